@@ -1,0 +1,53 @@
+import type { HostMessage, MigrationStartAnswer } from "./host-messages";
+import type { NativeMenuEvent, NativeMenuRequest } from "./native-menus";
+
+/** The page's line to the host. Its presence tells that the page runs in the desktop host. */
+export interface HostBridge {
+  readonly desktopShellVersion: string;
+  postMessage(message: HostMessage): void;
+  setMessageHandler(handler: (message: HostMessage) => void): void;
+  showNativeMenu(request: NativeMenuRequest): Promise<void>;
+  closeNativeMenu(requestId: string): Promise<void>;
+  setNativeMenuHandler(handler: (event: NativeMenuEvent) => void): void;
+  canStartMigrationAssistant(): Promise<MigrationStartAnswer>;
+}
+
+/** The page's line to the backend: one JSON text a message, both ways. */
+export interface BackendBridge {
+  /** Resolves with the lines the backend printed before it was ready, or with nothing when refused. */
+  connect(): Promise<string[] | undefined>;
+  disconnect(): Promise<void>;
+  send(payload: string): void;
+  /** The three subscriptions return a function that ends them. */
+  onMessage(listener: (line: string) => void): () => void;
+  onClose(listener: () => void): () => void;
+  onError(listener: (message: string) => void): () => void;
+}
+
+/** What the file viewer's page asks of the host. */
+export interface FileViewerBridge {
+  read(request: FileViewerReadRequest): Promise<FileViewerContent>;
+  browse(): Promise<unknown>;
+}
+
+export interface FileViewerReadRequest {
+  maxBytes?: number;
+  offset?: number;
+  readMode?: string;
+}
+
+export interface FileViewerContent {
+  content?: string;
+  size?: number;
+  offset?: number;
+  fileName?: string;
+  error?: string;
+}
+
+declare global {
+  interface Window {
+    readonly hostBridge?: HostBridge;
+    readonly backendBridge?: BackendBridge;
+    readonly fileViewer?: FileViewerBridge;
+  }
+}

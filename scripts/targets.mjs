@@ -1,0 +1,97 @@
+import { createHash } from "node:crypto";
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { dirname, join, resolve } from "node:path";
+
+export const root = resolve(import.meta.dirname, "..");
+
+/**
+ * What the build makes, in order. A target is made again only when a file it reads has changed or
+ * a file it writes is gone.
+ */
+export const targets = [
+  {
+    name: "grammars",
+    reads: ["page/parsing/grammars.mjs", "page/parsing"],
+    only: /\.(g4|mjs)$/,
+    writes: [],
+    make: async () => (await import("../page/parsing/grammars.mjs")).generateAll(),
+  },
+  {
+    name: "host",
+    reads: ["src", "windowing", "protocol"],
+    writes: ["dist/host.mjs"],
+    make: () => bundle({ host: "src/main.ts" }, "dist", "node"),
+  },
+  {
+    name: "backend",
+    reads: ["shell/lib/ostrash", "protocol"],
+    writes: ["shell/lib/ostrash/dist/main.mjs"],
+    make: () => bundle({ main: "shell/lib/ostrash/main.ts" }, "shell/lib/ostrash/dist", "node"),
+  },
+  {
+    name: "page",
+    reads: ["page", "protocol", "frontend/src", "vite.config.ts"],
+    writes: ["frontend/build/index.html"],
+    make: async () => {
+      const { build } = await import("vite");
+      await build({ configFile: join(root, "vite.config.ts"), logLevel: "warn" });
+    },
+  },
+];
+
+/** Makes the named targets, or all, as far as they are out of date. */
+export async function buildTargets(names = targets.map((target) => target.name)) {
+  for (const target of targets.filter(({ name }) => names.includes(name))) {
+    const stamp = join(root, ".cache", `${target.name}.stamp`);
+    const fingerprint = fingerprintOf(target);
+    const complete = target.writes.every((file) => existsSync(join(root, file)));
+    if (complete && existsSync(stamp) && readFileSync(stamp, "utf8") === fingerprint) continue;
+    const start = performance.now();
+    await target.make();
+    mkdirSync(dirname(stamp), { recursive: true });
+    writeFileSync(stamp, fingerprint);
+    console.error(`built ${target.name} in ${((performance.now() - start) / 1000).toFixed(1)} s`);
+  }
+}
+
+async function bundle(input, folder, platform) {
+  const { build } = await import("rolldown");
+  await build({
+    cwd: root,
+    input,
+    platform,
+    // Packages stay outside: native modules cannot be bundled, and the start is quick without them.
+    external: /^(?![./]|[a-zA-Z]:)/,
+    output: {
+      dir: folder,
+      format: "esm",
+      entryFileNames: "[name].mjs",
+      chunkFileNames: "[name]-[hash].mjs",
+      sourcemap: true,
+      cleanDir: true,
+    },
+    logLevel: "warn",
+  });
+}
+
+function fingerprintOf(target) {
+  const hash = createHash("sha256").update(process.version);
+  hash.update(readFileSync(join(root, "package-lock.json")));
+  hash.update(readFileSync(import.meta.filename));
+  for (const file of target.reads.flatMap((path) => filesBelow(join(root, path)))) {
+    if (target.only && !target.only.test(file)) continue;
+    hash.update(file).update("\0").update(readFileSync(file));
+  }
+  return hash.digest("hex");
+}
+
+const skipped = /^(node_modules|generated|dist|build|\..*)$|\.test\.tsx?$/;
+
+function filesBelow(path) {
+  if (!existsSync(path)) return [];
+  if (!statSync(path).isDirectory()) return [path];
+  return readdirSync(path)
+    .filter((name) => !skipped.test(name))
+    .sort()
+    .flatMap((name) => filesBelow(join(path, name)));
+}

@@ -1,0 +1,17 @@
+import { spawnSync } from "node:child_process";
+import { installPackages, installSystemPackages } from "./setup.mjs";
+
+// npm test [-- words of file names]: without words, types and lint are checked first.
+installPackages();
+installSystemPackages({ chromium: "chromium", Xvfb: "xvfb", openbox: "openbox" });
+
+const { buildTargets, root } = await import("./targets.mjs");
+await buildTargets();
+
+const words = process.argv.slice(2);
+const run = (command, args) => {
+  const { status } = spawnSync(command, args, { cwd: root, stdio: "inherit" });
+  if (status !== 0) process.exit(status ?? 1);
+};
+if (words.length === 0) run(process.execPath, ["scripts/check.mjs"]);
+run("npx", ["--no-install", "vitest", "run", ...words]);

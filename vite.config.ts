@@ -1,0 +1,14 @@
+import { defineConfig } from "vite";
+
+/** The page as the host serves it, from frontend/build. */
+export default defineConfig({
+  root: "page",
+  publicDir: "public",
+  build: {
+    outDir: "../frontend/build",
+    emptyOutDir: true,
+    target: "chrome130",
+    chunkSizeWarningLimit: 20000,
+  },
+  worker: { format: "es" },
+});

@@ -1,0 +1,55 @@
+import { playwright } from "@vitest/browser-playwright";
+import { defineConfig } from "vitest/config";
+
+const chromium = process.env.OSTRA_CHROMIUM ?? "/usr/bin/chromium";
+
+/** Three kinds of tests: logic in Node, components in a real browser, the whole application. */
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: "logic",
+          include: ["{protocol,windowing,src,page,shell,scripts}/**/*.test.ts"],
+          testTimeout: 30_000,
+        },
+      },
+      {
+        test: {
+          name: "page",
+          include: ["page/**/*.browser.test.tsx"],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions: { executablePath: chromium } }),
+            instances: [{ browser: "chromium", viewport: { width: 1200, height: 800 } }],
+          },
+        },
+        // Libraries met only while the tests run would be bundled then, and reload the page.
+        optimizeDeps: {
+          include: [
+            "react",
+            "react-dom",
+            "react-dom/client",
+            "react/jsx-runtime",
+            "react/jsx-dev-runtime",
+            "vitest-browser-react",
+            "monaco-editor",
+            "tabulator-tables",
+            "dompurify",
+          ],
+        },
+      },
+      {
+        test: {
+          name: "application",
+          include: ["e2e/**/*.test.ts"],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          fileParallelism: false,
+        },
+      },
+    ],
+  },
+});

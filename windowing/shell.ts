@@ -1,0 +1,143 @@
+/** The desktop shell as the host sees it: windows, menus, dialogs and message channels. */
+export interface Shell {
+  readonly version: string;
+  /** False: another instance holds the folder and has been told of this start. */
+  claimInstance(userData: string): Promise<boolean>;
+  start(options: ShellStart): Promise<void>;
+  openWindow(options: WindowOptions): Promise<ShellWindow>;
+  /** The result answers a request and is dropped for a one-way message. */
+  handle(channel: string, handler: (sender: Sender, payload: unknown) => unknown): void;
+  setMenu(items: MenuItem[]): void;
+  /** An empty list: cancelled. */
+  openDialog(owner: ShellWindow, dialog: FileDialog): Promise<string[]>;
+  saveDialog(owner: ShellWindow, dialog: FileDialog): Promise<string | undefined>;
+  /** The index of the pressed button. */
+  messageBox(owner: ShellWindow | undefined, box: MessageBox): Promise<number>;
+  openExternal(url: string): Promise<void>;
+  isDark(): boolean;
+  workAreas(): Rect[];
+  quit(): void;
+  exit(status: number): void;
+  on(
+    event: "secondStart" | "allClosed" | "beforeQuit" | "activate" | "appearance",
+    listener: () => void,
+  ): void;
+  on(event: "processGone", listener: (type: string, reason: string, code: number) => void): void;
+}
+
+export interface ShellStart {
+  userData: string;
+  hidden: boolean;
+  serve(url: URL): Promise<{ status: number; contentType?: string; body: Uint8Array }>;
+}
+
+export interface ShellWindow {
+  readonly destroyed: boolean;
+  load(url: string): Promise<void>;
+  /** Sends a notification to the page: ordered, any length. */
+  post(channel: string, payload?: unknown): void;
+  /** Asks: runs the "close" listener. */
+  close(): void;
+  /** Closes unasked. */
+  destroy(): void;
+  show(): void;
+  focus(): void;
+  restore(): void;
+  maximize(): void;
+  setTitle(title: string): void;
+  bounds(): Rect;
+  normalBounds(): Rect;
+  state(): "normal" | "minimized" | "maximized" | "fullscreen";
+  zoom(): number;
+  setZoom(factor: number): void;
+  popup(
+    items: MenuItem[],
+    at?: { x: number; y: number; item?: number },
+    closed?: () => void,
+  ): { close(): void };
+  on(event: "close", listener: (stop: () => void) => void): void;
+  /** "changed" tells of bounds, state and zoom. */
+  on(event: "closed" | "changed" | "loaded", listener: () => void): void;
+  on(event: "loadFailed", listener: (code: number, text: string, url: string) => void): void;
+  on(event: "pageGone", listener: (reason: string, code: number) => void): void;
+  on(
+    event: "console",
+    listener: (level: string, source: string, line: number, text: string) => void,
+  ): void;
+}
+
+export interface WindowOptions {
+  title: string;
+  /** The page cannot change the title. */
+  lockTitle?: boolean;
+  width: number;
+  height: number;
+  minWidth: number;
+  minHeight: number;
+  x?: number;
+  y?: number;
+  maximized?: boolean;
+  menuBar?: boolean;
+  background: string;
+  /** The page-bridge script; it gets the message port. */
+  bridge: string;
+  /** New windows are always refused; the address is handed over. */
+  onNewWindow(url: string): void;
+  /** Asked for the main frame only. */
+  allowNavigation(url: string, redirect: boolean): boolean;
+}
+
+export interface Sender {
+  window: ShellWindow;
+  frameUrl: string;
+  mainFrame: boolean;
+}
+
+export interface Rect {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export interface MenuItem {
+  id?: string;
+  label?: string;
+  type?: "normal" | "separator" | "checkbox";
+  accelerator?: string;
+  enabled?: boolean;
+  checked?: boolean;
+  submenu?: MenuItem[];
+  click?: () => void;
+  role?:
+    | "undo"
+    | "redo"
+    | "cut"
+    | "copy"
+    | "paste"
+    | "delete"
+    | "selectAll"
+    | "minimize"
+    | "close"
+    | "fullScreen"
+    | "devTools"
+    | "quit";
+}
+
+export interface FileDialog {
+  title?: string;
+  button?: string;
+  start?: string;
+  filters?: { name: string; extensions: string[] }[];
+  files?: boolean;
+  folders?: boolean;
+  many?: boolean;
+}
+
+export interface MessageBox {
+  kind: "error" | "warning";
+  title: string;
+  message: string;
+  detail?: string;
+  buttons?: string[];
+}
