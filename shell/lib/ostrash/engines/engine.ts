@@ -1,20 +1,87 @@
 /**
+ * A kind of database. Each engine lives in a folder of its own, whose `index.ts` exports it as
+ * `engine`, and is listed in `engines/index.ts`.
+ */
+export interface Engine {
+  /** Opens a session, or throws an `EngineError` that says why it cannot. */
+  open(connection: ConnectionTarget, host: EngineHost): EngineSession;
+  /** A connection that a new user finds in the catalogue. */
+  readonly sample?: SampleConnection;
+}
+
+export interface ConnectionTarget {
+  /**
+   * The options as the page stored them. Two-word keys are in snake case (`db_file`), keys with
+   * hyphens stay as they are (`ssl-mode`, `sql-mode`, `extra-options`).
+   */
+  options: Record<string, unknown>;
+  /** The stored or entered password; absent when there is none yet. */
+  password?: string;
+}
+
+export interface SampleConnection {
+  caption: string;
+  description: string;
+  options: Record<string, unknown>;
+  /** Stored with the user's other credentials, so that the first click needs no password. */
+  password?: string;
+}
+
+/**
  * One database session. It lives in a process of its own, so every call may block: the session's
- * process is ended when a statement has to stop at once.
+ * process is ended when a statement that hands out no rows has to stop at once. Whatever has to
+ * outlive that belongs into files below `host.dataFolder`.
  */
 export interface EngineSession {
   readonly info: EngineInfo;
-  /** Runs exactly one statement and hands every result set to the sink, row by row. */
+  /**
+   * Runs exactly one statement and hands every result set to the sink, row by row. The sink throws
+   * when the user stops the statement; let that error pass after closing what is open.
+   */
   execute(sql: string, params: unknown[], sink: ResultSink): void;
+  /** The engine's own plan for the statement; with `analyze` it may run it. */
+  explain(sql: string, analyze: boolean): PlanStep;
   currentSchema(): string;
   setCurrentSchema(name: string): void;
   autoCommit(): boolean;
   setAutoCommit(on: boolean): void;
+  /** Whether there is something that a commit would keep and a lost session would undo. */
+  inTransaction(): boolean;
   startTransaction(): void;
   commit(): void;
   rollback(): void;
   readonly catalog: EngineCatalog;
   close(): void;
+}
+
+/**
+ * What the backend offers a session. All calls block until the answer is there, so they can be used
+ * in the middle of a statement.
+ */
+export interface EngineHost {
+  /** This session's number: what the page shows as its connection id and KILL takes. */
+  readonly sessionId: number;
+  /** A folder for the engine's own files, shared by all its sessions. Only the user can read it. */
+  readonly dataFolder: string;
+  /** The open sessions of this engine, this one included, oldest first. */
+  sessions(): SessionRecord[];
+  /**
+   * Ends another session, or only the statement that it runs. False when there is no such session.
+   * A session that ends itself throws an `EngineError` instead and need not ask.
+   */
+  kill(sessionId: number, what: "session" | "statement"): boolean;
+}
+
+export interface SessionRecord {
+  id: number;
+  /** The options that the session was opened with. */
+  options: Record<string, unknown>;
+  currentSchema: string;
+  inTransaction: boolean;
+  /** Milliseconds since 1970. */
+  openedAt: number;
+  /** The statement that it runs now, or the last one with the time at which it ended. */
+  statement?: { sql: string; startedAt: number; endedAt?: number };
 }
 
 export interface EngineInfo {
@@ -27,9 +94,13 @@ export interface EngineInfo {
 export interface ResultSink {
   /** Begins a result set. A statement without one never calls it. */
   columns(columns: ResultColumn[]): void;
+  /**
+   * Texts, numbers, big integers, flags and null go out as they are, bytes as base 64. The list is
+   * used up before the call returns, so the engine may fill the same one again.
+   */
   row(values: unknown[]): void;
   /** Ends the result set, or the statement that has none. */
-  end(totals: { rowsAffected: number; lastInsertId?: number | bigint }): void;
+  end(totals: { rowsAffected: number }): void;
 }
 
 export interface ResultColumn {
@@ -39,20 +110,58 @@ export interface ResultColumn {
   length: number;
 }
 
-/** Names and descriptions of what a connection holds, as the page's trees ask for them. */
+/** One step of an execution plan, drawn as a box above the steps that feed it. */
+export interface PlanStep {
+  /** What the step does, in two or three words: "Table scan", "Nested loop". */
+  title: string;
+  /** The table, index or condition that it works on. */
+  subject?: string;
+  /** Everything else that is known about it, a line each. */
+  details: string[];
+  cost?: number;
+  rows?: number;
+  seconds?: number;
+  /** True for a step that reads a whole table. */
+  expensive?: boolean;
+  inputs: PlanStep[];
+}
+
+/**
+ * Names and descriptions of what a connection holds, as the page's trees ask for them. A kind that
+ * the engine lacks has an empty list; a schema or table that is gone is an `EngineError`.
+ */
 export interface EngineCatalog {
-  catalogObjects(type: string, filter: string): string[];
-  schemaObjects(
-    schema: string,
-    type: string,
-    routineType: string | undefined,
-    filter: string,
-  ): string[];
-  tableObjects(schema: string, table: string, type: string, filter: string): string[];
-  tableObject(schema: string, table: string, type: string, name: string): Record<string, unknown>;
-  columns(names: Record<string, unknown>[]): Record<string, unknown>[];
-  routines(schema: string): Record<string, unknown>[];
-  libraries(schema: string): Record<string, unknown>[];
+  /** `type`: "Schema", "User", "Character Set", "Collation", "Plugin", … */
+  catalogObjects(type: string): string[];
+  /**
+   * `type`: "Table", "View", "Jdv", "Routine", "Library", "Trigger", "Event", "Tablespace", …;
+   * `routineType`: "procedure" or "function", with "Routine" only.
+   */
+  schemaObjects(schema: string, type: string, routineType?: string): string[];
+  /** `type`: "Column", "Index", "Primary Key", "Foreign Key", "Trigger", … */
+  tableObjects(schema: string, table: string, type: string): string[];
+  /** For a column at least the fields of `ColumnRecord`. */
+  tableObject(schema: string, table: string, type: string, name: string): { name: string };
+  columns(names: ColumnName[]): ColumnRecord[];
+  routines(schema: string): { name: string; type: "PROCEDURE" | "FUNCTION"; language: string }[];
+  libraries(schema: string): { name: string; language: string }[];
+}
+
+export interface ColumnName {
+  schema: string;
+  table: string;
+  column: string;
+}
+
+/** Keys as on the wire. */
+export interface ColumnRecord {
+  name: string;
+  /** The type as declared, "varchar(45)". */
+  type: string;
+  not_null: 0 | 1;
+  is_pk: 0 | 1;
+  auto_increment: 0 | 1;
+  default: unknown;
 }
 
 /** An error with the number that the page tells cases apart by. */
@@ -60,7 +169,20 @@ export class EngineError extends Error {
   constructor(
     message: string,
     readonly code: number,
+    options?: ErrorOptions,
   ) {
-    super(message);
+    super(message, options);
   }
 }
+
+/** Errors that the backend itself acts on; an engine throws them with these codes. */
+export const errorCode = {
+  /** User or password refused: the backend asks the user for the password and tries again. */
+  accessDenied: 1045,
+  /** Stopped by the user or by another session. */
+  statementKilled: 1201,
+  /** No server answers at the given place. */
+  cannotConnect: 2003,
+  /** The session is gone; a new one has to be opened. */
+  sessionLost: 2013,
+} as const;
