@@ -1,0 +1,47 @@
+import { colorThemeSchema, type ThemeDocument } from "./theme-document";
+
+export const darkVisualStudioTheme: ThemeDocument = {
+  $schema: colorThemeSchema,
+  name: "Dark (Visual Studio)",
+  type: "dark",
+  colors: {
+    "editor.background": "#1e1e1e",
+    "editor.foreground": "#d4d4d4",
+    "list.dropBackground": "#383b3d",
+    "sideBar.background": "#252526",
+  },
+  tokenColors: [
+    {
+      scope: [
+        "meta.embedded",
+        "source.groovy.embedded",
+        "string meta.image.inline.markdown",
+        "variable.legacy.builtin.python",
+      ],
+      settings: { foreground: "#D4D4D4" },
+    },
+    { scope: "emphasis", settings: { fontStyle: "italic" } },
+    { scope: "strong", settings: { fontStyle: "bold" } },
+    { scope: "header", settings: { foreground: "#000080" } },
+    { scope: "comment", settings: { foreground: "#6A9955" } },
+    { scope: "constant.language", settings: { foreground: "#569CD6" } },
+    { scope: "constant.numeric", settings: { foreground: "#B5CEA8" } },
+    { scope: "invalid", settings: { foreground: "#F44747" } },
+    { scope: "markup.underline", settings: { fontStyle: "underline" } },
+    { scope: "markup.bold", settings: { foreground: "#569CD6", fontStyle: "bold" } },
+    { scope: "markup.heading", settings: { foreground: "#569CD6", fontStyle: "bold" } },
+    { scope: "markup.italic", settings: { fontStyle: "italic" } },
+    { scope: "markup.strikethrough", settings: { fontStyle: "strikethrough" } },
+    { scope: "storage", settings: { foreground: "#569CD6" } },
+    { scope: "string", settings: { foreground: "#CE9178" } },
+    { scope: "string.regexp", settings: { foreground: "#D16969" } },
+    { scope: "keyword", settings: { foreground: "#569CD6" } },
+    { scope: "keyword.control", settings: { foreground: "#569CD6" } },
+    { scope: "keyword.operator", settings: { foreground: "#D4D4D4" } },
+    { scope: "variable.language", settings: { foreground: "#569CD6" } },
+    { scope: "token.info-token", settings: { foreground: "#6796E6" } },
+    { scope: "token.warn-token", settings: { foreground: "#CD9731" } },
+    { scope: "token.error-token", settings: { foreground: "#F44747" } },
+    { scope: "token.debug-token", settings: { foreground: "#B267E6" } },
+  ],
+};
