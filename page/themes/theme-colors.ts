@@ -63,7 +63,7 @@ export function themeValueNameToCssVariable(key: string): string {
 export function themeStyleSheet(colors: Colors, font?: ThemeFont): string {
   // Themes come from users too: nothing but plain colours may reach the page's style sheet.
   const safe = Object.entries(colors).filter(
-    ([key, value]) => /^[\w.]+$/.test(key) && isValidColor(value),
+    ([key, value]) => /^[a-z\d.]+$/i.test(key) && isValidColor(value),
   );
   const variables = { ...fontVariables(font), ...Object.fromEntries(safe) };
   const lines = Object.entries(variables).map(
