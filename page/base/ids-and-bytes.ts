@@ -1,0 +1,56 @@
+/** Ids, and bytes as texts. */
+
+/** A new version-4 UUID. */
+export function uuid(): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(16));
+  bytes[6] = (bytes[6] & 0x0f) | 0x40;
+  bytes[8] = (bytes[8] & 0x3f) | 0x80;
+  return bytesToHex(bytes).replace(/^(.{8})(.{4})(.{4})(.{4})/, "$1-$2-$3-$4-");
+}
+
+/** The 16 bytes of a new UUID, as the backend stores ids. */
+export function uuidBinary16(): string {
+  return hexToBase64(uuid().replaceAll("-", ""));
+}
+
+/** Shows Base64 text as "0x…"; with a limit only so many digits of it. */
+export function base64ToHex(base64: unknown, maxLength?: number): string {
+  if (typeof base64 !== "string") return "<invalid>";
+  // Three bytes lie in four characters: decode no more than is shown.
+  const needed = maxLength === undefined ? base64.length : Math.ceil((maxLength + 1) / 6) * 4;
+  let hex: string;
+  try {
+    hex = bytesToHex(base64ToBytes(base64.slice(0, needed)));
+  } catch {
+    return "<invalid>";
+  }
+  if (maxLength === undefined || hex.length <= maxLength) return `0x${hex}`;
+  return `0x${hex.slice(0, maxLength)}…`;
+}
+
+export function hexToBase64(hex: string): string {
+  const digits = hex.replace(/^0x/i, "");
+  const bytes = new Uint8Array(Math.ceil(digits.length / 2));
+  for (let i = 0; i < bytes.length; i++) {
+    bytes[i] = Number.parseInt(digits.slice(i * 2, i * 2 + 2), 16);
+  }
+  return bufferToBase64(bytes);
+}
+
+export function bufferToBase64(buffer: ArrayBuffer | Uint8Array): string {
+  const bytes = buffer instanceof Uint8Array ? buffer : new Uint8Array(buffer);
+  let binary = "";
+  // A call takes only so many arguments.
+  for (let i = 0; i < bytes.length; i += 65_535) {
+    binary += String.fromCharCode(...bytes.subarray(i, i + 65_535));
+  }
+  return btoa(binary);
+}
+
+function base64ToBytes(base64: string): Uint8Array {
+  return Uint8Array.from(atob(base64), (character) => character.charCodeAt(0));
+}
+
+function bytesToHex(bytes: Uint8Array): string {
+  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, "0")).join("");
+}
