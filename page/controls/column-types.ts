@@ -1,0 +1,129 @@
+import { DataType, type Multiplicity } from "../base";
+import { DBType } from "./editor-kinds";
+
+export interface CharacterSetInfo {
+  collations: string[];
+  description: string;
+  defaultCollation: string;
+}
+
+/** What a dialect's reference data tells of a column data type. */
+export interface DataTypeInfo {
+  type?: DataType;
+  characterMaximumLength?: number;
+  characterOctetLength?: number;
+  dateTimePrecision?: number;
+  numericPrecision?: number;
+  numericPrecisionRadix?: number;
+  numericScale?: number;
+
+  /** The type's options, such as "UNSIGNED". */
+  flags?: string[];
+  synonyms?: string[];
+
+  /** The type's values are written as quoted literals. */
+  needsQuotes?: boolean;
+
+  /** How many parameters the type takes in parentheses. */
+  parameterFormatType?: Multiplicity;
+}
+
+/** A dialect's character sets and data types, by their names in lower case. */
+export interface TypeRegistry {
+  characterSets: Map<string, CharacterSetInfo>;
+  dataTypes: Map<string, DataTypeInfo>;
+}
+
+// The language services fill these once their reference data has loaded.
+export const ostraTypeRegistry: TypeRegistry = { characterSets: new Map(), dataTypes: new Map() };
+export const sqliteTypeRegistry: TypeRegistry = { characterSets: new Map(), dataTypes: new Map() };
+
+/** A column as the backend describes it. */
+export interface BackendColumn {
+  name: string;
+  type: string;
+  length: number;
+}
+
+/** A column of a result set. */
+export interface ColumnInfo {
+  title: string;
+
+  /** The key under which a row object holds the column's value. */
+  field: string;
+  dataType: DataTypeInfo;
+  inPK: boolean;
+  nullable: boolean;
+  autoIncrement: boolean;
+  default?: unknown;
+}
+
+/** A copy of what is known about a type, which the caller may change. */
+export function getDataTypeInfo(dbType: DBType, typeName: string): DataTypeInfo {
+  const { dataTypes } = dbType === DBType.Ostra ? ostraTypeRegistry : sqliteTypeRegistry;
+  const info = dataTypes.get(typeName.toLowerCase());
+
+  return info ? { ...info } : { type: DataType.Unknown };
+}
+
+/**
+ * Describes the columns of a result set. Values are kept by column position, since column names
+ * may repeat; `namesAsFields` is for results whose rows are records already.
+ */
+export function generateColumnInfo(
+  dbType: DBType,
+  columns?: readonly BackendColumn[],
+  namesAsFields = false,
+): ColumnInfo[] {
+  return (columns ?? []).map((column, index) => {
+    const dataType = getDataTypeInfo(dbType, column.type);
+    dataType.type = resultType(column) ?? dataType.type;
+
+    return {
+      title: column.name,
+      field: namesAsFields ? column.name : String(index),
+      dataType,
+      inPK: false,
+      nullable: false,
+      autoIncrement: false,
+    };
+  });
+}
+
+/** The data type of a column where the backend's own type names tell it. */
+function resultType({ type, length }: BackendColumn): DataType | undefined {
+  switch (type.toLowerCase()) {
+    case "bytes":
+      return blobTypes[length] ?? DataType.Binary;
+    case "int":
+      return length === 1 ? DataType.Boolean : undefined;
+    case "timestamp":
+      return DataType.DateTime;
+    case "string":
+    case "str":
+      return DataType.String;
+    case "vector":
+      return DataType.Vector;
+  }
+}
+
+const blobTypes: Record<number, DataType> = {
+  255: DataType.TinyBlob,
+  65535: DataType.Blob,
+  16777215: DataType.MediumBlob,
+  4294967295: DataType.LongBlob,
+};
+
+const typePattern = /^(\w+)(?:\(([^)]+)\))?/;
+
+/** The name in a column type text: "varchar" of "VARCHAR(45)". */
+export function getBaseTypeName(_dbType: DBType, typeText: string): string {
+  return typePattern.exec(typeText.trim().toLowerCase())?.[1] ?? typeText;
+}
+
+/** The length in a column type text: 45 of "VARCHAR(45)". */
+export function parseTypeLength(typeText: string, defaultLength?: number): number {
+  const parameters = typePattern.exec(typeText.trim())?.[2] ?? "";
+
+  return Number.parseInt(parameters, 10) || defaultLength || 65_535;
+}

@@ -1,0 +1,40 @@
+/** What a connection leads to. Stored with the connection and sent to the backend. */
+export enum DBType {
+  Ostra = "Ostra",
+  Sqlite = "Sqlite",
+}
+
+/** The editor a connection opens in. Stored with the connection and shown as a choice. */
+export enum EditorType {
+  DbNotebook = "DB Notebook",
+  DbScript = "DB Script",
+}
+
+/** The languages of code blocks: "ostra" is the server's SQL, "sql" that of SQLite. */
+export const editorLanguages = [
+  "text",
+  "typescript",
+  "javascript",
+  "ostra",
+  "sql",
+  "python",
+  "json",
+  "markdown",
+  "vyr",
+  "xml",
+  "ini",
+] as const;
+
+export type EditorLanguage = (typeof editorLanguages)[number];
+
+export function isEditorLanguage(value: unknown): value is EditorLanguage {
+  return (editorLanguages as readonly unknown[]).includes(value);
+}
+
+/** Links into the online documentation, by caption. */
+export const helpLinks: ReadonlyMap<string, string> = new Map([
+  [
+    "Release Notes",
+    import.meta.env?.VITE_RELEASE_NOTES_URL ?? "https://docs.example.com/release-notes",
+  ],
+]);
