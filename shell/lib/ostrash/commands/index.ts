@@ -1,0 +1,21 @@
+import type { CommandFamily, CommandFunction } from "./command";
+import { core } from "./core";
+import { users } from "./users";
+
+/** Every command by family. A new family is a module of its own and a line here. */
+const families: Record<string, CommandFamily> = {
+  "gui.core": core,
+  "gui.users": users,
+};
+
+/** Answered before anybody has signed in. */
+const openToAll = new Set(["gui.core.get_backend_information"]);
+
+export const commands = new Map<string, { run: CommandFunction; needsNoUser: boolean }>(
+  Object.entries(families).flatMap(([family, functions]) =>
+    Object.entries(functions).map(([name, run]) => {
+      const command = `${family}.${name}`;
+      return [command, { run, needsNoUser: openToAll.has(command) }] as const;
+    }),
+  ),
+);

@@ -1,0 +1,34 @@
+import type { CommandArguments } from "../arguments";
+import type { Profile } from "../store/profiles";
+import type { CommandFamily } from "./command";
+
+/** Profiles with the user's settings and screen state, and the users themselves. */
+export const users: CommandFamily = {
+  create_user: (args, { users }) => {
+    users.create(args.text("username"), args.text("password"));
+  },
+  get_user_id: (args, { users }) => users.idOf(args.text("username")),
+  list_users: (_, { users }) => users.list(),
+
+  list_profiles: (args, { profiles }) => profiles.listOf(args.number("user_id")),
+  get_profile: (args, { profiles }) => profiles.get(args.number("profile_id")),
+  get_default_profile: (args, { profiles }) => profiles.defaultOf(args.number("user_id")),
+  set_default_profile: (args, { profiles }) =>
+    profiles.setDefault(args.number("user_id"), args.number("profile_id")),
+  add_profile: (args, { profiles }) => profiles.add(args.number("user_id"), profileOf(args)),
+  update_profile: (args, { profiles }) => {
+    const id = Number(args.record("profile").id);
+    return profiles.update({ ...profileOf(args), id });
+  },
+  delete_profile: (args, { profiles }) =>
+    profiles.remove(args.number("user_id"), args.number("profile_id")),
+  set_current_profile: (args, { profiles, session }) => {
+    session.profileId = profiles.get(args.number("profile_id")).id;
+  },
+  get_gui_module_list: () => ["gui.sqlEditor"],
+};
+
+function profileOf(args: CommandArguments): Partial<Profile> {
+  const { name, description, options, state } = args.record("profile") as Partial<Profile>;
+  return { name, description, options, state };
+}

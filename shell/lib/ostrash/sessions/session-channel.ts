@@ -1,0 +1,2 @@
+/** Tells the program that it was started to hold a database session. */
+export const sessionProcessFlag = "--database-session";

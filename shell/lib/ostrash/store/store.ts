@@ -1,0 +1,41 @@
+import { chmodSync, mkdirSync } from "node:fs";
+import { homedir } from "node:os";
+import { join } from "node:path";
+import Database from "better-sqlite3";
+import { schemaSteps } from "./schema";
+
+export type StoreDatabase = Database.Database;
+
+/** The folder that holds everything the backend keeps. */
+export function configurationFolder(): string {
+  return process.env.OSTRASH_USER_CONFIG_HOME || join(homedir(), ".ostrash-gui");
+}
+
+/**
+ * Opens the backend's own database. Every write is in the file when its call returns, so it
+ * survives an end of the process at any moment.
+ */
+export function openStore(folder: string): StoreDatabase {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const file = join(folder, "ostrash.sqlite3");
+  const database = new Database(file, { timeout: 5000 });
+  chmodSync(file, 0o600);
+  database.pragma("journal_mode = wal");
+  database.pragma("synchronous = normal");
+  database.pragma("foreign_keys = on");
+  upgrade(database);
+  return database;
+}
+
+/** Brings a new or older file to the current schema, a step at a time. */
+function upgrade(database: StoreDatabase): void {
+  const steps = database.transaction(() => {
+    const done = database.pragma("user_version", { simple: true }) as number;
+    if (done > schemaSteps.length) {
+      throw new Error("The configuration was written by a newer version of this program.");
+    }
+    for (const step of schemaSteps.slice(done)) database.exec(step);
+    database.pragma(`user_version = ${schemaSteps.length}`);
+  });
+  steps.immediate();
+}
