@@ -1,8 +1,10 @@
 /** The desktop shell as the host sees it: windows, menus, dialogs and message channels. */
 export interface Shell {
+  /** The version of the browser below; empty before the start. */
   readonly version: string;
   /** False: another instance holds the folder and has been told of this start. */
   claimInstance(userData: string): Promise<boolean>;
+  /** Rejects with a sentence for the user when there is no browser or it does not answer. */
   start(options: ShellStart): Promise<void>;
   openWindow(options: WindowOptions): Promise<ShellWindow>;
   /** The result answers a request and is dropped for a one-way message. */
@@ -16,7 +18,9 @@ export interface Shell {
   openExternal(url: string): Promise<void>;
   isDark(): boolean;
   workAreas(): Rect[];
+  /** Asks every window to close. The process ends once all have; it goes on when one refuses. */
   quit(): void;
+  /** Ends the browser and this process unasked. */
   exit(status: number): void;
   on(
     event: "secondStart" | "allClosed" | "beforeQuit" | "activate" | "appearance",
@@ -33,6 +37,7 @@ export interface ShellStart {
 
 export interface ShellWindow {
   readonly destroyed: boolean;
+  /** Resolves when the page stands or has failed, which "loadFailed" tells. */
   load(url: string): Promise<void>;
   /** Sends a notification to the page: ordered, any length. */
   post(channel: string, payload?: unknown): void;
@@ -46,10 +51,17 @@ export interface ShellWindow {
   maximize(): void;
   setTitle(title: string): void;
   bounds(): Rect;
+  /** The page's own area, menu bar included. */
+  contentBounds(): Rect;
+  /** The bounds when last neither maximised nor full screen. */
   normalBounds(): Rect;
   state(): "normal" | "minimized" | "maximized" | "fullscreen";
   zoom(): number;
   setZoom(factor: number): void;
+  /**
+   * Opens a popup menu. The point counts from the corner of the content, in pixels of the screen: a
+   * point of the page times its zoom. Without one the menu opens at the pointer.
+   */
   popup(
     items: MenuItem[],
     at?: { x: number; y: number; item?: number },
@@ -77,9 +89,10 @@ export interface WindowOptions {
   x?: number;
   y?: number;
   maximized?: boolean;
+  /** Shows the application menu; a window without it has no menu keys either. */
   menuBar?: boolean;
   background: string;
-  /** The page-bridge script; it gets the message port. */
+  /** Runs in the page before its own scripts and finds a `BridgePort` as `port`. */
   bridge: string;
   /** New windows are always refused; the address is handed over. */
   onNewWindow(url: string): void;

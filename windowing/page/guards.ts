@@ -1,0 +1,35 @@
+/**
+ * Keeps the page in its window: it asks before it is left, and links that would open a browser tab are
+ * handed to the host instead. Runs in the page, as text.
+ */
+export function guardPage(openOutside: (url: string) => void): void {
+  // The host answers the question at once; without it the window would close unasked.
+  addEventListener("beforeunload", (event) => event.preventDefault());
+
+  const onLink = (event: MouseEvent): void => {
+    if (!event.isTrusted || event.defaultPrevented) return;
+    const link = event
+      .composedPath()
+      .find((node) => node instanceof Element && node.matches("a[href], area[href]"));
+    if (!link) return;
+    const { href, target } = link as HTMLAnchorElement;
+    const newWindow =
+      event.type === "auxclick"
+        ? event.button === 1
+        : event.ctrlKey || event.metaKey || event.shiftKey || target === "_blank";
+    if (!newWindow) return;
+    event.preventDefault();
+    openOutside(href);
+  };
+  addEventListener("click", onLink);
+  addEventListener("auxclick", onLink);
+
+  // A file dropped beside the places made for it would replace the page.
+  const refuseDrop = (event: DragEvent): void => {
+    if (event.defaultPrevented || !event.dataTransfer?.types.includes("Files")) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = "none";
+  };
+  addEventListener("dragover", refuseDrop);
+  addEventListener("drop", refuseDrop);
+}

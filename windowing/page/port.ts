@@ -1,0 +1,134 @@
+/**
+ * The host's line as the bridge script of a page sees it. The script of `WindowOptions.bridge` finds
+ * it as `port`, runs before every script of the page, and decides what of it the page may use:
+ *
+ * ```ts
+ * bridge: `globalThis.notes = Object.freeze({
+ *   save: (text) => port.request("save", text),
+ *   onChange: (listener) => port.on("changed", listener),
+ * })`
+ * ```
+ *
+ * Only the main frame of a window has a port. Channels are names of the host's choosing; payloads are
+ * plain JSON values.
+ */
+export interface BridgePort {
+  /** The version of the desktop shell. */
+  readonly version: string;
+  /** Tells the host something; nothing comes back. */
+  post(channel: string, payload?: unknown): void;
+  /** Asks the host; rejects with the message of its error. */
+  request(channel: string, payload?: unknown): Promise<unknown>;
+  /** Hears what the host posts on a channel, in its order. The result ends it. */
+  on(channel: string, listener: (payload: unknown) => void): () => void;
+}
+
+/** What the host and the page agree on to find each other. */
+export interface PortNames {
+  /** The function by which the page speaks; it is taken away before the page's scripts run. */
+  binding: string;
+  /** The function by which the page is spoken to. */
+  receiver: string;
+  /** Where long payloads are fetched, by their number. */
+  longPayloads: string;
+  version: string;
+}
+
+/**
+ * One delivery to the page. A text is a channel; a number answers the request of that number, and a
+ * negative one fails it. The form tells how the payload travels.
+ */
+export type Delivery = [to: string | number, form: PayloadForm, body?: string | number];
+
+export type PayloadForm = "none" | "text" | "json" | "longText" | "longJson";
+
+/** Runs in the page, as text: it can use nothing but its arguments and the page's own globals. */
+export function connectPort(names: PortNames, bridge: (port: BridgePort) => void): void {
+  const page = globalThis as unknown as Record<string, unknown>;
+  const send = page[names.binding] as (message: string) => void;
+  delete page[names.binding];
+  if (typeof send !== "function" || self !== top || !location.protocol.startsWith("http")) return;
+
+  // The page may later replace any of these.
+  const { parse, stringify } = JSON;
+  const fetchLong = fetch.bind(globalThis);
+  const report = reportError.bind(globalThis);
+
+  const listeners = new Map<string, Set<(payload: unknown) => void>>();
+  const requests = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
+  let lastRequest = 0;
+  let queue: [to: string | number, payload: unknown][] = [];
+  let delivering = false;
+
+  const hand = (to: string | number, payload: unknown): void => {
+    if (typeof to === "number") {
+      const request = requests.get(Math.abs(to));
+      requests.delete(Math.abs(to));
+      if (to > 0) request?.resolve(payload);
+      else request?.reject(new Error(String(payload)));
+      return;
+    }
+    for (const listener of [...(listeners.get(to) ?? [])]) {
+      try {
+        listener(payload);
+      } catch (error) {
+        report(error);
+      }
+    }
+  };
+
+  const fetchPayload = async (form: PayloadForm, number: unknown): Promise<unknown> => {
+    const response = await fetchLong(names.longPayloads + number);
+    return form === "longText" ? response.text() : response.json();
+  };
+
+  // Long payloads are fetched at once, several side by side, and handed on in their order.
+  const deliver = async (): Promise<void> => {
+    if (delivering) return;
+    delivering = true;
+    while (queue.length) {
+      const batch = queue;
+      queue = [];
+      for (const [to, payload] of batch) {
+        try {
+          hand(to, payload instanceof Promise ? await payload : payload);
+        } catch (error) {
+          report(error);
+        }
+      }
+    }
+    delivering = false;
+  };
+
+  Object.defineProperty(globalThis, names.receiver, {
+    value: (deliveries: Delivery[]) => {
+      for (const [to, form, body] of deliveries) {
+        if (form === "longText" || form === "longJson") {
+          const payload = fetchPayload(form, body);
+          // A failure is reported when its turn comes.
+          payload.catch(() => {});
+          queue.push([to, payload]);
+        } else {
+          queue.push([to, form === "json" ? parse(body as string) : body]);
+        }
+      }
+      void deliver();
+    },
+  });
+
+  bridge({
+    version: names.version,
+    post: (channel, payload) => send(stringify([channel, 0, payload])),
+    request: (channel, payload) =>
+      new Promise((resolve, reject) => {
+        requests.set(++lastRequest, { resolve, reject });
+        send(stringify([channel, lastRequest, payload]));
+      }),
+    on: (channel, listener) => {
+      const all = listeners.get(channel) ?? new Set();
+      listeners.set(channel, all.add(listener));
+      return () => void all.delete(listener);
+    },
+  });
+  send("ready");
+}
