@@ -7,8 +7,8 @@ for (let i = 0; i < alphabet.length; i++) {
 }
 
 /** Turns bytes into base-64 text and back. */
-export class Base64Convert {
-  static encode(source: ArrayBuffer | Uint8Array | readonly number[]): string {
+export const Base64Convert = {
+  encode(source: ArrayBuffer | Uint8Array | readonly number[]): string {
     const bytes = source instanceof ArrayBuffer ? new Uint8Array(source) : source;
     const groups: string[] = [];
     for (let i = 0; i < bytes.length; i += 3) {
@@ -22,10 +22,10 @@ export class Base64Convert {
     }
 
     return groups.join("");
-  }
+  },
 
   /** Reads unbroken base-64 text. */
-  static decode(text?: string | null): ArrayBuffer {
+  decode(text?: string | null): ArrayBuffer {
     if (!text) {
       return new ArrayBuffer(0);
     }
@@ -42,5 +42,5 @@ export class Base64Convert {
     }
 
     return bytes.buffer;
-  }
-}
+  },
+};
