@@ -19,8 +19,12 @@ export const targets = [
   {
     name: "host",
     reads: ["src", "windowing", "protocol"],
-    writes: ["dist/host.mjs"],
-    make: () => bundle({ host: "src/main.ts" }, "dist", "node"),
+    writes: ["dist/host.mjs", "dist/page-bridge.js", "dist/file-viewer-bridge.js"],
+    make: async () => {
+      await bundle({ host: "src/main.ts" }, "dist", "node");
+      await bundleScript("src/page-bridge.ts", "dist/page-bridge.js");
+      await bundleScript("src/file-viewer-bridge.ts", "dist/file-viewer-bridge.js");
+    },
   },
   {
     name: "backend",
@@ -72,6 +76,12 @@ async function bundle(input, folder, platform) {
     },
     logLevel: "warn",
   });
+}
+
+/** A script that stands alone: the host puts its text into a page. */
+async function bundleScript(input, file) {
+  const { build } = await import("rolldown");
+  await build({ cwd: root, input, platform: "browser", output: { file, format: "iife" } });
 }
 
 function fingerprintOf(target) {
