@@ -1,0 +1,67 @@
+import { existsSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { extname, isAbsolute, join, relative } from "node:path";
+import type { ShellStart } from "../windowing";
+import { appendDesktopLog, errorMessage } from "./desktop-log";
+
+const contentTypes: Record<string, string> = {
+  ".css": "text/css; charset=utf-8",
+  ".gif": "image/gif",
+  ".html": "text/html; charset=utf-8",
+  ".ico": "image/x-icon",
+  ".jpg": "image/jpeg",
+  ".jpeg": "image/jpeg",
+  ".js": "text/javascript; charset=utf-8",
+  ".json": "application/json; charset=utf-8",
+  ".map": "application/json; charset=utf-8",
+  ".mjs": "text/javascript; charset=utf-8",
+  ".png": "image/png",
+  ".svg": "image/svg+xml",
+  ".ttf": "font/ttf",
+  ".txt": "text/plain; charset=utf-8",
+  ".wasm": "application/wasm",
+  ".webp": "image/webp",
+  ".woff": "font/woff",
+  ".woff2": "font/woff2",
+};
+
+/** The read-only file server behind the `app` scheme. */
+export function createAppProtocol(pageBuildFolder: string): ShellStart["serve"] {
+  return async (url) => {
+    if (url.host !== "renderer") return failure(404, "Not Found");
+    // Decoded before the test below, or an escaped slash would lead out of the folder.
+    const path = decodePath(url.pathname);
+    if (path === undefined) return failure(404, "Not Found");
+    let file = join(pageBuildFolder, path === "/" || path === "" ? "/index.html" : path);
+    if (!isPathWithinDirectory(pageBuildFolder, file)) return failure(403, "Forbidden");
+    if (!existsSync(file)) {
+      // A path without extension is a route of the page itself.
+      if (extname(file)) return failure(404, "Not Found");
+      file = join(pageBuildFolder, "index.html");
+    }
+    try {
+      const contentType = contentTypes[extname(file).toLowerCase()] ?? "application/octet-stream";
+      return { status: 200, contentType, body: await readFile(file) };
+    } catch (error) {
+      appendDesktopLog(`protocol read failure path=${file} error=${errorMessage(error)}`);
+      return failure(500, "Internal Server Error");
+    }
+  };
+}
+
+export function isPathWithinDirectory(directory: string, candidate: string) {
+  const path = relative(directory, candidate);
+  return path === "" || !(path.startsWith("..") || isAbsolute(path));
+}
+
+function decodePath(path: string) {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return undefined;
+  }
+}
+
+function failure(status: number, text: string) {
+  return { status, body: Buffer.from(text) };
+}

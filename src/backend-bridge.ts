@@ -1,0 +1,126 @@
+import type { ReplyStateType } from "../protocol/backend-lines";
+import type { ShellWindow } from "../windowing";
+import { type Channel, channels } from "./channels";
+import { type JsonRecord, OstrashProcess } from "./ostrash-process";
+import {
+  buildOstraShellArguments,
+  parseOstraShellExtraArguments,
+  resolveOstraShellBinary,
+} from "./ostrash-runtime";
+
+export interface BackendFolders {
+  shellRuntimeFolder?: string;
+  shellUserConfigFolder: string;
+}
+
+/**
+ * The host's link to the backend. One backend serves all windows: a reply goes to the window that
+ * sent the request, everything else to every window.
+ */
+export class DesktopBackendBridge {
+  private readonly windows: Set<ShellWindow>;
+  private readonly windowByRequestId = new Map<string, ShellWindow>();
+  private process?: OstrashProcess;
+  private latestWebSessionMessage?: string;
+
+  constructor(
+    mainWindow: ShellWindow,
+    private readonly folders: BackendFolders,
+  ) {
+    this.windows = new Set([mainWindow]);
+  }
+
+  addWindow(window: ShellWindow) {
+    this.windows.add(window);
+  }
+
+  removeWindow(window: ShellWindow) {
+    this.windows.delete(window);
+    for (const [id, sender] of this.windowByRequestId) {
+      if (sender === window) this.windowByRequestId.delete(id);
+    }
+  }
+
+  sendToWindows(channel: Channel, payload?: unknown) {
+    for (const window of this.windows) {
+      if (!window.destroyed) window.post(channel, payload);
+    }
+  }
+
+  /** Starts the backend when none runs. Resolves with the lines the new window has missed. */
+  async connect(): Promise<string[]> {
+    if (this.process?.isReady) {
+      return this.latestWebSessionMessage === undefined ? [] : [this.latestWebSessionMessage];
+    }
+    if (!this.process?.running) this.process = this.startProcess();
+    return this.process.connected;
+  }
+
+  /** Ends the backend and forgets all about it. */
+  async disconnect() {
+    const ended = this.process;
+    this.process = undefined;
+    this.latestWebSessionMessage = undefined;
+    this.windowByRequestId.clear();
+    ended?.end();
+  }
+
+  send(payload: string, window: ShellWindow) {
+    if (!this.process?.running) throw new Error("The ostrash desktop bridge is not running.");
+    const id = requestIdOf(payload);
+    if (id !== undefined) this.windowByRequestId.set(id, window);
+    this.process.write(payload);
+  }
+
+  private startProcess() {
+    const extraArguments = parseOstraShellExtraArguments(process.env.OSTRASH_GUI_EXTRA_ARGS);
+    const started: OstrashProcess = new OstrashProcess({
+      binary: resolveOstraShellBinary(this.folders.shellRuntimeFolder),
+      args: buildOstraShellArguments({ extraArguments }),
+      environment: {
+        ...process.env,
+        LOG_LEVEL: "NONE",
+        OSTRASH_TERM_COLOR_MODE: "nocolor",
+        OSTRASH_USER_CONFIG_HOME: this.folders.shellUserConfigFolder,
+      },
+      onLine: this.onLine,
+      onEnded: () => {
+        if (this.process === started) this.sendToWindows(channels.backendClose);
+      },
+    });
+    return started;
+  }
+
+  private onLine = (line: string, record: JsonRecord) => {
+    if ("session_uuid" in record) this.latestWebSessionMessage = line;
+    if (!this.sendToRequestWindow(record, line)) this.sendToWindows(channels.backendMessage, line);
+  };
+
+  /** False when the line answers no request, or the window that sent it is gone. */
+  private sendToRequestWindow(record: JsonRecord, line: string) {
+    const id = record.request_id;
+    const window = typeof id === "string" ? this.windowByRequestId.get(id) : undefined;
+    if (!window) return false;
+    if (window.destroyed || isBackendTerminalResponse(record)) {
+      this.windowByRequestId.delete(id as string);
+    }
+    if (window.destroyed) return false;
+    window.post(channels.backendMessage, line);
+    return true;
+  }
+}
+
+const terminalStates: unknown[] = ["OK", "ERROR", "CANCELLED"] satisfies ReplyStateType[];
+
+function isBackendTerminalResponse({ request_state }: JsonRecord) {
+  return terminalStates.includes((request_state as { type?: unknown } | undefined)?.type);
+}
+
+function requestIdOf(payload: string) {
+  try {
+    const id = JSON.parse(payload)?.request_id;
+    return typeof id === "string" ? id : undefined;
+  } catch {
+    return undefined;
+  }
+}

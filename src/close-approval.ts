@@ -1,0 +1,102 @@
+import type { ShellWindow } from "../windowing";
+import { appendDesktopLog, describeError } from "./desktop-log";
+
+type Ask = (window: ShellWindow, command: string, data: { requestId: string }) => void;
+
+interface PendingRequest {
+  window: ShellWindow;
+  answer(allow: boolean): void;
+}
+
+interface CloseHandling {
+  /** Names the window in the log. */
+  name: string;
+  /** Says so and returns true when the window has to stay, whatever its page answers. */
+  isBlocked(): boolean;
+  onApproved?(): void;
+  onRefused?(): void;
+}
+
+/** Asks a window's page before the window closes. One check a window runs at a time. */
+export class CloseApproval {
+  private readonly pending = new Map<string, PendingRequest>();
+  /** Windows whose next close goes through unasked; the mark is used once. */
+  private readonly approved = new WeakSet<ShellWindow>();
+  private readonly checking = new WeakSet<ShellWindow>();
+  /** Windows whose page can answer: it has said that it is up, and its process lives. */
+  private readonly answering = new WeakSet<ShellWindow>();
+  private lastRequest = 0;
+
+  constructor(private readonly ask: Ask) {}
+
+  /** Lets the window close only when `handling` and its page agree. */
+  guard(window: ShellWindow, handling: CloseHandling) {
+    window.on("close", (stop) => {
+      if (handling.isBlocked()) {
+        stop();
+      } else if (!this.approved.delete(window)) {
+        stop();
+        void this.check(window, handling);
+      }
+    });
+    // A page that is gone holds nothing back any more.
+    window.on("pageGone", () => this.clearPendingWindowCloseRequests(window));
+    window.on("closed", () => this.clearPendingWindowCloseRequests(window));
+  }
+
+  /** Tells whether the window's page serves close requests by now; nobody else gets one. */
+  setAnswering(window: ShellWindow, answering: boolean) {
+    if (answering) this.answering.add(window);
+    else this.answering.delete(window);
+  }
+
+  requestWindowCloseApproval(window: ShellWindow): Promise<boolean> {
+    if (window.destroyed || !this.answering.has(window)) return Promise.resolve(true);
+    const requestId = `window-close-${++this.lastRequest}`;
+    return new Promise((answer) => {
+      this.pending.set(requestId, { window, answer });
+      this.ask(window, "desktopWindowCloseRequested", { requestId });
+    });
+  }
+
+  /** Applies a page's answer; true when the page was asked for it. */
+  resolveWindowCloseApproval(window: ShellWindow, data: unknown) {
+    const { requestId, allow } = Object(data);
+    const request = this.pending.get(requestId);
+    if (request?.window !== window) return false;
+    this.pending.delete(requestId);
+    request.answer(allow === true);
+    return true;
+  }
+
+  clearPendingWindowCloseRequests(window: ShellWindow, allow = true) {
+    for (const [id, request] of this.pending) {
+      if (request.window !== window) continue;
+      this.pending.delete(id);
+      request.answer(allow);
+    }
+    this.approved.delete(window);
+    this.answering.delete(window);
+  }
+
+  private async check(window: ShellWindow, handling: CloseHandling) {
+    if (this.checking.has(window)) return;
+    this.checking.add(window);
+    let allow = true;
+    try {
+      allow = await this.requestWindowCloseApproval(window);
+    } catch (error) {
+      appendDesktopLog(`${handling.name} close approval failed: ${describeError(error)}`);
+    }
+    this.checking.delete(window);
+    if (window.destroyed) return;
+    if (allow) {
+      handling.onApproved?.();
+      this.approved.add(window);
+      window.close();
+    } else {
+      appendDesktopLog(`${handling.name} close canceled by renderer`);
+      handling.onRefused?.();
+    }
+  }
+}

@@ -1,0 +1,28 @@
+import { appendFileSync } from "node:fs";
+
+let logFile: { path: string; mode: number } | undefined;
+
+/** From now on `appendDesktopLog` writes to this file. */
+export function openDesktopLog(path: string, mode: number) {
+  logFile = { path, mode };
+}
+
+/** Writes one line to the host log. Logging never fails what is being logged. */
+export function appendDesktopLog(message: string) {
+  if (!logFile) return;
+  try {
+    const line = `[${new Date().toISOString()}] ${message}\n`;
+    appendFileSync(logFile.path, line, { mode: logFile.mode });
+  } catch {
+    // A full disk or a removed folder must not stop the work.
+  }
+}
+
+/** An error as the log tells it: with its stack where there is one. */
+export function describeError(error: unknown) {
+  return error instanceof Error ? (error.stack ?? error.message) : String(error);
+}
+
+export function errorMessage(error: unknown) {
+  return error instanceof Error ? error.message : String(error);
+}

@@ -1,0 +1,179 @@
+import { readFile, writeFile } from "node:fs/promises";
+import { basename, normalize } from "node:path";
+import type { FileDialog, Shell, ShellWindow } from "../windowing";
+import { appendDesktopLog, describeError, errorMessage } from "./desktop-log";
+import { isSupportedRecentFile, type RecentFiles } from "./recent-files";
+
+/** The page opens a file that arrives under this id as a notebook or a script. */
+const openSupportedFile = "desktopOpenSupportedFile";
+
+export interface FilesOptions {
+  shell: Pick<Shell, "openDialog" | "saveDialog">;
+  recentFiles: RecentFiles;
+  sendHostMessage(window: ShellWindow, command: string, data: unknown): void;
+  showError(window: ShellWindow, title: string, message: string): void;
+}
+
+type PageRequest = Record<string, unknown>;
+
+/** Does the file work of the pages: dialogs, reading what was chosen, saving. */
+export class Files {
+  /** Where each script of a window was saved last. */
+  private scriptTargets = new WeakMap<ShellWindow, Map<string, string>>();
+
+  constructor(private readonly options: FilesOptions) {}
+
+  async showOpenDialog(window: ShellWindow, data: unknown, readContents: boolean) {
+    const request: PageRequest = Object(data);
+    const paths = await this.options.shell.openDialog(window, {
+      ...dialogOf(request, request.openLabel),
+      files: request.canSelectFiles !== false,
+      folders: request.canSelectFolders === true,
+      many: request.canSelectMany === true,
+    });
+    if (paths.length === 0) return;
+    // All are read before anything is sent: one bad file fails the whole request.
+    const contents = await Promise.all(readContents ? paths.map((path) => readFile(path)) : []);
+    for (const path of paths) this.options.recentFiles.addRecentFile(window, path);
+    const files = paths.map((path, index) => ({ path, content: contents[index] }));
+    this.sendSelectedFiles(window, request.id, files);
+  }
+
+  async showSaveDialog(window: ShellWindow, data: unknown) {
+    const request: PageRequest = Object(data);
+    const path = await this.options.shell.saveDialog(window, dialogOf(request, request.saveLabel));
+    if (path) this.sendSelectedFiles(window, request.id, [{ path }]);
+  }
+
+  async saveFile(window: ShellWindow, data: unknown) {
+    const request: PageRequest = Object(data);
+    const { content, encoding } = request;
+    if (typeof content !== "string") throw new Error("saveFile requires string content.");
+    const path = await this.options.shell.saveDialog(window, dialogOf(request, request.saveLabel));
+    if (!path) return;
+    await writeFile(path, content, encoding === "base64" ? "base64" : "utf8");
+    this.options.recentFiles.addRecentFile(window, path);
+  }
+
+  async saveScript(window: ShellWindow, data: unknown) {
+    const request: PageRequest = Object(data);
+    const { id, content, saveAs } = request;
+    if (!isFilled(id)) throw new Error("editorSaveScript requires a script id.");
+    if (typeof content !== "string") throw new Error("editorSaveScript requires string content.");
+    const targets = this.scriptTargets.get(window) ?? new Map<string, string>();
+    this.scriptTargets.set(window, targets);
+    const current = isFilled(request.fileName) ? request.fileName : targets.get(id);
+    const target =
+      (saveAs !== true && current) ||
+      (await this.options.shell.saveDialog(window, {
+        title: "Save Script File",
+        start: current ?? textOf(request.caption),
+        filters: buildScriptDialogFilters(request.language),
+      }));
+    if (!target) return;
+    targets.set(id, target);
+    await writeFile(target, content);
+    this.options.recentFiles.addRecentFile(window, target);
+    this.options.sendHostMessage(window, "editorRenameScript", {
+      ...request,
+      caption: basename(target),
+      fileName: target,
+    });
+  }
+
+  async saveNotebook(window: ShellWindow, data: unknown) {
+    const request: PageRequest = Object(data);
+    const { id, content, saveAs } = request;
+    const fileName = textOf(request.fileName);
+    const target =
+      (saveAs !== true && fileName) ||
+      (await this.options.shell.saveDialog(window, {
+        title: "Save Ostra Notebook",
+        start: fileName ?? textOf(request.defaultFileName) ?? "Untitled.ostra-notebook",
+        filters: [{ name: "Ostra Notebook", extensions: ["ostra-notebook"] }],
+      }));
+    if (!target) return;
+    if (typeof content !== "string") throw new Error("editorSaveNotebook requires string content.");
+    await writeFile(target, content);
+    this.options.recentFiles.addRecentFile(window, target);
+    this.options.sendHostMessage(window, "editorSaveNotebook", { id, fileName: target });
+  }
+
+  /** Opens a file from the "Open Recent" menu; one that has gone leaves the list. */
+  async openRecentFile(window: ShellWindow, path: string) {
+    if (!isSupportedRecentFile(path)) return;
+    const file = normalize(path);
+    const { recentFiles } = this.options;
+    try {
+      const content = await readFile(file);
+      recentFiles.addRecentFile(window, file);
+      this.sendSelectedFiles(window, openSupportedFile, [{ path: file, content }]);
+    } catch (error) {
+      recentFiles.removeRecentFile(window, file);
+      appendDesktopLog(`openRecentFile failed path=${file} error=${describeError(error)}`);
+      this.options.showError(window, "Open Recent Failed", errorMessage(error));
+    }
+  }
+
+  forgetScriptTargets(window: ShellWindow) {
+    this.scriptTargets.delete(window);
+  }
+
+  private sendSelectedFiles(
+    window: ShellWindow,
+    resourceId: unknown,
+    files: { path: string; content?: Uint8Array }[],
+  ) {
+    // Bytes travel as Base64; the page bridge turns them back.
+    const file = files.map(({ path, content }) => ({
+      path,
+      content: Buffer.from(content ?? []).toString("base64"),
+    }));
+    const data = { resourceId: resourceId ?? "", file };
+    this.options.sendHostMessage(window, "selectFile", data);
+  }
+}
+
+/** The page's map from filter name to extensions, as the dialogs take it. */
+export function toDialogFilters(filters: unknown): FileDialog["filters"] {
+  if (typeof filters !== "object" || filters === null) return undefined;
+  return Object.entries(filters)
+    .map(([name, list]) => ({
+      name,
+      extensions: (Array.isArray(list) ? list : [])
+        .filter(isFilled)
+        .map((extension) => extension.replace(/^\./, ""))
+        .filter(isFilled),
+    }))
+    .filter(({ extensions }) => extensions.length > 0);
+}
+
+export function buildScriptDialogFilters(language: unknown): FileDialog["filters"] {
+  const filter = scriptFilters.get(language);
+  return filter && [filter];
+}
+
+const sql = { name: "SQL", extensions: ["sql"] };
+const scriptFilters = new Map<unknown, { name: string; extensions: string[] }>([
+  ["ostra", sql],
+  ["sql", sql],
+  ["typescript", { name: "TypeScript", extensions: ["ts"] }],
+  ["javascript", { name: "JavaScript", extensions: ["js"] }],
+]);
+
+function dialogOf(request: PageRequest, label: unknown): FileDialog {
+  return {
+    title: textOf(request.title),
+    button: textOf(label),
+    start: textOf(request.default),
+    filters: toDialogFilters(request.filters),
+  };
+}
+
+function isFilled(value: unknown): value is string {
+  return typeof value === "string" && value !== "";
+}
+
+function textOf(value: unknown) {
+  return isFilled(value) ? value : undefined;
+}

@@ -1,0 +1,84 @@
+import type { HostMessage, MigrationStartAnswer } from "../protocol/host-messages";
+import type { NativeMenuRequest } from "../protocol/native-menus";
+import type { Shell, ShellWindow } from "../windowing";
+import type { DesktopBackendBridge } from "./backend-bridge";
+import { type Channel, channels } from "./channels";
+import { appendDesktopLog, describeError } from "./desktop-log";
+import type { FileViewerHost } from "./file-viewer";
+import type { MigrationWindows } from "./migration-window";
+import type { NativeMenus } from "./native-menus";
+import type { TrustedWindows } from "./trust";
+
+interface MessageChannelsOptions {
+  shell: Pick<Shell, "handle">;
+  trust: TrustedWindows;
+  nativeMenus: NativeMenus;
+  migration: MigrationWindows;
+  fileViewer: FileViewerHost;
+  getBridge(): DesktopBackendBridge | undefined;
+  isMainWindow(window: ShellWindow): boolean;
+  handleHostMessage(window: ShellWindow, message: HostMessage | undefined): void;
+}
+
+/** Opens the channels on which pages reach the host. */
+export function openMessageChannels(options: MessageChannelsOptions) {
+  const { shell, trust, nativeMenus, migration, fileViewer, getBridge } = options;
+
+  /** Serves trusted pages only; `refusal` is what others get. */
+  const serve = (
+    channel: Channel,
+    handler: (window: ShellWindow, payload: unknown) => unknown,
+    refusal?: unknown,
+  ) =>
+    shell.handle(channel, (sender, payload) => {
+      const window = trust.getTrustedMessageWindow(sender, channel);
+      return window ? handler(window, payload) : refusal;
+    });
+
+  /** Messages without an answer: their failures can only be logged. */
+  const receive = (channel: Channel, handler: (window: ShellWindow, payload: unknown) => void) =>
+    serve(channel, (window, payload) => {
+      try {
+        handler(window, payload);
+      } catch (error) {
+        appendDesktopLog(`escaped exception: ${describeError(error)}`);
+      }
+    });
+
+  receive(channels.hostMessageFromPage, (window, message) =>
+    options.handleHostMessage(window, message as HostMessage),
+  );
+
+  serve(channels.showNativeMenu, (window, request) =>
+    nativeMenus.showNativeMenu(window, request as NativeMenuRequest),
+  );
+  serve(channels.closeNativeMenu, (window, id) => nativeMenus.closeNativeMenu(window, id));
+
+  serve(channels.canStartMigrationAssistant, () => migration.getMigrationAssistantStartStatus(), {
+    allowed: false,
+    message: "Cannot start Migration Assistant from this window.",
+  } satisfies MigrationStartAnswer);
+
+  // The viewer's windows are not privileged: it decides by itself whom it serves.
+  shell.handle(channels.fileViewerRead, (sender, request) => fileViewer.read(sender, request));
+  shell.handle(channels.fileViewerBrowse, (sender) => fileViewer.browse(sender));
+
+  /** The document of the main window that connected last. */
+  let connectedDocument: unknown;
+  serve(channels.backendConnect, (window, document) => {
+    if (options.isMainWindow(window)) connectedDocument = document;
+    return getBridge()?.connect().catch(reportStartFailure);
+  });
+  serve(channels.backendDisconnect, (window, document) => {
+    if (!options.isMainWindow(window)) return getBridge()?.removeWindow(window);
+    // On a reload the farewell of the old document can come after the new one has connected.
+    return document === connectedDocument ? getBridge()?.disconnect() : undefined;
+  });
+  receive(channels.backendSend, (window, payload) => getBridge()?.send(String(payload), window));
+}
+
+/** The page shows it too, but a page that is not built yet or hangs cannot. */
+function reportStartFailure(error: Error): never {
+  process.stderr.write(`${error.message}\n`);
+  throw error;
+}

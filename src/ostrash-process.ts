@@ -1,0 +1,172 @@
+import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
+import { once } from "node:events";
+import { StringDecoder } from "node:string_decoder";
+import { setTimeout as delay } from "node:timers/promises";
+import { appendDesktopLog, describeError } from "./desktop-log";
+
+export type JsonRecord = Record<string, unknown>;
+
+interface OstrashProcessOptions {
+  binary: string;
+  args: string[];
+  environment: NodeJS.ProcessEnv;
+  /** Called for each line that comes after the ready line. */
+  onLine(line: string, record: JsonRecord): void;
+  /** Called once when the process is gone, unless `end` was called before. */
+  onEnded(): void;
+}
+
+/**
+ * One run of the backend, from its start to its end. All state of a run lives here, so the late
+ * output or exit of an old run can never touch a newer one.
+ */
+export class OstrashProcess {
+  /** The lines printed before the ready line; rejected with the reason when that never comes. */
+  readonly connected: Promise<string[]>;
+
+  private readonly child: ChildProcessWithoutNullStreams;
+  private readonly bufferedMessages: string[] = [];
+  private readonly errorOutput = new ErrorOutput();
+  private readonly output = new LineSplitter();
+  private ready = false;
+  private ended = false;
+  private resolveConnected!: (lines: string[]) => void;
+  private rejectConnected!: (reason: Error) => void;
+
+  constructor(private readonly options: OstrashProcessOptions) {
+    this.connected = new Promise((resolve, reject) => {
+      this.resolveConnected = resolve;
+      this.rejectConnected = reject;
+    });
+    // A run that is ended before anybody waits for it fails nobody.
+    this.connected.catch(() => {});
+    this.child = spawn(options.binary, options.args, { env: options.environment });
+    this.child.on("error", this.onSpawnError);
+    this.child.on("exit", this.onExit);
+    this.child.stdout.setEncoding("utf8");
+    this.child.stdout.on("data", (chunk: string) => this.output.consume(chunk, this.onOutputLine));
+    this.child.stderr.on("data", (chunk: Buffer) => this.errorOutput.add(chunk));
+    // A request written while the process dies: its exit tells the rest.
+    this.child.stdin.on("error", (error) => appendDesktopLog(`ostrash stdin: ${error.message}`));
+  }
+
+  /** Can take requests: it runs, and the host has not ended it. */
+  get running() {
+    return !this.ended && this.child.exitCode === null && this.child.signalCode === null;
+  }
+
+  get isReady() {
+    return this.ready && this.running;
+  }
+
+  write(line: string) {
+    this.child.stdin.write(`${line}\n`);
+  }
+
+  /** Ends the process; nobody is told. */
+  end() {
+    if (this.ended) return;
+    this.ended = true;
+    this.child.kill();
+    const insist = setTimeout(() => this.child.kill("SIGKILL"), 5000).unref();
+    this.child.once("exit", () => clearTimeout(insist));
+  }
+
+  private onOutputLine = (line: string) => {
+    const record = parseRecord(line);
+    if (this.ready) {
+      if (record && !this.ended) this.options.onLine(line, record);
+    } else if (!record) {
+      appendDesktopLog(`unexpected ostrash stdout before ready: ${line}`);
+      this.fail(`Unexpected non-JSON output from ostrash: ${line}`);
+    } else if (record.event === "ready") {
+      appendDesktopLog("ostrash desktop bridge ready");
+      this.ready = true;
+      this.resolveConnected(this.bufferedMessages);
+    } else {
+      this.bufferedMessages.push(line);
+    }
+  };
+
+  private onSpawnError = (error: Error) => {
+    appendDesktopLog(`ostrash spawn error: ${error.message}`);
+    this.fail(`Unable to start ostrash (${error.message}).`);
+  };
+
+  private fail(message: string) {
+    this.rejectConnected(new Error(message));
+    this.end();
+  }
+
+  private onExit = async (code: number | null, signal: string | null) => {
+    // What the process printed last may still be on its way. But a child of its own can keep the
+    // streams open for good.
+    await Promise.race([once(this.child, "close"), delay(500)]);
+    this.onClosed(code, signal);
+  };
+
+  private onClosed(code: number | null, signal: string | null) {
+    const silentReason =
+      "ostrash exited before the desktop bridge was ready " +
+      `(code=${code}, signal=${signal ?? "none"}).`;
+    const reason = this.errorOutput.text() || silentReason;
+    appendDesktopLog(
+      `ostrash exited ready=${this.ready} code=${code} signal=${signal ?? "none"} reason=${reason}`,
+    );
+    this.rejectConnected(new Error(reason));
+    // The rejection first: a page that hears of the end before the reason shows no reason.
+    if (!this.ended) setImmediate(this.options.onEnded);
+  }
+}
+
+/** Cuts a stream of text into trimmed, non-empty lines. */
+export class LineSplitter {
+  /** The start of a line whose end has not come yet: kept in pieces, joined once. */
+  private pending: string[] = [];
+
+  consume(chunk: string, onLine: (line: string) => void) {
+    let start = 0;
+    for (let end = chunk.indexOf("\n"); end >= 0; end = chunk.indexOf("\n", start)) {
+      this.pending.push(chunk.slice(start, end));
+      const line = this.pending.join("").trim();
+      this.pending = [];
+      start = end + 1;
+      if (!line) continue;
+      try {
+        onLine(line);
+      } catch (error) {
+        appendDesktopLog(`failed to handle a line of ostrash: ${describeError(error)}`);
+      }
+    }
+    if (start < chunk.length) this.pending.push(chunk.slice(start));
+  }
+}
+
+/** What the process writes to its error output: logged, shown, and the last of it kept. */
+class ErrorOutput {
+  private readonly decoder = new StringDecoder("utf8");
+  private readonly texts: string[] = [];
+
+  add(chunk: Buffer) {
+    const text = this.decoder.write(chunk).trim();
+    if (!text) return;
+    appendDesktopLog(`ostrash stderr: ${text}`);
+    process.stderr.write(`[ostrash] ${text}\n`);
+    this.texts.push(text);
+    if (this.texts.length > 100) this.texts.shift();
+  }
+
+  text() {
+    return this.texts.join("\n").trim();
+  }
+}
+
+function parseRecord(line: string): JsonRecord | undefined {
+  try {
+    const value: unknown = JSON.parse(line);
+    const isRecord = typeof value === "object" && value !== null && !Array.isArray(value);
+    return isRecord ? (value as JsonRecord) : undefined;
+  } catch {
+    return undefined;
+  }
+}
