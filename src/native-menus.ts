@@ -1,5 +1,5 @@
 import type { NativeMenuEvent, NativeMenuItem, NativeMenuRequest } from "../protocol/native-menus";
-import type { MenuItem, ShellWindow } from "../windowing";
+import type { MenuItem, Rect, ShellWindow } from "../windowing";
 import { appendDesktopLog, describeError } from "./desktop-log";
 
 interface ActiveMenu {
@@ -23,7 +23,10 @@ export class NativeMenus {
       selected = true;
       this.sendEvent(window, { type: "select", requestId, itemId });
     });
-    const menu = window.popup(items, translatePopupCoordinates(request), () => {
+    const point = translatePopupCoordinates(request, window.contentBounds(), window.zoom());
+    const item = resolvePositioningItem(request.positioningItem);
+    const place = point && (item > -1 ? { ...point, item } : point);
+    const menu = window.popup(items, place, () => {
       this.clearActiveNativeMenu(window, requestId);
       this.sendEvent(window, { type: "close", requestId, cancelled: !selected });
     });
@@ -62,14 +65,16 @@ export function buildNativeMenuTemplate(
   });
 }
 
-/**
- * Where the popup opens: menus are drawn in the page, so its own coordinates hold at every zoom.
- * Without a point the menu opens at the pointer.
- */
-export function translatePopupCoordinates({ x, y, positioningItem }: NativeMenuRequest) {
+/** The page's point in the window; without one the menu opens at the pointer. */
+export function translatePopupCoordinates(
+  { x, y }: Pick<NativeMenuRequest, "x" | "y">,
+  content: Pick<Rect, "width" | "height">,
+  zoom: number,
+) {
   if (x === undefined || y === undefined) return undefined;
-  const item = resolvePositioningItem(positioningItem);
-  return item > -1 ? { x, y, item } : { x, y };
+  const within = (value: number, size: number) =>
+    Math.min(Math.max(Math.round(value * zoom), 0), size);
+  return { x: within(x, content.width), y: within(y, content.height) };
 }
 
 /** The index of the item to place under the point, or -1. */

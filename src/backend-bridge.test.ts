@@ -1,0 +1,122 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { DesktopBackendBridge } from "./backend-bridge";
+import { FakeWindow } from "./testing/fake-shell";
+import { createRuntimeFolder, echoingBackend } from "./testing/stand-in-backend";
+
+const cleanUp: (() => void)[] = [];
+beforeEach(() => void vi.spyOn(process.stderr, "write").mockReturnValue(true));
+afterEach(() => {
+  vi.restoreAllMocks();
+  for (const undo of cleanUp.splice(0)) undo();
+});
+
+function createBridge(script: string, mode?: number) {
+  const runtime = createRuntimeFolder(script, mode);
+  const main = new FakeWindow({ title: "main" } as never);
+  const bridge = new DesktopBackendBridge(main, {
+    shellRuntimeFolder: runtime.folder,
+    shellUserConfigFolder: runtime.folder,
+  });
+  cleanUp.push(() => bridge.disconnect(), runtime.remove);
+  return { bridge, main };
+}
+
+const linesOf = (window: FakeWindow) =>
+  window.posted.map(({ channel, payload }) =>
+    channel === "backend-message" ? JSON.parse(payload as string) : channel,
+  );
+const until = (condition: () => unknown) =>
+  vi.waitFor(() => expect(condition()).toBeTruthy(), { timeout: 5000, interval: 5 });
+
+it("joins characters and lines that arrive in pieces, and holds back what comes before ready", async () => {
+  const { bridge, main } = createBridge(`
+    const text = Buffer.from('{"early":"ü"}\\r\\n\\n{"event":"ready"}\\n{"late":"€"}\\n{"ok":1}\\n');
+    const parts = [11, 30, text.indexOf("€") + 1].map((end, i, all) => text.subarray(all[i - 1] ?? 0, end));
+    parts.push(text.subarray(text.indexOf("€") + 1));
+    const next = () => parts.length && process.stdout.write(parts.shift(), () => setTimeout(next, 20));
+    next(); process.stdin.resume();`);
+  const [first, second] = await Promise.all([bridge.connect(), bridge.connect()]);
+  expect(first).toEqual(['{"early":"ü"}']);
+  expect(second).toBe(first);
+  await until(() => main.posted.length === 2);
+  expect(main.posted.map(({ payload }) => payload)).toEqual(['{"late":"€"}', '{"ok":1}']);
+});
+
+it("sends a reply to the window that asked, and everything else to all", async () => {
+  const { bridge, main } = createBridge(echoingBackend);
+  const other = new FakeWindow({ title: "other" } as never);
+  bridge.addWindow(other);
+  await bridge.connect();
+  await until(() => main.posted.length && other.posted.length);
+  expect(await bridge.connect()).toEqual([main.posted[0].payload]);
+  main.posted.length = other.posted.length = 0;
+
+  bridge.send('{"request_id":"a","states":["PENDING","OK","OK"]}', other);
+  await until(() => other.posted.length === 3);
+  // After its closing reply an id belongs to nobody.
+  expect([main, other].map((window) => linesOf(window).length)).toEqual([1, 3]);
+
+  other.destroyed = true;
+  bridge.send('{"request_id":"b"}', other);
+  await until(() => linesOf(main).at(-1).request_id === "b");
+});
+
+it("comes back with a new backend when the page disconnects and connects at once", async () => {
+  const { bridge, main } = createBridge(echoingBackend);
+  const sessions: string[] = [];
+  for (let round = 0; round < 5; ++round) {
+    await bridge.connect();
+    main.posted.length = 0;
+    bridge.send('{"request_id":"a"}', main);
+    await until(() => linesOf(main).some((line) => line.request_id === "a"));
+    const [session] = await bridge.connect();
+    sessions.push(JSON.parse(session).session_uuid);
+    void bridge.disconnect();
+  }
+  expect(new Set(sessions).size).toBe(5);
+  await until(() => sessions.every((pid) => !isAlive(Number(pid))));
+  expect(linesOf(main)).not.toContain("backend-close");
+  expect(() => bridge.send("{}", main)).toThrow("The ostrash desktop bridge is not running.");
+});
+
+it("tells the windows when the backend ends by itself, and starts it anew", async () => {
+  const { bridge, main } = createBridge(echoingBackend);
+  await bridge.connect();
+  await until(() => main.posted.length);
+  process.kill(linesOf(main)[0].session_uuid, "SIGKILL");
+  await until(() => linesOf(main).at(-1) === "backend-close");
+  await bridge.connect();
+  bridge.send('{"request_id":"again"}', main);
+  await until(() => linesOf(main).some((line) => line.request_id === "again"));
+});
+
+it.each([
+  ["process.exit(1)", "(code=1, signal=none)"],
+  [`console.log('{"a":1}'); console.error("no disk"); process.exit(1)`, "no disk"],
+  [
+    `console.log("hello"); setInterval(() => {}, 9)`,
+    "Unexpected non-JSON output from ostrash: hello",
+  ],
+])("rejects the connect when the backend does %s", async (script, reason) => {
+  const { bridge } = createBridge(script);
+  await expect(bridge.connect()).rejects.toThrow(reason);
+});
+
+it("rejects the connect when the backend cannot be started", async () => {
+  await expect(createBridge("", 0o644).bridge.connect()).rejects.toThrow(
+    /^Unable to start ostrash \(.*EACCES.*\)\.$/,
+  );
+  const window = new FakeWindow({} as never);
+  const withoutRuntime = new DesktopBackendBridge(window, { shellUserConfigFolder: "/tmp" });
+  await expect(withoutRuntime.connect()).rejects.toThrow(
+    "No Ostra Shell runtime configured. Set DESKTOP_OSTRASH_RUNTIME_DIR.",
+  );
+});
+
+function isAlive(pid: number) {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,195 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { channels } from "./channels";
+import type { FakeWindow } from "./testing/fake-shell";
+import { startTestHost, type TestHost } from "./testing/test-host";
+
+let host: TestHost;
+beforeEach(async () => {
+  host = await startTestHost();
+});
+afterEach(() => host.remove());
+
+const settled = () => new Promise((resolve) => setImmediate(resolve));
+const documentCommands = [
+  { id: "file.open", label: "Open...", enabled: true },
+  { id: "run.execute", label: "Execute", enabled: true },
+];
+
+/** The page has reported its commands, so it answers close requests. */
+function reportCommands(commands: unknown = documentCommands) {
+  host.say(host.main, "desktopCommandStateChanged", { commands });
+  host.heard(host.main);
+}
+
+it("builds the menu from what the main page reports, and only when that changes", () => {
+  const run = () => host.shell.menuItem("Run", "Run") ?? host.shell.menuItem("Run", "Execute");
+  expect(host.heard(host.main)).toEqual([["getDesktopCommandState"]]);
+  expect(run()).toMatchObject({ label: "Run", enabled: false });
+
+  reportCommands([{ id: "run.execute", label: "old", enabled: false }, {}, ...documentCommands]);
+  expect(run()).toMatchObject({
+    label: "Execute",
+    enabled: true,
+    accelerator: "CmdOrCtrl+Enter",
+  });
+  expect(host.shell.menuItem("Database", "Server Status")).toMatchObject({ enabled: false });
+  const { menusSet } = host.shell;
+  reportCommands([{ id: "run.execute", label: "old", enabled: false }, {}, ...documentCommands]);
+  expect(host.shell.menusSet).toBe(menusSet);
+
+  run()?.click?.();
+  expect(host.heard(host.main)).toEqual([["executeDesktopCommand", { id: "run.execute" }]]);
+  reportCommands(null);
+  expect(run()).toMatchObject({ label: "Run", enabled: false });
+});
+
+it("closes the main window only when its page allows it, and asks once at a time", async () => {
+  reportCommands();
+  host.main.close();
+  host.main.close();
+  expect(host.heard(host.main)).toEqual([
+    ["desktopWindowCloseRequested", { requestId: "window-close-1" }],
+  ]);
+  host.say(host.main, "desktopWindowCloseResponse", { requestId: "window-close-1", allow: "yes" });
+  await settled();
+  expect(host.main.destroyed).toBe(false);
+
+  host.shell.quit();
+  host.say(host.main, "desktopWindowCloseResponse", { requestId: "window-close-1", allow: true });
+  await settled();
+  expect(host.main.destroyed).toBe(false);
+  host.say(host.main, "desktopWindowCloseResponse", { requestId: "window-close-2", allow: true });
+  await settled();
+  expect(host.main.destroyed).toBe(true);
+  expect(host.shell.exitStatus).toBe(0);
+});
+
+it.each([
+  ["was never up", () => host.main.close()],
+  [
+    "is gone before it is asked",
+    () => {
+      reportCommands();
+      host.main.emit("pageGone", "killed", 9);
+      host.main.close();
+    },
+  ],
+  [
+    "goes while it is asked",
+    () => {
+      reportCommands();
+      host.main.close();
+      host.main.emit("pageGone", "killed", 9);
+    },
+  ],
+])("lets the window close when its page %s", async (_when, close) => {
+  vi.spyOn(process.stderr, "write").mockReturnValue(true);
+  close();
+  await settled();
+  expect(host.main.destroyed).toBe(true);
+  vi.restoreAllMocks();
+});
+
+it.each([
+  ["getCommandLineArguments", "setCommandLineArguments", { color: "blue" }],
+  ["getApplicationData", "setApplicationData", { logPath: expect.stringMatching(/ostrash.log$/) }],
+])("answers %s with %s", (question, answer, content) => {
+  host.heard(host.main);
+  host.say(host.main, question);
+  const [[command, text]] = host.heard(host.main);
+  expect([command, JSON.parse(text as string)]).toEqual([answer, expect.objectContaining(content)]);
+});
+
+it("opens popup menus of a page one at a time and tells what was chosen", () => {
+  const open = (id: string) =>
+    host.shell.receive(host.main, channels.showNativeMenu, {
+      id,
+      items: [
+        { id: "root.0", type: "normal", label: "Copy", enabled: true, checked: false },
+        {
+          id: "root.1",
+          label: "More",
+          enabled: true,
+          submenu: [{ id: "root.1.0", type: "normal" }],
+        },
+      ],
+    });
+  const events = () =>
+    host.main.posted
+      .splice(0)
+      .filter(({ channel }) => channel === channels.nativeMenuEvent)
+      .map(({ payload }) => payload);
+  open("first");
+  open("second");
+  expect(events()).toEqual([{ type: "close", requestId: "first", cancelled: true }]);
+  host.shell.receive(host.main, channels.closeNativeMenu, "first");
+  expect(events()).toEqual([]);
+  const [, popup] = host.main.popups;
+  popup.items[1].submenu?.[0].click?.();
+  popup.closed?.();
+  expect(events()).toEqual([
+    { type: "select", requestId: "second", itemId: "root.1.0" },
+    { type: "close", requestId: "second", cancelled: false },
+  ]);
+});
+
+it("leads one migration at a time in a window of its own", async () => {
+  const { shell, main, say, heard } = host;
+  reportCommands();
+  const startStatus = (window: FakeWindow, url?: string) =>
+    shell.receive(window, channels.canStartMigrationAssistant, undefined, url);
+  expect(startStatus(main)).toEqual({ allowed: true });
+  expect(startStatus(main, "https://elsewhere.example")).toMatchObject({ allowed: false });
+
+  const details = { caption: "Shop", id: 7, options: { socket: "/run/db" }, password: "geheim" };
+  say(main, "startMigrationAssistant", details);
+  await settled();
+  const migration = shell.windows[1];
+  expect(migration.loadedUrl).toBe("app://renderer/index.html?subApp=migration");
+  expect(heard(migration)).toEqual([
+    ["hostThemeChange", expect.objectContaining({ themeClass: "Light Modern" })],
+  ]);
+
+  say(migration, "getCommandLineArguments");
+  const [[, text]] = heard(migration);
+  const { migrate, ...others } = JSON.parse(text as string);
+  expect(others).toMatchObject({ subApp: "migration", color: "blue" });
+  expect(JSON.parse(Buffer.from(migrate, "base64").toString())).toEqual({
+    name: "Shop",
+    user: "",
+    host: "/run/db",
+    port: "3306",
+    id: "7",
+    password: "geheim",
+  });
+  say(main, "getCommandLineArguments");
+  expect(JSON.stringify(heard(main))).not.toContain("migrate");
+
+  say(main, "startMigrationAssistant", details);
+  await settled();
+  say(migration, "migrationAssistantMounted");
+  say(migration, "migrationStarted", {});
+  expect(migration.title).toBe("Ostra Cloud Migration Assistant - Running");
+  heard(migration);
+  for (const close of [() => migration.close(), () => shell.quit()]) {
+    close();
+    await settled();
+  }
+  expect(heard(migration)).toEqual([]);
+  expect(shell.boxes.map(({ title, detail }) => [title, detail])).toEqual([
+    [
+      "Migration Assistant Open",
+      "Close the current Migration Assistant window before starting another migration.",
+    ],
+    ["Migration Running", "Stop the migration before closing this window."],
+    ["Migration Running", "Stop the migration before closing Ostra Davenloft."],
+  ]);
+  expect(shell.windows.map(({ destroyed }) => destroyed)).toEqual([false, false]);
+
+  say(migration, "migrationStopped");
+  main.close();
+  say(main, "desktopWindowCloseResponse", { requestId: "window-close-1", allow: true });
+  await settled();
+  expect(shell.windows.map(({ destroyed }) => destroyed)).toEqual([true, true]);
+  expect(shell.exitStatus).toBe(0);
+});

@@ -1,0 +1,137 @@
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { buildScriptDialogFilters, toDialogFilters } from "./files";
+import { startTestHost, type TestHost } from "./testing/test-host";
+
+let host: TestHost;
+beforeEach(async () => {
+  host = await startTestHost();
+  host.heard(host.main);
+});
+afterEach(() => host.remove());
+
+const path = (name: string) => join(host.folder, name);
+const base64 = (text: string) => Buffer.from(text).toString("base64");
+
+/** Posts a request and gives what the page hears of it. */
+async function ask(command: string, data: unknown) {
+  host.say(host.main, command, data);
+  let answer: unknown[] = [];
+  await vi.waitFor(() => {
+    answer = host.heard(host.main);
+    expect(answer.length).toBeGreaterThan(0);
+  });
+  return answer;
+}
+
+const recentFiles = () =>
+  host.shell.menuItem("File", "Open Recent")?.submenu?.map(({ label }) => label);
+
+it("reads all chosen files before it answers, and remembers scripts among them", async () => {
+  const [script, text, missing] = ["a.SQL", "b.txt", "gone.sql"].map(path);
+  writeFileSync(script, "select 1");
+  writeFileSync(text, "ü");
+  host.shell.chosen = [script, missing];
+  host.say(host.main, "showOpenDialogWithRead", { id: "x" });
+  host.shell.chosen = [script, text];
+  const request = { id: "x", default: "", openLabel: "Open", canSelectMany: true };
+  expect(await ask("showOpenDialogWithRead", request)).toEqual([
+    [
+      "selectFile",
+      {
+        resourceId: "x",
+        file: [
+          { path: script, content: base64("select 1") },
+          { path: text, content: base64("ü") },
+        ],
+      },
+    ],
+  ]);
+  expect(host.shell.dialogs.at(-1)).toMatchObject({
+    button: "Open",
+    start: undefined,
+    files: true,
+    folders: false,
+    many: true,
+  });
+  expect(recentFiles()).toEqual([script]);
+});
+
+it("asks once where a script goes, then saves it there until told otherwise", async () => {
+  const script = { id: "s1", content: "select 1", language: "sql", caption: "Query", tag: 5 };
+  host.shell.chosen = [path("one.sql")];
+  expect(await ask("editorSaveScript", script)).toEqual([
+    ["editorRenameScript", { ...script, caption: "one.sql", fileName: path("one.sql") }],
+  ]);
+  host.shell.chosen = [path("two.sql")];
+  await ask("editorSaveScript", { ...script, content: "select 2" });
+  expect(readFileSync(path("one.sql"), "utf8")).toBe("select 2");
+  await ask("editorSaveScript", { ...script, saveAs: true });
+  expect(host.shell.dialogs.map(({ start }) => start)).toEqual(["Query", path("one.sql")]);
+  expect(recentFiles()).toEqual([path("two.sql"), path("one.sql")]);
+});
+
+it("saves a notebook under the proposed name and content in its encoding", async () => {
+  host.shell.chosen = [path("n.ostra-notebook")];
+  expect(await ask("editorSaveNotebook", { id: "n", content: "{}" })).toEqual([
+    ["editorSaveNotebook", { id: "n", fileName: path("n.ostra-notebook") }],
+  ]);
+  expect(host.shell.dialogs[0].start).toBe("Untitled.ostra-notebook");
+  for (const [encoding, written] of [
+    ["base64", "ü"],
+    ["BASE64", base64("ü")],
+  ]) {
+    host.shell.chosen = [path(encoding)];
+    host.say(host.main, "saveFile", { content: base64("ü"), encoding });
+    await vi.waitFor(() => expect(readFileSync(path(encoding), "utf8")).toBe(written));
+  }
+});
+
+it.each([
+  ["saveFile", {}, "saveFile requires string content.", 0],
+  ["editorSaveScript", { content: "" }, "editorSaveScript requires a script id.", 0],
+  ["editorSaveScript", { id: "s" }, "editorSaveScript requires string content.", 0],
+  ["editorSaveNotebook", { id: "n" }, "editorSaveNotebook requires string content.", 1],
+  ["saveFile", { content: "x" }, /ENOENT/, 1],
+])("shows why %s of %j failed", async (command, data, message, dialogs) => {
+  host.shell.chosen = [path("missing/folder/x.sql")];
+  host.say(host.main, command, data);
+  await vi.waitFor(() => expect(host.shell.boxes).toHaveLength(1));
+  expect(host.shell.boxes[0]).toMatchObject({
+    title: "Save Failed",
+    message: expect.stringMatching(message),
+  });
+  expect(host.shell.dialogs).toHaveLength(dialogs);
+  expect(recentFiles()).toEqual(["No Recent Files"]);
+});
+
+it("keeps ten recent files over a restart and drops one that has gone", async () => {
+  for (let index = 0; index < 12; ++index) {
+    host.shell.chosen = [path(`${index}.sql`)];
+    await ask("showOpenDialog", {});
+  }
+  host.shell.chosen = [path("./x/../5.sql")];
+  await ask("showOpenDialog", {});
+  const names = [5, 11, 10, 9, 8, 7, 6, 4, 3, 2].map((index) => path(`${index}.sql`));
+  expect(recentFiles()).toEqual(names);
+
+  host.shell.menuItem("File", "Open Recent", names[1])?.click?.();
+  await vi.waitFor(() => expect(host.shell.boxes).toHaveLength(1));
+  expect(host.shell.boxes[0].title).toBe("Open Recent Failed");
+  const left = names.filter((name) => name !== names[1]);
+  expect(recentFiles()).toEqual(left);
+  const stored = join(host.folder, "user", "recent-files.json");
+  expect(existsSync(stored) && JSON.parse(readFileSync(stored, "utf8"))).toEqual(left);
+});
+
+it("turns the page's filters into those of the dialogs", () => {
+  const filters = { SQL: [".sql", "ddl", ""], Empty: [], Blank: ["", "."], Odd: "sql" };
+  expect(toDialogFilters(filters)).toEqual([{ name: "SQL", extensions: ["sql", "ddl"] }]);
+  expect(["ostra", "typescript", "python", "constructor"].map(buildScriptDialogFilters)).toEqual([
+    [{ name: "SQL", extensions: ["sql"] }],
+    [{ name: "TypeScript", extensions: ["ts"] }],
+    undefined,
+    undefined,
+  ]);
+});
