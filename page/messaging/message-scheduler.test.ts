@@ -1,0 +1,133 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import { ResponseError, sleep } from "../base";
+import { type BackendRequest, MessageScheduler } from "./message-scheduler";
+import { requisitions } from "./requisition-hub";
+import { ScriptedBackend } from "./testing/scripted-backend";
+
+const scheduler = MessageScheduler.get;
+let backend: ScriptedBackend;
+
+beforeEach(async () => {
+  requisitions.unregister();
+  backend = await ScriptedBackend.connect();
+});
+
+const single = "gui.core.get_log_level";
+const list = "gui.db.execute";
+const data = (result: unknown) => ["PENDING", { result }] as const;
+const end = ["OK", { result: "end" }] as const;
+const final = ["OK", { done: true }] as const;
+
+it.each([
+  [single, [end, final], "end"],
+  [single, [data(1), data(2), final], 1],
+  [single, [final], []],
+  [single, [data(1), ["CANCELLED", {}]], []],
+  [list, [["PENDING", { msg: "Execution started..." }], data(1), data(2), final], [1, 2]],
+  [list, [data(1), end], [1, "end"]],
+] as const)(
+  "%s resolves by the kinds of its replies (%#)",
+  async (requestType, replies, expected) => {
+    const outcome = scheduler.sendRequest({ requestType });
+    for (const [type, fields] of replies) backend.reply(type, fields);
+    const settled = await outcome;
+    const results = Array.isArray(settled) ? settled.map(({ result }) => result) : settled.result;
+    expect(results).toEqual(expected);
+  },
+);
+
+it("rejects with the backend's error, and with its number", async () => {
+  const outcome = scheduler.sendRequest({ requestType: single });
+  const { request_id } = backend.lastRequest;
+  backend.line(
+    `{"request_id":"${request_id}","request_state":{"type":"ERROR","msg":"no table","code":1146}}`,
+  );
+  const error = await outcome.catch((reason) => reason);
+  expect(error).toBeInstanceOf(ResponseError);
+  expect([error.message, error.info.requestState.code]).toEqual(["no table", 1146]);
+});
+
+it("waits for slow callbacks, and keeps what they have not dealt with in order", async () => {
+  const onData: BackendRequest["onData"] = async ({ result }) => {
+    await sleep(result === 1 ? 30 : 0);
+    return result === 2;
+  };
+  const outcome = scheduler.sendRequest({ requestType: list, onData });
+  for (const result of [1, 2, 3]) backend.reply("PENDING", { result });
+  backend.reply("OK", { done: true });
+  expect(await outcome).toMatchObject([{ result: 1 }, { result: 3 }]);
+});
+
+it("changes the case of keys, but not below the exempt ones", async () => {
+  const outcome = scheduler.sendRequest({
+    requestType: single,
+    requestId: "r1",
+    parameters: {
+      args: { dbConnectionId: 3, extraOptions: { myKey: 1, a_b: 2 }, list: [{ aB: 1 }] },
+    },
+    caseConversionIgnores: ["extraOptions", "extra_options"],
+  });
+  expect(backend.lastRequest).toEqual({
+    request_id: "r1",
+    request: "execute",
+    command: single,
+    args: { db_connection_id: 3, extra_options: { myKey: 1, a_b: 2 }, list: [{ a_b: 1 }] },
+  });
+  backend.reply("OK", {
+    result: { module_session_id: "m", extra_options: { a_b: 5 } },
+  });
+  expect(await outcome).toMatchObject({
+    result: { moduleSessionId: "m", extraOptions: { a_b: 5 } },
+  });
+});
+
+it("rejects what is pending when the connection closes", async () => {
+  const outcome = scheduler.sendRequest({ requestType: single });
+  const states: boolean[] = [];
+  requisitions.register("socketStateChanged", (open) => states.push(open) > 0);
+  backend.end();
+  await expect(outcome).rejects.toThrow(ResponseError);
+  await expect(scheduler.sendRequest({ requestType: single })).rejects.toThrow(ResponseError);
+  expect([states, scheduler.isConnected]).toEqual([[false], false]);
+});
+
+it("announces the session after the opening, even when its line comes earlier", async () => {
+  const events: string[] = [];
+  requisitions.register("socketStateChanged", (open) => events.push(`open ${open}`) > 0);
+  requisitions.register(
+    "webSessionStarted",
+    ({ sessionUuid }) => events.push(`${sessionUuid}`) > 0,
+  );
+  const line = (id: string) =>
+    `{"request_state":{"type":"OK","msg":""},"session_uuid":"${id}","local_user_mode":true}`;
+
+  const other = new ScriptedBackend([line("first")]);
+  other.connect = async () => {
+    other.line(line("second"));
+    return [line("first")];
+  };
+  scheduler.disconnect();
+  await vi.waitFor(() => expect(events).toEqual(["open false"]));
+  Object.assign(window, { backendBridge: other });
+  await scheduler.connect();
+  expect(events).toEqual(["open false", "open true", "first", "second"]);
+});
+
+it("masks secrets in the trace alone", async () => {
+  const seen: unknown[] = [];
+  requisitions.register("debugger", (record) => seen.push(record) > 0);
+  scheduler.traceEnabled = true;
+  const parameters = { username: "ann", password: "geheim", url: "ostra://ann:geheim@host" };
+  void scheduler.sendRequest({ requestType: "authenticate", parameters }, false).catch(() => {});
+  void scheduler.sendRequest(
+    { requestType: "prompt_reply", parameters: { requestId: "r", type: "OK", reply: "geheim" } },
+    false,
+  );
+  scheduler.traceEnabled = false;
+  expect(JSON.stringify(seen)).toContain("ann");
+  expect(JSON.stringify(seen)).not.toContain("geheim");
+  expect(backend.requests).toMatchObject([
+    { password: "geheim" },
+    { request_id: "r", reply: "geheim" },
+  ]);
+});

@@ -1,0 +1,34 @@
+import { ConnectionUriPattern } from "../base";
+
+const mask = "********";
+
+/** Keys whose values nobody but the receiver may see. */
+const secretKeys = /password|passphrase|secret|access_token|auth_string|private_key/i;
+
+/** A copy of a request or reply that can be shown: rows as they are, secrets masked. */
+export function withoutSecrets(message: object): object {
+  const copy = masked(message) as Record<string, unknown>;
+  return copy.request === "prompt_reply" ? { ...copy, reply: mask } : copy;
+}
+
+function masked(value: unknown, key = ""): unknown {
+  if (key === "rows" || value === null || value === undefined) return value;
+  if (typeof value !== "object") {
+    if (secretKeys.test(key) && typeof value !== "boolean") return mask;
+    return typeof value === "string" ? maskUris(value) : value;
+  }
+  if (Array.isArray(value)) return value.map((element) => masked(element, key));
+  return Object.fromEntries(
+    Object.entries(value).map(([name, entry]) => [name, masked(entry, name)]),
+  );
+}
+
+/** Passwords also stand in connection URIs, as in "user:password@host". */
+function maskUris(text: string): string {
+  // The pattern is slow on long texts without blanks, and no URI is that long.
+  if (text.length > 2000 || !text.includes("@")) return text;
+  return text.replace(ConnectionUriPattern, (uri, ...groups) => {
+    const password = groups[4] as string | undefined;
+    return password ? uri.replace(password, `:${mask}`) : uri;
+  });
+}

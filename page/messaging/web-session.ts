@@ -1,0 +1,151 @@
+import { errorText, RunMode, ui } from "../base";
+import { GuiCommand } from "./command-names";
+import { Cookies } from "./cookies";
+import { CredentialCache, type Credentials } from "./credential-cache";
+import { MessageScheduler } from "./message-scheduler";
+import { requisitions } from "./requisition-hub";
+
+/** The user's stored profile. */
+export interface ShellProfile {
+  id: number;
+  userId: number;
+  name: string;
+  description: string;
+  /** The settings. */
+  options: Record<string, unknown>;
+  /** What the pages remember. */
+  state: Record<string, unknown>;
+}
+
+const emptyProfile = (): ShellProfile => ({
+  id: -1,
+  userId: -1,
+  name: "",
+  description: "",
+  options: {},
+  state: {},
+});
+
+const emptySession = () => ({
+  sessionId: "",
+  userName: "",
+  profileId: -1,
+  userId: -1,
+  moduleSessionId: new Map<string, string>(),
+});
+
+/** What the page knows of its session with the backend: who, which profile, which module sessions. */
+export class WebSession {
+  runMode = RunMode.Normal;
+
+  private data = emptySession();
+  private activeProfile = emptyProfile();
+  private readonly cookies = new Cookies();
+  private readonly credentials = new CredentialCache();
+
+  /** Makes a new session; the page's own is `webSession`. */
+  static get instance(): WebSession {
+    return new WebSession();
+  }
+
+  constructor() {
+    if (typeof sessionStorage === "undefined") return;
+    this.credentials.createKey().catch((error) => console.error(error));
+  }
+
+  get sessionId(): string {
+    return this.data.sessionId;
+  }
+
+  set sessionId(id: string | undefined) {
+    this.cookies.clear();
+    this.data.sessionId = id ?? "";
+    if (id) this.cookies.set("SessionId", id, "; SameSite=None; Secure");
+  }
+
+  get userId(): number {
+    return this.data.userId;
+  }
+
+  set userId(id: number) {
+    this.data.userId = id;
+  }
+
+  get userName(): string {
+    return this.data.userName;
+  }
+
+  set userName(name: string) {
+    this.data.userName = name;
+  }
+
+  get profile(): ShellProfile {
+    return this.activeProfile;
+  }
+
+  /** Makes the profile active and stores it in the backend. */
+  set profile(profile: ShellProfile) {
+    this.loadProfile(profile);
+    void this.saveProfile();
+  }
+
+  get currentProfileId(): number {
+    return this.activeProfile.id;
+  }
+
+  /** Forgets everything but the run mode. */
+  clearSessionData(): void {
+    this.data = emptySession();
+    this.activeProfile = emptyProfile();
+  }
+
+  moduleSessionId(key: string): string | undefined {
+    return this.data.moduleSessionId.get(key);
+  }
+
+  setModuleSessionId(key: string, id?: string): void {
+    if (id) this.data.moduleSessionId.set(key, id);
+    else this.data.moduleSessionId.delete(key);
+  }
+
+  loadProfile(profile: ShellProfile): void {
+    this.activeProfile = profile;
+    this.data.profileId = profile.id;
+    this.data.userId = profile.userId;
+    void requisitions.execute("profileLoaded");
+  }
+
+  async saveProfile(): Promise<void> {
+    try {
+      await MessageScheduler.get.sendRequest({
+        requestType: GuiCommand.GuiUsersUpdateProfile,
+        parameters: { args: { profile: this.activeProfile } },
+      });
+      void ui.showInformationMessage("Profile updated successfully.");
+    } catch (error) {
+      void ui.showErrorMessage(`Profile Update Error: ${errorText(error)}`);
+    }
+  }
+
+  encryptCredentials(credentials: Credentials): Promise<void> {
+    return this.credentials.encrypt(credentials);
+  }
+
+  decryptCredentials(): Promise<Credentials | undefined> {
+    return this.credentials.decrypt();
+  }
+
+  clearCredentials(): void {
+    this.credentials.clear();
+    this.sessionId = undefined;
+  }
+
+  get authKey(): Promise<CryptoKey | undefined> {
+    return this.credentials.key;
+  }
+}
+
+/** The page's one web session. */
+export const webSession = WebSession.instance;
+
+MessageScheduler.get.onDidClose(() => webSession.clearSessionData());
