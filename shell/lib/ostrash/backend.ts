@@ -1,12 +1,12 @@
 import { createInterface } from "node:readline";
 import { CommandArguments, isRecord } from "./arguments";
 import { commands } from "./commands";
-import type { CommandContext } from "./commands/command";
+import { openServices, type Services } from "./context";
 import { Output } from "./output";
 import { Cancelled, Request } from "./request";
-import { Profiles } from "./store/profiles";
-import { configurationFolder, openStore } from "./store/store";
-import { Users } from "./store/users";
+import type { Profile } from "./store/profiles";
+import { configurationFolder } from "./store/store";
+import { localUserName } from "./store/users";
 import { type WebSession, WebSessions } from "./store/web-sessions";
 
 /** Serves requests from standard input until it closes. */
@@ -37,36 +37,34 @@ function startOptions(words: string[]): StartOptions {
 
 class Backend {
   private readonly running = new Map<string, Request>();
-  private readonly context: CommandContext;
+  private readonly services: Services;
   private readonly webSessions: WebSessions;
+  private readonly session: WebSession;
   private readonly recovered: boolean;
 
   constructor(
     private readonly output: Output,
     private readonly options: StartOptions,
   ) {
-    const folder = configurationFolder();
-    const store = openStore(folder);
-    this.webSessions = new WebSessions(store);
+    this.services = openServices(configurationFolder());
+    this.webSessions = new WebSessions(this.services.store);
     const { session, recovered } = this.webSessions.resume(options.sessionUuid);
+    this.session = session;
     this.recovered = recovered;
-    const profiles = new Profiles(store);
-    const users = new Users(store);
-    if (options.localUserMode && session.userId === undefined) signInLocalUser(session, profiles);
-    this.context = { folder, store, session, profiles, users };
+    if (options.localUserMode && !recovered) this.signIn(localUserName, "");
+    this.services.sessions.pool.prepare();
   }
 
   announceSession(): void {
-    const { session, profiles } = this.context;
-    const signedIn = session.profileId !== undefined;
+    const { profileId } = this.session;
     this.output.line({
       request_state: {
         type: "OK",
         msg: this.recovered ? "Session recovered" : "A new session has been created",
       },
-      session_uuid: session.uuid,
+      session_uuid: this.session.uuid,
       local_user_mode: this.options.localUserMode,
-      active_profile: signedIn ? profiles.get(session.profileId!) : null,
+      active_profile: profileId === undefined ? null : this.services.profiles.get(profileId),
     });
   }
 
@@ -117,39 +115,42 @@ class Backend {
     const name = String(message.command);
     const command = commands.get(name);
     if (!command) throw new Error(`The command "${name}" is not available.`);
-    if (this.context.session.userId === undefined && !command.needsNoUser) {
-      throw new Error("Sign in first.");
-    }
+    const { userId, profileId } = this.session;
+    if (!command.needsNoUser && userId === undefined) throw new Error("Sign in first.");
+    const context = {
+      ...this.services,
+      userId: userId ?? -1,
+      profileId: profileId ?? -1,
+      useProfile: (id: number) => this.useProfile(id),
+    };
     const values = { ...fieldsOf(message.args), ...fieldsOf(message.kwargs) };
-    request.finish(await command.run(new CommandArguments(values), this.context, request));
+    request.finish(await command.run(new CommandArguments(values), context, request));
   }
 
-  private authenticate(message: Record<string, unknown>): unknown {
-    const { session, users, profiles } = this.context;
+  private authenticate(message: Record<string, unknown>): Profile {
     const credentials = new CommandArguments(message);
-    session.userId = users.authenticate(
-      credentials.text("username"),
-      credentials.text("password"),
-      this.options.localUserMode,
-    );
-    const profile = profiles.defaultOf(session.userId);
-    session.profileId = profile.id;
-    this.webSessions.save(session);
+    return this.signIn(credentials.text("username"), credentials.text("password"));
+  }
+
+  private signIn(name: string, password: string): Profile {
+    const { users, profiles } = this.services;
+    const userId = users.authenticate(name, password, this.options.localUserMode);
+    const profile = profiles.defaultOf(userId);
+    Object.assign(this.session, { userId, profileId: profile.id });
+    this.webSessions.save(this.session);
     return profile;
   }
 
+  private useProfile(id: number): void {
+    this.session.profileId = this.services.profiles.get(id).id;
+    this.webSessions.save(this.session);
+  }
+
   private logout(request: Request): void {
-    const { session } = this.context;
-    this.webSessions.save({ uuid: session.uuid });
-    session.userId = undefined;
-    session.profileId = undefined;
+    Object.assign(this.session, { userId: undefined, profileId: undefined });
+    this.webSessions.save(this.session);
     request.finish(undefined);
   }
-}
-
-function signInLocalUser(session: WebSession, profiles: Profiles): void {
-  session.userId = 1;
-  session.profileId = profiles.defaultOf(1).id;
 }
 
 function fieldsOf(value: unknown): Record<string, unknown> {

@@ -1,18 +1,34 @@
 import type { CommandArguments } from "../arguments";
 import type { Request } from "../request";
+import type { SessionServices } from "../sessions/database-session";
+import type { ModuleSessions } from "../sessions/module-sessions";
+import type { Connections } from "../store/connections";
+import type { Credentials } from "../store/credentials";
+import type { ExecutionHistory } from "../store/execution-history";
+import type { Folders } from "../store/folders";
 import type { Profiles } from "../store/profiles";
 import type { StoreDatabase } from "../store/store";
 import type { Users } from "../store/users";
-import type { WebSession } from "../store/web-sessions";
 
 /** What the commands work with. */
 export interface CommandContext {
   /** Everything that outlives the backend lies here. */
   folder: string;
   store: StoreDatabase;
-  session: WebSession;
+  /** Who is signed in, with the profile in use. */
+  userId: number;
+  profileId: number;
+  useProfile(id: number): void;
   profiles: Profiles;
   users: Users;
+  folders: Folders;
+  connections: Connections;
+  credentials: Credentials;
+  history: ExecutionHistory;
+  /** Starts database sessions. */
+  sessions: SessionServices;
+  /** The page's own sessions, by the ids that it was given. */
+  moduleSessions: ModuleSessions;
 }
 
 /**

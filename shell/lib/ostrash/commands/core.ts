@@ -1,3 +1,6 @@
+import { accessSync, closeSync, constants, openSync, statSync, unlinkSync } from "node:fs";
+import { connect } from "node:net";
+import { resolve } from "node:path";
 import type { CommandFamily } from "./command";
 
 /** What the backend says about itself, files for databases, and whether a server answers. */
@@ -13,4 +16,49 @@ export const core: CommandFamily = {
     server_minor: 1,
     server_patch: 0,
   }),
+
+  validate_path: (args) => {
+    const path = resolve(args.text("path"));
+    if (!statSync(path, { throwIfNoEntry: false })) throw new Error(`"${path}" does not exist.`);
+    accessSync(path, constants.R_OK);
+    return true;
+  },
+
+  /** An empty file is a valid, empty SQLite database. An existing one is never overwritten. */
+  create_file: (args) => {
+    const path = resolve(args.text("path"));
+    closeSync(openSync(path, "wx"));
+  },
+
+  delete_file: (args) => {
+    const path = resolve(args.text("path"));
+    unlinkSync(path);
+  },
+
+  probe_local_connection_endpoint: async (args) => {
+    const kind = args.text("kind");
+    const name = args.text("target");
+    const port = args.optionalNumber("port");
+    const target = kind === "tcp" && port !== undefined ? `${name}:${port}` : name;
+    const problem = await connectionProblem(
+      kind === "tcp" ? { host: name, port: port ?? 3306 } : { path: name },
+    );
+    return { kind, status: problem ? "not reachable" : "reachable", target, message: problem };
+  },
 };
+
+/** Tries to connect. The answer is why it failed, or nothing. */
+function connectionProblem(
+  endpoint: { host: string; port: number } | { path: string },
+): Promise<string | undefined> {
+  return new Promise((resolve) => {
+    const socket = connect(endpoint);
+    const answer = (problem?: string) => {
+      socket.destroy();
+      resolve(problem);
+    };
+    socket.setTimeout(3000, () => answer("No answer within 3 seconds"));
+    socket.once("connect", () => answer());
+    socket.once("error", (error: NodeJS.ErrnoException) => answer(error.message || error.code));
+  });
+}

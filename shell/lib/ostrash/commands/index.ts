@@ -1,10 +1,17 @@
 import type { CommandFamily, CommandFunction } from "./command";
 import { core } from "./core";
+import { db } from "./db";
+import { dbConnections } from "./db-connections";
+import { executionHistory } from "./execution-history";
+import { sqlEditor } from "./sql-editor";
 import { users } from "./users";
 
 /** Every command by family. A new family is a module of its own and a line here. */
 const families: Record<string, CommandFamily> = {
   "gui.core": core,
+  "gui.db": db,
+  "gui.dbConnections": dbConnections,
+  "gui.sqlEditor": { ...sqlEditor, ...executionHistory },
   "gui.users": users,
 };
 

@@ -22,9 +22,7 @@ export const users: CommandFamily = {
   },
   delete_profile: (args, { profiles }) =>
     profiles.remove(args.number("user_id"), args.number("profile_id")),
-  set_current_profile: (args, { profiles, session }) => {
-    session.profileId = profiles.get(args.number("profile_id")).id;
-  },
+  set_current_profile: (args, { useProfile }) => useProfile(args.number("profile_id")),
   get_gui_module_list: () => ["gui.sqlEditor"],
 };
 

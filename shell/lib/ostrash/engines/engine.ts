@@ -95,8 +95,8 @@ export interface ResultSink {
   /** Begins a result set. A statement without one never calls it. */
   columns(columns: ResultColumn[]): void;
   /**
-   * Texts, numbers, big integers, flags and null go out as they are, bytes as base 64. The list is
-   * used up before the call returns, so the engine may fill the same one again.
+   * Texts, numbers, big integers, flags and null go out as they are, bytes as base 64. The sink
+   * keeps the list: hand it a new one for each row.
    */
   row(values: unknown[]): void;
   /** Ends the result set, or the statement that has none. */

@@ -1,1 +1,132 @@
-export function runSessionProcess(): void {}
+import { readSync, writeSync } from "node:fs";
+import { createInterface } from "node:readline";
+import { engines } from "../engines";
+import { type EngineCatalog, EngineError, type EngineSession, errorCode } from "../engines/engine";
+import { PacketWriter } from "./packet-writer";
+import {
+  answerDescriptor,
+  type CallMessage,
+  FrameKind,
+  frame,
+  type HostCalls,
+  type SessionCalls,
+  type SessionMessage,
+  type SessionState,
+} from "./session-channel";
+
+/** Holds one database session and serves the backend's calls until it hangs up. */
+export function runSessionProcess(): void {
+  // The backend decides when a session ends; a Ctrl+C in its terminal reaches it first.
+  process.on("SIGINT", () => {});
+  const lines = createInterface({ input: process.stdin });
+  lines.on("line", (line) => {
+    const { call, args } = JSON.parse(line) as CallMessage;
+    send(answerTo(call, args));
+  });
+  lines.on("close", () => process.exit(0));
+}
+
+let session: EngineSession | undefined;
+
+function answerTo(call: keyof SessionCalls, args: unknown[]): SessionMessage {
+  try {
+    const run = calls[call] as (...args: unknown[]) => unknown;
+    return { result: run(...args), state: stateOf(session) };
+  } catch (error) {
+    const message = error instanceof Error ? error.message : String(error);
+    const code = error instanceof EngineError ? error.code : undefined;
+    return { error: { message, code }, state: stateOf(session) };
+  }
+}
+
+const calls: SessionCalls = {
+  open({ dbType, options, password, sessionId, dataFolder }) {
+    const engine = engines[dbType];
+    if (!engine) throw new Error(`There is no database of the type "${dbType}".`);
+    session = engine.open(
+      { options, password },
+      {
+        sessionId,
+        dataFolder,
+        sessions: () => ask("sessions"),
+        kill: (id, what) => ask("kill", id, what),
+      },
+    );
+    return { info: session.info };
+  },
+  execute(sql, params, packetSize) {
+    const write = (json: string) => writeAll(frame(FrameKind.Packet, json));
+    opened().execute(sql, params, new PacketWriter(packetSize, write, stopCheck()));
+  },
+  explain: (sql, analyze) => opened().explain(sql, analyze),
+  setCurrentSchema: (name) => opened().setCurrentSchema(name),
+  autoCommit: () => opened().autoCommit(),
+  setAutoCommit: (on) => opened().setAutoCommit(on),
+  startTransaction: () => opened().startTransaction(),
+  commit: () => opened().commit(),
+  rollback: () => opened().rollback(),
+  catalog<Name extends keyof EngineCatalog>(name: Name, ...args: Parameters<EngineCatalog[Name]>) {
+    const { catalog } = opened();
+    const list = catalog[name] as (...args: unknown[]) => ReturnType<EngineCatalog[Name]>;
+    return list.apply(catalog, args);
+  },
+  close() {
+    session?.close();
+    session = undefined;
+  },
+};
+
+function opened(): EngineSession {
+  if (!session) throw new EngineError("The session is not open.", errorCode.sessionLost);
+  return session;
+}
+
+function stateOf(session: EngineSession | undefined): SessionState | undefined {
+  if (!session) return undefined;
+  return {
+    currentSchema: session.currentSchema(),
+    autoCommit: session.autoCommit(),
+    inTransaction: session.inTransaction(),
+  };
+}
+
+/** Asks the backend now and then whether the statement is to stop; most calls only read a clock. */
+function stopCheck(): () => void {
+  let next = performance.now() + 100;
+  return () => {
+    if (performance.now() < next) return;
+    if (ask("isStopped")) {
+      throw new EngineError("Query execution was interrupted", errorCode.statementKilled);
+    }
+    next = performance.now() + 100;
+  };
+}
+
+function ask<Name extends keyof HostCalls>(
+  name: Name,
+  ...args: Parameters<HostCalls[Name]>
+): ReturnType<HostCalls[Name]> {
+  send({ ask: name, args });
+  return JSON.parse(readLine(answerDescriptor));
+}
+
+function send(message: SessionMessage): void {
+  writeAll(frame(FrameKind.Message, JSON.stringify(message)));
+}
+
+/** Waits until the backend has taken everything: that keeps a long result from piling up here. */
+function writeAll(bytes: Buffer): void {
+  let written = 0;
+  while (written < bytes.length) written += writeSync(1, bytes, written);
+}
+
+function readLine(descriptor: number): string {
+  const pieces: Buffer[] = [];
+  for (;;) {
+    const piece = Buffer.allocUnsafe(65536);
+    const length = readSync(descriptor, piece);
+    if (length === 0) process.exit(0);
+    pieces.push(piece.subarray(0, length));
+    if (piece[length - 1] === 10) return Buffer.concat(pieces).toString();
+  }
+}

@@ -1,0 +1,43 @@
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import type { CommandContext } from "./commands/command";
+import { ModuleSessions } from "./sessions/module-sessions";
+import { SessionProcessPool } from "./sessions/session-pool";
+import { SessionRegistry } from "./sessions/session-registry";
+import { Connections } from "./store/connections";
+import { Credentials } from "./store/credentials";
+import { ExecutionHistory } from "./store/execution-history";
+import { Folders } from "./store/folders";
+import { Profiles } from "./store/profiles";
+import { openStore } from "./store/store";
+import { Users } from "./store/users";
+
+export type Services = Omit<CommandContext, "userId" | "profileId" | "useProfile">;
+
+/** Opens everything that commands work with, from the files in the configuration folder. */
+export function openServices(folder: string): Services {
+  const store = openStore(folder);
+  const folders = new Folders(store);
+  return {
+    folder,
+    store,
+    folders,
+    profiles: new Profiles(store),
+    users: new Users(store),
+    connections: new Connections(store, (id) => folders.pathOf(id)),
+    credentials: new Credentials(store, folder),
+    history: new ExecutionHistory(store),
+    sessions: {
+      pool: new SessionProcessPool(),
+      registry: new SessionRegistry(),
+      dataFolder: (dbType) => engineFolder(folder, dbType),
+    },
+    moduleSessions: new ModuleSessions(),
+  };
+}
+
+function engineFolder(folder: string, dbType: string): string {
+  const path = join(folder, "engines", dbType.toLowerCase());
+  mkdirSync(path, { recursive: true, mode: 0o700 });
+  return path;
+}

@@ -1,0 +1,5 @@
+import type { Engine } from "./engine";
+import { engine as sqlite } from "./sqlite";
+
+/** The kinds of databases, by the type that a connection record carries. */
+export const engines: Record<string, Engine> = { Sqlite: sqlite };

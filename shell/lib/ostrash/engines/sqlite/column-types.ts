@@ -1,0 +1,45 @@
+import type { ColumnDefinition } from "better-sqlite3";
+import type { ResultColumn } from "../engine";
+
+/**
+ * The columns of a result as the page knows them: by the affinity of the declared type, or by the
+ * first value where nothing is declared.
+ */
+export function reportedColumns(columns: ColumnDefinition[], firstRow: unknown[]): ResultColumn[] {
+  return columns.map(({ name, type }, index) => {
+    const reported = type ? affinityOf(type) : typeOfValue(firstRow[index]);
+    return { name, type: reported, length: lengthOf(type, reported) };
+  });
+}
+
+/** The rules by which SQLite itself reads declared types, in their order. */
+const affinities: [RegExp, string][] = [
+  [/int/i, "integer"],
+  [/char|clob|text/i, "text"],
+  [/blob/i, "bytes"],
+  [/real|floa|doub/i, "real"],
+];
+
+export function affinityOf(declaredType: string): string {
+  return affinities.find(([pattern]) => pattern.test(declaredType))?.[1] ?? "numeric";
+}
+
+function typeOfValue(value: unknown): string {
+  if (typeof value === "bigint") return "integer";
+  if (typeof value === "number") return "real";
+  if (typeof value === "string") return "text";
+  return value instanceof Uint8Array ? "bytes" : "";
+}
+
+const blobLength = 65535;
+
+function lengthOf(declaredType: string | null, reported: string): number {
+  if (reported === "bytes") return blobLength;
+  return Number(/\(\s*(\d+)/.exec(declaredType ?? "")?.[1] ?? 0);
+}
+
+/** SQLite lets a column for bytes hold anything; the page expects bytes in it. */
+export function toBytes(value: unknown): unknown {
+  if (value === null || value instanceof Uint8Array) return value;
+  return Buffer.from(String(value));
+}

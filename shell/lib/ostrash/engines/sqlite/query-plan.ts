@@ -1,0 +1,45 @@
+import type { Database } from "better-sqlite3";
+import type { PlanStep } from "../engine";
+
+interface PlanRow {
+  id: number;
+  parent: number;
+  detail: string;
+}
+
+/** The plan of a statement, from SQLite's own account of it. */
+export function planOf(database: Database, sql: string, analyze: boolean): PlanStep {
+  const statement = database.prepare(`explain query plan ${sql}`);
+  const rows = statement.all() as PlanRow[];
+  const stepsBelow = (parent: number): PlanStep[] =>
+    rows
+      .filter((row) => row.parent === parent)
+      .map((row) => ({ ...describe(row.detail), inputs: stepsBelow(row.id) }));
+  const inputs = stepsBelow(0);
+  return { title: "Result", details: [], inputs, ...(analyze ? measure(database, sql) : {}) };
+}
+
+/** SQLite keeps no times for single steps, so a measured plan tells the whole only. */
+function measure(database: Database, sql: string): Pick<PlanStep, "rows" | "seconds"> {
+  const statement = database.prepare(sql);
+  if (!statement.readonly || !statement.reader) {
+    throw new Error("Only a statement that reads can be run for its plan.");
+  }
+  const start = performance.now();
+  let rows = 0;
+  for (const _ of statement.raw().iterate()) rows++;
+  return { rows, seconds: (performance.now() - start) / 1000 };
+}
+
+function describe(detail: string): Omit<PlanStep, "inputs"> {
+  const access = /^(SCAN|SEARCH) (\S+)(?: AS (\S+))?(?: USING (.*))?$/.exec(detail);
+  if (!access) return { title: sentence(detail), details: [] };
+  const [, kind, subject, , using] = access;
+  const isScan = kind === "SCAN";
+  const title = using ? `${isScan ? "Scan" : "Search"} by index` : "Full table scan";
+  return { title, subject, details: using ? [sentence(using)] : [], expensive: isScan && !using };
+}
+
+function sentence(capitals: string): string {
+  return capitals.replace(/^[A-Z]+/, (word) => word[0] + word.slice(1).toLowerCase());
+}

@@ -1,0 +1,136 @@
+import type { Database } from "better-sqlite3";
+import type { ColumnName, ColumnRecord, EngineCatalog } from "../engine";
+
+interface ColumnRow {
+  name: string;
+  type: string;
+  notnull: 0 | 1;
+  dflt_value: string | null;
+  pk: number;
+}
+
+/** What a SQLite file holds. Kinds of a server that a file lacks have empty lists. */
+export class SqliteCatalog implements EngineCatalog {
+  constructor(private readonly database: Database) {}
+
+  catalogObjects(type: string): string[] {
+    if (type === "Schema") return this.names("select name from pragma_database_list");
+    if (type === "Collation") return this.names("select name from pragma_collation_list");
+    return [];
+  }
+
+  schemaObjects(schema: string, type: string): string[] {
+    if (!["Table", "View", "Trigger"].includes(type)) return [];
+    return this.names(
+      `select name from ${this.master(schema)}
+       where type = ? and name not like 'sqlite\\_%' escape '\\' order by name`,
+      type.toLowerCase(),
+    );
+  }
+
+  tableObjects(schema: string, table: string, type: string): string[] {
+    const columns = this.columnsOf(schema, table);
+    switch (type) {
+      case "Column":
+        return columns.map(({ name }) => name);
+      case "Primary Key":
+        return columns
+          .filter(({ pk }) => pk > 0)
+          .sort((first, second) => first.pk - second.pk)
+          .map(({ name }) => name);
+      case "Index":
+        return this.names("select name from pragma_index_list(?, ?) order by name", table, schema);
+      case "Foreign Key":
+        return this.names(
+          `select 'fk_' || group_concat("from", '_') from pragma_foreign_key_list(?, ?)
+           group by id order by id desc`,
+          table,
+          schema,
+        );
+      case "Trigger":
+        return this.names(
+          `select name from ${this.master(schema)}
+           where type = 'trigger' and tbl_name = ? collate nocase order by name`,
+          table,
+        );
+      default:
+        return [];
+    }
+  }
+
+  tableObject(schema: string, table: string, type: string, name: string): { name: string } {
+    if (type !== "Column") return { name };
+    const [column] = this.columns([{ schema, table, column: name }]);
+    if (!column) throw new Error(`The table "${table}" has no column "${name}".`);
+    return column;
+  }
+
+  columns(names: ColumnName[]): ColumnRecord[] {
+    const tables = new Map<string, Map<string, ColumnRecord>>();
+    return names.flatMap(({ schema, table, column }) => {
+      const key = JSON.stringify([schema, table]);
+      if (!tables.has(key)) tables.set(key, this.describe(schema, table));
+      return tables.get(key)?.get(column.toLowerCase()) ?? [];
+    });
+  }
+
+  routines(): [] {
+    return [];
+  }
+
+  libraries(): [] {
+    return [];
+  }
+
+  private describe(schema: string, table: string): Map<string, ColumnRecord> {
+    const columns = this.columnsOf(schema, table);
+    const keyLength = columns.filter(({ pk }) => pk > 0).length;
+    return new Map(
+      columns.map(({ name, type, notnull, dflt_value, pk }) => {
+        // Such a column is the row's own number, which SQLite gives out when it is left empty.
+        const isRowNumber = pk === 1 && keyLength === 1 && /^integer$/i.test(type);
+        const record: ColumnRecord = {
+          name,
+          type,
+          not_null: notnull,
+          is_pk: pk > 0 ? 1 : 0,
+          auto_increment: isRowNumber ? 1 : 0,
+          default: literalValue(dflt_value),
+        };
+        return [name.toLowerCase(), record];
+      }),
+    );
+  }
+
+  private columnsOf(schema: string, table: string): ColumnRow[] {
+    const rows = this.database
+      .prepare(
+        `select name, type, "notnull", dflt_value, pk from pragma_table_xinfo(?, ?)
+         where hidden <> 1 order by cid`,
+      )
+      .all(table, schema) as ColumnRow[];
+    if (rows.length === 0) throw new Error(`There is no table "${schema}"."${table}".`);
+    return rows;
+  }
+
+  private names(sql: string, ...values: string[]): string[] {
+    return this.database
+      .prepare(sql)
+      .pluck()
+      .all(...values) as string[];
+  }
+
+  private master(schema: string): string {
+    const known = this.catalogObjects("Schema");
+    const name = known.find((name) => name.toLowerCase() === schema.toLowerCase());
+    if (!name) throw new Error(`There is no schema "${schema}".`);
+    return `"${name.replaceAll('"', '""')}".sqlite_master`;
+  }
+}
+
+/** The default as a value where it is written as a text, else as it stands. */
+function literalValue(expression: string | null): string | null {
+  if (expression === null || /^null$/i.test(expression)) return null;
+  const text = /^'((?:[^']|'')*)'$/.exec(expression)?.[1];
+  return text === undefined ? expression : text.replaceAll("''", "'");
+}

@@ -1,0 +1,121 @@
+import type Database from "better-sqlite3";
+import type { EngineInfo, EngineSession, PlanStep, ResultSink } from "../engine";
+import { reportedColumns, toBytes } from "./column-types";
+import { openFile } from "./open-file";
+import { planOf } from "./query-plan";
+import { SqliteCatalog } from "./sqlite-catalog";
+
+/** A session on one SQLite file. */
+export class SqliteSession implements EngineSession {
+  readonly info: EngineInfo;
+  readonly catalog: SqliteCatalog;
+  private readonly database: Database.Database;
+  private implicitTransactions = false;
+
+  constructor(options: Record<string, unknown>) {
+    this.database = openFile(options);
+    this.catalog = new SqliteCatalog(this.database);
+    const version = this.database.prepare("select sqlite_version()").pluck().get() as string;
+    this.info = { version, versionComment: "SQLite", sqlMode: "", edition: "" };
+  }
+
+  execute(sql: string, params: unknown[], sink: ResultSink): void {
+    const statement = this.database.prepare(sql);
+    if (this.implicitTransactions && !this.database.inTransaction && changesData(statement)) {
+      this.startTransaction();
+    }
+    const values = params.map(bindable);
+    if (!statement.reader) {
+      sink.end({ rowsAffected: statement.run(...values).changes });
+      return;
+    }
+    this.readRows(statement, values, sink);
+    sink.end({ rowsAffected: statement.readonly ? 0 : this.changes() });
+  }
+
+  explain(sql: string, analyze: boolean): PlanStep {
+    return planOf(this.database, sql, analyze);
+  }
+
+  /** Names without a schema always mean the file itself, so there is nothing to choose. */
+  currentSchema(): string {
+    return "main";
+  }
+
+  setCurrentSchema(name: string): void {
+    if (name.toLowerCase() !== "main") {
+      throw new Error(`SQLite has no current schema: write "${name}" before the names instead.`);
+    }
+  }
+
+  autoCommit(): boolean {
+    return !this.implicitTransactions;
+  }
+
+  setAutoCommit(on: boolean): void {
+    this.implicitTransactions = !on;
+    if (on && this.database.inTransaction) this.commit();
+  }
+
+  inTransaction(): boolean {
+    return this.database.inTransaction;
+  }
+
+  startTransaction(): void {
+    this.database.exec("begin");
+  }
+
+  /** As on a server, a commit or rollback without a transaction is no error. */
+  commit(): void {
+    if (this.database.inTransaction) this.database.exec("commit");
+  }
+
+  rollback(): void {
+    if (this.database.inTransaction) this.database.exec("rollback");
+  }
+
+  close(): void {
+    this.database.close();
+  }
+
+  private readRows(statement: Database.Statement, values: unknown[], sink: ResultSink): void {
+    // All whole numbers arrive as big integers: ordinary ones would lose digits beyond 2^53.
+    const rows = statement
+      .raw()
+      .safeIntegers()
+      .iterate(...values) as IterableIterator<unknown[]>;
+    let byteColumns: number[] | undefined;
+    for (const row of rows) {
+      if (!byteColumns) byteColumns = sendColumns(statement, row, sink);
+      for (const index of byteColumns) row[index] = toBytes(row[index]);
+      sink.row(row);
+    }
+    if (!byteColumns) sendColumns(statement, [], sink);
+  }
+
+  private changes(): number {
+    return this.database.prepare("select changes()").pluck().get() as number;
+  }
+}
+
+/** Tells the columns, once the first row shows what undeclared ones hold. */
+function sendColumns(statement: Database.Statement, firstRow: unknown[], sink: ResultSink) {
+  const columns = reportedColumns(statement.columns(), firstRow);
+  sink.columns(columns);
+  return columns.flatMap(({ type }, index) => (type === "bytes" ? [index] : []));
+}
+
+/** Statements that cannot run inside a transaction or that control it themselves. */
+const outsideTransactions =
+  /^(?:\s|--[^\n]*\n|\/\*[\s\S]*?\*\/)*(begin|commit|end|rollback|savepoint|release|vacuum|attach|detach|pragma)\b/i;
+
+function changesData(statement: Database.Statement): boolean {
+  return !statement.readonly && !outsideTransactions.test(statement.source);
+}
+
+function bindable(value: unknown): unknown {
+  if (typeof value === "boolean") return value ? 1n : 0n;
+  if (typeof value === "number" && Number.isSafeInteger(value)) return BigInt(value);
+  if (typeof value === "object" && value !== null) return JSON.stringify(value);
+  return value;
+}

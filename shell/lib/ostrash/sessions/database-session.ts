@@ -1,0 +1,288 @@
+import type { ChildProcess } from "node:child_process";
+import {
+  type ConnectionTarget,
+  type EngineCatalog,
+  EngineError,
+  type EngineInfo,
+  errorCode,
+  type SessionRecord,
+} from "../engines/engine";
+import {
+  FrameKind,
+  FrameReader,
+  type HostCalls,
+  type SessionCalls,
+  type SessionMessage,
+  type SessionState,
+} from "./session-channel";
+import type { SessionProcessPool } from "./session-pool";
+import type { SessionRegistry } from "./session-registry";
+
+export interface SessionTarget extends ConnectionTarget {
+  dbType: string;
+}
+
+/** Where sessions come from and meet. */
+export interface SessionServices {
+  pool: SessionProcessPool;
+  registry: SessionRegistry;
+  /** The folder for the files of an engine's server. */
+  dataFolder(dbType: string): string;
+}
+
+/** Takes one result packet as JSON text. A promise holds the session back until it settles. */
+export type PacketReceiver = (json: Buffer[]) => Promise<void> | undefined;
+
+interface RunningCall {
+  name: keyof SessionCalls;
+  onPacket?: PacketReceiver;
+  settle(outcome: { result?: unknown } | { error: Error }): void;
+  stopped: boolean;
+  /** Settled when the call has ended, whatever its outcome. */
+  ended: Promise<unknown>;
+}
+
+/** How long a statement may take to notice that it is to stop, before its process is ended. */
+const stopGrace = 300;
+
+/** The backend's end of one database session, which lives in a process of its own. */
+export class DatabaseSession {
+  info!: EngineInfo;
+  /** Stays the same when the session has to open again. */
+  readonly connectionId: number;
+  private readonly openedAt = Date.now();
+  private process?: ChildProcess;
+  private running?: RunningCall;
+  private statement?: SessionRecord["statement"];
+  private state: SessionState = { currentSchema: "", autoCommit: true, inTransaction: false };
+  /** Calls wait for the one before, so that a stop meets only the statement that runs. */
+  private queue: Promise<unknown> = Promise.resolve();
+
+  private constructor(
+    readonly target: SessionTarget,
+    private readonly services: SessionServices,
+  ) {
+    this.connectionId = services.registry.newId();
+  }
+
+  static async open(target: SessionTarget, services: SessionServices): Promise<DatabaseSession> {
+    const session = new DatabaseSession(target, services);
+    try {
+      await session.connect();
+      return session;
+    } catch (error) {
+      session.end();
+      throw error;
+    }
+  }
+
+  get currentSchema(): string {
+    return this.state.currentSchema;
+  }
+
+  get isBusy(): boolean {
+    return this.running !== undefined;
+  }
+
+  get isOpen(): boolean {
+    return this.process !== undefined;
+  }
+
+  call<Name extends keyof SessionCalls>(
+    name: Name,
+    ...args: Parameters<SessionCalls[Name]>
+  ): Promise<Awaited<ReturnType<SessionCalls[Name]>>> {
+    return this.inTurn(() => this.send(name, args)) as never;
+  }
+
+  catalog<Name extends keyof EngineCatalog>(
+    name: Name,
+    ...args: Parameters<EngineCatalog[Name]>
+  ): Promise<ReturnType<EngineCatalog[Name]>> {
+    return this.inTurn(() => this.send("catalog", [name, ...args])) as never;
+  }
+
+  execute(
+    sql: string,
+    params: unknown[],
+    packetSize: number,
+    onPacket: PacketReceiver,
+  ): Promise<void> {
+    return this.inTurn(async () => {
+      this.statement = { sql, startedAt: Date.now() };
+      try {
+        await this.send("execute", [sql, params, packetSize], onPacket);
+      } finally {
+        this.statement.endedAt = Date.now();
+      }
+    });
+  }
+
+  /**
+   * Stops the running statement. Between two rows it stops by itself and the session goes on; one
+   * that is deep in the engine can only be ended with its process, and the session opens anew.
+   */
+  async stopStatement(): Promise<void> {
+    const call = this.running;
+    if (!call || call.stopped) return;
+    call.stopped = true;
+    await Promise.race([call.ended, new Promise((resolve) => setTimeout(resolve, stopGrace))]);
+    if (this.running !== call) return;
+    const { inTransaction, currentSchema, autoCommit } = this.state;
+    this.abandon();
+    const reopened = this.connect().then(() => this.restore({ currentSchema, autoCommit }));
+    const message = inTransaction
+      ? "Query execution was interrupted. The open transaction was rolled back."
+      : "Query execution was interrupted";
+    // The statement's error waits for the new process, so that the next one finds it.
+    await reopened.catch(() => {});
+    call.settle({ error: new EngineError(message, errorCode.statementKilled) });
+  }
+
+  /** Opens the session again, as after a lost connection. An open transaction is rolled back. */
+  reconnect(): Promise<void> {
+    const { currentSchema, autoCommit } = this.state;
+    this.lose();
+    return this.inTurn(async () => {
+      await this.connect();
+      await this.restore({ currentSchema, autoCommit });
+    });
+  }
+
+  /** Lets the engine close its files, then ends the process. */
+  async close(): Promise<void> {
+    if (this.process && !this.running) await this.call("close").catch(() => {});
+    this.end();
+  }
+
+  /** Ends the session at once; a running statement fails. */
+  end(): void {
+    this.services.registry.remove(this.connectionId);
+    this.lose();
+  }
+
+  record(): SessionRecord {
+    const { currentSchema, inTransaction } = this.state;
+    return {
+      id: this.connectionId,
+      options: this.target.options,
+      currentSchema,
+      inTransaction,
+      openedAt: this.openedAt,
+      statement: this.statement,
+    };
+  }
+
+  private async connect(): Promise<void> {
+    const { pool, registry, dataFolder } = this.services;
+    registry.put(this);
+    const process = pool.take();
+    this.process = process;
+    const frames = new FrameReader((kind, content) => this.receive(process, kind, content));
+    process.stdout?.on("data", (piece: Buffer) => frames.push(piece));
+    process.once("exit", () => {
+      if (this.process === process) this.lose();
+    });
+    const { dbType } = this.target;
+    const start = { ...this.target, sessionId: this.connectionId, dataFolder: dataFolder(dbType) };
+    this.info = ((await this.send("open", [start])) as { info: EngineInfo }).info;
+  }
+
+  private async restore({ currentSchema, autoCommit }: Partial<SessionState>): Promise<void> {
+    if (currentSchema && currentSchema !== this.state.currentSchema) {
+      await this.send("setCurrentSchema", [currentSchema]);
+    }
+    if (autoCommit !== this.state.autoCommit) await this.send("setAutoCommit", [autoCommit]);
+  }
+
+  private inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+    const turn = this.queue.then(work);
+    this.queue = turn.catch(() => {});
+    return turn;
+  }
+
+  private send(name: keyof SessionCalls, args: unknown[], onPacket?: PacketReceiver) {
+    const { process } = this;
+    if (!process) return Promise.reject(lostError());
+    const { promise, resolve, reject } = withResolvers<unknown>();
+    const call: RunningCall = {
+      name,
+      onPacket,
+      stopped: false,
+      ended: promise.catch(() => {}),
+      settle: (outcome) => {
+        if (this.running === call) this.running = undefined;
+        if ("error" in outcome) reject(outcome.error);
+        else resolve(outcome.result);
+      },
+    };
+    this.running = call;
+    process.stdin?.write(`${JSON.stringify({ call: name, args })}\n`);
+    return promise;
+  }
+
+  private receive(process: ChildProcess, kind: FrameKind, content: Buffer[]): void {
+    if (process !== this.process) return;
+    if (kind === FrameKind.Packet) {
+      const slowReader = this.running?.onPacket?.(content);
+      if (slowReader) {
+        process.stdout?.pause();
+        slowReader.finally(() => process.stdout?.resume());
+      }
+      return;
+    }
+    const message = JSON.parse(Buffer.concat(content).toString()) as SessionMessage;
+    if ("ask" in message) {
+      this.answer(process, message.ask, message.args);
+      return;
+    }
+    if (message.state) this.state = message.state;
+    if ("error" in message) this.running?.settle({ error: errorFrom(message.error) });
+    else this.running?.settle({ result: message.result });
+  }
+
+  private async answer(process: ChildProcess, name: keyof HostCalls, args: unknown[]) {
+    const answers: { [Name in keyof HostCalls]: (...args: never[]) => unknown } = {
+      isStopped: () => this.running?.stopped ?? true,
+      sessions: () => this.services.registry.list(this.target.dbType),
+      kill: (id: number, what: "session" | "statement") =>
+        this.services.registry.kill(this.target.dbType, id, what),
+    };
+    const answer = await answers[name](...(args as never[]));
+    (process.stdio[3] as NodeJS.WritableStream).write(`${JSON.stringify(answer)}\n`);
+  }
+
+  /** Ends the process without telling the running call, which its caller settles. */
+  private abandon(): void {
+    const { process } = this;
+    this.process = undefined;
+    this.running = undefined;
+    process?.kill("SIGKILL");
+  }
+
+  private lose(): void {
+    const { running } = this;
+    this.abandon();
+    this.state.inTransaction = false;
+    running?.settle({ error: lostError() });
+  }
+}
+
+function lostError(): EngineError {
+  return new EngineError("Lost connection to the database session", errorCode.sessionLost);
+}
+
+function errorFrom({ message, code }: { message: string; code?: number }): Error {
+  return code === undefined ? new Error(message) : new EngineError(message, code);
+}
+
+/** As `Promise.withResolvers`, which Node 20 lacks. */
+function withResolvers<Value>() {
+  let resolve!: (value: Value) => void;
+  let reject!: (error: Error) => void;
+  const promise = new Promise<Value>((onValue, onError) => {
+    resolve = onValue;
+    reject = onError;
+  });
+  return { promise, resolve, reject };
+}

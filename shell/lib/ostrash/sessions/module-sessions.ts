@@ -1,0 +1,70 @@
+import { randomUUID } from "node:crypto";
+import { EngineError, errorCode } from "../engines/engine";
+import type { DatabaseSession } from "./database-session";
+
+/**
+ * What the page calls a session: an editor or a tool and its database sessions. An editor has two,
+ * so that lists refresh and statements can be ended while a statement of the user runs.
+ */
+export class ModuleSession {
+  readonly id = randomUUID();
+  private editor?: DatabaseSession;
+  private service?: DatabaseSession;
+
+  /** Runs the user's statements. */
+  get editorSession(): DatabaseSession {
+    return this.editor ?? notOpen();
+  }
+
+  /** Runs what the page needs for itself. */
+  get serviceSession(): DatabaseSession {
+    return this.service ?? notOpen();
+  }
+
+  /**
+   * Where the catalogue is read. The editor's own session sees its temporary and uncommitted
+   * objects, so it comes first whenever it is free.
+   */
+  get catalogSession(): DatabaseSession {
+    return this.editor?.isOpen && !this.editor.isBusy ? this.editor : this.serviceSession;
+  }
+
+  async attach(sessions: { editor?: DatabaseSession; service: DatabaseSession }): Promise<void> {
+    await this.close();
+    this.editor = sessions.editor;
+    this.service = sessions.service;
+  }
+
+  async close(): Promise<void> {
+    const open = [this.editor, this.service];
+    this.editor = undefined;
+    this.service = undefined;
+    await Promise.all(open.map((session) => session?.close()));
+  }
+}
+
+export class ModuleSessions {
+  private readonly sessions = new Map<string, ModuleSession>();
+
+  start(): ModuleSession {
+    const session = new ModuleSession();
+    this.sessions.set(session.id, session);
+    return session;
+  }
+
+  get(id: string): ModuleSession {
+    const session = this.sessions.get(id);
+    if (!session) throw new Error(`There is no session "${id}".`);
+    return session;
+  }
+
+  async close(id: string): Promise<void> {
+    const session = this.get(id);
+    this.sessions.delete(id);
+    await session.close();
+  }
+}
+
+function notOpen(): never {
+  throw new EngineError("No connection is open in this session.", errorCode.sessionLost);
+}

@@ -1,0 +1,34 @@
+import type { SessionRecord } from "../engines/engine";
+import type { DatabaseSession } from "./database-session";
+
+/** All open database sessions, so that those of one server can see and end each other. */
+export class SessionRegistry {
+  private readonly sessions = new Map<number, DatabaseSession>();
+  private lastId = 0;
+
+  newId(): number {
+    return ++this.lastId;
+  }
+
+  put(session: DatabaseSession): void {
+    this.sessions.set(session.connectionId, session);
+  }
+
+  remove(id: number): void {
+    this.sessions.delete(id);
+  }
+
+  list(dbType: string): SessionRecord[] {
+    return [...this.sessions.values()]
+      .filter((session) => session.target.dbType === dbType)
+      .map((session) => session.record());
+  }
+
+  async kill(dbType: string, id: number, what: "session" | "statement"): Promise<boolean> {
+    const session = this.sessions.get(id);
+    if (session?.target.dbType !== dbType) return false;
+    if (what === "session") session.end();
+    else await session.stopStatement();
+    return true;
+  }
+}

@@ -1,0 +1,124 @@
+import type { StoreDatabase } from "./store";
+
+/** What the page sends of a connection, keys as on the wire. */
+export interface ConnectionFields {
+  db_type: string;
+  caption: string;
+  description: string;
+  options: Record<string, unknown>;
+  settings: Record<string, unknown>;
+  tags: string[] | null;
+}
+
+export interface StoredConnection extends ConnectionFields {
+  id: number;
+  type: "connection";
+  folder_path: string;
+  folder_path_id: number;
+  /** Its place in the folder. */
+  index: number;
+}
+
+type ConnectionRow = Record<keyof ConnectionFields | "id" | "folder_id" | "position", unknown>;
+
+/** The connections of each profile. */
+export class Connections {
+  constructor(
+    private readonly database: StoreDatabase,
+    private readonly pathOf: (folderId: number) => string,
+  ) {}
+
+  get(id: number): StoredConnection {
+    const row = this.database.prepare("select * from connections where id = ?").get(id);
+    if (!row) throw new Error(`There is no connection with the id ${id}.`);
+    return this.record(row as ConnectionRow);
+  }
+
+  listIn(profileId: number, folderId?: number): StoredConnection[] {
+    const rows = this.database
+      .prepare(
+        `select * from connections where profile_id = ? and (? is null or folder_id = ?)
+         order by folder_id, position, id`,
+      )
+      .all(profileId, folderId ?? null, folderId ?? null);
+    return rows.map((row) => this.record(row as ConnectionRow));
+  }
+
+  add(profileId: number, folderId: number, connection: ConnectionFields): number {
+    const { lastInsertRowid } = this.database
+      .prepare(
+        `insert into connections
+           (profile_id, folder_id, db_type, caption, description, options, settings, tags, position)
+         values (?, ?, ?, ?, ?, ?, ?, ?,
+           (select coalesce(max(position), 0) + 1 from connections where folder_id = ?))`,
+      )
+      .run(profileId, folderId, ...columnsOf(connection), folderId);
+    return Number(lastInsertRowid);
+  }
+
+  /** Stores the fields, and moves the connection when a folder is given. */
+  update(id: number, connection: ConnectionFields, folderId?: number): void {
+    this.get(id);
+    const update = this.database.transaction(() => {
+      this.database
+        .prepare(
+          `update connections set
+             db_type = ?, caption = ?, description = ?, options = ?, settings = ?, tags = ?
+           where id = ?`,
+        )
+        .run(...columnsOf(connection), id);
+      if (folderId !== undefined) this.move(id, folderId);
+    });
+    update();
+  }
+
+  /** To the end of the folder, or before one of its other connections. */
+  move(id: number, folderId: number, beforeId?: number): void {
+    const moved = this.get(id);
+    if (moved.folder_path_id === folderId && beforeId === undefined) return;
+    const place = this.database.transaction(() => {
+      const others = this.database
+        .prepare("select id from connections where folder_id = ? and id <> ? order by position, id")
+        .pluck()
+        .all(folderId, id) as number[];
+      const index = beforeId === undefined ? others.length : others.indexOf(beforeId);
+      if (index < 0) throw new Error(`The folder has no connection with the id ${beforeId}.`);
+      others.splice(index, 0, id);
+      const put = this.database.prepare(
+        "update connections set folder_id = ?, position = ? where id = ?",
+      );
+      others.forEach((other, position) => {
+        put.run(folderId, position + 1, other);
+      });
+    });
+    place();
+  }
+
+  remove(id: number): void {
+    this.get(id);
+    this.database.prepare("delete from connections where id = ?").run(id);
+  }
+
+  private record(row: ConnectionRow): StoredConnection {
+    const folderId = Number(row.folder_id);
+    return {
+      id: Number(row.id),
+      type: "connection",
+      db_type: String(row.db_type),
+      caption: String(row.caption),
+      description: String(row.description),
+      options: JSON.parse(String(row.options)),
+      settings: JSON.parse(String(row.settings)),
+      tags: row.tags === null ? null : JSON.parse(String(row.tags)),
+      folder_path: this.pathOf(folderId),
+      folder_path_id: folderId,
+      index: Number(row.position),
+    };
+  }
+}
+
+function columnsOf(connection: ConnectionFields): unknown[] {
+  const { db_type, caption, description, options, settings, tags } = connection;
+  const stored = [JSON.stringify(options), JSON.stringify(settings)];
+  return [db_type, caption, description, ...stored, tags && JSON.stringify(tags)];
+}

@@ -1,0 +1,78 @@
+import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { StoreDatabase } from "./store";
+
+const nonceLength = 12;
+const tagLength = 16;
+
+/** Passwords of accounts, encrypted with a key in a file that only the user can read. */
+export class Credentials {
+  private readonly key: Buffer;
+
+  constructor(
+    private readonly database: StoreDatabase,
+    folder: string,
+  ) {
+    this.key = keyIn(join(folder, "credentials.key"));
+  }
+
+  set(userId: number, url: string, password: string): void {
+    const nonce = randomBytes(nonceLength);
+    const cipher = createCipheriv("aes-256-gcm", this.key, nonce).setAAD(Buffer.from(url));
+    const text = Buffer.concat([cipher.update(password, "utf8"), cipher.final()]);
+    this.database
+      .prepare("insert or replace into credentials (user_id, url, secret) values (?, ?, ?)")
+      .run(userId, url, Buffer.concat([nonce, cipher.getAuthTag(), text]));
+  }
+
+  get(userId: number, url: string): string | undefined {
+    const secret = this.database
+      .prepare("select secret from credentials where user_id = ? and url = ?")
+      .pluck()
+      .get(userId, url) as Buffer | undefined;
+    return secret && this.decrypt(url, secret);
+  }
+
+  remove(userId: number, url: string): void {
+    this.database.prepare("delete from credentials where user_id = ? and url = ?").run(userId, url);
+  }
+
+  urls(userId: number): string[] {
+    return this.database
+      .prepare("select url from credentials where user_id = ? order by url")
+      .pluck()
+      .all(userId) as string[];
+  }
+
+  /** Undefined for a password stored under a key that is gone: the user is asked again then. */
+  private decrypt(url: string, secret: Buffer): string | undefined {
+    const nonce = secret.subarray(0, nonceLength);
+    const tag = secret.subarray(nonceLength, nonceLength + tagLength);
+    try {
+      const decipher = createDecipheriv("aes-256-gcm", this.key, nonce)
+        .setAAD(Buffer.from(url))
+        .setAuthTag(tag);
+      const text = decipher.update(secret.subarray(nonceLength + tagLength));
+      return Buffer.concat([text, decipher.final()]).toString("utf8");
+    } catch {
+      return undefined;
+    }
+  }
+}
+
+function keyIn(file: string): Buffer {
+  try {
+    writeFileSync(file, randomBytes(32), { flag: "wx", mode: 0o600 });
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+  }
+  return readFileSync(file);
+}
+
+/** The address under which the password of a connection's account is kept. */
+export function credentialUrl(options: Record<string, unknown>): string {
+  const user = options.user ?? "";
+  if (options.socket !== undefined) return `${user}@${options.socket || "localhost"}`;
+  return `${user}@${options.host || "localhost"}:${options.port ?? 3306}`;
+}

@@ -1,0 +1,74 @@
+import type { StoreDatabase } from "./store";
+
+export interface HistoryEntry {
+  /** 0 is the newest. */
+  index: number;
+  code: string;
+  language_id: string;
+  current_timestamp: string;
+}
+
+/** The page reads the whole list after each run, so it must not grow for ever. */
+const longestHistory = 1000;
+
+/** The code that was run in the notebooks of each connection. */
+export class ExecutionHistory {
+  constructor(private readonly database: StoreDatabase) {}
+
+  add(profileId: number, connectionId: number, code: string, languageId: string): void {
+    const add = this.database.transaction(() => {
+      this.database
+        .prepare(
+          `insert into execution_history (profile_id, connection_id, code, language_id, executed_at)
+           values (?, ?, ?, ?, ?)`,
+        )
+        .run(profileId, connectionId, code, languageId, new Date().toISOString());
+      this.database
+        .prepare(
+          `delete from execution_history where id in (
+             select id from execution_history where profile_id = ? and connection_id = ?
+             order by id desc limit -1 offset ?)`,
+        )
+        .run(profileId, connectionId, longestHistory);
+    });
+    add();
+  }
+
+  /** Newest first; with a length of 0 or more, each code is cut to it. */
+  list(profileId: number, connectionId: number, codeLength = -1, language?: string) {
+    const entries = this.database
+      .prepare(
+        `select row_number() over (order by id desc) - 1 as "index", code, language_id,
+           executed_at as current_timestamp
+         from execution_history where profile_id = ? and connection_id = ? order by id desc`,
+      )
+      .all(profileId, connectionId) as HistoryEntry[];
+    return entries
+      .filter((entry) => language === undefined || entry.language_id === language)
+      .map((entry) =>
+        codeLength < 0 ? entry : { ...entry, code: entry.code.slice(0, codeLength) },
+      );
+  }
+
+  get(profileId: number, connectionId: number, index: number): HistoryEntry {
+    const { id: _, ...entry } = this.row(profileId, connectionId, index);
+    return entry;
+  }
+
+  remove(profileId: number, connectionId: number, index: number): void {
+    const { id } = this.row(profileId, connectionId, index);
+    this.database.prepare("delete from execution_history where id = ?").run(id);
+  }
+
+  private row(profileId: number, connectionId: number, index: number) {
+    const row = this.database
+      .prepare(
+        `select id, code, language_id, executed_at as current_timestamp
+         from execution_history where profile_id = ? and connection_id = ?
+         order by id desc limit 1 offset ?`,
+      )
+      .get(profileId, connectionId, Math.max(index, 0));
+    if (!row || index < 0) throw new Error(`The history has no entry ${index}.`);
+    return { ...(row as Omit<HistoryEntry, "index"> & { id: number }), index };
+  }
+}

@@ -1,0 +1,40 @@
+import { createHash } from "node:crypto";
+import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { join, resolve } from "node:path";
+import { rolldown } from "rolldown";
+
+const root = resolve(import.meta.dirname, "../../../..");
+
+/**
+ * Builds the backend from its sources and returns the program's file. Every state of the sources
+ * gets a folder of its own, so tests can run beside each other and beside a new build.
+ */
+export async function buildBackend(): Promise<string> {
+  const bundle = await rolldown({
+    cwd: root,
+    input: { main: join(import.meta.dirname, "../main.ts") },
+    platform: "node",
+    external: /^(?![./]|[a-zA-Z]:)/,
+    logLevel: "warn",
+  });
+  const { output } = await bundle.generate({ format: "esm", entryFileNames: "[name].mjs" });
+  const hash = createHash("sha256");
+  const files = output.map((file) => ({
+    name: file.fileName,
+    content: file.type === "chunk" ? file.code : file.source,
+  }));
+  for (const { name, content } of files) hash.update(name).update(content);
+  const folder = join(root, ".cache", `backend-${hash.digest("hex").slice(0, 16)}`);
+  if (!existsSync(folder)) {
+    const unfinished = `${folder}.${process.pid}`;
+    mkdirSync(unfinished, { recursive: true });
+    for (const { name, content } of files) writeFileSync(join(unfinished, name), content);
+    try {
+      renameSync(unfinished, folder);
+    } catch {
+      // Another test was quicker.
+      rmSync(unfinished, { recursive: true });
+    }
+  }
+  return join(folder, "main.mjs");
+}
