@@ -1,0 +1,168 @@
+import type { DragEvent, KeyboardEvent, MouseEvent, ReactNode, RefObject } from "react";
+import { DragEventType, KeyboardEventType, KeyboardKeys, MouseEventType } from "../base";
+import type { HubEventName } from "../messaging/hub-events";
+import { requisitions } from "../messaging/requisition-hub";
+import { ComponentBase, type ComponentProperties } from "./component-base";
+import type { Orientation } from "./layout";
+import "./button.css";
+
+export interface ButtonProperties extends ComponentProperties {
+  caption?: string;
+  /** A style of its own, e.g. "flat". */
+  appearance?: string;
+  round?: boolean;
+  imageOnly?: boolean;
+  toggled?: boolean;
+  /** Marks the action that Enter stands for in a dialog. */
+  isDefault?: boolean;
+  orientation?: Orientation;
+
+  /** The hub event a click raises, in place of `onClick`. */
+  requestType?: HubEventName;
+  /** Takes the focus when clicked. Otherwise the focus stays where the user is working. */
+  focusOnClick?: boolean;
+  innerRef?: RefObject<HTMLDivElement | null>;
+}
+
+/** A push button, which can also be dragged and dropped on. */
+export class Button extends ComponentBase<ButtonProperties> {
+  /** Drag-enter events without their drag-leave: the pointer also enters the button's children. */
+  private dragInsideCounter = 0;
+
+  constructor(props: ButtonProperties) {
+    super(props);
+
+    this.addHandledProperties(
+      "innerRef",
+      "round",
+      "orientation",
+      "imageOnly",
+      "toggled",
+      "isDefault",
+      "requestType",
+      "disabled",
+      "focusOnClick",
+      "appearance",
+      "style",
+      "caption",
+    );
+
+    this.connectEvents("onKeyDown", "onMouseDown");
+    if (props.requestType) {
+      this.connectEvents("onClick");
+    }
+    if (props.draggable) {
+      this.connectDragEvents();
+    }
+  }
+
+  override render(): ReactNode {
+    const { appearance, caption, children, disabled, imageOnly } = this.props;
+    const { innerRef, isDefault, orientation, round, style, toggled } = this.props;
+
+    return (
+      <div
+        ref={innerRef}
+        role="button"
+        tabIndex={0}
+        aria-disabled={disabled || undefined}
+        aria-pressed={toggled}
+        className={this.getEffectiveClassNames([
+          "button",
+          appearance,
+          this.classFromProperty(round, "round"),
+          this.classFromProperty(imageOnly, "imageOnly"),
+          this.classFromProperty(toggled, "toggled"),
+          this.classFromProperty(disabled, "disabled"),
+          this.classFromProperty(isDefault, "default"),
+        ])}
+        style={{ ...style, flexDirection: orientation }}
+        {...this.unhandledProperties}
+      >
+        {children ?? caption}
+      </div>
+    );
+  }
+
+  protected override handleMouseEvent(type: MouseEventType, event: MouseEvent): boolean {
+    if (type === MouseEventType.Down) {
+      if (this.props.focusOnClick) {
+        (event.currentTarget as HTMLElement).focus();
+      } else {
+        event.preventDefault();
+      }
+    } else if (type === MouseEventType.Click) {
+      if (this.props.requestType) {
+        void requisitions.execute(this.props.requestType);
+
+        return false;
+      }
+      event.stopPropagation();
+    }
+
+    return true;
+  }
+
+  protected override handleKeyboardEvent(type: KeyboardEventType, event: KeyboardEvent): boolean {
+    const activates = event.key === KeyboardKeys.Enter || event.key === KeyboardKeys.Space;
+    if (type !== KeyboardEventType.Down || !activates) {
+      return true;
+    }
+
+    event.preventDefault();
+    event.stopPropagation();
+    if (this.props.requestType) {
+      void requisitions.execute(this.props.requestType);
+    } else {
+      this.props.onClick?.(event, this.props);
+    }
+
+    return false;
+  }
+
+  protected override handleDragEvent(type: DragEventType, event: DragEvent): boolean {
+    if (!event.dataTransfer) {
+      return true;
+    }
+
+    const element = event.currentTarget;
+    if (type === DragEventType.Over) {
+      event.preventDefault();
+
+      return true;
+    }
+
+    event.stopPropagation();
+    switch (type) {
+      case DragEventType.Start: {
+        // Only the types of an entry can be read while the drag is under way.
+        event.dataTransfer.setData(`sourceid:${element.id}`, "");
+        event.dataTransfer.effectAllowed = "move";
+        break;
+      }
+
+      case DragEventType.Enter: {
+        if (this.dragInsideCounter++ === 0) {
+          element.classList.add("dropTarget");
+        }
+        break;
+      }
+
+      case DragEventType.Leave: {
+        if (--this.dragInsideCounter === 0) {
+          element.classList.remove("dropTarget");
+        }
+        break;
+      }
+
+      case DragEventType.Drop: {
+        this.dragInsideCounter = 0;
+        element.classList.remove("dropTarget");
+        event.preventDefault();
+        break;
+      }
+    }
+
+    return true;
+  }
+}

@@ -1,0 +1,177 @@
+import { type CSSProperties, createRef, type ReactNode, type RefObject } from "react";
+import { classNames, type MessageType, type TextAlignment } from "../base";
+import { type AnsiRun, parseAnsiText } from "./ansi-text";
+import { colorizeElement } from "./code-colors";
+import { ComponentBase, type ComponentProperties } from "./component-base";
+import "./label.css";
+
+export interface LabelProperties extends ComponentProperties {
+  /** The text. It wins over the children. */
+  caption?: ReactNode;
+  textAlignment?: TextAlignment;
+  quoted?: boolean;
+  code?: boolean;
+  heading?: boolean;
+  wrap?: boolean;
+  type?: MessageType;
+
+  /** "ansi" for text with colour escape sequences, otherwise the language to highlight. */
+  language?: string;
+  htmlFor?: string;
+  innerRef?: RefObject<HTMLLabelElement | null>;
+}
+
+interface LabelState {
+  /** The coloured runs of the last conversion of an ANSI text. */
+  labelEntries?: ReactNode[];
+}
+
+/** Shows text: plain, with terminal colours or highlighted as code. */
+export class Label extends ComponentBase<LabelProperties, LabelState> {
+  override state: LabelState = {};
+
+  private readonly ownRef = createRef<HTMLLabelElement>();
+
+  constructor(props: LabelProperties) {
+    super(props);
+
+    this.addHandledProperties(
+      "caption",
+      "textAlignment",
+      "quoted",
+      "code",
+      "heading",
+      "wrap",
+      "type",
+      "language",
+      "innerRef",
+      "style",
+    );
+  }
+
+  override componentDidMount(): void {
+    this.convertContent();
+  }
+
+  override componentDidUpdate(previous: LabelProperties): void {
+    if (contentOf(previous) !== contentOf(this.props)) {
+      this.convertContent();
+    }
+  }
+
+  override render(): ReactNode {
+    const { code, heading, language, quoted, style, textAlignment, type, wrap } = this.props;
+    const { labelEntries } = this.state;
+
+    const ansiEntries = language === "ansi" ? labelEntries : undefined;
+    const kinds = ansiEntries ? ansiClasses : plainClasses;
+
+    return (
+      <label
+        ref={this.labelRef}
+        className={this.getEffectiveClassNames([
+          ansiEntries ? "resultText" : "label",
+          this.classFromProperty(type, kinds),
+          this.classFromProperty(quoted, "quote"),
+          this.classFromProperty(code, "code"),
+          this.classFromProperty(heading, "heading"),
+          this.classFromProperty(wrap, "wrap"),
+        ])}
+        style={{ ...style, textAlign: textAlignment }}
+        data-tooltip="expand"
+        data-lang={ansiEntries ? undefined : language}
+        {...this.unhandledProperties}
+      >
+        {ansiEntries ?? contentOf(this.props)}
+      </label>
+    );
+  }
+
+  private get labelRef(): RefObject<HTMLLabelElement | null> {
+    return this.props.innerRef ?? this.ownRef;
+  }
+
+  private convertContent(): void {
+    const { language } = this.props;
+    const content = contentOf(this.props);
+    if (language === "ansi") {
+      this.setState({ labelEntries: parseAnsiText(textOf(content)).map(renderRun) });
+    } else if (language && language !== "text" && this.labelRef.current) {
+      void colorizeElement(this.labelRef.current, language);
+    }
+  }
+}
+
+export interface MessageProperties extends ComponentProperties {
+  type?: MessageType;
+}
+
+/** Frames a message of a kind, e.g. the error under a form. */
+export class Message extends ComponentBase<MessageProperties> {
+  constructor(props: MessageProperties) {
+    super(props);
+
+    this.addHandledProperties("type");
+  }
+
+  override render(): ReactNode {
+    return (
+      <div
+        className={this.getEffectiveClassNames([
+          "message",
+          this.classFromProperty(this.props.type, messageClasses),
+        ])}
+        {...this.unhandledProperties}
+      >
+        {this.props.children}
+      </div>
+    );
+  }
+}
+
+const plainClasses = ["error", "warning", "info", "text", "response"];
+const ansiClasses = [...plainClasses, "success", "log"];
+const messageClasses = ["error", "warning", "info", "response", "interactive"];
+
+function contentOf({ caption, children }: LabelProperties): ReactNode {
+  return caption ?? children;
+}
+
+/** The text of plain content, which may come in pieces. */
+function textOf(content: ReactNode): string {
+  if (Array.isArray(content)) {
+    return content.map(textOf).join("");
+  }
+
+  return typeof content === "boolean" ? "" : String(content ?? "");
+}
+
+function renderRun(run: AnsiRun, index: number): ReactNode {
+  const has = (decoration: AnsiRun["decorations"][number]) => run.decorations.includes(decoration);
+  const [foreground, background] = has("reverse")
+    ? [run.background, run.foreground]
+    : [run.foreground, run.background];
+
+  const style: CSSProperties = {
+    color: foreground && `rgba(${foreground})`,
+    backgroundColor: background && `rgba(${background})`,
+    fontWeight: has("bold") ? "bold" : undefined,
+    fontStyle: has("italic") ? "italic" : undefined,
+    textDecoration:
+      classNames(has("underline") && "underline", has("strikethrough") && "line-through") ||
+      undefined,
+    opacity: has("dim") ? 0.7 : undefined,
+    display: has("hidden") ? "none" : undefined,
+  };
+
+  return (
+    <span
+      key={index}
+      className={classNames(has("bold") && "ansi-bold", has("blink") && "blink") || undefined}
+      style={style}
+      data-tooltip="inherit"
+    >
+      {run.content}
+    </span>
+  );
+}
