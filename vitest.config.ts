@@ -1,5 +1,6 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
+import { testBackend } from "./page/messaging/testing/test-backend.ts";
 
 const chromium = process.env.OSTRA_CHROMIUM ?? "/usr/bin/chromium";
 
@@ -15,6 +16,7 @@ export default defineConfig({
         },
       },
       {
+        plugins: [testBackend()],
         test: {
           name: "page",
           include: ["page/**/*.browser.test.tsx"],
