@@ -6,19 +6,19 @@ import type { Calls, PausedRequest, TargetInfo } from "./protocol";
 
 /** What the browser reports to the shell. */
 export interface BrowserEvents {
-  /** A request of any page, frame or worker, held until it is answered. */
-  request(paused: PausedRequest, asker: Session): void;
+  /** A request of a page, a frame or a worker at any depth, held until it is answered. */
+  request(paused: PausedRequest): void;
   exited(reason: string, code: number): void;
 }
 
-/** One running browser, with a session for each of its pages, frames and workers. */
+/** One running browser, with a session for each page. */
 export class Browser {
-  /** The worker of the helper extension, once it runs. */
-  onHelper?: (session: Session) => void;
+  /** Tells of each worker of an extension: the shell's helper is one. */
+  onExtension?: (worker: Session) => void;
   private readonly sessions = new Map<string, Session>();
-  /** Boot pages that nobody has taken yet, and those who wait for one. */
-  private readonly bootPages: Session[] = [];
-  private readonly waiting = [(page: Session): void => void this.bootPages.push(page)];
+  /** The empty page of the start, until the first window takes it. */
+  private firstPage?: Session;
+  private readonly waiting = [(page: Session): void => this.keepFirstPage(page)];
   private lastOpening: Promise<unknown> = Promise.resolve();
   private readonly pipe: Pipe;
   private running = true;
@@ -62,13 +62,6 @@ export class Browser {
     return opening;
   }
 
-  /** The empty page of the start, which the first window will take. */
-  async peekPage(): Promise<Session> {
-    const page = await this.openPage();
-    this.bootPages.unshift(page);
-    return page;
-  }
-
   /** Ends the browser and all its windows unasked. */
   async close(): Promise<void> {
     if (!this.running) return;
@@ -79,35 +72,55 @@ export class Browser {
     clearTimeout(timer);
   }
 
+  /** Resolves with the empty page of the start, which the first window will take. */
+  private connected!: (page: Session) => void;
+  readonly started = new Promise<Session>((resolve) => {
+    this.connected = resolve;
+  });
+
   private async connect(): Promise<void> {
-    // A company's policy can forbid this way in: then nothing ever answers.
-    const timer = setTimeout(() => this.process.kill("SIGKILL"), 20_000);
-    const started = new Promise<never>((_, reject) => {
+    const failed = new Promise<never>((_, reject) => {
       this.process.once("error", reject);
       this.process.once("exit", () => {
-        reject(new Error(`${this.program} ended before it answered.`));
+        reject(new Error(`The browser ended before it answered: ${this.program}`));
       });
     });
-    started.catch(() => {});
+    failed.catch(() => {});
+    // A company's policy can forbid this way in: then nothing ever answers.
+    const timer = setTimeout(() => this.process.kill("SIGKILL"), 20_000);
     const ready = Promise.all([
       this.call("Target.setDiscoverTargets", { discover: true }),
-      this.call("Target.setAutoAttach", {
-        ...attachAll,
-        filter: [
-          { type: "browser", exclude: true },
-          { type: "browser_ui", exclude: true },
-          { type: "tab", exclude: true },
-          {},
+      this.call("Fetch.enable", {
+        patterns: [
+          { urlPattern: "https://*.localhost/*" },
+          { urlPattern: "*/.shell/payload/*" },
+          { urlPattern: "*", resourceType: "Document" },
         ],
       }),
+      this.call("Target.setAutoAttach", {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: "page" }, { type: "service_worker" }, { exclude: true }],
+      }),
+      this.started,
     ]);
     ready.catch(() => {});
-    await Promise.race([ready, started]);
+    await Promise.race([ready, failed]);
     clearTimeout(timer);
   }
 
+  private keepFirstPage(page: Session): void {
+    this.firstPage = page;
+    page.onEnd = () => {
+      this.firstPage = undefined;
+    };
+    this.connected(page);
+  }
+
   private async nextPage(): Promise<Session> {
-    const ready = this.bootPages.shift();
+    const ready = this.firstPage;
+    this.firstPage = undefined;
     if (ready) return ready;
     const page = new Promise<Session>((resolve) => this.waiting.push(resolve));
     // Without a screen the browser refuses the second start, but makes a clean window by itself.
@@ -131,63 +144,51 @@ export class Browser {
   }
 
   private receive(event: BrowserEvent): void {
-    if (event.method === "Target.attachedToTarget") {
-      const { sessionId, targetInfo } = event.params;
-      const parent = event.sessionId ? this.sessions.get(event.sessionId) : undefined;
-      const session = new Session(sessionId, targetInfo, parent, this.pipe);
-      this.sessions.set(sessionId, session);
-      this.welcome(session).catch(() => {});
-      return;
-    }
-    if (event.method === "Target.detachedFromTarget") {
-      const { sessionId } = event.params;
-      this.pipe.dropSession(sessionId);
-      this.sessions.get(sessionId)?.onEnd?.();
-      this.sessions.delete(sessionId);
-      return;
-    }
-    if (event.method === "Target.targetCrashed") {
-      const { targetId, status, errorCode } = event.params;
-      for (const session of this.sessions.values()) {
-        if (session.target.targetId !== targetId) continue;
-        this.pipe.dropSession(session.id);
-        session.onCrash?.(status, errorCode);
-      }
-      return;
-    }
-    const session = this.sessions.get(event.sessionId ?? "");
-    if (!session) return;
-    if (event.method === "Fetch.requestPaused") this.events.request(event.params, session);
-    else session.onEvent?.(event);
-  }
-
-  /** Everything attached is held at its start, until it has been prepared here. */
-  private async welcome(session: Session): Promise<void> {
-    const { type, url, openerId, targetId } = session.target;
-    const run = () => session.call("Runtime.runIfWaitingForDebugger");
-    if (type === "page" && !url.startsWith("devtools://")) {
-      const taker = openerId ? undefined : this.waiting.shift();
-      if (!taker) {
-        // Nobody here asked for it. Its opener stands still while it is held, so release it too.
-        await Promise.all([this.call("Target.closeTarget", { targetId }), run()]);
+    switch (event.method) {
+      case "Fetch.requestPaused":
+        this.events.request(event.params);
+        return;
+      case "Target.attachedToTarget": {
+        const { sessionId, targetInfo } = event.params;
+        const session = new Session(sessionId, targetInfo, this.pipe);
+        this.sessions.set(sessionId, session);
+        this.welcome(session).catch(() => {});
         return;
       }
-      taker(session);
-      session.onEnd ??= () => {
-        const place = this.bootPages.indexOf(session);
-        if (place >= 0) this.bootPages.splice(place, 1);
-      };
-    } else if (type === "service_worker" && url.startsWith("chrome-extension://")) {
-      await run();
-      this.onHelper?.(session);
-      return;
-    } else if (type !== "page") {
-      await Promise.all([
-        session.call("Fetch.enable", { patterns: [{ urlPattern: appPattern }] }),
-        session.call("Target.setAutoAttach", attachAll),
-      ]).catch(() => {});
+      case "Target.detachedFromTarget": {
+        const { sessionId } = event.params;
+        this.pipe.dropSession(sessionId);
+        const session = this.sessions.get(sessionId);
+        this.sessions.delete(sessionId);
+        session?.onEnd?.();
+        return;
+      }
+      case "Target.targetCrashed": {
+        const { targetId, status, errorCode } = event.params;
+        const session = [...this.sessions.values()].find((each) => each.target === targetId);
+        if (session) this.pipe.dropSession(session.id);
+        session?.onCrash?.(status, errorCode);
+        return;
+      }
+      default:
+        this.sessions.get(event.sessionId ?? "")?.onEvent?.(event);
     }
-    await run();
+  }
+
+  /** Everything attached is held at its start, until it has been looked at here. */
+  private async welcome(session: Session): Promise<void> {
+    const { type, url, openerId } = session.info;
+    const run = session.call("Runtime.runIfWaitingForDebugger");
+    if (type !== "page") {
+      await run;
+      if (url.startsWith("chrome-extension://")) this.onExtension?.(session);
+      return;
+    }
+    if (url.startsWith("devtools://")) return;
+    const taker = openerId ? undefined : this.waiting.shift();
+    if (taker) taker(session);
+    // Nobody here asked for this page.
+    else await this.call("Target.closeTarget", { targetId: session.target });
   }
 
   private onExit(code: number | null, signal: string | null): void {
@@ -200,12 +201,7 @@ export class Browser {
   }
 }
 
-/** Where the pages of `app://` live for the browser. */
-export const appPattern = "https://*.localhost/*";
-
-export const attachAll = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
-
-/** The line to one page, frame or worker. */
+/** The line to one page or to the worker of an extension. */
 export class Session {
   onEvent?: (event: BrowserEvent) => void;
   onCrash?: (status: string, code: number) => void;
@@ -213,11 +209,14 @@ export class Session {
 
   constructor(
     readonly id: string,
-    readonly target: TargetInfo,
-    /** The page of a frame or a worker. */
-    readonly parent: Session | undefined,
+    readonly info: TargetInfo,
     private readonly pipe: Pipe,
   ) {}
+
+  /** The id of the page, which is also that of its main frame. */
+  get target(): string {
+    return this.info.targetId;
+  }
 
   call<Name extends keyof Calls>(method: Name, params: Calls[Name]["params"] = {}) {
     return this.pipe.call(method, params, this.id);

@@ -58,6 +58,8 @@ export async function startChromium(program: string, launch: Launch): Promise<Ch
       "--hide-crash-restore-bubble",
       "--enable-unsafe-extension-debugging",
       "--password-store=basic",
+      // The page asks services at any address, also those that offer no encryption.
+      "--allow-running-insecure-content",
     ],
     { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"] },
   );

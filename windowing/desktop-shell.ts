@@ -2,8 +2,10 @@ import { spawn } from "node:child_process";
 import { EventEmitter } from "node:events";
 import { join } from "node:path";
 import { AppAddresses } from "./app-addresses";
-import { Browser, type Session } from "./browser";
+import { Browser } from "./browser";
+import { Helper } from "./helper";
 import { type Claim, claim } from "./instance";
+import { MenuBar } from "./menu-model";
 import type { PausedRequest } from "./protocol";
 import type {
   FileDialog,
@@ -16,7 +18,7 @@ import type {
   ShellWindow,
   WindowOptions,
 } from "./shell";
-import { BrowserWindow, type SurfaceMessage, type WindowOwner } from "./window";
+import { BrowserWindow, type WindowOwner } from "./window";
 
 export interface ShellOptions {
   /** The name of the program, as window managers and new windows show it. */
@@ -27,6 +29,7 @@ export interface ShellOptions {
 
 export class DesktopShell implements Shell, WindowOwner {
   version = "";
+  readonly menuBar = new MenuBar();
   private readonly emitter = new EventEmitter();
   private readonly addresses = new AppAddresses();
   private readonly handlers = new Map<string, (sender: Sender, payload: unknown) => unknown>();
@@ -37,6 +40,8 @@ export class DesktopShell implements Shell, WindowOwner {
   private dark = false;
   private screens: Rect[] = [];
   private quitting = false;
+  private helper?: Promise<Helper>;
+  private readonly permitted = new Set<string>();
 
   constructor(private readonly options: ShellOptions) {}
 
@@ -63,18 +68,36 @@ export class DesktopShell implements Shell, WindowOwner {
     this.handlers.set(channel, handler);
   }
 
-  setMenu(_items: MenuItem[]): void {}
-
-  async openDialog(_owner: ShellWindow, _dialog: FileDialog): Promise<string[]> {
-    return [];
+  setMenu(items: MenuItem[]): void {
+    if (!this.menuBar.set(items)) return;
+    for (const window of this.windows) window.surface.drawMenuBar();
   }
 
-  async saveDialog(_owner: ShellWindow, _dialog: FileDialog): Promise<string | undefined> {
-    return undefined;
+  openDialog(owner: ShellWindow, dialog: FileDialog): Promise<string[]> {
+    return (owner as BrowserWindow).surface.chooseFiles(dialog, false);
   }
 
-  async messageBox(_owner: ShellWindow | undefined, _box: MessageBox): Promise<number> {
-    return 0;
+  async saveDialog(owner: ShellWindow, dialog: FileDialog): Promise<string | undefined> {
+    const [path] = await (owner as BrowserWindow).surface.chooseFiles(dialog, true);
+    return path;
+  }
+
+  async messageBox(owner: ShellWindow | undefined, box: MessageBox): Promise<number> {
+    if (owner) return (owner as BrowserWindow).surface.ask(box);
+    // Nothing to stand on: the box gets a small window of its own.
+    const window = await this.openWindow({
+      title: box.title,
+      lockTitle: true,
+      ...{ width: 600, height: 320, minWidth: 300, minHeight: 200 },
+      background: this.dark ? "#181818" : "#f6f8fa",
+      bridge: "",
+      onNewWindow() {},
+      allowNavigation: () => false,
+    });
+    window.load(boxAddress);
+    const pressed = await (window as BrowserWindow).surface.ask(box);
+    window.destroy();
+    return pressed;
   }
 
   /** Hands an address to the system's own program for it. */
@@ -129,9 +152,24 @@ export class DesktopShell implements Shell, WindowOwner {
     }
   }
 
-  onSurface(_window: BrowserWindow, message: SurfaceMessage): void {
-    if (typeof message.dark !== "boolean" || message.dark === this.dark) return;
-    this.dark = message.dark;
+  grantPermissions(url: string): void {
+    const { origin } = new URL(url);
+    if (this.permitted.has(origin)) return;
+    this.permitted.add(origin);
+    for (const name of permissions) {
+      this.browser
+        ?.call("Browser.setPermission", { permission: { name }, setting: "granted", origin })
+        .catch(() => {});
+    }
+  }
+
+  async setZoom(windowId: number, factor: number): Promise<void> {
+    await (await this.helper)?.setZoom(windowId, factor);
+  }
+
+  onAppearance(dark: boolean): void {
+    if (dark === this.dark) return;
+    this.dark = dark;
     this.emitter.emit("appearance");
   }
 
@@ -150,14 +188,21 @@ export class DesktopShell implements Shell, WindowOwner {
         page: emptyPage(this.options.name),
       },
       {
-        request: (paused, asker) => this.answer(paused, asker),
+        request: (paused) => this.answer(browser, paused),
         exited: (reason, code) => {
           if (code) this.emitter.emit("processGone", "browser", reason, code);
         },
       },
     );
     this.browser = browser;
-    const page = await browser.peekPage();
+    this.permitted.clear();
+    this.helper = Helper.load(browser, join(userData, "browser-helper"), {
+      moved: (id) => this.windowOf(id)?.onMoved(),
+      zoomed: (id, factor) => this.windowOf(id)?.onZoomed(factor),
+    });
+    // Without it pages keep their size; all else works.
+    this.helper.catch(() => {});
+    const page = await browser.started;
     const [{ product }, { screenInfos }, dark] = await Promise.all([
       browser.call("Browser.getVersion"),
       page.call("Emulation.getScreenInfos"),
@@ -177,12 +222,17 @@ export class DesktopShell implements Shell, WindowOwner {
     return browser;
   }
 
+  private windowOf(id: number): BrowserWindow | undefined {
+    return [...this.windows].find((window) => window.windowId === id);
+  }
+
   /** Requests to the app's own addresses are answered by the host, all others go their way. */
-  private async answer(paused: PausedRequest, asker: Session): Promise<void> {
+  private async answer(browser: Browser, paused: PausedRequest): Promise<void> {
     const { requestId, request, frameId, resourceType, redirectedRequestId } = paused;
-    const window = [...this.windows].find((each) => each.owns(asker));
+    // Frames inside the page and its workers have other numbers.
+    const window = [...this.windows].find((each) => each.isMainFrame(frameId));
     const reply = (status: number, type: string, body: Uint8Array) =>
-      asker.call("Fetch.fulfillRequest", {
+      browser.call("Fetch.fulfillRequest", {
         requestId,
         responseCode: status,
         responseHeaders: [
@@ -192,30 +242,46 @@ export class DesktopShell implements Shell, WindowOwner {
         body,
       });
     try {
-      if (resourceType === "Document" && window?.isMainFrame(frameId)) {
+      if (resourceType === "Document" && window) {
         if (!window.allows(request.url, redirectedRequestId !== undefined)) {
-          await asker.call("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+          await browser.call("Fetch.failRequest", { requestId, errorReason: "Aborted" });
           return;
         }
       }
-      const payload = window?.takePayload(new URL(request.url), frameId);
+      const payload = window?.takePayload(new URL(request.url));
       if (payload) {
         await reply(200, "text/plain;charset=utf-8", payload);
         return;
       }
       const address = this.toApp(request.url);
       if (address === request.url) {
-        await asker.call("Fetch.continueRequest", { requestId });
+        await browser.call("Fetch.continueRequest", { requestId });
+        return;
+      }
+      if (address === boxAddress) {
+        await reply(
+          200,
+          "text/html",
+          Buffer.from('<meta name="color-scheme" content="light dark">'),
+        );
         return;
       }
       const { status, contentType, body } = await this.settings.serve(new URL(address));
       await reply(status, contentType ?? "application/octet-stream", body);
     } catch {
       // The page that asked is gone, or the host could not answer.
-      await asker.call("Fetch.failRequest", { requestId, errorReason: "Failed" }).catch(() => {});
+      await browser.call("Fetch.failRequest", { requestId, errorReason: "Failed" }).catch(() => {});
     }
   }
 }
+
+const boxAddress = "app://message/";
+
+/** The page asks services on this machine and in its network, and copies and pastes. */
+const permissions = ["local-network-access", "local-network", "loopback-network"].concat(
+  "clipboard-read",
+  "clipboard-write",
+);
 
 /**
  * Takes from the app's pages the means to open windows; all else stays as it is. The browser enforces

@@ -14,7 +14,7 @@ export class Geometry {
 
   constructor(
     private readonly browser: Browser,
-    private readonly windowId: number,
+    readonly windowId: number,
     private readonly smallest: { width: number; height: number },
     private readonly onChange: () => void,
   ) {}

@@ -8,7 +8,11 @@ export interface Calls {
   "Browser.getWindowForTarget": Call<object, { windowId: number; bounds: WindowBounds }>;
   "Browser.getWindowBounds": Call<{ windowId: number }, { bounds: WindowBounds }>;
   "Browser.setWindowBounds": Call<{ windowId: number; bounds: Partial<WindowBounds> }>;
-  "Browser.grantPermissions": Call<{ origin: string; permissions: string[] }>;
+  "Browser.setPermission": Call<{
+    permission: { name: string };
+    setting: "granted";
+    origin: string;
+  }>;
   "Emulation.getScreenInfos": Call<object, { screenInfos: ScreenInfo[] }>;
   "Emulation.setDefaultBackgroundColorOverride": Call<{ color: Color }>;
   "Extensions.loadUnpacked": Call<{ path: string }, { id: string }>;
@@ -21,7 +25,14 @@ export interface Calls {
     responseHeaders: Header[];
     body: Uint8Array;
   }>;
-  "Input.dispatchKeyEvent": Call<{ type: "rawKeyDown"; commands: string[] }>;
+  "Input.dispatchKeyEvent": Call<{
+    type: "rawKeyDown" | "keyUp";
+    key: string;
+    code: string;
+    modifiers: number;
+    windowsVirtualKeyCode: number;
+    commands?: string[];
+  }>;
   "Inspector.enable": Call;
   "Page.addScriptToEvaluateOnNewDocument": Call<{ source: string; worldName?: string }>;
   "Page.bringToFront": Call;
@@ -40,7 +51,7 @@ export interface Calls {
     autoAttach: boolean;
     waitForDebuggerOnStart: boolean;
     flatten: boolean;
-    filter?: { type?: string; exclude?: boolean }[];
+    filter: { type?: string; exclude?: boolean }[];
   }>;
   "Target.setDiscoverTargets": Call<{ discover: boolean }>;
 }

@@ -1,10 +1,12 @@
 import { EventEmitter } from "node:events";
 import type { Browser, Session } from "./browser";
-import { appPattern, attachAll } from "./browser";
 import { PageFrames } from "./frames";
 import { Geometry } from "./geometry";
+import type { MenuBar, Role } from "./menu-model";
 import { MessageQueue } from "./messages";
 import { bridgeScript, names, surfaceScript } from "./page/scripts";
+import type { SurfaceMessage } from "./page/surface";
+import { PageSurface } from "./page-surface";
 import type { BrowserEvent } from "./pipe";
 import type { Events } from "./protocol";
 import type { MenuItem, Rect, Sender, ShellWindow, WindowOptions } from "./shell";
@@ -12,30 +14,34 @@ import type { MenuItem, Rect, Sender, ShellWindow, WindowOptions } from "./shell
 /** What a window needs of its shell. */
 export interface WindowOwner {
   readonly version: string;
+  readonly menuBar: MenuBar;
   toBrowser(url: string): string;
   toApp(url: string): string;
+  /** Before a page's first load: it may ask services anywhere and use the clipboard. */
+  grantPermissions(url: string): void;
   onMessage(channel: string, sender: Sender, payload: unknown): unknown;
-  onSurface(window: BrowserWindow, message: SurfaceMessage): void;
+  onAppearance(dark: boolean): void;
   onClosed(window: BrowserWindow): void;
+  setZoom(windowId: number, factor: number): Promise<void>;
+  quit(): void;
 }
-
-/** What the shell's own script in the page tells, each with a name and its details. */
-export type SurfaceMessage = { type: string } & Record<string, unknown>;
 
 /** A window of the browser with one page in it. */
 export class BrowserWindow implements ShellWindow {
   destroyed = false;
+  readonly surface: PageSurface;
   private readonly emitter = new EventEmitter();
   private readonly frames: PageFrames;
   private geometry!: Geometry;
   /** The document that the host speaks to; none while a new one is on its way. */
   private document?: { contextId: string; queue: MessageQueue };
   private early: [channel: string, payload: unknown][] = [];
+  private surfaceContext?: string;
   /** The page is being replaced, so its question whether to leave is not about the window. */
   private navigating = false;
   /** The address that the host itself is loading. */
   private loading?: string;
-  private title: string;
+  private zoomFactor = 1;
 
   constructor(
     private readonly owner: WindowOwner,
@@ -43,50 +49,56 @@ export class BrowserWindow implements ShellWindow {
     private readonly session: Session,
     private readonly options: WindowOptions,
   ) {
-    this.frames = new PageFrames(session.target.targetId);
-    this.title = options.title;
+    this.frames = new PageFrames(session.target);
+    this.surface = new PageSurface(
+      options.menuBar ? owner.menuBar : undefined,
+      (expression) => this.evaluate(expression, this.surfaceContext).catch(() => {}),
+      (item) => this.choose(item),
+    );
+    this.surface.setTitle(options.title, options.lockTitle ?? false);
     session.onEvent = (event) => this.receive(event);
     session.onCrash = (reason, code) => this.onCrash(reason, code);
     session.onEnd = () => this.onClosed();
   }
 
+  get windowId(): number {
+    return this.geometry.windowId;
+  }
+
   /** Makes the page ready for its first address. */
   async prepare(): Promise<void> {
     const { session, options } = this;
-    const patterns = [{ urlPattern: appPattern }, { urlPattern: "*", resourceType: "Document" }];
-    const windowOf = session.call("Browser.getWindowForTarget");
-    await Promise.all([
+    const mac = process.platform === "darwin";
+    const open = process.env.OSTRA_TEST_BROWSER === "1";
+    const { surfaceWorld: worldName, surfaceBinding } = names;
+    const [{ windowId }] = await Promise.all([
+      session.call("Browser.getWindowForTarget"),
       session.call("Page.enable"),
       session.call("Runtime.enable"),
       session.call("Inspector.enable"),
-      session.call("Fetch.enable", { patterns }),
       session.call("Runtime.addBinding", { name: names.binding }),
-      session.call("Runtime.addBinding", {
-        name: names.surfaceBinding,
-        executionContextName: names.surfaceWorld,
-      }),
+      session.call("Runtime.addBinding", { name: surfaceBinding, executionContextName: worldName }),
       session.call("Page.addScriptToEvaluateOnNewDocument", {
         source: bridgeScript(this.owner.version, options.bridge),
       }),
       session.call("Page.addScriptToEvaluateOnNewDocument", {
-        source: surfaceScript(),
-        worldName: names.surfaceWorld,
+        source: surfaceScript(mac, open),
+        worldName,
       }),
-      session.call("Target.setAutoAttach", attachAll),
+      // Else the window is white until the page has its colours.
       session.call("Emulation.setDefaultBackgroundColorOverride", {
         color: colorOf(options.background),
       }),
     ]);
-    const { windowId } = await windowOf;
-    const smallest = { width: options.minWidth, height: options.minHeight };
-    this.geometry = new Geometry(this.browser, windowId, smallest, () => {
+    const { minWidth: width, minHeight: height } = options;
+    this.geometry = new Geometry(this.browser, windowId, { width, height }, () => {
       this.emitter.emit("changed");
     });
     await this.geometry.place({
       x: options.x,
       y: options.y,
-      width: Math.max(options.width, options.minWidth),
-      height: Math.max(options.height, options.minHeight),
+      width: Math.max(options.width, width),
+      height: Math.max(options.height, height),
     });
     await this.geometry.read();
     if (options.maximized) await this.geometry.setState("maximized");
@@ -94,16 +106,18 @@ export class BrowserWindow implements ShellWindow {
 
   async load(url: string): Promise<void> {
     const address = this.owner.toBrowser(url);
+    this.owner.grantPermissions(address);
     const loaded = new Promise<void>((resolve) => {
-      this.emitter.once("loaded", resolve);
-      this.emitter.once("loadFailed", () => resolve());
-      this.emitter.once("closed", resolve);
+      for (const event of ["loaded", "loadFailed", "pageGone", "closed"]) {
+        this.emitter.once(event, () => resolve());
+      }
     });
     this.navigating = true;
     this.loading = address;
     const { errorText } = await this.session.call("Page.navigate", { url: address });
     this.loading = undefined;
     if (errorText) this.onLoadFailed(errorText, url);
+    // Otherwise "back" would lead to the empty page of the start.
     else this.session.call("Page.resetNavigationHistory").catch(() => {});
     await loaded;
   }
@@ -115,14 +129,14 @@ export class BrowserWindow implements ShellWindow {
   }
 
   close(): void {
-    this.ask();
+    void this.ask();
   }
 
-  /** False when a listener has stopped the close. */
+  /** Runs the "close" listeners; false when one of them has stopped the close. */
   async ask(): Promise<boolean> {
-    if (this.destroyed) return true;
-    // The listeners want to keep the last place of the window.
+    // They want to keep the last place of the window.
     await this.geometry.read().catch(() => {});
+    if (this.destroyed) return true;
     let stopped = false;
     this.emitter.emit("close", () => {
       stopped = true;
@@ -133,8 +147,7 @@ export class BrowserWindow implements ShellWindow {
 
   destroy(): void {
     if (this.destroyed) return;
-    const { targetId } = this.session.target;
-    this.browser.call("Target.closeTarget", { targetId }).catch(() => {});
+    this.browser.call("Target.closeTarget", { targetId: this.session.target }).catch(() => {});
   }
 
   show(): void {
@@ -146,15 +159,19 @@ export class BrowserWindow implements ShellWindow {
   }
 
   restore(): void {
-    this.geometry.setState("normal").catch(() => {});
+    this.setState("normal");
   }
 
   maximize(): void {
-    this.geometry.setState("maximized").catch(() => {});
+    this.setState("maximized");
   }
 
   setTitle(title: string): void {
-    this.title = title;
+    if (this.options.lockTitle) this.surface.setTitle(title, true);
+    else
+      this.evaluate(`document.title = ${JSON.stringify(title)}`, this.surfaceContext).catch(
+        () => {},
+      );
   }
 
   bounds(): Rect {
@@ -162,6 +179,7 @@ export class BrowserWindow implements ShellWindow {
   }
 
   contentBounds(): Rect {
+    // The browser counts without the frame that the window manager draws.
     return this.geometry.bounds;
   }
 
@@ -174,13 +192,27 @@ export class BrowserWindow implements ShellWindow {
   }
 
   zoom(): number {
-    return 1;
+    return this.zoomFactor;
   }
 
-  setZoom(_factor: number): void {}
+  setZoom(factor: number): void {
+    if (factor === this.zoomFactor) return;
+    this.onZoomed(factor);
+    this.applyZoom();
+  }
 
-  popup(_items: MenuItem[]): { close(): void } {
-    return { close() {} };
+  /** The browser forgets the zoom with each new page. */
+  applyZoom(): void {
+    this.owner.setZoom(this.windowId, this.zoomFactor).catch(() => {});
+  }
+
+  popup(
+    items: MenuItem[],
+    at?: { x: number; y: number; item?: number },
+    closed?: () => void,
+  ): { close(): void } {
+    const place = at && { ...at, x: at.x / this.zoomFactor, y: at.y / this.zoomFactor };
+    return this.surface.popup(items, place ?? {}, closed);
   }
 
   // biome-ignore lint/suspicious/noExplicitAny: the interface tells what each listener gets.
@@ -188,12 +220,8 @@ export class BrowserWindow implements ShellWindow {
     this.emitter.on(event, listener);
   }
 
-  /** A request of this page or of a frame or worker in it, when the shell itself has the answer. */
-  takePayload(url: URL, frameId: string): Buffer | undefined {
-    // Only the page's own document: a foreign frame could otherwise swallow what is meant for it.
-    if (frameId !== this.session.target.targetId) return undefined;
-    if (!url.pathname.startsWith(names.longPayloads)) return undefined;
-    return this.document?.queue.take(Number(url.pathname.slice(names.longPayloads.length)));
+  isMainFrame(frameId: string): boolean {
+    return frameId === this.session.target;
   }
 
   /** Whether the main frame may go to this address. */
@@ -202,15 +230,24 @@ export class BrowserWindow implements ShellWindow {
     return this.options.allowNavigation(this.owner.toApp(url), redirect);
   }
 
-  owns(session: Session): boolean {
-    return session === this.session;
+  /** A long payload that the page has come for. */
+  takePayload(url: URL): Buffer | undefined {
+    if (!url.pathname.startsWith(names.longPayloads)) return undefined;
+    return this.document?.queue.take(Number(url.pathname.slice(names.longPayloads.length)));
   }
 
-  isMainFrame(frameId: string): boolean {
-    return frameId === this.session.target.targetId;
+  onMoved(): void {
+    this.geometry.touch();
+  }
+
+  onZoomed(factor: number): void {
+    if (factor === this.zoomFactor) return;
+    this.zoomFactor = factor;
+    this.emitter.emit("changed");
   }
 
   private receive(event: BrowserEvent): void {
+    // The browser shows its own question until it has an answer: nothing may come before this.
     if (event.method === "Page.javascriptDialogOpening") {
       this.onPageDialog(event.params.type);
       return;
@@ -222,16 +259,22 @@ export class BrowserWindow implements ShellWindow {
         break;
       case "Runtime.executionContextsCleared":
         this.document = undefined;
+        this.surface.disconnect();
         break;
       case "Page.frameRequestedNavigation":
       case "Page.frameStartedNavigating":
         if (this.isMainFrame(event.params.frameId)) this.navigating = true;
         break;
+      case "Page.frameStoppedLoading":
+        if (this.isMainFrame(event.params.frameId)) this.navigating = false;
+        break;
       case "Page.frameNavigated":
-        if (this.isMainFrame(event.params.frame.id)) this.navigating = false;
+        if (!this.isMainFrame(event.params.frame.id)) break;
+        this.navigating = false;
+        if (this.zoomFactor !== 1) this.applyZoom();
         break;
       case "Page.loadEventFired":
-        this.emitter.emit("loaded");
+        if (this.document) this.emitter.emit("loaded");
         break;
       case "Page.windowOpen":
         this.options.onNewWindow(this.owner.toApp(event.params.url));
@@ -240,21 +283,13 @@ export class BrowserWindow implements ShellWindow {
         this.onConsole(event.params);
         break;
       case "Runtime.exceptionThrown": {
-        const { text, url, lineNumber, exception } = event.params.exceptionDetails;
-        const source = this.owner.toApp(url ?? "");
-        this.emitter.emit(
-          "console",
-          "error",
-          source,
-          lineNumber + 1,
-          exception?.description ?? text,
-        );
+        const { text, url = "", lineNumber, exception } = event.params.exceptionDetails;
+        this.tellConsole("error", url, lineNumber, exception?.description ?? text);
         break;
       }
     }
   }
 
-  /** The browser draws its own question until it has an answer, so answer first and think then. */
   private onPageDialog(type: string): void {
     if (type !== "beforeunload") return;
     const accept = this.navigating;
@@ -265,19 +300,19 @@ export class BrowserWindow implements ShellWindow {
   private onCall({ name, payload, executionContextId }: Events["Runtime.bindingCalled"]): void {
     const speaker = this.frames.speaker(executionContextId);
     if (!speaker) return;
+    const { contextId, mainFrame } = speaker;
     if (name === names.surfaceBinding) {
-      this.onSurface(JSON.parse(payload));
+      this.onSurface(contextId, JSON.parse(payload));
       return;
     }
     if (payload === "ready") {
-      this.welcomeDocument(speaker.contextId);
+      if (mainFrame) this.welcomeDocument(contextId);
       return;
     }
     const [channel, request, content] = JSON.parse(payload) as [string, number, unknown];
-    const { mainFrame } = speaker;
     const sender = { window: this, frameUrl: this.owner.toApp(speaker.frameUrl), mainFrame };
     // A reloaded page must not get the answers meant for the one before.
-    const asker = this.document?.contextId === speaker.contextId ? this.document : undefined;
+    const asker = this.document?.contextId === contextId ? this.document : undefined;
     const answer = this.owner.onMessage(channel, sender, content);
     if (!request) return;
     Promise.resolve(answer).then(
@@ -288,32 +323,97 @@ export class BrowserWindow implements ShellWindow {
   }
 
   private welcomeDocument(contextId: string): void {
-    const deliver = (deliveries: unknown) =>
-      this.session.call("Runtime.evaluate", {
-        expression: `${names.receiver}(${JSON.stringify(deliveries)})`,
-        uniqueContextId: contextId,
-        silent: true,
-      });
-    this.document = { contextId, queue: new MessageQueue(deliver) };
-    for (const [channel, payload] of this.early) this.document.queue.push(channel, payload);
+    const queue = new MessageQueue((deliveries) =>
+      this.evaluate(`${names.receiver}(${JSON.stringify(deliveries)})`, contextId),
+    );
+    this.document = { contextId, queue };
+    for (const [channel, payload] of this.early) queue.push(channel, payload);
     this.early = [];
   }
 
-  private onSurface(message: SurfaceMessage): void {
-    if (message.type === "ready") {
-      // The browser asks a page whether to close it only after the user has done something there.
-      this.session.call("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
+  private onSurface(contextId: string, message: SurfaceMessage): void {
+    switch (message.type) {
+      case "ready":
+        this.surfaceContext = contextId;
+        // The browser asks a page before it closes only when the user has done something there.
+        this.session
+          .call("Runtime.evaluate", { expression: "0", userGesture: true })
+          .catch(() => {});
+        this.surface.connect();
+        this.owner.onAppearance(message.dark);
+        break;
+      case "appearance":
+        this.owner.onAppearance(message.dark);
+        break;
+      case "openOutside":
+        this.options.onNewWindow(this.owner.toApp(message.url));
+        break;
+      default:
+        this.surface.receive(message);
     }
-    if (message.type === "openOutside") {
-      this.options.onNewWindow(this.owner.toApp(message.url as string));
+  }
+
+  /** A menu item of the host's own, or one of the ready-made. */
+  private choose(item: MenuItem): void {
+    if (item.role) this.runRole(item.role);
+    item.click?.();
+  }
+
+  private runRole(role: Role): void {
+    switch (role) {
+      case "minimize":
+        this.setState("minimized");
+        break;
+      case "fullScreen":
+        this.setState(this.state() === "fullscreen" ? "normal" : "fullscreen");
+        break;
+      case "close":
+        this.close();
+        break;
+      case "quit":
+        this.owner.quit();
+        break;
+      case "devTools":
+        this.browser.call("Target.openDevTools", { targetId: this.session.target }).catch(() => {});
+        break;
+      default:
+        this.pressEditKey(role);
     }
-    this.owner.onSurface(this, message);
+  }
+
+  /**
+   * Edits as if the user had pressed the keys for it: an editor that has its own undo or paste gets
+   * the keys first, and a plain text field follows the command.
+   */
+  private pressEditKey(role: EditRole): void {
+    const { key, code, keyCode, shift = false } = editKeys[role];
+    const command = process.platform === "darwin" ? 4 : 2;
+    const modifiers = role === "delete" ? 0 : command + (shift ? 8 : 0);
+    const press = { key, code, modifiers, windowsVirtualKeyCode: keyCode };
+    this.session
+      .call("Input.dispatchKeyEvent", { type: "rawKeyDown", ...press, commands: [role] })
+      .catch(() => {});
+    this.session.call("Input.dispatchKeyEvent", { type: "keyUp", ...press }).catch(() => {});
+  }
+
+  private setState(state: ReturnType<ShellWindow["state"]>): void {
+    this.geometry.setState(state).catch(() => {});
+  }
+
+  private async evaluate(expression: string, uniqueContextId: string | undefined): Promise<void> {
+    if (!uniqueContextId) return;
+    const call = { expression, uniqueContextId, silent: true };
+    await this.session.call("Runtime.evaluate", call);
   }
 
   private onConsole({ type, args, stackTrace }: Events["Runtime.consoleAPICalled"]): void {
     const text = args.map(({ value, description }) => description ?? String(value)).join(" ");
     const { url = "", lineNumber = -1 } = stackTrace?.callFrames[0] ?? {};
-    this.emitter.emit("console", type, this.owner.toApp(url), lineNumber + 1, text);
+    this.tellConsole(type, url, lineNumber, text);
+  }
+
+  private tellConsole(level: string, url: string, line: number, text: string): void {
+    this.emitter.emit("console", level, this.owner.toApp(url), line + 1, text);
   }
 
   private onLoadFailed(text: string, url: string): void {
@@ -323,16 +423,31 @@ export class BrowserWindow implements ShellWindow {
 
   private onCrash(reason: string, code: number): void {
     this.document = undefined;
+    this.surface.disconnect();
     this.emitter.emit("pageGone", reason, code);
   }
 
   private onClosed(): void {
     this.destroyed = true;
     this.geometry?.stop();
+    this.surface.end();
     this.emitter.emit("closed");
     this.owner.onClosed(this);
   }
 }
+
+type EditRole = Extract<Role, "undo" | "redo" | "cut" | "copy" | "paste" | "delete" | "selectAll">;
+
+const editKeys: Record<EditRole, { key: string; code: string; keyCode: number; shift?: boolean }> =
+  {
+    undo: { key: "z", code: "KeyZ", keyCode: 90 },
+    redo: { key: "Z", code: "KeyZ", keyCode: 90, shift: true },
+    cut: { key: "x", code: "KeyX", keyCode: 88 },
+    copy: { key: "c", code: "KeyC", keyCode: 67 },
+    paste: { key: "v", code: "KeyV", keyCode: 86 },
+    delete: { key: "Delete", code: "Delete", keyCode: 46 },
+    selectAll: { key: "a", code: "KeyA", keyCode: 65 },
+  };
 
 /** The browser's numbers for the failures that a page meets in practice. */
 const errorCodes: Record<string, number> = {
@@ -345,9 +460,8 @@ const errorCodes: Record<string, number> = {
   "net::ERR_ADDRESS_UNREACHABLE": -109,
 };
 
+/** Reads "#rrggbb". */
 function colorOf(text: string): { r: number; g: number; b: number } {
-  const [r, g, b] = (/^#(..)(..)(..)$/.exec(text) ?? [0, "ff", "ff", "ff"])
-    .slice(1)
-    .map((part) => Number.parseInt(String(part), 16));
-  return { r, g, b };
+  const value = Number.parseInt(text.slice(1), 16);
+  return { r: value >> 16, g: (value >> 8) & 255, b: value & 255 };
 }

@@ -1,8 +1,10 @@
+import type { SurfaceMessage } from "./surface";
+
 /**
- * Keeps the page in its window: it asks before it is left, and links that would open a browser tab are
- * handed to the host instead. Runs in the page, as text.
+ * Keeps the page in its window: it asks before it is left, links that would open a browser tab are
+ * handed to the host, and the browser's own menu does not show.
  */
-export function guardPage(openOutside: (url: string) => void): void {
+export function guardPage(tell: (message: SurfaceMessage) => void): void {
   // The host answers the question at once; without it the window would close unasked.
   addEventListener("beforeunload", (event) => event.preventDefault());
 
@@ -19,10 +21,23 @@ export function guardPage(openOutside: (url: string) => void): void {
         : event.ctrlKey || event.metaKey || event.shiftKey || target === "_blank";
     if (!newWindow) return;
     event.preventDefault();
-    openOutside(href);
+    tell({ type: "openOutside", url: href });
   };
   addEventListener("click", onLink);
   addEventListener("auxclick", onLink);
+
+  addEventListener("contextmenu", (event) => {
+    if (event.defaultPrevented || !event.isTrusted) return;
+    event.preventDefault();
+    const [target] = event.composedPath();
+    const editable =
+      (target instanceof HTMLElement && target.isContentEditable) ||
+      (target instanceof Element &&
+        target.matches("textarea, input:not([type]), input[type=text]"));
+    const selected = editable || !getSelection()?.isCollapsed;
+    if (!selected) return;
+    tell({ type: "editMenu", x: event.clientX, y: event.clientY, editable, selected });
+  });
 
   // A file dropped beside the places made for it would replace the page.
   const refuseDrop = (event: DragEvent): void => {

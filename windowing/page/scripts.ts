@@ -1,5 +1,13 @@
+import { createDialogs } from "./dialogs";
+import { createDraw, iconPaths } from "./draw";
+import { createFileDialogs } from "./file-dialog";
 import { guardPage } from "./guards";
+import { isPressed, runMenuKeys } from "./keys";
+import { createMenus } from "./menus";
 import { connectPort, type PortNames } from "./port";
+import { createStage } from "./stage";
+import { barHeight, pageStyles, styles } from "./styles";
+import { createSurface } from "./surface";
 
 /** Names that host and page agree on. */
 export const names = {
@@ -9,6 +17,7 @@ export const names = {
   /** The shell's own scripts live in a world that the page's scripts cannot reach. */
   surfaceWorld: "shell",
   surfaceBinding: "tellShell",
+  surface: "shellSurface",
 } as const;
 
 /** The script that gives the page its bridge, before any script of its own. */
@@ -18,14 +27,19 @@ export function bridgeScript(version: string, bridge: string): string {
   return `(${connectPort})(${JSON.stringify(settings)}, (port) => {\n${bridge}\n})`;
 }
 
-/** The script of the shell's own world. */
-export function surfaceScript(): string {
-  return `(() => {
-    if (self !== top || !location.protocol.startsWith("http")) return;
-    const tell = (type, details) => ${names.surfaceBinding}(JSON.stringify({ type, ...details }));
-    (${guardPage})((url) => tell("openOutside", { url }));
-    const dark = matchMedia("(prefers-color-scheme: dark)");
-    dark.addEventListener("change", () => tell("appearance", { dark: dark.matches }));
-    tell("ready", { dark: dark.matches });
-  })()`;
+/** The script of the shell's own world: menus, dialogs, keys and guards. */
+export function surfaceScript(mac: boolean, open: boolean): string {
+  const settings = { mac, open, styles, pageStyles, barHeight, iconPaths };
+  const parts = {
+    ...{ createDraw, createStage, createMenus, createDialogs, createFileDialogs },
+    ...{ guardPage, runMenuKeys, isPressed },
+  };
+  const texts = Object.entries(parts).map(([name, part]) => `${name}: ${part}`);
+  return `if (self === top && location.protocol.startsWith("http")) {
+    globalThis.${names.surface} = (${createSurface})(
+      ${JSON.stringify(settings)},
+      { ${texts.join(",\n")} },
+      (message) => ${names.surfaceBinding}(JSON.stringify(message)),
+    );
+  }`;
 }

@@ -1,0 +1,154 @@
+import { mkdir, readdir, stat } from "node:fs/promises";
+import { homedir } from "node:os";
+import { basename, dirname, extname, join, resolve } from "node:path";
+import type {
+  DrawnFileDialog,
+  FileDialogAnswer,
+  FileDialogRequest,
+  FolderEntry,
+  FolderListing,
+} from "./page/file-dialog";
+import type { FileDialog } from "./shell";
+
+/** The host's half of a file dialog: it reads the folders and decides what a choice means. */
+export class FileChooser {
+  constructor(
+    private readonly dialog: FileDialog,
+    private readonly saving: boolean,
+    private readonly finish: (paths: string[]) => void,
+  ) {}
+
+  /** What the page draws at first. */
+  async drawn(id: number): Promise<DrawnFileDialog> {
+    const { title, button, start, filters = [], files = true, folders, many } = this.dialog;
+    return {
+      id,
+      saving: this.saving,
+      title: title || (this.saving ? "Save" : "Open"),
+      button: button || (this.saving ? "Save" : "Open"),
+      name: this.saving && start && !(await isFolder(start)) ? basename(start) : "",
+      filters,
+      files,
+      folders: folders ?? false,
+      many: many ?? false,
+      places: await places(),
+    };
+  }
+
+  /** The folder of the start path; a file that is there already is marked. */
+  async start(): Promise<FileDialogAnswer> {
+    const start = resolvePath(homedir(), this.dialog.start ?? "");
+    if (await isFolder(start)) return { listing: await listFolder(start) };
+    const folder = await nearestFolder(dirname(start));
+    return { listing: await listFolder(folder), mark: basename(start) };
+  }
+
+  async answer(request: FileDialogRequest): Promise<FileDialogAnswer> {
+    try {
+      switch (request.type) {
+        case "list":
+          return { listing: await listFolder(resolvePath(homedir(), request.path)) };
+        case "makeFolder":
+          await mkdir(join(request.path, request.name));
+          return { listing: await listFolder(request.path), mark: request.name };
+        case "cancel":
+          this.finish([]);
+          return { done: true };
+        case "accept":
+          return this.saving ? await this.save(request) : await this.open(request);
+      }
+    } catch (error) {
+      return { error: sentenceOf(error as NodeJS.ErrnoException) };
+    }
+  }
+
+  private async open(request: Accept): Promise<FileDialogAnswer> {
+    const { files = true, folders = false } = this.dialog;
+    const paths = request.names.map((name) => resolvePath(request.path, name));
+    if (!paths.length && folders) paths.push(request.path);
+    const kinds = await Promise.all(paths.map(isFolder));
+    if (!folders && paths.length === 1 && kinds[0]) return { listing: await listFolder(paths[0]) };
+    const chosen = paths.filter((_, index) => (kinds[index] ? folders : files));
+    if (!chosen.length) return { error: folders ? "Choose a folder." : "Choose a file." };
+    this.finish(chosen);
+    return { done: true };
+  }
+
+  private async save(request: Accept): Promise<FileDialogAnswer> {
+    const [name] = request.names;
+    if (!name) return { error: "Enter a name for the file." };
+    let path = resolvePath(request.path, name);
+    if (await isFolder(path)) return { listing: await listFolder(path) };
+    const ending = this.dialog.filters?.[request.filter]?.extensions[0];
+    if (ending && ending !== "*" && !extname(path)) path += `.${ending}`;
+    if (!(await isFolder(dirname(path)))) return { error: `There is no folder ${dirname(path)}.` };
+    const exists = await stat(path).then(
+      () => true,
+      () => false,
+    );
+    if (exists && !request.replace) return { exists: basename(path) };
+    this.finish([path]);
+    return { done: true };
+  }
+}
+
+type Accept = Extract<FileDialogRequest, { type: "accept" }>;
+
+/** A typed path may begin at the home folder. */
+function resolvePath(folder: string, path: string): string {
+  return resolve(folder, path.replace(/^~(?=$|[/\\])/, homedir()));
+}
+
+async function isFolder(path: string): Promise<boolean> {
+  return stat(path).then(
+    (found) => found.isDirectory(),
+    () => false,
+  );
+}
+
+async function nearestFolder(path: string): Promise<string> {
+  return (await isFolder(path)) || dirname(path) === path ? path : nearestFolder(dirname(path));
+}
+
+async function listFolder(path: string): Promise<FolderListing> {
+  const found = await readdir(path, { withFileTypes: true });
+  const entries = await Promise.all(
+    found.map(async (entry): Promise<FolderEntry> => {
+      // A link counts as what it leads to; one that leads nowhere is still shown.
+      const state = await stat(join(path, entry.name)).catch(() => undefined);
+      return {
+        name: entry.name,
+        folder: state?.isDirectory() ?? false,
+        size: state?.size ?? 0,
+        changed: state?.mtimeMs ?? 0,
+      };
+    }),
+  );
+  const parent = dirname(path);
+  return { path, parent: parent === path ? undefined : parent, entries };
+}
+
+async function places(): Promise<DrawnFileDialog["places"]> {
+  const home = homedir();
+  const below = ["Desktop", "Documents", "Downloads"].map((name) => join(home, name));
+  const there = await Promise.all(below.map(isFolder));
+  return [
+    { name: "Home", path: home, icon: "home" },
+    ...below
+      .filter((_, index) => there[index])
+      .map((path) => ({ name: basename(path), path, icon: "folder" as const })),
+    { name: "Computer", path: resolve("/"), icon: "disk" },
+  ];
+}
+
+function sentenceOf({ code, message, path }: NodeJS.ErrnoException): string {
+  const sentences: Record<string, string> = {
+    EACCES: `You may not open ${path}.`,
+    EPERM: `You may not change ${path}.`,
+    EEXIST: `${path} exists already.`,
+    ENOENT: `There is no ${path}.`,
+    ENOTDIR: `${path} is no folder.`,
+    EROFS: `Nothing can be written to ${path}.`,
+  };
+  return sentences[code ?? ""] ?? message;
+}

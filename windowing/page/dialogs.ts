@@ -1,0 +1,78 @@
+import type { Draw } from "./draw";
+import type { Stage } from "./stage";
+
+export interface DrawnBox {
+  id: number;
+  kind: "error" | "warning";
+  title: string;
+  message: string;
+  detail?: string;
+  buttons: string[];
+}
+
+/** A question over the whole page; the page behind it neither gets keys nor clicks. */
+export function createDialogs(stage: Stage, { element, icon }: Draw) {
+  /** Opens a dialog around its content. The function it returns closes it. */
+  function open(name: string, content: Node[], onCancel: () => void): () => void {
+    const dialog = element("dialog", { className: name }, ...content);
+    // The page's own dialogs may stand open: one on top of them is the only one that can be used.
+    dialog.addEventListener("cancel", (event) => {
+      event.preventDefault();
+      onCancel();
+    });
+    dialog.addEventListener("contextmenu", (event) => event.preventDefault());
+    dialog.addEventListener("keydown", (event) => {
+      if (event.key === "Escape") {
+        event.preventDefault();
+        onCancel();
+      }
+      // Nothing of the browser's own: no printing, no search, no other page.
+      const typing = /^([acvxyz]|Arrow\w+|Home|End|Backspace|Delete|Insert)$/i;
+      if ((event.ctrlKey || event.metaKey) && !typing.test(event.key)) event.preventDefault();
+    });
+    stage.root.append(dialog);
+    dialog.showModal();
+    return () => {
+      dialog.close();
+      dialog.remove();
+    };
+  }
+
+  function button(text: string, onClick: () => void, main = false): HTMLButtonElement {
+    const made = element("button", { type: "button", className: main ? "main" : "" }, text);
+    made.addEventListener("click", onClick);
+    return made;
+  }
+
+  function openBox(box: DrawnBox, answer: (button: number) => void): void {
+    const finish = (pressed: number): void => {
+      close();
+      answer(pressed);
+    };
+    // The first button is the main one and stands at the end, where the eye stops.
+    const buttons = box.buttons.map((text, index) =>
+      button(text, () => finish(index), index === 0),
+    );
+    const row = element("footer", {}, ...buttons.toReversed());
+    row.addEventListener("keydown", (event) => {
+      const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+      const at = [...row.children].indexOf(stage.root.activeElement as Element);
+      if (by) (row.children[at + by] as HTMLElement | undefined)?.focus();
+    });
+    const text = element(
+      "div",
+      { className: "text" },
+      element("h1", {}, box.title),
+      element("p", {}, box.message),
+    );
+    if (box.detail) text.append(element("p", { className: "detail" }, box.detail));
+    const close = open("box", [element("section", {}, icon(box.kind), text), row], () =>
+      finish(box.buttons.length - 1),
+    );
+    buttons[0].focus();
+  }
+
+  return { open, button, openBox };
+}
+
+export type Dialogs = ReturnType<typeof createDialogs>;

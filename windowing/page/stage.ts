@@ -1,0 +1,93 @@
+import type { Draw } from "./draw";
+
+/** The place in the page where menus and dialogs are drawn. */
+export type Stage = ReturnType<typeof createStage>;
+
+/**
+ * One element above everything else, with a shadow tree that the page's scripts cannot open. The page
+ * sees no event that happens in it: each is stopped on its way and repeated inside the tree.
+ */
+export function createStage(draw: Draw, settings: { styles: string; open: boolean }) {
+  const host = draw.element("div", { id: "shell-surface", popover: "manual" });
+  const root = host.attachShadow({ mode: settings.open ? "open" : "closed" });
+  // Sheets made by script stay free of the rules a page may have for its styles.
+  const styles = new CSSStyleSheet();
+  styles.replaceSync(settings.styles);
+  root.adoptedStyleSheets = [styles];
+  /** Takes every key while a menu is open; the keyboard's focus stays where it was. */
+  let keyTaker: ((event: KeyboardEvent) => void) | undefined;
+  /** Keys pressed for a menu: the page shall not see them released either. */
+  const takenKeys = new Set<string>();
+
+  const repeated = [
+    ...["pointerdown", "pointerup", "pointermove", "mousedown", "mouseup", "mousemove"],
+    ...["click", "dblclick", "auxclick", "contextmenu", "keydown", "keyup", "keypress"],
+  ];
+  const stopped = [
+    ...["beforeinput", "input", "compositionstart", "compositionupdate", "compositionend"],
+    ...["copy", "cut", "paste", "wheel", "focusin", "focusout", "focus", "blur"],
+    ...["pointerover", "pointerout", "mouseover", "mouseout", "dragstart", "selectstart"],
+  ];
+
+  function repeat(event: MouseEvent | KeyboardEvent): void {
+    if (event instanceof KeyboardEvent && (keyTaker || takenKeys.has(event.code))) {
+      event.stopImmediatePropagation();
+      event.preventDefault();
+      if (event.type === "keyup") takenKeys.delete(event.code);
+      if (event.type !== "keydown" || !event.isTrusted) return;
+      takenKeys.add(event.code);
+      keyTaker?.(event);
+      return;
+    }
+    if (!event.composedPath().includes(host)) return;
+    event.stopImmediatePropagation();
+    if (!event.isTrusted) return;
+    const target =
+      event instanceof KeyboardEvent
+        ? root.activeElement
+        : root.elementFromPoint(event.clientX, event.clientY);
+    if (!target || !root.contains(target)) return;
+    const details: Record<string, unknown> = {};
+    for (const name in event) details[name] = (event as unknown as Record<string, unknown>)[name];
+    const Kind = event.constructor as new (type: string, init: object) => Event;
+    const inside = new Kind(event.type, { ...details, composed: false });
+    if (!target.dispatchEvent(inside)) event.preventDefault();
+  }
+
+  // These are the first listeners of the window, so they run before those of the page.
+  for (const type of repeated) {
+    addEventListener(type, (event) => repeat(event as MouseEvent | KeyboardEvent), true);
+  }
+  for (const type of stopped) {
+    const stop = (event: Event): void => {
+      if (event.target === host) event.stopImmediatePropagation();
+    };
+    addEventListener(type, stop, { capture: true, passive: true });
+  }
+
+  /** The page may empty itself, or open something of its own above: the surface comes back. */
+  function attach(): void {
+    if (!host.isConnected) document.documentElement.append(host);
+    if (!host.matches(":popover-open")) host.showPopover();
+  }
+
+  function start(): void {
+    attach();
+    new MutationObserver(attach).observe(document.documentElement, { childList: true });
+  }
+  if (document.documentElement) start();
+  else {
+    new MutationObserver((_, observer) => {
+      if (!document.documentElement) return;
+      observer.disconnect();
+      start();
+    }).observe(document, { childList: true });
+  }
+
+  return {
+    root,
+    takeKeys(taker: typeof keyTaker): void {
+      keyTaker = taker;
+    },
+  };
+}

@@ -1,0 +1,144 @@
+/** The look of the menu bar, the menus and the dialogs, in light and dark by the system's wish. */
+export const barHeight = 28;
+
+export const styles = `
+:host {
+  all: initial !important;
+  position: fixed !important;
+  inset: 0 0 auto 0 !important;
+  width: 100% !important;
+  height: 0 !important;
+  border: 0 !important;
+  padding: 0 !important;
+  margin: 0 !important;
+  overflow: visible !important;
+  background: none !important;
+  display: block !important;
+  color-scheme: light dark !important;
+  font: 13px/1.4 system-ui, -apple-system, "Segoe UI", sans-serif !important;
+  --text: light-dark(#1f2328, #d4d4d4);
+  --quiet: light-dark(#59636e, #9a9a9a);
+  --line: light-dark(#d5dae0, #2e2e2e);
+  --bar: light-dark(#f6f8fa, #181818);
+  --panel: light-dark(#ffffff, #222222);
+  --field: light-dark(#ffffff, #181818);
+  --edge: light-dark(#c8ced5, #3f3f3f);
+  --hover: light-dark(#0000000f, #ffffff12);
+  --accent: light-dark(#0969da, #0f6cbd);
+  --on-accent: #ffffff;
+  --focus: light-dark(#0969da, #4ca0e8);
+  --error: light-dark(#c62828, #f47067);
+  --warning: light-dark(#9a6700, #d9a53a);
+  --shadow: light-dark(#1f232833, #00000080);
+  cursor: default;
+  user-select: none;
+  -webkit-user-select: none;
+  color: var(--text) !important;
+}
+* { box-sizing: border-box; }
+
+.icon { width: 16px; height: 16px; flex: none; fill: none; stroke: currentColor; stroke-width: 1.2;
+  stroke-linecap: round; stroke-linejoin: round; }
+
+.bar { height: ${barHeight}px; display: flex; align-items: center; padding: 0 4px; overflow: hidden;
+  background: var(--bar); border-bottom: 1px solid var(--line); }
+.title { padding: 0 8px; line-height: 22px; border-radius: 4px; white-space: nowrap; }
+.title:hover, .title.open { background: var(--hover); }
+
+.veil { position: fixed; inset: ${barHeight}px 0 0 0; }
+.menu { position: fixed; min-width: 180px; max-width: min(560px, 96vw); max-height: calc(100vh - 8px);
+  overflow-y: auto; overscroll-behavior: contain; scrollbar-width: thin; padding: 4px;
+  background: var(--panel); border: 1px solid var(--edge); border-radius: 6px;
+  box-shadow: 0 6px 18px var(--shadow); }
+.item { display: flex; align-items: center; gap: 24px; height: 24px; padding: 0 8px; border-radius: 4px;
+  white-space: nowrap; }
+.ticks .item { padding-left: 28px; }
+.item .check { position: absolute; margin-left: -20px; }
+.item .label { flex: 1; overflow: hidden; text-overflow: ellipsis; }
+.item .keys { color: var(--quiet); }
+.item .right { margin-right: -4px; color: var(--quiet); }
+.item.marked { background: var(--accent); color: var(--on-accent); }
+.item.marked .keys, .item.marked .right { color: inherit; }
+.item[aria-disabled=true] { color: var(--quiet); opacity: .65; }
+.item[aria-disabled=true].marked { background: var(--hover); color: var(--quiet); }
+.menu hr { height: 1px; margin: 4px 8px; border: 0; background: var(--line); }
+
+dialog { position: fixed; margin: auto; padding: 0; color: inherit; font: inherit; background: var(--panel);
+  border: 1px solid var(--edge); border-radius: 8px; box-shadow: 0 16px 48px var(--shadow); outline: 0;
+  overflow: hidden; }
+dialog::backdrop { background: #00000059; }
+h1 { margin: 0; font-size: 15px; font-weight: 600; line-height: 1.4; }
+p { margin: 0; }
+button, input, select { font: inherit; color: inherit; height: 26px; border: 1px solid var(--edge);
+  border-radius: 4px; background: var(--field); padding: 0 8px; min-width: 0; margin: 0; }
+button { padding: 0 12px; background: light-dark(#f6f8fa, #2d2d2d); white-space: nowrap; }
+button:hover { background: light-dark(#eaeef2, #383838); }
+button.main { background: var(--accent); border-color: var(--accent); color: var(--on-accent); }
+button.main:hover { background: light-dark(#0860c7, #1a78cb); }
+button:disabled { opacity: .5; }
+button:focus-visible, input:focus, select:focus { outline: 1px solid var(--focus); outline-offset: -1px;
+  border-color: var(--focus); }
+button.main:focus-visible { outline: 1px solid var(--on-accent); outline-offset: -3px; }
+footer { display: flex; align-items: center; justify-content: flex-end; gap: 8px; padding: 12px 16px;
+  border-top: 1px solid var(--line); }
+footer button:not(.tool) { min-width: 80px; }
+
+.box { width: max-content; min-width: 360px; max-width: min(560px, 92vw); }
+.box section { display: flex; gap: 12px; padding: 16px 16px 24px; max-height: 60vh; overflow: auto; }
+.box .icon { width: 24px; height: 24px; stroke-width: 1; }
+.error > .icon, .icon.error { color: var(--error); }
+.icon.warning { color: var(--warning); }
+.box .text { display: grid; gap: 8px; align-content: start; user-select: text; -webkit-user-select: text;
+  cursor: text; overflow-wrap: anywhere; white-space: pre-wrap; }
+.box .detail { color: var(--quiet); }
+
+.files { width: min(820px, 94vw); height: min(560px, 90vh); }
+.files[open] { display: flex; flex-direction: column; }
+.files h1 { padding: 12px 16px 8px; }
+.tools { display: flex; gap: 4px; padding: 0 16px 12px; }
+.path { flex: 1; }
+.tool { width: 26px; padding: 0; display: grid; place-items: center; background: none; border-color: transparent; }
+.tool:hover, .tool[aria-pressed=true] { background: var(--hover); }
+.files section { flex: 1; min-height: 0; display: flex; border-top: 1px solid var(--line); }
+.files nav { width: 160px; flex: none; padding: 8px; overflow: auto; border-right: 1px solid var(--line);
+  background: light-dark(#f6f8fa, #1c1c1c); }
+.files nav button { display: flex; align-items: center; gap: 8px; width: 100%; padding: 0 8px; border: 0;
+  background: none; overflow: hidden; }
+.files nav button:hover, .files nav [aria-current=true] { background: var(--hover); }
+.folder { flex: 1; min-width: 0; display: flex; flex-direction: column; }
+.heads, .entry { display: grid; grid-template-columns: minmax(0, 1fr) 72px 176px; align-items: center; }
+.heads { padding: 0 16px 0 40px; border-bottom: 1px solid var(--line); scrollbar-gutter: stable; overflow: hidden; }
+.heads button { display: flex; align-items: center; gap: 4px; border: 0; background: none; padding: 0;
+  color: var(--quiet); text-align: left; }
+.heads .icon { width: 12px; height: 12px; }
+.heads .size { justify-content: flex-end; }
+.heads .changed, .entry .changed { padding-left: 24px; }
+.list { flex: 1; overflow: auto; outline: 0; padding: 4px 8px; scrollbar-gutter: stable; scrollbar-width: thin; }
+.list p { padding: 24px 8px; color: var(--quiet); }
+.entry { grid-template-columns: 24px minmax(0, 1fr) 72px 176px; height: 24px; padding: 0 8px; border-radius: 4px;
+  content-visibility: auto; contain-intrinsic-height: 24px; }
+.entry span { overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
+.entry .size { text-align: right; }
+.entry .size, .entry .changed, .entry .icon { color: var(--quiet); }
+.entry .icon.folder { color: var(--focus); }
+.entry:hover { background: var(--hover); }
+.entry.marked { background: var(--hover); }
+.list:focus .entry.marked { background: var(--accent); color: var(--on-accent); }
+.list:focus .entry.marked > * { color: inherit; }
+.note { display: flex; align-items: center; gap: 8px; padding: 8px 16px; border-top: 1px solid var(--line); }
+.note:empty { display: none; }
+.files footer { gap: 8px; }
+.fields { flex: 1; display: flex; gap: 12px; min-width: 0; }
+.fields label { flex: 1; display: flex; align-items: center; gap: 8px; }
+.fields label input { flex: 1; }
+.fields select { max-width: 260px; }
+[hidden] { display: none; }
+`;
+
+/** Keeps the page clear of the menu bar. As a layer it yields to every rule of the page itself. */
+export const pageStyles = `
+@layer shell {
+  html { box-sizing: border-box; height: 100%; padding-top: var(--host-menu-height, 0px); }
+  body { height: 100%; }
+}
+`;

@@ -1,0 +1,100 @@
+import type { createDialogs } from "./dialogs";
+import type { createDraw } from "./draw";
+import type { createFileDialogs, FileDialogRequest } from "./file-dialog";
+import type { guardPage } from "./guards";
+import type { isPressed, runMenuKeys } from "./keys";
+import type { createMenus, DrawnItem } from "./menus";
+import type { createStage } from "./stage";
+
+/** What the shell can do in a page. */
+export type Surface = ReturnType<typeof createSurface>;
+
+/** What the shell's scripts in a page tell the host. */
+export type SurfaceMessage =
+  | { type: "ready"; dark: boolean }
+  | { type: "appearance"; dark: boolean }
+  | { type: "openOutside"; url: string }
+  | { type: "editMenu"; x: number; y: number; editable: boolean; selected: boolean }
+  | { type: "menu"; revision: number; path: number[] }
+  | { type: "popupChosen"; popup: number; path: number[] }
+  | { type: "popupClosed"; popup: number }
+  | { type: "boxAnswered"; dialog: number; button: number }
+  | { type: "fileDialog"; dialog: number; request: FileDialogRequest };
+
+export interface SurfaceParts {
+  createDraw: typeof createDraw;
+  createStage: typeof createStage;
+  createMenus: typeof createMenus;
+  createDialogs: typeof createDialogs;
+  createFileDialogs: typeof createFileDialogs;
+  guardPage: typeof guardPage;
+  runMenuKeys: typeof runMenuKeys;
+  isPressed: typeof isPressed;
+}
+
+export interface SurfaceSettings {
+  mac: boolean;
+  open: boolean;
+  styles: string;
+  pageStyles: string;
+  barHeight: number;
+  iconPaths: Record<string, string>;
+}
+
+/** Puts the parts together; they reach each other only through what is handed over here. */
+export function createSurface(
+  settings: SurfaceSettings,
+  parts: SurfaceParts,
+  tell: (message: SurfaceMessage) => void,
+) {
+  let revision = 0;
+  const draw = parts.createDraw(settings.iconPaths);
+  const stage = parts.createStage(draw, settings);
+  const menus = parts.createMenus(stage, draw, settings, {
+    chosen(path, popup) {
+      if (popup === undefined) tell({ type: "menu", revision, path });
+      else tell({ type: "popupChosen", popup, path });
+    },
+    closed: (popup) => tell({ type: "popupClosed", popup }),
+  });
+  const dialogs = parts.createDialogs(stage, draw);
+  const files = parts.createFileDialogs(draw, dialogs, (dialog, request) =>
+    tell({ type: "fileDialog", dialog, request }),
+  );
+  parts.guardPage(tell);
+  parts.runMenuKeys(parts.isPressed, menus, settings.mac);
+
+  const pageStyles = new CSSStyleSheet();
+  pageStyles.replaceSync(settings.pageStyles);
+  document.adoptedStyleSheets.push(pageStyles);
+
+  const appearance = matchMedia("(prefers-color-scheme: dark)");
+  appearance.addEventListener("change", () =>
+    tell({ type: "appearance", dark: appearance.matches }),
+  );
+  tell({ type: "ready", dark: appearance.matches });
+
+  return {
+    ...menus,
+    ...files,
+    setMenu(number: number, items: DrawnItem[]): void {
+      revision = number;
+      menus.setItems(items);
+    },
+    openBox: (box: Parameters<typeof dialogs.openBox>[0]) =>
+      dialogs.openBox(box, (button) => tell({ type: "boxAnswered", dialog: box.id, button })),
+    /** Names the window until the page does; a locked name stays whatever the page does. */
+    setTitle(title: string, lock: boolean): void {
+      const set = (): void => {
+        if (lock ? document.title !== title : !document.title) document.title = title;
+      };
+      const start = (): void => {
+        set();
+        const watch = { childList: true, subtree: true, characterData: true };
+        if (lock) new MutationObserver(set).observe(document.head, watch);
+      };
+      if (document.readyState === "loading") addEventListener("DOMContentLoaded", start);
+      else start();
+    },
+  };
+}
