@@ -3,15 +3,17 @@ import { core } from "./core";
 import { db } from "./db";
 import { dbConnections } from "./db-connections";
 import { executionHistory } from "./execution-history";
+import { format } from "./format";
 import { sqlEditor } from "./sql-editor";
 import { users } from "./users";
+import { visualExplain } from "./visual-explain";
 
 /** Every command by family. A new family is a module of its own and a line here. */
 const families: Record<string, CommandFamily> = {
   "gui.core": core,
   "gui.db": db,
   "gui.dbConnections": dbConnections,
-  "gui.sqlEditor": { ...sqlEditor, ...executionHistory },
+  "gui.sqlEditor": { ...sqlEditor, ...executionHistory, ...format, ...visualExplain },
   "gui.users": users,
 };
 

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { BackendClient, openSqlite } from "../testing";
 
 let backend: BackendClient;
@@ -7,12 +7,81 @@ beforeAll(async () => {
 });
 afterAll(() => backend.close());
 
-it("keeps every digit of whole numbers and every byte of blobs", async () => {
-  const file = await openSqlite(
-    backend,
-    `create table kinds (whole integer, text text, bytes blob, any);
-     insert into kinds values (9223372036854775807, 'é"\n', x'00ff', 9e999)`,
-  );
-  await file.execute("select * from kinds");
-  expect(backend.lines.at(-2)).toContain(`[[9223372036854775807,"é\\"\\n","AP8=",1e999]]`);
+const numbers = (count: number) =>
+  `with recursive n (i) as (select 1 union all select i + 1 from n where i < ${count})`;
+
+describe("result packets", () => {
+  it("keep every digit of whole numbers and every byte of blobs", async () => {
+    const file = await openSqlite(
+      backend,
+      `create table kinds (whole integer, text text, bytes blob, any);
+       insert into kinds values (9223372036854775807, 'é"\n', x'00ff', 9e999)`,
+    );
+    await file.execute("select * from kinds");
+    expect(backend.lines.at(-2)).toContain(`[[9223372036854775807,"é\\"\\n","AP8=",1e999]]`);
+  });
+
+  it.each([
+    ["no row", 0, [0]],
+    ["one packet exactly", 3, [3]],
+    ["a last packet that is not full", 7, [3, 3, 1]],
+  ])("hold the totals with the last rows: %s", async (_, count, sizes) => {
+    const file = await openSqlite(backend);
+    const packets = (await backend.results("gui.sqlEditor.execute", {
+      module_session_id: file.moduleSessionId,
+      sql: `${numbers(count)} select i from n limit ${count}`,
+      options: { row_packet_size: 3 },
+    })) as Record<string, unknown[]>[];
+    expect(packets.map((packet) => packet.rows.length)).toEqual(sizes);
+    expect(packets.map((packet) => "columns" in packet).indexOf(false)).not.toBe(0);
+    expect(packets.map((packet) => packet.total_row_count)).toEqual([
+      ...sizes.slice(1).map(() => undefined),
+      count,
+    ]);
+  });
+});
+
+describe("stopping a statement", () => {
+  it("ends a long result between two rows and keeps the transaction", async () => {
+    const file = await openSqlite(backend, "create table t (a)");
+    await file.run("start_transaction");
+    await file.execute("insert into t values (1)");
+    let packets = 0;
+    const rows = file.run(
+      "execute",
+      { sql: `${numbers(50_000_000)} select i from n` },
+      { onData: () => packets++ },
+    );
+    const outcome = expect(rows).rejects.toMatchObject({ code: 1201 });
+    await expect.poll(() => packets).toBeGreaterThan(3);
+    // Other requests are answered meanwhile, also by the same connection.
+    expect(await backend.run("gui.dbConnections.get_db_types")).toContain("Sqlite");
+    expect(await file.execute("select 1", [], "gui.db.execute")).toMatchObject([{ rows: [[1]] }]);
+    await file.run("kill_query");
+    await outcome;
+    expect(await file.rows("select * from t")).toEqual([[1]]);
+  });
+
+  it("ends one that hands out no rows, and says that its transaction is lost", async () => {
+    const file = await openSqlite(backend, "create table t (a)");
+    await file.run("set_auto_commit", { state: false });
+    await file.execute("insert into t values (1)");
+    const count = file.execute(`${numbers(5_000_000_000)} select count(*) from n`);
+    const outcome = expect(count).rejects.toMatchObject({
+      code: 1201,
+      message: expect.stringContaining("The open transaction was rolled back."),
+    });
+    await file.run("kill_query");
+    await outcome;
+    expect(await file.rows("select count(*) from t")).toEqual([[0]]);
+    expect(await file.run("get_auto_commit")).toBe(false);
+  });
+});
+
+it("reports a lost session with a connection error and opens it again on request", async () => {
+  const file = await openSqlite(backend, "create table t (a)");
+  await file.run("kill_session");
+  await expect(file.execute("select 1")).rejects.toMatchObject({ code: 2013 });
+  await file.run("reconnect");
+  expect(await file.rows("select 1")).toEqual([[1]]);
 });

@@ -83,12 +83,13 @@ function joinPackets(packets: Packet[]): ResultSet[] {
   return sets;
 }
 
-/** Opens a new SQLite file with the given content. */
+/** Opens a new SQLite file with the given content. Its statements don't wait for locks. */
 export function openSqlite(backend: BackendClient, content = ""): Promise<TestConnection> {
   const file = join(backend.folder, `${crypto.randomUUID()}.sqlite3`);
   const database = new Database(file);
   // An empty transaction still writes the file's head.
   database.exec(content);
   database.close();
-  return TestConnection.open(backend, { db_type: "Sqlite", options: { db_file: file } });
+  const options = { db_file: file, other_parameters: "busy_timeout = 0" };
+  return TestConnection.open(backend, { db_type: "Sqlite", options });
 }

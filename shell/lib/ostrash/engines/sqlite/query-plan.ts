@@ -33,13 +33,17 @@ function measure(database: Database, sql: string): Pick<PlanStep, "rows" | "seco
 
 function describe(detail: string): Omit<PlanStep, "inputs"> {
   const access = /^(SCAN|SEARCH) (\S+)(?: AS (\S+))?(?: USING (.*))?$/.exec(detail);
-  if (!access) return { title: sentence(detail), details: [] };
-  const [, kind, subject, , using] = access;
-  const isScan = kind === "SCAN";
-  const title = using ? `${isScan ? "Scan" : "Search"} by index` : "Full table scan";
-  return { title, subject, details: using ? [sentence(using)] : [], expensive: isScan && !using };
+  if (access) {
+    const [, kind, subject, , using] = access;
+    const isScan = kind === "SCAN";
+    const title = using ? `${isScan ? "Scan" : "Search"} by index` : "Full table scan";
+    return { title, subject, details: using ? [using] : [], expensive: isScan && !using };
+  }
+  const named = /^(MATERIALIZE|CO-ROUTINE) (.*)$/.exec(detail);
+  if (named) return { title: sentence(named[1]), subject: named[2], details: [] };
+  return { title: sentence(detail), details: [] };
 }
 
 function sentence(capitals: string): string {
-  return capitals.replace(/^[A-Z]+/, (word) => word[0] + word.slice(1).toLowerCase());
+  return capitals[0] + capitals.slice(1).toLowerCase();
 }

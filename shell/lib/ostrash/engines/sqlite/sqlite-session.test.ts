@@ -1,0 +1,103 @@
+import Database from "better-sqlite3";
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { BackendClient, openSqlite, type TestConnection } from "../../testing";
+
+let backend: BackendClient;
+let file: TestConnection;
+beforeAll(async () => {
+  backend = await BackendClient.start();
+  file = await openSqlite(
+    backend,
+    `create table customers (
+       id integer primary key,
+       name varchar(40) not null default 'it''s me',
+       "odd ""name" blob,
+       label text generated always as (upper(name)) virtual
+     );
+     create index customers_by_name on customers (name);
+     create table orders (customer integer references customers (id), day text, note,
+       primary key (day, customer)) without rowid;
+     create view everything as select * from customers;
+     create trigger watch after insert on orders begin select 1; end;`,
+  );
+});
+afterAll(() => backend.close());
+
+const names = (what: string, args: object) => file.run(`gui.db.get_${what}_object_names`, args);
+const customers = { schema_name: "main", table_name: "customers" };
+
+it.each([
+  ["catalog", { type: "Schema" }, ["main"]],
+  ["catalog", { type: "User" }, []],
+  ["schema", { schema_name: "main", type: "Table" }, ["customers", "orders"]],
+  ["schema", { schema_name: "main", type: "Table", filter: "ord%" }, ["orders"]],
+  ["schema", { schema_name: "main", type: "View" }, ["everything"]],
+  ["schema", { schema_name: "main", type: "Event" }, []],
+  ["table", { ...customers, type: "Column" }, ["id", "name", 'odd "name', "label"]],
+  ["table", { ...customers, type: "Index" }, ["customers_by_name"]],
+  ["table", { ...customers, table_name: "orders", type: "Primary Key" }, ["day", "customer"]],
+  ["table", { ...customers, table_name: "orders", type: "Foreign Key" }, ["fk_customer"]],
+  ["table", { ...customers, table_name: "orders", type: "Trigger" }, ["watch"]],
+])("lists names of the %s: %j", async (what, args, expected) => {
+  expect(await names(what, args)).toEqual(expected);
+});
+
+it("describes columns as editing needs them", async () => {
+  const column = (name: string) =>
+    file.run("gui.db.get_table_object", { ...customers, type: "Column", name });
+  expect([await column("id"), await column("name")]).toEqual([
+    { name: "id", type: "INTEGER", is_pk: 1, not_null: 0, auto_increment: 1, default: null },
+    {
+      name: "name",
+      type: "varchar(40)",
+      is_pk: 0,
+      not_null: 1,
+      auto_increment: 0,
+      default: "it's me",
+    },
+  ]);
+});
+
+it("reports types by affinity, or by value where none is declared", async () => {
+  const [{ columns }] = await file.execute(
+    `select id, name, "odd ""name", 1.5 as half, x'00' as bytes, 'a' as text from customers
+     union all select 1, 'a', null, 1.5, x'00', 'a'`,
+  );
+  expect(columns.map(({ type }) => type)).toEqual([
+    "integer",
+    "text",
+    "bytes",
+    "real",
+    "bytes",
+    "text",
+  ]);
+});
+
+it("begins a transaction by itself only while auto-commit is off", async () => {
+  await file.run("set_auto_commit", { state: 0 });
+  await file.execute("insert into customers (name) values (?)", ["Ann"]);
+  // The other connection of the session sees what is committed only.
+  const committed = () => file.execute("select count(*) from customers", [], "gui.db.execute");
+  expect(await committed()).toMatchObject([{ rows: [[0]] }]);
+  await file.run("commit_transaction");
+  await file.run("set_auto_commit", { state: 1 });
+  expect(await committed()).toMatchObject([{ rows: [[1]] }]);
+});
+
+describe("refuses", () => {
+  it("two statements in one text, and runs neither", async () => {
+    const both = "delete from customers; select 1";
+    await expect(file.execute(both)).rejects.toThrow("more than one statement");
+    expect(await file.rows("select count(*) from customers")).toEqual([[1]]);
+  });
+
+  it("to write while another program writes, and loses nothing", async () => {
+    const path = String((await file.rows("pragma database_list"))[0][2]);
+    const other = new Database(path);
+    other.exec("begin immediate");
+    await expect(file.execute("delete from customers")).rejects.toThrow("locked");
+    other.exec("rollback");
+    other.close();
+    expect(await file.rows("select count(*) from customers")).toEqual([[1]]);
+  });
+});

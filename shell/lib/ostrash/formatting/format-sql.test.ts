@@ -1,0 +1,130 @@
+import { describe, expect, it } from "vitest";
+import { type FormatOptions, formatSql, usualFormat } from "./format-sql";
+
+const format = (sql: string, options: Partial<FormatOptions> = {}) =>
+  formatSql(sql, { ...usualFormat, ...options });
+
+it("puts each clause on a line and breaks what is too long", () => {
+  const sql = `select a,b, (select max(x) from long_table_name where long_table_name.id=t.id
+    and long_table_name.kind='bar') as m, -- the last one
+    case when a then 1 else 2 end from t left join u on t.id=u.id
+    where first_condition=-1 and b between 1 and 2 or c in(1,2) or another_condition is null limit 5`;
+  expect(format(sql)).toBe(`SELECT
+    a,
+    b,
+    (
+        SELECT max(x)
+        FROM long_table_name
+        WHERE long_table_name.id = t.id AND long_table_name.kind = 'bar'
+    ) AS m, -- the last one
+    CASE WHEN a THEN 1 ELSE 2 END
+FROM t
+LEFT JOIN u ON t.id = u.id
+WHERE first_condition = -1
+    AND b BETWEEN 1 AND 2
+    OR c IN (1, 2)
+    OR another_condition IS NULL
+LIMIT 5`);
+});
+
+it("indents the blocks of stored programs", () => {
+  const sql = `delimiter $$
+create procedure p(in a int) begin if a > 1 then select 1; elseif a then set x = 3; else select case
+when 1 then 2 end; end if; l: loop leave l; end loop; case a when 1 then select 1; else begin end;
+end case; end$$
+delimiter ;
+call p(1);`;
+  expect(format(sql)).toBe(
+    `DELIMITER $$
+CREATE PROCEDURE p(IN a INT)
+BEGIN
+    IF a > 1 THEN
+        SELECT 1;
+    ELSEIF a THEN
+        SET x = 3;
+    ELSE
+        SELECT CASE WHEN 1 THEN 2 END;
+    END IF;
+    l: LOOP
+        LEAVE l;
+    END LOOP;
+    CASE a
+        WHEN 1 THEN
+            SELECT 1;
+        ELSE
+            BEGIN
+            END;
+    END CASE;
+END$$
+DELIMITER ;
+CALL p(1);`.replaceAll("DELIMITER", "delimiter"),
+  );
+});
+
+it.each<[string, string, string, Partial<FormatOptions>?]>([
+  [
+    "column definitions and options",
+    "create table t(id int auto_increment,b text)engine=x comment 'y'",
+    "CREATE TABLE t (\n    id INT AUTO_INCREMENT,\n    b text\n) ENGINE = x COMMENT 'y'",
+  ],
+  [
+    "an option on each line",
+    "create table t(id int)engine=x default charset=y",
+    "CREATE TABLE t (\n    id INT\n) ENGINE = x\n    DEFAULT CHARSET = y",
+    { tableOptionsPerLine: true },
+  ],
+  [
+    "items on lines of their own",
+    "select a,f(b,c)",
+    "SELECT\n    a,\n    f(\n        b,\n        c\n    )",
+    { breakSelectItems: true, breakFunctionArgs: true },
+  ],
+  [
+    "names in quotes",
+    "select t.date,count(a) from t where d=date '2030-01-01'",
+    "SELECT `t`.`date`, count(`a`)\nFROM `t`\nWHERE `d` = date '2030-01-01'",
+    { quoteIdentifiers: true },
+  ],
+  ["the case as it was", "Select a From t", "Select a\nFrom t", { keywordCase: "preserve" }],
+])("writes %s", (_, sql, expected, options) => {
+  expect(format(sql, options)).toBe(expected);
+});
+
+describe("keeps the meaning of", () => {
+  it.each<[string, string, string, Partial<FormatOptions>?]>([
+    ["signs that would make a comment", "select 1- -1", "SELECT 1 - -1"],
+    ["a blank that tells a column from a call", "select now (1),now(1)", "SELECT now (1), now(1)"],
+    ["tables whose names are words", "select * from User,status", "SELECT *\nFROM User, status"],
+    ["columns named like reserved words", "select t.order from t", "SELECT t.order\nFROM t"],
+    [
+      "escaped quotes",
+      String.raw`select 'it\'s ;  select',"a""  b"`,
+      String.raw`SELECT 'it\'s ;  select', "a""  b"`,
+    ],
+    [
+      "backslashes without escapes",
+      String.raw`select '\','  a'`,
+      String.raw`SELECT '\', '  a'`,
+      { noBackslashEscapes: true },
+    ],
+    [
+      "names in double quotes",
+      String.raw`select "a\"from t`,
+      `SELECT "a\\"\nFROM t`,
+      { ansiQuotes: true },
+    ],
+    [
+      "comments",
+      "select 1 # it's\n,2 /*!80000 ,3 */",
+      "SELECT\n    1 # it's\n        ,\n    2 /*!80000 ,3 */",
+    ],
+    ["byte texts beside aliases", "select x'ff',x 'ff'", "SELECT x'ff', x 'ff'"],
+    [
+      "accounts",
+      "grant select on *.* to 'a'@'%',b@localhost",
+      "GRANT SELECT ON *.* TO 'a'@'%', b@localhost",
+    ],
+  ])("%s", (_, sql, expected, options) => {
+    expect(format(sql, options)).toBe(expected);
+  });
+});

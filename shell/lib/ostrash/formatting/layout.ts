@@ -1,0 +1,247 @@
+import type { FormatOptions } from "./format-sql";
+import {
+  firstToken,
+  type Group,
+  gap,
+  inline,
+  isGroup,
+  lastToken,
+  type Node,
+  nest,
+  wordOf,
+} from "./nodes";
+import { layOutProgram } from "./program-layout";
+import { layOutTable } from "./table-layout";
+import type { Token } from "./tokens";
+
+/** Lays out statement after statement. Blank lines between them stay, one at a time. */
+export function layOutScript(tokens: Token[], options: FormatOptions): string {
+  const layout = new Layout(options);
+  let text = "";
+  for (let start = 0; start < tokens.length; ) {
+    const program = layOutProgram(tokens, start, layout);
+    const end = program?.end ?? endOfStatement(tokens, start);
+    const first = tokens[start];
+    if (start > 0) text += first.lines > 1 ? "\n\n" : "\n";
+    text += program?.text ?? layout.statement(tokens.slice(start, end), 0);
+    start = end;
+  }
+  return text;
+}
+
+/** After the semicolon and a comment on its line. Comments and client commands stand alone. */
+function endOfStatement(tokens: Token[], start: number): number {
+  if (isStandalone(tokens[start])) return start + 1;
+  let end = start;
+  while (end < tokens.length && tokens[end].kind !== "semicolon") end++;
+  end++;
+  const next = tokens[end];
+  return next?.kind === "lineComment" && next.lines === 0 ? end + 1 : Math.min(end, tokens.length);
+}
+
+export function isStandalone({ kind }: Token): boolean {
+  return kind === "command" || kind === "lineComment" || kind === "blockComment";
+}
+
+const queryStarts = new Set(["SELECT", "WITH", "INSERT", "REPLACE", "UPDATE", "DELETE", "VALUES"]);
+const joinWords = new Set(["NATURAL", "LEFT", "RIGHT", "INNER", "CROSS", "OUTER", "JOIN"]);
+const logicalClauses = new Set(["WHERE", "HAVING", "JOIN"]);
+
+/** Writes single statements and their parts, each from a level of indentation on. */
+export class Layout {
+  constructor(readonly options: FormatOptions) {}
+
+  statement(tokens: Token[], level: number): string {
+    const nodes = nest(tokens);
+    const word = wordOf(nodes[0]);
+    if (queryStarts.has(word) || isGroup(nodes[0])) return this.query(nodes, level);
+    if (word === "CREATE") {
+      const table = layOutTable(nodes, level, this);
+      if (table !== undefined) return table;
+      // What a view or table is made of: a query after AS.
+      const as = nodes.findIndex((node, i) => wordOf(node) === "AS" && isQuery(nodes.slice(i + 1)));
+      if (as > 0) {
+        const head = this.flow(nodes.slice(0, as + 1), level);
+        return `${head}\n${this.indent(level)}${this.query(nodes.slice(as + 1), level)}`;
+      }
+    }
+    return this.flow(nodes, level);
+  }
+
+  /** Each clause begins a line. */
+  query(nodes: Node[], level: number): string {
+    return splitClauses(nodes)
+      .map((clause) => this.clause(clause, level))
+      .join(`\n${this.indent(level)}`);
+  }
+
+  private clause(nodes: Node[], level: number): string {
+    const headLength = lengthOfHead(nodes);
+    const head = nodes.slice(0, headLength);
+    const body = nodes.slice(headLength);
+    const items = splitItems(body);
+    const isSelect = wordOf(nodes[0]) === "SELECT";
+    const mustBreak = isSelect && this.options.breakSelectItems && items.length > 1;
+    if (!mustBreak && this.fits(nodes, level)) return this.flow(nodes, level);
+    if (head.some((node) => logicalClauses.has(wordOf(node)))) {
+      return this.conditions(nodes, level);
+    }
+    if (items.length < 2) return this.flow(nodes, level);
+    const inner = `\n${this.indent(level + 1)}`;
+    return this.flow(head, level) + inner + this.items(items, level + 1).join(inner);
+  }
+
+  /** Breaks before each AND and OR, not before the AND of a BETWEEN. */
+  private conditions(nodes: Node[], level: number): string {
+    const parts: Node[][] = [[]];
+    let between = false;
+    for (const node of nodes) {
+      const word = wordOf(node);
+      if (word === "AND" && between) between = false;
+      else if (word === "AND" || word === "OR" || word === "XOR") parts.push([]);
+      if (word === "BETWEEN") between = true;
+      parts.at(-1)?.push(node);
+    }
+    return parts
+      .map((part, index) => this.flow(part, index ? level + 1 : level))
+      .join(`\n${this.indent(level + 1)}`);
+  }
+
+  items(items: Node[][], level: number): string[] {
+    return items.map((item) => this.flow(item, level));
+  }
+
+  /** One after the other; only parentheses that are too long are opened up. */
+  flow(nodes: Node[], level: number): string {
+    let text = "";
+    let before: Token | undefined;
+    let beforeThat: Token | undefined;
+    for (const node of nodes) {
+      const first = firstToken(node);
+      if (before?.kind === "lineComment") text += `\n${this.indent(level + 1)}`;
+      else if (before) text += gap(before, first, beforeThat);
+      text += isGroup(node)
+        ? this.group(node, before, level, columnOf(text, level, this))
+        : node.text;
+      beforeThat = isGroup(node) ? undefined : before;
+      before = lastToken(node);
+    }
+    return text;
+  }
+
+  private group(group: Group, before: Token | undefined, level: number, column: number): string {
+    const text = inline([group]);
+    const items = splitItems(group.body);
+    const isCall = before?.kind === "word" && !group.open.spaced && items.length > 1;
+    const mustBreak = isCall && this.options.breakFunctionArgs;
+    if (!mustBreak && text !== undefined && column + text.length <= this.options.maxInlineLength) {
+      return text;
+    }
+    const inner = `\n${this.indent(level + 1)}`;
+    const close = `\n${this.indent(level)}${group.close?.text ?? ""}`;
+    if (group.kind === "case") {
+      const parts = splitBefore(group.body, (node) => ["WHEN", "ELSE"].includes(wordOf(node)));
+      const [subject, ...branches] = wordOf(group.body[0]) === "WHEN" ? [[], ...parts] : parts;
+      const head = [group.open.text, ...(subject.length ? [this.flow(subject, level)] : [])];
+      return head.join(" ") + inner + this.items(branches, level + 1).join(inner) + close;
+    }
+    if (isQuery(group.body)) return `(${inner}${this.query(group.body, level + 1)}${close}`;
+    const content =
+      items.length > 1
+        ? this.items(items, level + 1).join(inner)
+        : this.conditions(group.body, level + 1);
+    return `(${inner}${content}${close}`;
+  }
+
+  fits(nodes: Node[], level: number): boolean {
+    const text = inline(nodes);
+    const room = this.options.maxInlineLength - level * this.options.indentWidth;
+    return text !== undefined && text.length <= room;
+  }
+
+  indent(level: number): string {
+    return " ".repeat(level * this.options.indentWidth);
+  }
+}
+
+function columnOf(text: string, level: number, { options }: Layout): number {
+  const line = text.lastIndexOf("\n");
+  return line < 0 ? level * options.indentWidth + text.length : text.length - line - 1;
+}
+
+function isQuery(nodes: Node[]): boolean {
+  return queryStarts.has(wordOf(nodes[0])) || (isGroup(nodes[0]) && isQuery(nodes[0].body));
+}
+
+/** At commas, which stay at the end of their items with a comment that follows on the line. */
+export function splitItems(nodes: Node[]): Node[][] {
+  const items: Node[][] = [[]];
+  nodes.forEach((node, index) => {
+    const before = nodes[index - 1];
+    const startsItem = before && !isGroup(before) && before.kind === "comma";
+    const isRemark = !isGroup(node) && node.kind === "lineComment" && node.lines === 0;
+    const afterRemark =
+      before && !isGroup(before) && before.kind === "lineComment" && lastIsRemark(items.at(-1));
+    if ((startsItem && !isRemark) || afterRemark) items.push([]);
+    items.at(-1)?.push(node);
+  });
+  return items;
+}
+
+/** Whether an item ends with a comma and a comment after it. */
+function lastIsRemark(item: Node[] = []): boolean {
+  const comma = item.at(-2);
+  return comma !== undefined && !isGroup(comma) && comma.kind === "comma";
+}
+
+function splitBefore(nodes: Node[], isStart: (node: Node, index: number) => boolean): Node[][] {
+  const parts: Node[][] = [];
+  nodes.forEach((node, index) => {
+    if (index === 0 || isStart(node, index)) parts.push([]);
+    parts.at(-1)?.push(node);
+  });
+  return parts;
+}
+
+/** The words that begin a clause, with the word that must follow. */
+const clauseStarts: Record<string, string | undefined> = {
+  SELECT: undefined,
+  FROM: undefined,
+  WHERE: undefined,
+  GROUP: "BY",
+  HAVING: undefined,
+  ORDER: "BY",
+  LIMIT: undefined,
+  UNION: undefined,
+  EXCEPT: undefined,
+  INTERSECT: undefined,
+  VALUES: undefined,
+  SET: undefined,
+  FOR: undefined,
+};
+
+function splitClauses(nodes: Node[]): Node[][] {
+  return splitBefore(nodes, (node, index) => {
+    const word = wordOf(node);
+    const before = wordOf(nodes[index - 1]);
+    const after = wordOf(nodes[index + 1]);
+    if (word === "ON") return after === "DUPLICATE";
+    if (joinWords.has(word)) return !joinWords.has(before) && !isGroup(nodes[index + 1]);
+    if (!(word in clauseStarts)) return false;
+    if (word === "FROM") return before !== "DELETE";
+    if (word === "VALUES") return isGroup(nodes[index - 1]) || before !== "";
+    if (word === "SET") return before !== "CHARACTER";
+    const next = clauseStarts[word];
+    return next === undefined || next === after;
+  });
+}
+
+/** How many words belong to the head of a clause: "GROUP BY", "LEFT OUTER JOIN". */
+function lengthOfHead(nodes: Node[]): number {
+  if (wordOf(nodes[0]) === "ON") return "ON DUPLICATE KEY UPDATE".split(" ").length;
+  const last = nodes.findIndex((_, index) => {
+    const next = wordOf(nodes[index + 1]);
+    return !(next === "BY" || next === "DISTINCT" || next === "INTO" || joinWords.has(next));
+  });
+  return last + 1;
+}

@@ -1,0 +1,86 @@
+import type { Layout } from "./layout";
+import { isStandalone } from "./layout";
+import type { Token } from "./tokens";
+
+const programs = new Set(["PROCEDURE", "FUNCTION", "TRIGGER", "EVENT"]);
+
+/**
+ * A stored program with a block, from its CREATE to the end of the block: a line for each
+ * statement, indented by the blocks around it.
+ */
+export function layOutProgram(
+  tokens: Token[],
+  start: number,
+  layout: Layout,
+): { text: string; end: number } | undefined {
+  if (tokens[start].word !== "CREATE") return undefined;
+  if (!tokens.slice(start, start + 8).some((token) => programs.has(token.word))) return undefined;
+  let begin = start;
+  while (tokens[begin]?.word !== "BEGIN") {
+    if (!tokens[begin] || tokens[begin].kind === "semicolon") return undefined;
+    begin++;
+  }
+  const head = layout.flow(tokens.slice(start, begin), 0);
+  const lines: string[] = [head];
+  const blocks: string[] = [];
+  let position = begin;
+  while (position < tokens.length) {
+    const end = endOfStep(tokens, position);
+    const step = tokens.slice(position, end);
+    const level = blocksAround(step, blocks);
+    if (step[0].lines > 1) lines.push("");
+    lines.push(layout.indent(level) + layout.statement(step, level));
+    openBlocks(step, blocks);
+    position = end;
+    if (blocks.length === 0) break;
+  }
+  return { text: lines.join("\n"), end: position };
+}
+
+/** A step ends with its semicolon or with the word that opens a block. */
+function endOfStep(tokens: Token[], start: number): number {
+  if (isStandalone(tokens[start])) return start + 1;
+  const first = stepWord(tokens, start);
+  let depth = 0;
+  let cases = 0;
+  for (let index = start; index < tokens.length; index++) {
+    const { kind, word } = tokens[index];
+    if (kind === "open") depth++;
+    if (kind === "close") depth--;
+    if (depth > 0) continue;
+    if (kind === "semicolon") return index + 1;
+    if (first === "CASE" && tokens[index + 1]?.word === "WHEN" && cases <= 1) return index + 1;
+    if (word === "CASE" && tokens[index - 1]?.word !== "END") cases++;
+    else if (word === "END" && cases > 0) cases--;
+    if (cases > 0 && first !== "CASE") continue;
+    if (word === "BEGIN" || (word === "ELSE" && index === start)) return index + 1;
+    if (word === "THEN" && ["IF", "ELSEIF", "WHEN"].includes(first)) return index + 1;
+    if (word === "DO" && first === "WHILE") return index + 1;
+    if ((word === "LOOP" || word === "REPEAT") && first === word) return index + 1;
+  }
+  return tokens.length;
+}
+
+/** The word that a step begins with, after a label. */
+function stepWord(tokens: Token[], start: number): string {
+  const isLabelled = tokens[start + 1]?.text === ":";
+  return tokens[start + (isLabelled ? 2 : 0)]?.word ?? "";
+}
+
+/** Closes the blocks that the step ends, and tells how many are still around it. */
+function blocksAround(step: Token[], blocks: string[]): number {
+  const word = step[0].word;
+  if (word === "END" && blocks.at(-1) === "WHEN") blocks.pop();
+  if (["END", "ELSE", "ELSEIF"].includes(word)) blocks.pop();
+  if (word === "WHEN" && blocks.at(-1) === "WHEN") blocks.pop();
+  return word === "UNTIL" ? blocks.length - 1 : blocks.length;
+}
+
+function openBlocks(step: Token[], blocks: string[]): void {
+  const last = step.at(-1)?.word ?? "";
+  const first = stepWord(step, 0);
+  if (first === "CASE" && last !== ";") blocks.push("CASE");
+  else if (["BEGIN", "THEN", "DO", "LOOP", "REPEAT", "ELSE"].includes(last)) {
+    blocks.push(first === "WHEN" || blocks.at(-1) === "CASE" ? "WHEN" : last);
+  }
+}

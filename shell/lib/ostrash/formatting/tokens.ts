@@ -1,0 +1,104 @@
+export type TokenKind =
+  | "word"
+  | "quotedName"
+  | "string"
+  | "number"
+  | "variable"
+  | "operator"
+  | "open"
+  | "close"
+  | "comma"
+  | "dot"
+  | "semicolon"
+  | "lineComment"
+  | "blockComment"
+  /** A line for the client that sends the statements: "delimiter $$". */
+  | "command";
+
+export interface Token {
+  kind: TokenKind;
+  text: string;
+  /** The words of the language in capitals, for comparisons; other tokens as they stand. */
+  word: string;
+  /** Whether white space stood before it, and how many line breaks that held. */
+  spaced: boolean;
+  lines: number;
+}
+
+export interface TokenOptions {
+  /** Double quotes enclose names instead of texts. */
+  ansiQuotes?: boolean;
+  /** A backslash is an ordinary character in texts. */
+  noBackslashEscapes?: boolean;
+}
+
+const escapedQuotes = { "'": /'(?:[^'\\]|''|\\[\s\S])*'/y, '"': /"(?:[^"\\]|""|\\[\s\S])*"/y };
+const plainQuotes = { "'": /'(?:[^']|'')*'/y, '"': /"(?:[^"]|"")*"/y };
+
+/** What a token may look like, tried in order. Quotes are told apart by the SQL mode before. */
+const patterns: [TokenKind, RegExp][] = [
+  ["lineComment", /(?:#|--(?=[\s]|$))[^\n]*/y],
+  ["blockComment", /\/\*[\s\S]*?\*\//y],
+  ["quotedName", /`(?:[^`]|``)*`/y],
+  ["variable", /@@?(?:[\w$.\u0080-\uffff]+|`(?:[^`]|``)*`)/y],
+  ["number", /0x[\da-f]+\b|0b[01]+\b|(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?(?![\w$\u0080-\uffff])/iy],
+  ["word", /[\w$\u0080-\uffff]+/y],
+  ["open", /\(/y],
+  ["close", /\)/y],
+  ["comma", /,/y],
+  ["dot", /\./y],
+  ["semicolon", /;/y],
+  ["operator", /<=>|->>|<<|>>|<=|>=|<>|!=|:=|\|\||&&|->|[\s\S]/y],
+];
+
+/** Cuts SQL into tokens. Nothing is lost but white space; a text left open is an error. */
+export function tokenize(sql: string, options: TokenOptions = {}): Token[] {
+  const tokens: Token[] = [];
+  let position = 0;
+  let delimiter: string | undefined;
+  const read = (pattern: RegExp): string | undefined => {
+    pattern.lastIndex = position;
+    return pattern.exec(sql)?.[0];
+  };
+  for (;;) {
+    const space = read(/\s*/y) ?? "";
+    position += space.length;
+    if (position >= sql.length) return tokens;
+    const lines = space.split("\n").length - 1;
+    const [kind, text] = next(lines > 0 || tokens.length === 0);
+    const word = kind === "word" ? text.toUpperCase() : text;
+    tokens.push({ kind, text, word, spaced: space !== "" || position === 0, lines });
+    position += text.length;
+  }
+
+  function next(startsLine: boolean): [TokenKind, string] {
+    const command = startsLine ? read(/delimiter[ \t]+(\S+)[^\n]*/iy) : undefined;
+    if (command) {
+      delimiter = command.split(/\s+/)[1];
+      return ["command", command.trimEnd()];
+    }
+    if (delimiter && delimiter !== ";" && sql.startsWith(delimiter, position)) {
+      return ["semicolon", delimiter];
+    }
+    const quote = sql[position];
+    if (quote === "'" || quote === '"') {
+      const isName = quote === '"' && options.ansiQuotes;
+      const rules = options.noBackslashEscapes || isName ? plainQuotes : escapedQuotes;
+      const text = read(rules[quote]);
+      if (!text) throw new Error("A quoted text has no end.");
+      return [isName ? "quotedName" : "string", text];
+    }
+    if (sql.startsWith("/*", position) && !sql.includes("*/", position + 2)) {
+      throw new Error("A comment has no end.");
+    }
+    for (const [kind, pattern] of patterns) {
+      const text = read(pattern);
+      if (!text) continue;
+      if (kind === "lineComment") return [kind, text.trimEnd()];
+      // A delimiter such as "$$" can follow a word directly and consist of letters of a word.
+      const cut = kind === "word" && delimiter ? text.indexOf(delimiter) : -1;
+      return [kind, cut > 0 ? text.slice(0, cut) : text];
+    }
+    throw new Error(`Cannot read the text at ${position}.`);
+  }
+}

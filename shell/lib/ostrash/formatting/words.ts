@@ -1,0 +1,109 @@
+import type { Token } from "./tokens";
+
+const words = (text: string) => new Set(text.trim().split(/\s+/));
+
+/**
+ * Words that no unquoted name can be, on any server version. Only their case is changed: names of
+ * tables can differ by case alone, and many other words of the language may be names too.
+ */
+export const reservedWords = words(`
+  ADD ALL ALTER ANALYZE AND AS ASC BEFORE BETWEEN BIGINT BINARY BLOB BOTH BY CALL CASCADE CASE
+  CHANGE CHAR CHARACTER CHECK COLLATE COLUMN CONDITION CONSTRAINT CONTINUE CONVERT CREATE CROSS
+  CURRENT_DATE CURRENT_TIME CURRENT_TIMESTAMP CURRENT_USER CURSOR DATABASE DATABASES DECIMAL DECLARE
+  DEFAULT DELETE DESC DESCRIBE DETERMINISTIC DISTINCT DIV DOUBLE DROP EACH ELSE ELSEIF ENCLOSED
+  ESCAPED EXISTS EXIT EXPLAIN FALSE FETCH FLOAT FOR FORCE FOREIGN FROM FULLTEXT GRANT GROUP HAVING
+  IF IGNORE IN INDEX INFILE INNER INOUT INSERT INT INTEGER INTERVAL INTO IS ITERATE JOIN KEY KEYS
+  KILL LEADING LEAVE LEFT LIKE LIMIT LINES LOAD LOCALTIME LOCALTIMESTAMP LOCK LONGBLOB LONGTEXT LOOP
+  MATCH MEDIUMBLOB MEDIUMINT MEDIUMTEXT MOD MODIFIES NATURAL NOT NULL NUMERIC ON OPTIMIZE OPTION OR
+  ORDER OUT OUTER OUTFILE PRECISION PRIMARY PROCEDURE READ READS REAL REFERENCES REGEXP RENAME REPEAT
+  REPLACE REQUIRE RESTRICT RETURN REVOKE RIGHT RLIKE SCHEMA SCHEMAS SELECT SEPARATOR SET SHOW SMALLINT
+  SQL STARTING STRAIGHT_JOIN TABLE TERMINATED THEN TINYBLOB TINYINT TINYTEXT TO TRAILING TRIGGER TRUE
+  UNDO UNION UNIQUE UNLOCK UNSIGNED UPDATE USAGE USE USING UTC_DATE UTC_TIME UTC_TIMESTAMP VALUES
+  VARBINARY VARCHAR VARYING WHEN WHERE WHILE WITH WRITE XOR ZEROFILL`);
+
+/** Words that mean something in queries and changes without being reserved: never quoted. */
+export const contextWords = words(`
+  ANY AUTO AVG AGAINST ARRAY AT BEGIN BIT BOOLEAN CHARSET COUNT CUBE CURRENT DATE DATETIME DAY
+  DAY_HOUR DAY_MICROSECOND DAY_MINUTE DAY_SECOND DUPLICATE EMPTY END ESCAPE EXCEPT EXPANSION FILTER
+  FIRST FIRST_VALUE FOLLOWING GEOMETRY GROUPING HIGH_PRIORITY HOUR HOUR_MICROSECOND HOUR_MINUTE
+  HOUR_SECOND INTERSECT JSON JSON_TABLE LANGUAGE LAST LATERAL LOCKED LOCAL LOW_PRIORITY DELAYED MAX
+  MEMBER MICROSECOND MIN MINUTE MINUTE_MICROSECOND MINUTE_SECOND MODE MONTH NATIONAL NCHAR NESTED NEXT
+  NO NOWAIT NULLS OF OFFSET ONLY ORDINALITY OVER PARTITION PATH PRECEDING QUARTER QUERY QUICK RANGE
+  RECURSIVE RETURNING ROLLUP ROW ROWS ROW_COUNT SECOND SECOND_MICROSECOND SHARE SIGNED SKIP SOME SOUNDS
+  SQL_BIG_RESULT SQL_BUFFER_RESULT SQL_CALC_FOUND_ROWS SQL_NO_CACHE SQL_SMALL_RESULT SUM TEMPORARY TEXT
+  TIME TIMESTAMP UNBOUNDED UNKNOWN VALUE WEEK WINDOW YEAR YEAR_MONTH ZONE DUMPFILE GLOB ISNULL NOTNULL
+  DISTINCTROW GROUPS`);
+
+/** Reserved words that a parenthesis follows after a blank; after others it may be a call. */
+export const spacedBeforeParenthesis = words(`
+  ALL AND AS BETWEEN BY CASE CHECK DISTINCT ELSE FROM HAVING IN INTO JOIN LIKE NOT ON OR ORDER
+  REFERENCES SELECT THEN UNION USING VALUES WHEN WHERE XOR`);
+
+/** Options of a table that stand in capitals before their values. */
+export const tableOptions = words(`
+  AUTO_INCREMENT AVG_ROW_LENGTH CHARSET CHECKSUM COMMENT COMPRESSION CONNECTION DELAY_KEY_WRITE
+  ENCRYPTION ENGINE INSERT_METHOD KEY_BLOCK_SIZE MAX_ROWS MIN_ROWS PACK_KEYS PASSWORD ROW_FORMAT
+  STATS_AUTO_RECALC STATS_PERSISTENT STATS_SAMPLE_PAGES TABLESPACE`);
+
+/**
+ * The words of the language among the tokens: reserved ones, and others where they stand in a
+ * place that no name can have.
+ */
+export function findKeywords(tokens: Token[]): Set<Token> {
+  const keywords = new Set<Token>();
+  let statement = "";
+  let depth = 0;
+  let cases = 0;
+  tokens.forEach((token, index) => {
+    const { kind, word } = token;
+    const before = tokens[index - 1];
+    const after = tokens[index + 1];
+    const startsStatement = !before || before.kind === "semicolon" || before.kind === "command";
+    if (startsStatement) statement = `${word} ${after?.word}`;
+    if (kind === "open") depth++;
+    if (kind === "close") depth--;
+    if (kind !== "word" || before?.kind === "dot") return;
+    const startsStep = startsStatement || isBlockWord(before.word);
+    const ends = word === "END" && (cases > 0 || startsStep);
+    if (word === "CASE" && before?.word !== "END") cases++;
+    else if (ends && cases > 0) cases--;
+    const isOption =
+      tableOptions.has(word) &&
+      (depth === 0
+        ? /^(CREATE|ALTER) TABLE/.test(statement) && /^[=']/.test(after?.text ?? "")
+        : /^CREATE/.test(statement) && before.kind === "word" && after?.text !== "=");
+    const isKeyword =
+      reservedWords.has(word) ||
+      ends ||
+      isOption ||
+      (startsStep && after?.text !== ":") ||
+      (isBlockWord(word) && /^CREATE/.test(statement)) ||
+      (word === "DUPLICATE" && before?.word === "ON");
+    if (isKeyword) keywords.add(token);
+  });
+  return keywords;
+}
+
+const isBlockWord = (word: string) => word === "BEGIN" || word === "THEN" || word === "ELSE";
+
+const queries = new Set(["SELECT", "WITH", "INSERT", "REPLACE", "UPDATE", "DELETE"]);
+
+/** Bare words of queries that can only be names. In doubt they are not: quotes could change them. */
+export function findNames(tokens: Token[], keywords: Set<Token>): Set<Token> {
+  const names = new Set<Token>();
+  let inQuery = false;
+  tokens.forEach((token, index) => {
+    const before = tokens[index - 1];
+    const after = tokens[index + 1];
+    if (!before || before.kind === "semicolon") inQuery = queries.has(token.word);
+    if (!inQuery || token.kind !== "word" || keywords.has(token)) return;
+    // A call, or the kind of a text: date '2030-01-01'.
+    if (after?.kind === "string" || (after?.kind === "open" && before?.word !== "INTO")) return;
+    // The name of a character set or collation, or of a system variable's scope.
+    if (["COLLATE", "CHARSET", "USING"].includes(before?.word)) return;
+    if (before?.word === "SET" && after?.kind !== "operator" && after?.kind !== "dot") return;
+    const isQualified = before?.kind === "dot" && tokens[index - 2]?.kind !== "variable";
+    if (isQualified || !contextWords.has(token.word)) names.add(token);
+  });
+  return names;
+}
