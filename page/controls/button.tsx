@@ -1,7 +1,7 @@
 import type { DragEvent, KeyboardEvent, MouseEvent, ReactNode, RefObject } from "react";
 import { DragEventType, KeyboardEventType, KeyboardKeys, MouseEventType } from "../base";
-import type { HubEventName } from "../messaging/hub-events";
-import { requisitions } from "../messaging/requisition-hub";
+import type { HubEventName } from "../messaging";
+import { requisitions } from "../messaging";
 import { ComponentBase, type ComponentProperties } from "./component-base";
 import type { Orientation } from "./layout";
 import "./button.css";

@@ -131,8 +131,9 @@ export class DialogContent extends ComponentBase<DialogContentProperties> {
     }
 
     if (type === PointerEventType.Down) {
-      // Only the bare title bar moves the frame, nothing that stands on it.
-      if ((event.target as HTMLElement).classList.contains("title")) {
+      // Only the bare title bar moves the frame: nothing on it, nor that of a dialog opened from here.
+      const target = event.target as HTMLElement;
+      if (target.classList.contains("title") && target.parentElement === frame) {
         this.isDragging = true;
         this.dragStartX = event.clientX - this.lastDeltaX;
         this.dragStartY = event.clientY - this.lastDeltaY;

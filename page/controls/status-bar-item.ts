@@ -1,0 +1,167 @@
+import { StatusBarAlignment } from "../base";
+import { requisitions } from "../messaging";
+
+/** A colour that follows the theme. */
+export interface StatusBarColor {
+  /** The style variable of the colour's key. */
+  variableName: string;
+}
+
+export interface StatusBarItemOptions {
+  id?: string;
+  text?: string;
+  tooltip?: string;
+  command?: string;
+  alignment?: StatusBarAlignment;
+  /** Items with a higher one stand further left in their group. */
+  priority?: number;
+  timeout?: number;
+}
+
+/** What page modules see of an item, whether or not the page has a status bar. */
+export interface StatusBarEntry {
+  readonly id: string;
+  readonly alignment: StatusBarAlignment;
+  readonly priority?: number;
+  name?: string;
+  text: string;
+  tooltip?: string;
+  color?: string | StatusBarColor;
+  backgroundColor?: string | StatusBarColor;
+  command?: string;
+  accessibilityInformation?: unknown;
+  timeout?: number;
+
+  show(): void;
+  hide(): void;
+  dispose(): void;
+}
+
+/** An item of the status bar in the page. */
+export class StatusBarItem implements StatusBarEntry {
+  private static nextId = 0;
+
+  readonly id: string;
+  readonly alignment: StatusBarAlignment;
+  readonly priority?: number;
+  name?: string;
+  tooltip?: string;
+  color?: string | StatusBarColor;
+  backgroundColor?: string | StatusBarColor;
+  command?: string;
+  accessibilityInformation?: unknown;
+
+  private currentText: string;
+  private currentTimeout?: number;
+  private isVisible = true;
+
+  constructor(
+    options: StatusBarItemOptions,
+    private readonly redraw: () => void,
+    private readonly remove: (item: StatusBarItem) => void,
+  ) {
+    this.id = options.id ?? `statusBarItem.${StatusBarItem.nextId++}`;
+    this.alignment = options.alignment ?? StatusBarAlignment.Left;
+    this.priority = options.priority;
+    this.tooltip = options.tooltip;
+    this.command = options.command;
+    this.currentText = options.text ?? "";
+    this.currentTimeout = options.timeout;
+  }
+
+  get text(): string {
+    return this.currentText;
+  }
+
+  set text(value: string) {
+    this.currentText = value;
+    this.redraw();
+  }
+
+  get timeout(): number | undefined {
+    return this.currentTimeout;
+  }
+
+  set timeout(value: number | undefined) {
+    this.currentTimeout = value;
+    this.redraw();
+  }
+
+  get visible(): boolean {
+    return this.isVisible;
+  }
+
+  show(): void {
+    this.isVisible = true;
+    this.redraw();
+  }
+
+  hide(): void {
+    this.isVisible = false;
+    this.redraw();
+  }
+
+  dispose(): void {
+    this.remove(this);
+  }
+}
+
+/** An item while the page has no status bar: whatever holds the page is told to show it. */
+export class ProxyStatusBarItem implements StatusBarEntry {
+  private static nextId = 0;
+
+  readonly id: string;
+  readonly alignment: StatusBarAlignment;
+  readonly priority?: number;
+  name?: string;
+  tooltip?: string;
+  color?: string | StatusBarColor;
+  backgroundColor?: string | StatusBarColor;
+  command?: string;
+  accessibilityInformation?: unknown;
+  timeout?: number;
+
+  private currentText: string;
+
+  constructor(options: StatusBarItemOptions) {
+    const id = options.id ?? `statusBarItem.${ProxyStatusBarItem.nextId++}`;
+    this.id = id.startsWith("vyr.") ? id : `vyr.${id}`;
+    this.alignment = options.alignment ?? StatusBarAlignment.Left;
+    this.priority = options.priority;
+    this.tooltip = options.tooltip;
+    this.timeout = options.timeout;
+    this.currentText = options.text ?? "";
+    this.show();
+  }
+
+  get text(): string {
+    return this.currentText;
+  }
+
+  set text(value: string) {
+    this.currentText = value;
+    this.send({ state: "show", ...this.content });
+  }
+
+  show(): void {
+    this.send({ state: "show", ...this.content, timeout: this.timeout });
+  }
+
+  hide(): void {
+    this.send({ state: "hide" });
+  }
+
+  dispose(): void {
+    this.send({ state: "dispose" });
+  }
+
+  private get content(): Record<string, unknown> {
+    const { alignment, priority, text, tooltip } = this;
+
+    return { text, tooltip, alignment, priority };
+  }
+
+  private send(data: Record<string, unknown>): void {
+    requisitions.executeRemote("updateStatusBarItem", { id: this.id, ...data });
+  }
+}
