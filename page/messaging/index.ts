@@ -1,16 +1,14 @@
 /** The page's talk with the backend, with the desktop host, and between its own modules. */
 
-// The line to the backend.
 export * from "./command-names";
-// Events and commands.
 export * from "./desktop-command-registry";
 export * from "./hub-events";
 export * from "./json-parser";
 export * from "./message-scheduler";
 export * from "./requisition-hub";
 export * from "./requisition-pipeline";
-// Questions of the backend to the user.
 export * from "./semaphore";
+export * from "./shell";
 export * from "./shell-interactive-interface";
 export * from "./shell-prompt-handler";
 export * from "./web-session";

@@ -51,7 +51,7 @@ export const ShellPromptHandler = {
       prompt.prompt.startsWith("Save password") &&
       !allowSavePassword
     ) {
-      void backend.sendReply(requestId, ShellPromptReplyType.Cancel, "");
+      void answer(backend, requestId);
     } else {
       const { moduleSessionId } = prompt;
       const data = { ...payload, requestId, backend, moduleSessionId };
@@ -76,12 +76,7 @@ export const ShellPromptHandler = {
     ) {
       reply = values?.input ?? "";
     }
-    try {
-      await answer(backend, requestId, reply);
-      return true;
-    } catch {
-      return false;
-    }
+    return answer(backend, requestId, reply);
   },
 
   /** Reads from a password prompt for which service and user the password is. */
@@ -122,11 +117,20 @@ function userOf(address: string): string {
   return address.includes("@") ? address.slice(0, address.indexOf("@")) : "";
 }
 
-/** Without a text the question counts as cancelled. */
-function answer(backend: ShellInteractiveInterface, requestId: string, text?: string) {
-  return text === undefined
-    ? backend.sendReply(requestId, ShellPromptReplyType.Cancel, "")
-    : backend.sendReply(requestId, ShellPromptReplyType.Ok, text);
+/**
+ * Without a text the question counts as cancelled. False when the answer could not be sent: then
+ * the connection has gone, and the question with it.
+ */
+async function answer(
+  backend: ShellInteractiveInterface,
+  requestId: string,
+  text?: string,
+): Promise<boolean> {
+  const type = text === undefined ? ShellPromptReplyType.Cancel : ShellPromptReplyType.Ok;
+  return backend.sendReply(requestId, type, text ?? "").then(
+    () => true,
+    () => false,
+  );
 }
 
 async function askForPassword(
@@ -194,13 +198,16 @@ function dialogFor(prompt: ShellPrompt, data: Payload): DialogRequest {
 }
 
 /** The last dialog in line, for confirmations and for questions with an input. */
-const lines = { confirm: Promise.resolve(), input: Promise.resolve() };
+const lines: Record<"confirm" | "input", Promise<unknown>> = {
+  confirm: Promise.resolve(),
+  input: Promise.resolve(),
+};
 
 /**
  * The dialog host refuses a dialog while another of its kind is open, and doesn't tell when that
  * one closes: so ask again. Questions of one kind are shown in the order in which they came.
  */
-function showWhenFree(request: DialogRequest, cancel: () => Promise<void>): void {
+function showWhenFree(request: DialogRequest, cancel: () => Promise<unknown>): void {
   const kind = request.type === DialogType.Confirm ? "confirm" : "input";
   const show = async () => {
     while (!(await requisitions.execute("showDialog", request))) {

@@ -1,0 +1,187 @@
+import { type ConnectionDetails, readSetting } from "../../base";
+import type { DataCallback, Outcome } from "../message-scheduler";
+import {
+  action,
+  appended,
+  type BackendRecord,
+  query,
+  repliesOf,
+  resultOf,
+  SessionFamily,
+  withCommands,
+} from "./command-family";
+
+/** A column as the backend describes it. */
+export interface ColumnDescription {
+  name: string;
+  type: string;
+  length: number;
+}
+
+/** The result of a statement; a field is there only when a reply has set it. */
+export interface SqlExecutionResult {
+  /** In seconds. */
+  executionTime?: number;
+  /** Lists of values in the order of the columns. */
+  rows?: unknown[][];
+  columns?: ColumnDescription[];
+  totalRowCount?: number;
+  rowsAffected?: number;
+}
+
+export interface RoutineMetadata {
+  name: string;
+  type: "PROCEDURE" | "FUNCTION";
+  language: string;
+}
+
+export interface LibraryMetadata {
+  name: string;
+  language: string;
+}
+
+/** For a column; the flags are 0 or 1. */
+export interface TableObject {
+  name: string;
+  isPk?: number;
+  notNull?: number;
+  autoIncrement?: number;
+  default?: unknown;
+  [field: string]: unknown;
+}
+
+/** A JSON duality view. */
+export interface JdvViewInfo {
+  id: string;
+  name: string;
+  schema: string;
+  rootTableName: string;
+  rootTableSchema: string;
+  objects?: BackendRecord[];
+}
+
+const emptyList = () => [];
+const noView = () => ({ id: "", name: "", schema: "", rootTableName: "", rootTableSchema: "" });
+const listed = { withoutSession: emptyList, returns: appended };
+
+const startSession = query<[], { moduleSessionId?: string }>("gui.db.start_session", {
+  args: "connection",
+  exempt: ["tags", "extra-options"],
+});
+const closeSession = action<[]>("gui.db.close_session", { args: "moduleSessionId" });
+const execute = query<[], SqlExecutionResult>("gui.db.execute", executionForm());
+
+/** A database session in the backend, for what pages ask the server on their own account. */
+export class ShellInterfaceDb extends withCommands(SessionFamily, {
+  getCatalogObjects: query<[type: string, filter?: string], string[]>(
+    "gui.db.get_catalog_object_names",
+    { args: "type filter moduleSessionId", ...listed },
+  ),
+  getSchemaObjectNames: query<
+    [schemaName: string, type: string, routineType?: "procedure" | "function", filter?: string],
+    string[]
+  >("gui.db.get_schema_object_names", {
+    args: "schemaName type routineType filter moduleSessionId",
+    ...listed,
+  }),
+  getRoutinesMetadata: query<[schemaName: string], RoutineMetadata[]>(
+    "gui.db.get_routines_metadata",
+    { args: "schemaName moduleSessionId", ...listed },
+  ),
+  getLibrariesMetadata: query<[schemaName: string], LibraryMetadata[]>(
+    "gui.db.get_libraries_metadata",
+    { args: "schemaName moduleSessionId", ...listed },
+  ),
+  getTableObjectNames: query<
+    [schemaName: string, tableName: string, type: string, filter?: string],
+    string[]
+  >("gui.db.get_table_object_names", {
+    args: "schemaName tableName type filter moduleSessionId",
+    ...listed,
+  }),
+  getTableObject: query<
+    [schemaName: string, tableName: string, type: string, name: string],
+    TableObject
+  >("gui.db.get_table_object", {
+    args: "schemaName tableName type name moduleSessionId",
+    withoutSession: (_schema: string, _table: string, _type: string, name: string) => ({ name }),
+  }),
+  getColumnsMetadata: query<
+    [names: Array<{ schema: string; table: string; column: string }>],
+    Array<{ name: string; type: string }>
+  >("gui.db.get_columns_metadata", { args: "names moduleSessionId", withoutSession: emptyList }),
+  getJdvTableColumnsWithReferences: query<[schemaName: string, tableName: string], BackendRecord[]>(
+    "gui.db.get_jdv_table_columns_with_references",
+    {
+      args: "schemaName tableName moduleSessionId",
+      withoutSession: emptyList,
+    },
+  ),
+  getJdvViewInfo: query<[jdvSchemaName: string, jdvName: string], JdvViewInfo>(
+    "gui.db.get_jdv_view_info",
+    { args: "jdvSchemaName jdvName moduleSessionId", withoutSession: noView },
+  ),
+  getJdvObjectFieldsWithReferences: query<
+    [jdvSchemaName: string, jdvName: string, jdvObjectId: string],
+    BackendRecord[]
+  >("gui.db.get_jdv_object_fields_with_references", {
+    args: "jdvSchemaName jdvName jdvObjectId moduleSessionId",
+    withoutSession: emptyList,
+  }),
+}) {
+  /** Opens a session for a stored connection or a record. The id must be the caller's own. */
+  async startSession(id: string, connection: ConnectionDetails | number): Promise<void> {
+    this.moduleSessionLookupId = `dbSession.${id}`;
+    const result = await this.runWith(startSession, { connection });
+    this.setModuleSessionId(result?.moduleSessionId);
+  }
+
+  async closeSession(): Promise<void> {
+    await this.forgetAfter(() => this.runWith(closeSession, {}));
+  }
+
+  /** Runs a statement that is not the user's. Resolves with nothing when no session is open. */
+  async executeService(
+    sql: string,
+    params?: unknown[],
+    requestId?: string,
+    onData?: DataCallback,
+    featureId?: string,
+  ): Promise<SqlExecutionResult | undefined> {
+    if (!this.hasSession) return undefined;
+    const values = executionValues(sql, params, featureId);
+    return this.runWith(execute, { ...values, requestId, onData });
+  }
+}
+
+/** Rows travel as they are: their keys are the server's, and there can be millions of them. */
+export function executionForm() {
+  return { args: "moduleSessionId sql params options", exempt: ["rows"], returns: mergedResult };
+}
+
+export function executionValues(sql: string, params: unknown[] = [], featureId?: string) {
+  const rowPacketSize = readSetting("sql.rowPacketSize", 1000);
+  return {
+    sql,
+    params: params.length > 0 ? params : undefined,
+    options: { rowPacketSize, ...(featureId !== undefined && { featureId }) },
+  };
+}
+
+/** Puts the packets of a result together. A count of 0 sets no field. */
+function mergedResult(outcome: Outcome): SqlExecutionResult {
+  const merged: SqlExecutionResult = {};
+  for (const reply of repliesOf(outcome)) {
+    const packet = resultOf(reply) as SqlExecutionResult | undefined;
+    if (!packet) continue;
+    for (const field of ["executionTime", "totalRowCount", "rowsAffected"] as const) {
+      if (packet[field]) merged[field] = packet[field];
+    }
+    for (const field of ["rows", "columns"] as const) {
+      if (!packet[field]) continue;
+      merged[field] ??= [];
+      for (const element of packet[field]) (merged[field] as unknown[]).push(element);
+    }
+  }
+  return merged;
+}

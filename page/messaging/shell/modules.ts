@@ -1,0 +1,93 @@
+import {
+  action,
+  appended,
+  type BackendRecord,
+  CommandFamily,
+  query,
+  withCommands,
+} from "./command-family";
+
+const languageOfCategory: ReadonlyArray<[category: number, language: string]> = [
+  [3, "json"],
+  [4, "ostra"],
+  [5, "python"],
+  [6, "javascript"],
+  [7, "typescript"],
+  [8, "sql"],
+];
+
+/** Data that modules store in the backend, in trees of profiles and user groups. */
+export class ShellInterfaceModule extends withCommands(CommandFamily, {
+  addData: query<
+    [
+      caption: string,
+      content: string,
+      dataCategoryId: number,
+      treeIdentifier: string,
+      folderPath: string,
+      profileId: number,
+    ],
+    number
+  >("gui.modules.add_data", {
+    args: "caption content dataCategoryId treeIdentifier folderPath profileId",
+  }),
+  listData: query<[folderId: number, dataCategoryId?: number], BackendRecord[]>(
+    "gui.modules.list_data",
+    { args: "folderId dataCategoryId" },
+  ),
+  getDataContent: query<[id: number], string>("gui.modules.get_data_content", { args: "id" }),
+  createProfileDataTree: action<[treeIdentifier: string, profileId: number]>(
+    "gui.modules.create_profile_data_tree",
+    { args: "treeIdentifier profileId" },
+  ),
+  getProfileDataTree: query<[treeIdentifier: string, profileId: number], BackendRecord[]>(
+    "gui.modules.get_profile_data_tree",
+    { args: "treeIdentifier profileId", returns: appended },
+  ),
+  createUserGroupDataTree: action<[treeIdentifier: string, userGroupId: number]>(
+    "gui.modules.create_user_group_data_tree",
+    { args: "treeIdentifier userGroupId" },
+  ),
+  getUserGroupDataTree: action<[treeIdentifier: string, userGroupId: number]>(
+    "gui.modules.get_user_group_data_tree",
+    { args: "treeIdentifier userGroupId" },
+  ),
+  getProfileDataTreeIdentifiers: action<[profileId: number]>(
+    "gui.modules.get_profile_tree_identifiers",
+    { args: "profileId" },
+  ),
+  shareDataToUserGroup: action<
+    [id: number, userGroupId: number, readOnly: boolean, treeIdentifier: string, folderPath: string]
+  >("gui.modules.share_data_to_user_group", {
+    args: "id userGroupId readOnly treeIdentifier folderPath",
+  }),
+  addDataToProfile: action<
+    [id: number, profileId: number, readOnly: boolean, treeIdentifier: string, folderPath: string]
+  >("gui.modules.add_data_to_profile", { args: "id profileId readOnly treeIdentifier folderPath" }),
+  updateData: action<[id: number, caption: string, content: string]>("gui.modules.update_data", {
+    args: "id caption content",
+  }),
+  deleteData: action<[id: number, folderId: number]>("gui.modules.delete_data", {
+    args: "id folderId",
+  }),
+  listDataCategories: query<[categoryId?: number], BackendRecord[]>(
+    "gui.modules.list_data_categories",
+    { args: "categoryId" },
+  ),
+  addDataCategory: action<[name: string, parentCategoryId?: number]>(
+    "gui.modules.add_data_category",
+    { args: "name parentCategoryId" },
+  ),
+  removeDataCategory: action<[categoryId: number]>("gui.modules.remove_data_category", {
+    args: "categoryId",
+  }),
+}) {
+  readonly scriptCategoryToLanguage = new Map(languageOfCategory);
+  readonly languageToScriptCategory = new Map(
+    languageOfCategory.map(([category, language]) => [language, category]),
+  );
+
+  scriptTypeFromLanguage(language: string): number | undefined {
+    return this.languageToScriptCategory.get(language);
+  }
+}

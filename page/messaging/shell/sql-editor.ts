@@ -1,0 +1,260 @@
+import { defaultVisualExplainOptions, isServerFlagOn, withTimeout } from "../../base";
+import type { DataCallback } from "../message-scheduler";
+import { ShellInteractiveInterface } from "../shell-interactive-interface";
+import {
+  action,
+  type BackendRecord,
+  query,
+  repliesOf,
+  resultOf,
+  withCommands,
+} from "./command-family";
+import { executionForm, executionValues, ShellInterfaceDb, type SqlExecutionResult } from "./db";
+import { ShellInterfaceKalo } from "./kalo";
+import { ShellInterfaceQuor } from "./quor";
+import { type PerformanceReportCapabilities, ServerCapabilities } from "./server-capabilities";
+
+export interface VisualExplanation {
+  svg: string;
+  plan?: unknown;
+  executionTime?: number;
+}
+
+const closeTimeout = 5000;
+
+const nothing = () => undefined;
+const inSession = { args: "moduleSessionId", withoutSession: nothing };
+
+/** An account's privileges are keyed by the names of schemas, tables, columns and routines. */
+const privilegeKeys = [
+  "schemaPrivileges",
+  "tablePrivileges",
+  "columnPrivileges",
+  "routinePrivileges",
+  "partialRevokes",
+  "schema_privileges",
+  "table_privileges",
+  "column_privileges",
+  "routine_privileges",
+  "partial_revokes",
+];
+
+const startSession = query<[], { moduleSessionId?: string }>("gui.sqlEditor.start_session", {
+  args: "",
+});
+const startServiceSession = query<[], { moduleSessionId?: string }>("gui.db.start_session", {
+  args: "connection password",
+});
+const closeSession = action<[]>("gui.sqlEditor.close_session", { args: "moduleSessionId" });
+const openConnection = query<[], BackendRecord>("gui.sqlEditor.open_connection", {
+  args: "moduleSessionId dbConnectionId password",
+});
+const execute = query<[], SqlExecutionResult>("gui.sqlEditor.execute", executionForm());
+
+/** The session of an open connection: the user's statements, transactions and server accounts. */
+export class ShellInterfaceSqlEditor extends withCommands(ShellInterfaceDb, {
+  getGuiModuleDisplayInfo: action<[]>("gui.sqlEditor.get_gui_module_display_info", { args: "" }),
+  isGuiModuleBackend: query<[], boolean>("gui.sqlEditor.is_gui_module_backend", { args: "" }),
+  visualExplain: query<[sql: string, options?: object], VisualExplanation | undefined>(
+    "gui.sqlEditor.visual_explain",
+    {
+      args: "sql options moduleSessionId",
+      defaults: { options: defaultVisualExplainOptions },
+      withoutSession: nothing,
+      returns: (outcome) =>
+        repliesOf(outcome)
+          .map(({ result }) => result as VisualExplanation | undefined)
+          .find((result) => result?.svg !== undefined),
+    },
+  ),
+
+  startTransaction: action<[]>("gui.sqlEditor.start_transaction", inSession),
+  commitTransaction: action<[]>("gui.sqlEditor.commit_transaction", inSession),
+  rollbackTransaction: action<[]>("gui.sqlEditor.rollback_transaction", inSession),
+  setAutoCommit: action<[state: boolean]>("gui.sqlEditor.set_auto_commit", {
+    args: "state moduleSessionId",
+    withoutSession: nothing,
+  }),
+  getAutoCommit: query<[], boolean | undefined>("gui.sqlEditor.get_auto_commit", {
+    ...inSession,
+    returns: (outcome) => isServerFlagOn(resultOf(outcome)),
+  }),
+  reconnect: action<[]>("gui.sqlEditor.reconnect", inSession),
+  killQuery: action<[]>("gui.sqlEditor.kill_query", inSession),
+  killSession: action<[]>("gui.sqlEditor.kill_session", inSession),
+  getCurrentSchema: query<[], string | undefined>("gui.sqlEditor.get_current_schema", inSession),
+  setCurrentSchema: action<[schemaName: string]>("gui.sqlEditor.set_current_schema", {
+    args: "schemaName moduleSessionId",
+    withoutSession: nothing,
+  }),
+
+  addExecutionHistoryEntry: query<
+    [connectionId: number, code: string, languageId: string, profileId?: number],
+    BackendRecord
+  >("gui.sqlEditor.add_execution_history_entry", {
+    args: "connectionId code languageId profileId",
+  }),
+  getExecutionHistoryEntry: query<
+    [connectionId: number, index: number, profileId?: number],
+    BackendRecord
+  >("gui.sqlEditor.get_execution_history_entry", { args: "connectionId index profileId" }),
+  getExecutionHistoryEntries: query<
+    [connectionId: number, truncateCodeLength?: number, languageId?: string, profileId?: number],
+    BackendRecord[]
+  >("gui.sqlEditor.get_execution_history_entries", {
+    args: "connectionId truncateCodeLength languageId profileId",
+    defaults: { truncateCodeLength: -1 },
+  }),
+  removeExecutionHistoryEntry: action<[connectionId: number, index: number, profileId?: number]>(
+    "gui.sqlEditor.remove_execution_history_entry",
+    { args: "connectionId index profileId" },
+  ),
+
+  // The accounts of the server. The backend writes their statements.
+  listOstraUsers: query<[], BackendRecord[] | undefined>("gui.ostra.list_users", {
+    ...inSession,
+    exempt: privilegeKeys,
+  }),
+  setOstraUserRoles: action<
+    [user: string, host: string, roles: BackendRecord[], defaultRoles?: BackendRecord[]]
+  >("gui.ostra.set_granted_roles", {
+    args: "user host roles defaultRoles moduleSessionId",
+    defaults: { defaultRoles: [] },
+    withoutSession: nothing,
+  }),
+  listOstraGlobalPrivilegeCatalog: query<[], BackendRecord[] | undefined>(
+    "gui.ostra.list_global_privilege_catalog",
+    inSession,
+  ),
+  listOstraSchemaPrivilegeCatalog: query<[], BackendRecord[] | undefined>(
+    "gui.ostra.list_schema_privilege_catalog",
+    inSession,
+  ),
+  listOstraObjectPrivilegeSchemaTargets: query<[schema: string], BackendRecord[] | undefined>(
+    "gui.ostra.list_object_privilege_schema_targets",
+    { args: "schema moduleSessionId", withoutSession: nothing },
+  ),
+  listOstraAuthenticationPlugins: query<[], string[] | undefined>(
+    "gui.ostra.list_authentication_plugins",
+    inSession,
+  ),
+  getOstraCreateUserDefaults: query<[], BackendRecord | undefined>(
+    "gui.ostra.get_create_user_defaults",
+    inSession,
+  ),
+  setOstraUserGlobalPrivileges: action<[user: string, host: string, privileges: BackendRecord]>(
+    "gui.ostra.set_user_global_privileges",
+    { args: "user host privileges moduleSessionId", withoutSession: nothing },
+  ),
+  setOstraUserObjectPrivileges: action<
+    [user: string, host: string, target: BackendRecord, privileges: BackendRecord]
+  >("gui.ostra.set_user_object_privileges", {
+    args: "user host target privileges moduleSessionId",
+    withoutSession: nothing,
+  }),
+  getOstraUser: query<[user: string, host: string], BackendRecord | null>("gui.ostra.get_user", {
+    args: "user host moduleSessionId",
+    withoutSession: () => null,
+  }),
+  createOstraUser: query<[options: BackendRecord], BackendRecord | null>("gui.ostra.create_user", {
+    args: "options moduleSessionId",
+    withoutSession: () => null,
+  }),
+  deleteOstraUser: action<[user: string, host: string]>("gui.ostra.delete_user", {
+    args: "user host moduleSessionId",
+    withoutSession: nothing,
+  }),
+  updateOstraUser: query<[options: BackendRecord], BackendRecord | null>("gui.ostra.update_user", {
+    args: "options moduleSessionId",
+    withoutSession: () => null,
+  }),
+}) {
+  readonly interactive = new ShellInteractiveInterface();
+  readonly quor = new ShellInterfaceQuor(this.interactive);
+  readonly kalo = new ShellInterfaceKalo();
+
+  /** The session serves the REST-service commands alone; no connection is open in an editor. */
+  serviceOnlySession = false;
+
+  private capabilities = this.newCapabilities();
+
+  /** Opens an editor session, or takes the one that is open under this id. */
+  override async startSession(id: string): Promise<void> {
+    this.switchSession(`sqlEditor.${id}`, false);
+    if (this.hasSession) return;
+    const result = await this.runWith(startSession, {});
+    this.setModuleSessionId(result?.moduleSessionId);
+  }
+
+  async startServiceSession(id: string, connection: number, password?: string): Promise<void> {
+    this.switchSession(`dbSession.${id}`, true);
+    const values = { connection, password };
+    const result = await this.runWith(startServiceSession, values, this.interactive);
+    this.setModuleSessionId(result?.moduleSessionId);
+  }
+
+  override async closeSession(): Promise<void> {
+    try {
+      if (this.serviceOnlySession) {
+        await super.closeSession();
+        this.serviceOnlySession = false;
+      } else {
+        await this.forgetAfter(() => withTimeout(this.runWith(closeSession, {}), closeTimeout));
+      }
+    } finally {
+      this.clearWorkspaceCaches();
+    }
+  }
+
+  /** Prompts of the backend come to `onData`; they are answered through `interactive`. */
+  async openConnection(
+    dbConnectionId: number,
+    requestId?: string,
+    credentials?: { password?: string },
+    onData?: DataCallback,
+  ): Promise<BackendRecord | undefined> {
+    if (!this.hasSession) return undefined;
+    const { password } = credentials ?? {};
+    return this.runWith(openConnection, { dbConnectionId, password, requestId, onData });
+  }
+
+  /** Runs a statement of the user. Resolves with nothing when no session is open. */
+  async execute(
+    sql: string,
+    params?: unknown[],
+    requestId?: string,
+    onData?: DataCallback,
+    featureId?: string,
+  ): Promise<SqlExecutionResult | undefined> {
+    if (!this.hasSession) return undefined;
+    const values = executionValues(sql, params, featureId);
+    return this.runWith(execute, { ...values, requestId, onData });
+  }
+
+  isPerformanceSchemaAvailable(): Promise<boolean> {
+    return this.capabilities.hasPerformanceSchema();
+  }
+
+  getPerformanceReportCapabilities(): Promise<PerformanceReportCapabilities> {
+    return this.capabilities.reports();
+  }
+
+  isPartialRevokesEnabled(): Promise<boolean> {
+    return this.capabilities.hasPartialRevokes();
+  }
+
+  clearWorkspaceCaches(): void {
+    this.capabilities = this.newCapabilities();
+  }
+
+  private switchSession(key: string, serviceOnly: boolean): void {
+    this.clearWorkspaceCaches();
+    this.serviceOnlySession = serviceOnly;
+    this.moduleSessionLookupId = key;
+    this.kalo.moduleSessionLookupId = key;
+  }
+
+  private newCapabilities(): ServerCapabilities {
+    return new ServerCapabilities((sql) => this.executeService(sql));
+  }
+}
