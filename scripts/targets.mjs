@@ -11,9 +11,9 @@ export const root = resolve(import.meta.dirname, "..");
 export const targets = [
   {
     name: "grammars",
-    reads: ["page/parsing/grammars.mjs", "page/parsing"],
-    only: /\.(g4|mjs)$/,
-    writes: [],
+    reads: ["page/parsing"],
+    only: /\.(g4|g4part|mjs)$/,
+    writes: ["page/parsing/ostra/generated/OstraKaloParser.ts"],
     make: async () => (await import("../page/parsing/grammars.mjs")).generateAll(),
   },
   {
