@@ -107,7 +107,6 @@ it("merges the packets of a result, where a count of 0 sets nothing", async () =
   const result = await editor.execute("select a_b from t");
   expect(result).toEqual({ columns: [{ name: "a_b" }], rows: [[1], [2]], totalRowCount: 2 });
 });
-});
 
 it("forgets a session that does not close in time, so that the next start opens a new one", async () => {
   vi.useFakeTimers();
