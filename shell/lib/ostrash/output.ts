@@ -5,7 +5,7 @@ import { createWriteStream } from "node:fs";
  * block the whole backend while the reader is busy, and with it every stop of a statement.
  */
 export class Output {
-  private readonly stream = createWriteStream("", { fd: 1, autoClose: false });
+  private readonly stream = createWriteStream("", { fd: 1, highWaterMark: 4 << 20 });
 
   constructor(onBroken: () => void) {
     this.stream.on("error", onBroken);

@@ -1,18 +1,24 @@
 import type { ResultColumn, ResultSink } from "../engines/engine";
+import { encodeRows } from "./encode-rows";
+
+/** Rows turned into bytes at a time: much longer texts cost V8 twice the time. */
+const batchSize = 64;
 
 /**
- * Collects rows into packets and writes them as JSON. The last packet of a result set waits for
- * the totals, so that the page knows it by them.
+ * Collects rows into packets, written as JSON. The last packet of a result set waits for the
+ * totals, so that the page knows it by them.
  */
 export class PacketWriter implements ResultSink {
   private head?: ResultColumn[];
-  private rows: unknown[][] = [];
+  private batch: unknown[][] = [];
+  private readonly json = new TextBytes();
+  private rowsInPacket = 0;
   private rowCount = 0;
   private start = performance.now();
 
   constructor(
     private readonly packetSize: number,
-    private readonly write: (json: string) => void,
+    private readonly write: (json: Uint8Array) => void,
     private readonly throwWhenStopped: () => void,
   ) {}
 
@@ -21,67 +27,78 @@ export class PacketWriter implements ResultSink {
   }
 
   row(values: unknown[]): void {
-    if (this.rows.length >= this.packetSize) this.flush("");
-    this.rows.push(values);
+    if (this.rowsInPacket >= this.packetSize) this.endPacket("");
+    this.batch.push(values);
+    this.rowsInPacket++;
     this.rowCount++;
-    if (this.rowCount % 64 === 0) this.throwWhenStopped();
+    if (this.batch.length < batchSize) return;
+    this.writeBatch();
+    this.throwWhenStopped();
   }
 
   end({ rowsAffected }: { rowsAffected: number }): void {
-    const seconds = (performance.now() - this.start) / 1000;
-    this.flush(
-      `"total_row_count":${this.rowCount},"rows_affected":${rowsAffected},"execution_time":${seconds.toFixed(6)}`,
+    const seconds = ((performance.now() - this.start) / 1000).toFixed(6);
+    const hasRows = this.head !== undefined || this.rowCount > 0;
+    this.endPacket(
+      `${hasRows ? "," : ""}"total_row_count":${this.rowCount},"rows_affected":${rowsAffected},"execution_time":${seconds}`,
+      hasRows,
     );
     this.rowCount = 0;
     this.start = performance.now();
   }
 
-  private flush(totals: string): void {
-    const fields: string[] = [];
-    if (this.head) fields.push(`"columns":${JSON.stringify(this.head)}`);
-    if (this.head || this.rowCount > 0) fields.push(`"rows":${encodeRows(this.rows)}`);
-    if (totals) fields.push(totals);
-    this.head = undefined;
-    this.rows = [];
-    this.write(`{${fields.join(",")}}`);
-  }
-}
-
-const largest = Number.MAX_SAFE_INTEGER;
-
-/**
- * Rows as JSON, whole numbers digit for digit. `JSON.stringify` knows no big integers but is the
- * quickest by far, so values go through it whenever ordinary numbers can hold them.
- */
-export function encodeRows(rows: unknown[][]): string {
-  let plain = true;
-  for (const row of rows) {
-    for (let index = 0; index < row.length; index++) {
-      const value = row[index];
-      if (typeof value === "bigint") {
-        const number = Number(value);
-        if (number <= largest && number >= -largest) row[index] = number;
-        else plain = false;
-      } else if (typeof value === "number") {
-        if (!Number.isFinite(value)) plain = false;
-      } else if (typeof value === "object" && value !== null) {
-        row[index] = textOf(value);
-      }
+  private endPacket(totals: string, hasRows = true): void {
+    if (hasRows) {
+      this.writeBatch();
+      if (this.rowsInPacket === 0) this.startRows();
+      this.json.add("]");
+    } else {
+      this.json.add("{");
     }
+    this.json.add(`${totals}}`);
+    this.write(this.json.take());
+    this.rowsInPacket = 0;
   }
-  if (plain) return JSON.stringify(rows);
-  return `[${rows.map((row) => `[${row.map(encodeValue).join(",")}]`).join(",")}]`;
+
+  private writeBatch(): void {
+    if (this.batch.length === 0) return;
+    if (this.json.isEmpty) this.startRows();
+    else this.json.add(",");
+    this.json.add(encodeRows(this.batch));
+    this.batch = [];
+  }
+
+  private startRows(): void {
+    const columns = this.head ? `"columns":${JSON.stringify(this.head)},` : "";
+    this.head = undefined;
+    this.json.add(`{${columns}"rows":[`);
+  }
 }
 
-function textOf(value: object): unknown {
-  if (!(value instanceof Uint8Array)) return value;
-  return Buffer.from(value.buffer, value.byteOffset, value.byteLength).toString("base64");
-}
+/** A text under construction, as UTF-8. Its memory serves for the next one. */
+class TextBytes {
+  private bytes = Buffer.allocUnsafe(1 << 18);
+  private length = 0;
 
-function encodeValue(value: unknown): string {
-  if (typeof value === "bigint") return value.toString();
-  // JSON has no word for infinity, but every reader makes it of a number that is too large.
-  if (value === Number.POSITIVE_INFINITY) return "1e999";
-  if (value === Number.NEGATIVE_INFINITY) return "-1e999";
-  return JSON.stringify(value) ?? "null";
+  get isEmpty(): boolean {
+    return this.length === 0;
+  }
+
+  add(text: string): void {
+    // No character takes more than three bytes for each of its units.
+    const needed = this.length + text.length * 3;
+    if (needed > this.bytes.length) {
+      const larger = Buffer.allocUnsafe(needed * 2);
+      this.bytes.copy(larger, 0, 0, this.length);
+      this.bytes = larger;
+    }
+    this.length += this.bytes.write(text, this.length);
+  }
+
+  /** The bytes are valid until the next text begins. */
+  take(): Uint8Array {
+    const taken = this.bytes.subarray(0, this.length);
+    this.length = 0;
+    return taken;
+  }
 }

@@ -75,13 +75,11 @@ export enum FrameKind {
 
 const headSize = 5;
 
-export function frame(kind: FrameKind, content: string): Buffer {
-  const size = Buffer.byteLength(content);
-  const buffer = Buffer.allocUnsafe(headSize + size);
-  buffer.writeUInt32LE(size, 0);
-  buffer.writeUInt8(kind, 4);
-  buffer.write(content, headSize);
-  return buffer;
+export function frameHead(kind: FrameKind, length: number): Uint8Array {
+  const head = Buffer.alloc(headSize);
+  head.writeUInt32LE(length, 0);
+  head.writeUInt8(kind, 4);
+  return head;
 }
 
 /** Puts frames together again from the pieces in which they arrive. */

@@ -7,7 +7,7 @@ import {
   answerDescriptor,
   type CallMessage,
   FrameKind,
-  frame,
+  frameHead,
   type HostCalls,
   type SessionCalls,
   type SessionMessage,
@@ -55,7 +55,7 @@ const calls: SessionCalls = {
     return { info: session.info };
   },
   execute(sql, params, packetSize) {
-    const write = (json: string) => writeAll(frame(FrameKind.Packet, json));
+    const write = (json: Uint8Array) => writeFrame(FrameKind.Packet, json);
     opened().execute(sql, params, new PacketWriter(packetSize, write, stopCheck()));
   },
   explain: (sql, analyze) => opened().explain(sql, analyze),
@@ -111,13 +111,14 @@ function ask<Name extends keyof HostCalls>(
 }
 
 function send(message: SessionMessage): void {
-  writeAll(frame(FrameKind.Message, JSON.stringify(message)));
+  writeFrame(FrameKind.Message, Buffer.from(JSON.stringify(message)));
 }
 
 /** Waits until the backend has taken everything: that keeps a long result from piling up here. */
-function writeAll(bytes: Buffer): void {
-  let written = 0;
-  while (written < bytes.length) written += writeSync(1, bytes, written);
+function writeFrame(kind: FrameKind, content: Uint8Array): void {
+  for (const bytes of [frameHead(kind, content.length), content]) {
+    for (let written = 0; written < bytes.length; ) written += writeSync(1, bytes, written);
+  }
 }
 
 function readLine(descriptor: number): string {
