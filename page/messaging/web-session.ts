@@ -115,15 +115,18 @@ export class WebSession {
     void requisitions.execute("profileLoaded");
   }
 
-  async saveProfile(): Promise<void> {
+  /** Tells the user how it went; false when the profile could not be stored. */
+  async saveProfile(): Promise<boolean> {
     try {
       await MessageScheduler.get.sendRequest({
         requestType: GuiCommand.GuiUsersUpdateProfile,
         parameters: { args: { profile: this.activeProfile } },
       });
       void ui.showInformationMessage("Profile updated successfully.");
+      return true;
     } catch (error) {
       void ui.showErrorMessage(`Profile Update Error: ${errorText(error)}`);
+      return false;
     }
   }
 

@@ -1,0 +1,62 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { readSetting } from "../../base";
+import { requisitions, webSession } from "../../messaging";
+import { Settings } from "./settings";
+
+const profile = (options: Record<string, unknown>) =>
+  webSession.loadProfile({ id: 1, userId: 1, name: "", description: "", options, state: {} });
+
+let save: ReturnType<typeof vi.spyOn>;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  save = vi.spyOn(webSession, "saveProfile").mockResolvedValue(true);
+  Settings.connect();
+});
+
+afterEach(async () => {
+  await requisitions.execute("userLoggedOut");
+  await requisitions.execute("applicationWillFinish");
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+it("answers the stored value, or the reader's own default", () => {
+  profile({ editor: { showHidden: false, wordWrap: null } });
+  expect(Settings.get("editor.showHidden", true)).toBe(false);
+  expect(Settings.get("editor.wordWrap", "on")).toBe("on");
+  expect(readSetting("editor.wordWrapColumn", 99)).toBe(99);
+  expect(Settings.get("theming.currentTheme")).toBe("Auto");
+  expect(() => Settings.get("editor.colour")).toThrow(
+    "The settings path editor.colour addresses an unregistered setting.",
+  );
+  expect(() => Settings.set("edit.colour", 1)).toThrow('path "edit.colour" is invalid');
+});
+
+it("announces each change and stores it once somebody has asked for a first save", async () => {
+  profile({});
+  const changes: unknown[] = [];
+  requisitions.register("settingsChanged", async (change) => changes.push(change) > 0);
+  Settings.set("editor.showHidden", true);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(changes).toEqual([{ key: "editor.showHidden", value: true }]);
+  expect(save).not.toHaveBeenCalled();
+
+  await Settings.saveSettings();
+  Settings.set("editor.wordWrap", "on");
+  Settings.set("editor.wordWrapColumn", 80);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(save).toHaveBeenCalledTimes(2);
+  expect(webSession.profile.options).toMatchObject({
+    editor: { showHidden: true, wordWrap: "on", wordWrapColumn: 80 },
+  });
+});
+
+it("tries again what the backend did not store", async () => {
+  profile({});
+  save.mockResolvedValueOnce(false);
+  Settings.set("editor.showHidden", true);
+  await Settings.saveSettings();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(save).toHaveBeenCalledTimes(2);
+});

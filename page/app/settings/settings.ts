@@ -1,0 +1,99 @@
+import { registerSettingsSource } from "../../base";
+import { requisitions, webSession } from "../../messaging";
+import { resolveSettingCategory } from "./settings-registry";
+
+type Values = Record<string, unknown>;
+
+const initialValues = (): Values => ({ theming: { themes: [], currentTheme: "Auto" } });
+
+/** How long after a save the next look for changed values follows. */
+const autoSaveDelay = 3000;
+
+/** The user's settings by dot path. They live in the profile that the backend keeps. */
+// biome-ignore lint/complexity/noStaticOnlyClass: one store for the whole page, named like its file.
+export class Settings {
+  private static values = initialValues();
+  private static dirty = false;
+  private static saveTimer?: ReturnType<typeof setTimeout>;
+
+  /** The stored value, or the caller's default; the registry's default is for the settings page. */
+  static get<T>(path: string, defaultValue: T): T;
+  static get<T>(path: string): T | undefined;
+  static get(path: string, defaultValue?: unknown): unknown {
+    Settings.validatePath(path);
+    const { target, key } = Settings.objectForKey(path, false);
+    return target?.[key] ?? defaultValue;
+  }
+
+  static set(path: string, value: unknown): void {
+    Settings.validatePath(path);
+    const { target, key } = Settings.objectForKey(path, true);
+    target![key] = value;
+    Settings.dirty = true;
+    const change = { key: path, value };
+    void requisitions.execute("settingsChanged", change);
+    requisitions.executeRemote("settingsChanged", change);
+  }
+
+  /** Writes the values into the profile and stores it, when something changed or `force` asks. */
+  static async saveSettings(force = false): Promise<void> {
+    if (!Settings.dirty && !force) return;
+    Settings.dirty = false;
+    webSession.profile.options = Settings.values;
+    Settings.restartAutoSaveTimeout();
+    // What could not be stored is tried again with the next save.
+    if (!(await webSession.saveProfile())) Settings.dirty = true;
+  }
+
+  static validatePath(path: string): void {
+    const [key, category] = resolveSettingCategory(path);
+    if (!category.values.some((value) => value.key === key)) {
+      throw new Error(`The settings path ${path} addresses an unregistered setting.`);
+    }
+  }
+
+  /** Finds the object that holds the last segment of the path; `create` makes what is missing. */
+  static objectForKey(path: string, create: boolean): { target?: Values; key: string } {
+    const segments = path.split(".");
+    const key = segments.pop()!;
+    let target: Values | undefined = Settings.values;
+    for (const segment of segments) {
+      if (create) target![segment] ||= {};
+      target = (target?.[segment] || undefined) as Values | undefined;
+    }
+    return { target, key };
+  }
+
+  static restartAutoSaveTimeout(): void {
+    clearTimeout(Settings.saveTimer);
+    Settings.saveTimer = setTimeout(() => void Settings.saveSettings(), autoSaveDelay);
+  }
+
+  /** Takes part in the life of the page: loads with the profile and saves before the end. */
+  static connect(): void {
+    registerSettingsSource(Settings);
+    requisitions.register("profileLoaded", Settings.mergeProfileValues);
+    requisitions.register("userLoggedOut", Settings.userLoggedOut);
+    requisitions.register("applicationWillFinish", Settings.applicationWillFinish);
+  }
+
+  private static readonly mergeProfileValues = async (): Promise<boolean> => {
+    Object.assign(Settings.values, webSession.profile.options);
+    return requisitions.execute("settingsChanged");
+  };
+
+  private static readonly userLoggedOut = async (): Promise<boolean> => {
+    Settings.values = initialValues();
+    Settings.dirty = false;
+    return requisitions.execute("settingsChanged");
+  };
+
+  private static readonly applicationWillFinish = async (): Promise<boolean> => {
+    requisitions.unregister("profileLoaded", Settings.mergeProfileValues);
+    requisitions.unregister("userLoggedOut", Settings.userLoggedOut);
+    requisitions.unregister("applicationWillFinish", Settings.applicationWillFinish);
+    await Settings.saveSettings();
+    clearTimeout(Settings.saveTimer);
+    return true;
+  };
+}
