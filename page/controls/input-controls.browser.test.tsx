@@ -1,0 +1,149 @@
+import { Component, type ReactNode } from "react";
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { CheckState } from "../base";
+import { requisitions } from "../messaging";
+import { Button } from "./button";
+import { Checkbox } from "./checkbox";
+import { Input, type InputProperties } from "./input";
+import { UpDown } from "./up-down";
+
+test("a button leaves the focus where the user types, and keeps its click to itself", async () => {
+  const clicked = vi.fn();
+  const outside = vi.fn();
+  const screen = await render(
+    <div onClick={outside}>
+      <input aria-label="query" />
+      <Button caption="Run" onClick={(_event, props) => clicked(props.className)} className="x" />
+      <Button caption="Off" disabled onClick={clicked} />
+    </div>,
+  );
+
+  await screen.getByLabelText("query").click();
+  outside.mockClear();
+  await screen.getByText("Run").click();
+  expect(document.activeElement).toBe(screen.getByLabelText("query").element());
+  expect(clicked.mock.calls).toEqual([["x"]]);
+  expect(outside).not.toHaveBeenCalled();
+
+  await screen.getByText("Off").click({ force: true });
+  expect(clicked).toHaveBeenCalledTimes(1);
+  expect(outside).toHaveBeenCalledTimes(1);
+});
+
+test("a button with a request raises it in place of its click handler, by mouse and key", async () => {
+  const clicked = vi.fn();
+  const served = vi.fn(() => true);
+  requisitions.register("editorCommit", served);
+  const screen = await render(
+    <Button caption="Commit" requestType="editorCommit" onClick={clicked} />,
+  );
+
+  await screen.getByText("Commit").click();
+  (screen.getByText("Commit").element() as HTMLElement).focus();
+  await userEvent.keyboard("{Enter}");
+  requisitions.unregister("editorCommit", served);
+
+  expect(served).toHaveBeenCalledTimes(2);
+  expect(clicked).not.toHaveBeenCalled();
+});
+
+test.each([
+  ["{Enter}", {}, ["confirm a"]],
+  ["{Shift>}{Enter}{/Shift}", {}, ["confirm a"]],
+  ["{Enter}", { multiLine: true }, []],
+  ["{Shift>}{Enter}{/Shift}", { multiLine: true }, ["confirm a"]],
+  ["{Enter}", { multiLine: true, multiLineSwitchEnterKeyBehavior: true }, ["confirm a"]],
+  ["{Escape}", {}, ["cancel"]],
+  ["{Escape}", { onCustomKeyDown: () => true }, []],
+])("%s in a field with %o leads to %o", async (keys, properties, expected) => {
+  const events: string[] = [];
+  await render(
+    <Input
+      autoFocus
+      value="a"
+      onConfirm={(_event, { value }) => events.push(`confirm ${value}`)}
+      onCancel={() => events.push("cancel")}
+      {...(properties as InputProperties)}
+    />,
+  );
+
+  await userEvent.keyboard(keys);
+  expect(events).toEqual(expected);
+});
+
+test("a check box shows the state of its owner, not its own", async () => {
+  const changes: CheckState[] = [];
+  const screen = await render(
+    <Checkbox
+      caption="Follow"
+      checkState={CheckState.Indeterminate}
+      onChange={(state) => changes.push(state)}
+    />,
+  );
+
+  const box = screen.getByRole("checkbox");
+  await box.click();
+  await box.click();
+  (box.element() as HTMLElement).focus();
+  await userEvent.keyboard(" ");
+
+  expect(changes).toEqual([CheckState.Checked, CheckState.Checked, CheckState.Checked]);
+  await expect.element(box).toHaveClass("indeterminate");
+});
+
+class NumberOwner extends Component<{ initial?: number | bigint | string; max?: number }> {
+  override state = { value: this.props.initial };
+
+  override render(): ReactNode {
+    return (
+      <>
+        <UpDown
+          value={this.state.value}
+          max={this.props.max}
+          placeholder={10}
+          onChange={(value) => this.setState({ value })}
+        />
+        <output>{String(this.state.value)}</output>
+      </>
+    );
+  }
+}
+
+test("half a number stays in the field until it is one", async () => {
+  const screen = await render(<NumberOwner initial={7} />);
+  const field = screen.getByRole("textbox");
+  const stored = () => document.querySelector("output")?.textContent;
+
+  await userEvent.clear(field);
+  await userEvent.type(field, "-");
+  await expect.element(field).toHaveValue("-");
+  expect(stored()).toBe("");
+
+  await userEvent.type(field, "1.");
+  await expect.element(field).toHaveValue("-1.");
+  await userEvent.type(field, "5");
+  expect(stored()).toBe("-1.5");
+
+  await userEvent.type(field, "x");
+  await userEvent.tab();
+  await expect.element(field).toHaveValue("-1.5");
+});
+
+test.each([
+  { start: undefined, max: undefined, stepped: "11", shown: "11" },
+  { start: 11, max: 10, stepped: "11", shown: "10" },
+  {
+    start: "12345678901234567890",
+    max: undefined,
+    stepped: "12345678901234567891",
+    shown: "12345678901234567891",
+  },
+])("a step up from $start gives $stepped", async ({ max, shown, start, stepped }) => {
+  const screen = await render(<NumberOwner initial={start} max={max} />);
+
+  await userEvent.click(document.getElementById("up") as HTMLElement);
+  expect(document.querySelector("output")?.textContent).toBe(stepped);
+  await expect.element(screen.getByRole("textbox")).toHaveValue(shown);
+});

@@ -1,0 +1,192 @@
+import { createRef } from "react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { NotificationType, StatusBarAlignment } from "../base";
+import { requisitions } from "../messaging";
+import { Label } from "./label";
+import { NotificationCenter } from "./notification-center";
+import { StatusBar } from "./status-bar";
+import { TooltipProvider } from "./tooltip-provider";
+
+const { Error: Failure, Information, Warning } = NotificationType;
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+/** Lets time pass, with everything drawn that is due in it. */
+async function pass(milliseconds: number) {
+  await vi.advanceTimersByTimeAsync(milliseconds);
+  await new Promise((resolve) => requestAnimationFrame(resolve));
+}
+
+const toasts = () =>
+  Array.from(document.querySelectorAll(".toast .label"), (label) => label.textContent);
+const bell = () => document.getElementById("showNotificationHistory")?.title;
+
+async function showCenter() {
+  const ref = createRef<NotificationCenter>();
+  await render(
+    <>
+      <StatusBar />
+      <NotificationCenter ref={ref} />
+    </>,
+  );
+
+  return ref.current as NotificationCenter;
+}
+
+test("information passes by itself, a warning only leaves the screen", async () => {
+  const center = await showCenter();
+  const saved = center.showNotification({ type: Information, text: "Saved" });
+  const slow = vi.fn();
+  void center.showNotification({ type: Warning, text: "Slow" }).then(slow);
+  await pass(100);
+  expect(toasts()).toEqual(["Slow", "Saved"]);
+  expect(bell()).toBe("2 New Notifications");
+
+  // Also where no transition ends, as in a hidden window.
+  await pass(5500);
+  expect(await saved).toBeUndefined();
+  expect(toasts()).toEqual(["Slow"]);
+
+  await pass(9500);
+  await pass(500);
+  expect(toasts()).toEqual([]);
+  expect(slow).not.toHaveBeenCalled();
+  expect(bell()).toBe("1 New Notification");
+});
+
+test("the history keeps what was pushed off the screen, and settles it when cleared", async () => {
+  const center = await showCenter();
+  const answers = ["a", "b", "c", "d"].map((text) =>
+    center.showNotification({ type: Failure, text }),
+  );
+  await pass(100);
+  expect(toasts()).toEqual(["d", "c", "b"]);
+
+  document.getElementById("showNotificationHistory")?.click();
+  await pass(0);
+  expect(toasts()).toEqual(["d", "c", "b", "a"]);
+  expect(document.querySelector("#historyHeader .label")?.textContent).toBe("4 NEW NOTIFICATIONS");
+  expect(bell()).toBe("Hide Notifications");
+
+  document.querySelector<HTMLElement>("[data-tooltip='Clear All Notifications']")?.click();
+  expect(await Promise.all(answers)).toEqual([undefined, undefined, undefined, undefined]);
+  await pass(0);
+  expect(document.querySelector("#historyHeader .label")?.textContent).toBe("NO NOTIFICATIONS");
+});
+
+test("do not disturb lets only errors through, and a button answers its notification", async () => {
+  const center = await showCenter();
+  document.getElementById("showNotificationHistory")?.click();
+  await pass(0);
+  document.querySelector<HTMLElement>("[data-tooltip='Switch Do Not Disturb Mode']")?.click();
+  document.getElementById("showNotificationHistory")?.click();
+  await pass(0);
+
+  void requisitions.execute("showWarning", "quiet");
+  const answer = center.showNotification({ type: Failure, text: "loud", items: ["Retry", "Stop"] });
+  await pass(100);
+  expect(toasts()).toEqual(["loud"]);
+  expect(document.querySelector("#showNotificationHistory .codicon-bell-slash-dot")).not.toBeNull();
+
+  document.querySelectorAll<HTMLElement>(".itemButton")[1].click();
+  await pass(500);
+  expect(await answer).toBe("Stop");
+  expect(toasts()).toEqual([]);
+});
+
+test("the timer of an earlier status message doesn't hide the later one", async () => {
+  await render(<StatusBar />);
+  const text = () => document.querySelector(".leftItems")?.textContent;
+
+  StatusBar.setStatusBarMessage("first");
+  await pass(3000);
+  StatusBar.setStatusBarMessage("second");
+  await pass(3000);
+  expect(text()).toBe("second");
+  await pass(2100);
+  expect(text()).toBe("");
+
+  StatusBar.setStatusBarMessage("third", Promise.reject(new Error("lost")));
+  await pass(0);
+  expect(text()).toBe("");
+});
+
+test("status items stand by priority, with their icons, and report their command", async () => {
+  await render(<StatusBar />);
+  const clicked = vi.fn((data: { type: string }) => data.type !== "");
+  requisitions.register("statusBarButtonClick", clicked);
+  for (const [priority, command] of [[undefined, "none"], [9], [990, "top"]] as const) {
+    StatusBar.createStatusBarItem({
+      text: `${priority} $(bell) $(Bell)`,
+      command,
+      priority,
+      alignment: StatusBarAlignment.Right,
+    });
+  }
+  await pass(0);
+
+  const items = document.querySelectorAll<HTMLElement>(".rightItems > .button");
+  expect(Array.from(items, (item) => item.textContent)).toEqual([
+    "990  $(Bell)",
+    "9  $(Bell)",
+    "undefined  $(Bell)",
+  ]);
+  expect(items[0].querySelectorAll(".codicon-bell").length).toBe(1);
+  items[0].click();
+  items[1].click();
+  expect(clicked.mock.calls.map(([{ type }]) => type)).toEqual(["top"]);
+  requisitions.unregister("statusBarButtonClick", clicked);
+});
+
+test("without a status bar its items go to the host", () => {
+  const sent = vi.spyOn(requisitions, "executeRemote").mockReturnValue(true);
+  const item = StatusBar.createStatusBarItem({ id: "position", text: "Ln 1", timeout: 10 });
+  item.text = "Ln 2";
+  item.dispose();
+
+  const common = { id: "vyr.position", tooltip: undefined, priority: undefined, alignment: 1 };
+  expect(sent.mock.calls).toEqual([
+    ["updateStatusBarItem", { ...common, state: "show", text: "Ln 1", timeout: 10 }],
+    ["updateStatusBarItem", { ...common, state: "show", text: "Ln 2" }],
+    ["updateStatusBarItem", { id: "vyr.position", state: "dispose" }],
+  ]);
+  sent.mockRestore();
+});
+
+test.each([
+  ["a declared text", { "data-tooltip": "Clear" }, "x", "Clear"],
+  ["a text that fits", {}, "short", undefined],
+  ["a text that is cut off", {}, "y".repeat(600), "y".repeat(500)],
+  [
+    "JSON that is cut off, with every digit",
+    { "data-tooltip-lang": "json" },
+    '{"id": 12345678901234567890, "tags": [1, {}]}',
+    '{\n    "id": 12345678901234567890,\n    "tags": [\n        1,\n        {}\n    ]\n}',
+  ],
+  ["markup as text", {}, "<b>bold</b> ".repeat(9), "<b>bold</b> ".repeat(9)],
+])("the tooltip shows %s", async (_name, attributes, caption, expected) => {
+  const screen = await render(
+    <>
+      <Label
+        id="target"
+        caption={caption}
+        style={{ display: "block", width: 100 }}
+        {...attributes}
+      />
+      <TooltipProvider showDelay={200} />
+    </>,
+  );
+
+  await userEvent.hover(screen.getByText(caption.trim()));
+  await pass(250);
+  expect(document.querySelector(".tooltip")?.textContent?.replaceAll("\u00a0", " ")).toBe(expected);
+  await userEvent.unhover(screen.getByText(caption.trim()));
+});
