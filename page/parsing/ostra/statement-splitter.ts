@@ -1,0 +1,202 @@
+import type { StatementSpan } from "../common/language-service";
+import { StatementFinishState } from "../common/service-enums";
+
+/** From this server version on, "$$ … $$" may hold a program in another language. */
+const dollarQuotesFrom = 80100;
+
+/** The word and the blank after it. */
+const delimiterKeyword = "delimiter ";
+
+/**
+ * Cuts a script into statements. The ranges tile the text, and nothing in it makes this fail: what
+ * is open at the end shows in the state of the last range.
+ */
+export function splitStatements(sql: string, delimiter: string, version: number): StatementSpan[] {
+  return new StatementSplitter(sql, delimiter, version >= dollarQuotesFrom).split();
+}
+
+class StatementSplitter {
+  private readonly ranges: StatementSpan[] = [];
+  private position = 0;
+  /** Where the current range begins, and the statement in it. */
+  private start = 0;
+  private contentStart = 0;
+  private hasContent = false;
+  /** Whether a word stands before the position on its line, so that DELIMITER is no command. */
+  private lineHasWord = false;
+
+  constructor(
+    private readonly sql: string,
+    private delimiter: string,
+    private readonly knowsDollarQuotes: boolean,
+  ) {}
+
+  split(): StatementSpan[] {
+    while (this.position < this.sql.length) this.step();
+    if (this.start < this.sql.length) {
+      const hasContent = this.hasContent && this.contentStart < this.sql.length;
+      this.ranges.push({
+        span: { start: this.start, length: this.sql.length - this.start },
+        contentStart: hasContent ? this.contentStart : this.start - 1,
+        state: StatementFinishState.NoDelimiter,
+      });
+    }
+    return this.ranges;
+  }
+
+  private step(): void {
+    if (this.delimiter !== "" && this.sql.startsWith(this.delimiter, this.position)) {
+      this.position += this.delimiter.length;
+      this.lineHasWord = true;
+      this.finishRange(StatementFinishState.Complete);
+      return;
+    }
+
+    const next = this.sql[this.position + 1];
+    switch (this.sql[this.position]) {
+      case "/":
+        if (next === "*") this.skipBlockComment();
+        else this.takeContent();
+        break;
+      case "-":
+        if (next === "-" && " \t\r\n".includes(this.sql[this.position + 2] ?? "x")) {
+          this.skipLineComment();
+        } else {
+          this.takeContent();
+        }
+        break;
+      case "#":
+        this.skipLineComment();
+        break;
+      case "'":
+      case '"':
+      case "`":
+        this.skipQuotedText();
+        break;
+      case "$":
+        if (this.knowsDollarQuotes && !this.isInName()) this.skipDollarQuotedText();
+        else this.takeWord();
+        break;
+      case "d":
+      case "D":
+        if (!this.isDelimiterCommand()) this.takeWord();
+        else this.takeDelimiterCommand();
+        break;
+      case "\n":
+        this.lineHasWord = false;
+        this.position++;
+        break;
+      default:
+        this.takeWord();
+    }
+  }
+
+  /** Steps over a character that may be the first of a statement. */
+  private takeWord(): void {
+    if (this.sql.charCodeAt(this.position) > 0x20) {
+      if (!this.hasContent) this.contentStart = this.position;
+      this.hasContent = true;
+      this.lineHasWord = true;
+    }
+    this.position++;
+  }
+
+  /** Steps over an operator, which does not move the start of the statement. */
+  private takeContent(): void {
+    this.hasContent = true;
+    this.lineHasWord = true;
+    this.position++;
+  }
+
+  private skipLineComment(): void {
+    const end = this.sql.indexOf("\n", this.position);
+    if (end < 0) {
+      this.finishText(StatementFinishState.OpenComment);
+      return;
+    }
+    this.position = end;
+    if (!this.hasContent) this.contentStart = end;
+  }
+
+  private skipBlockComment(): void {
+    const isVersionComment = this.sql[this.position + 2] === "!";
+    if (isVersionComment && !this.hasContent) {
+      this.hasContent = true;
+      this.contentStart = this.position;
+    }
+    const end = this.sql.indexOf("*/", this.position + 2);
+    if (end < 0) {
+      this.finishText(StatementFinishState.OpenComment);
+      return;
+    }
+    this.position = end + 2;
+    if (!this.hasContent) this.contentStart = this.position;
+  }
+
+  private skipQuotedText(): void {
+    const quote = this.sql[this.position];
+    this.takeContent();
+    while (this.position < this.sql.length) {
+      const character = this.sql[this.position++];
+      if (character === quote) return;
+      if (character === "\\") this.position++;
+    }
+    this.finishText(StatementFinishState.OpenString);
+  }
+
+  private skipDollarQuotedText(): void {
+    const start = this.position;
+    this.takeContent();
+    const tagEnd = this.sql.indexOf("$", this.position);
+    const tag = this.sql.slice(start, tagEnd + 1);
+    const end = tagEnd < 0 ? -1 : this.sql.indexOf(tag, tagEnd + 1);
+    if (end < 0) this.finishText(StatementFinishState.OpenString);
+    else this.position = end + tag.length;
+  }
+
+  private isInName(): boolean {
+    return this.position > this.start && /[\w$\u0080-\uffff]/.test(this.sql[this.position - 1]);
+  }
+
+  private isDelimiterCommand(): boolean {
+    const { position, sql } = this;
+    if (this.lineHasWord || sql.length - position <= delimiterKeyword.length) return false;
+    const word = sql.slice(position, position + delimiterKeyword.length);
+    return word.toLowerCase() === delimiterKeyword;
+  }
+
+  private takeDelimiterCommand(): void {
+    if (this.hasContent) this.finishRange(StatementFinishState.NoDelimiter);
+    this.contentStart = this.position;
+    this.hasContent = true;
+    this.lineHasWord = true;
+    this.position += delimiterKeyword.length;
+    while (" \t".includes(this.sql[this.position] ?? "x")) this.position++;
+
+    const start = this.position;
+    while (this.position < this.sql.length && !" \t\r\n".includes(this.sql[this.position])) {
+      this.position++;
+    }
+    this.delimiter = this.sql.slice(start, this.position);
+    if (this.delimiter === "") this.contentStart = this.position;
+    else this.finishRange(StatementFinishState.DelimiterChange);
+  }
+
+  private finishText(state: StatementFinishState): void {
+    this.position = this.sql.length;
+    this.finishRange(state);
+  }
+
+  /** Ends the range at the position and begins the next one there. */
+  private finishRange(state: StatementFinishState): void {
+    this.ranges.push({
+      delimiter: this.delimiter,
+      span: { start: this.start, length: this.position - this.start },
+      contentStart: this.hasContent ? this.contentStart : this.start,
+      state,
+    });
+    this.start = this.position;
+    this.contentStart = this.position;
+    this.hasContent = false;
+  }
+}
