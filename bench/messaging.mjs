@@ -1,7 +1,13 @@
+import { chromium } from "playwright";
 import { createServer } from "vite";
 
-/** The exact JSON parser against the built-in one, on 50 MB of reply lines. */
+/** What a reply line costs on its way into the page. */
 export async function run() {
+  return [...(await parserRows()), ...(await resultRows())];
+}
+
+/** The exact JSON parser against the built-in one, on 50 MB of reply lines. */
+async function parserRows() {
   const server = await createServer({
     configFile: false,
     logLevel: "silent",
@@ -19,6 +25,60 @@ export async function run() {
   } finally {
     await server.close();
   }
+}
+
+/** 200,000 rows of 20 columns from the backend to a page's callback, in plain Chromium. */
+async function resultRows() {
+  const configFile = "page/messaging/testing/dev-server.ts";
+  const server = await createServer({ configFile, logLevel: "silent", server: { port: 0 } });
+  const executablePath = process.env.OSTRA_CHROMIUM ?? "/usr/bin/chromium";
+  const browser = await chromium.launch({ executablePath });
+  try {
+    await server.listen();
+    const page = await browser.newPage();
+    // Any file of the server will do: the modules are imported without the application.
+    await page.goto(`${server.resolvedUrls.local[0]}messaging/json-parser.ts`);
+    const value = await page.evaluate(readRows, 200_000);
+    return [{ name: "rows of 20 columns to the page", value, unit: "rows/s" }];
+  } finally {
+    await browser.close();
+    await server.close();
+  }
+}
+
+/** Runs in the page. */
+async function readRows(count) {
+  const load = (path) => import(path);
+  const { connectTestBackend } = await load("/messaging/testing/connect-test-backend.ts");
+  const { ShellInterface, ShellInterfaceSqlEditor } = await load("/messaging/shell/index.ts");
+  const { folder } = await connectTestBackend();
+  const options = { dbFile: `${folder}/rows.sqlite3` };
+  await ShellInterface.core.createDatabaseFile(options.dbFile);
+  const connection = { dbType: "Sqlite", caption: "Rows", description: "", options };
+  const [id] = await ShellInterface.dbConnections.addDbConnection(1, connection);
+
+  const editor = new ShellInterfaceSqlEditor();
+  await editor.startSession("bench");
+  await editor.openConnection(id);
+  const kinds = ["n * 7", "'text of row ' || n", "n / 8.0", "null"];
+  const columns = Array.from({ length: 20 }, (_, i) => `${kinds[i % 4]} AS c${i}`);
+  await editor.execute(
+    `CREATE TABLE t AS WITH RECURSIVE s(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM s LIMIT ${count})
+    SELECT ${columns} FROM s`,
+  );
+  let best = 0;
+  for (let round = 0; round < 3; round++) {
+    let rows = 0;
+    const start = performance.now();
+    await editor.execute("SELECT * FROM t", [], undefined, ({ result }) => {
+      rows += result.rows?.length ?? 0;
+      return true;
+    });
+    if (rows !== count) throw new Error(`${rows} rows have arrived instead of ${count}.`);
+    best = Math.max(best, (rows / (performance.now() - start)) * 1000);
+  }
+  await editor.closeSession();
+  return best;
 }
 
 function compare(name, lines, parse) {
