@@ -84,6 +84,7 @@ export class HostBackendConnection extends EventTarget {
   }
 
   private fail(detail: string): void {
+    if (this.state === HostBackendConnection.CLOSED) return;
     this.dispatchEvent(new CustomEvent("error", { detail }));
     this.finish();
   }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { ResponseError, sleep } from "../base";
+import { ResponseError, setUi, sleep, ui } from "../base";
 import { type BackendRequest, MessageScheduler } from "./message-scheduler";
 import { requisitions } from "./requisition-hub";
 import { ScriptedBackend } from "./testing/scripted-backend";
@@ -117,7 +117,12 @@ it("masks secrets in the trace alone", async () => {
   const seen: unknown[] = [];
   requisitions.register("debugger", (record) => seen.push(record) > 0);
   scheduler.traceEnabled = true;
-  const parameters = { username: "ann", password: "geheim", url: "ostra://ann:geheim@host" };
+  const parameters = {
+    username: "ann",
+    password: "geheim",
+    url: "ostra://ann:geheim@host",
+    sql: "alter user ann identified by 'geheim'",
+  };
   void scheduler.sendRequest({ requestType: "authenticate", parameters }, false).catch(() => {});
   void scheduler.sendRequest(
     { requestType: "prompt_reply", parameters: { requestId: "r", type: "OK", reply: "geheim" } },
@@ -129,5 +134,21 @@ it("masks secrets in the trace alone", async () => {
   expect(backend.requests).toMatchObject([
     { password: "geheim" },
     { request_id: "r", reply: "geheim" },
+  ]);
+});
+
+it("tells the user why there is no connection", async () => {
+  const messages: string[] = [];
+  setUi({ ...ui, showErrorMessage: async (text) => messages.push(text) });
+  const other = new ScriptedBackend();
+  other.connect = () => Promise.reject(new Error("ostrash is missing"));
+  scheduler.disconnect();
+  Object.assign(window, { backendBridge: other });
+  await expect(scheduler.connect()).rejects.toThrow("ostrash is missing");
+  backend = await ScriptedBackend.connect();
+  backend.line("{]");
+  expect(messages).toEqual([
+    "Could not establish a connection to the Davenloft backend: ostrash is missing",
+    "Could not parse JSON response from Ostra Shell (Expected a string key.).",
   ]);
 });

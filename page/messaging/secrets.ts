@@ -3,7 +3,10 @@ import { ConnectionUriPattern } from "../base";
 const mask = "********";
 
 /** Keys whose values nobody but the receiver may see. */
-const secretKeys = /password|passphrase|secret|access_token|auth_string|private_key/i;
+const secretKeys = /passw|passphrase|pwd|secret|credential|access_token|auth_string|private_key/i;
+
+/** The password of an account in a statement. */
+const accountPassword = /(\bidentified\b[^'"]*\bby\s+)(['"]).*?\2/gis;
 
 /** A copy of a request or reply that can be shown: rows as they are, secrets masked. */
 export function withoutSecrets(message: object): object {
@@ -15,7 +18,8 @@ function masked(value: unknown, key = ""): unknown {
   if (key === "rows" || value === null || value === undefined) return value;
   if (typeof value !== "object") {
     if (secretKeys.test(key) && typeof value !== "boolean") return mask;
-    return typeof value === "string" ? maskUris(value) : value;
+    if (typeof value !== "string") return value;
+    return maskUris(value).replace(accountPassword, `$1'${mask}'`);
   }
   if (Array.isArray(value)) return value.map((element) => masked(element, key));
   return Object.fromEntries(
