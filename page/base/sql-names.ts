@@ -83,7 +83,6 @@ const stringEscapes: Record<string, string> = {
   "\0": "\\0",
   "\b": "\\b",
   "\t": "\\t",
-  "\x1a": "\\z",
   "\n": "\\n",
   "\r": "\\r",
   '"': '\\"',
@@ -91,10 +90,13 @@ const stringEscapes: Record<string, string> = {
   "\\": "\\\\",
 };
 
-/** Makes a text fit to stand between quotes in a statement for an Ostra server. */
+/**
+ * Makes a text fit to stand between quotes in a statement for an Ostra server. Control-Z stays as it
+ * is: servers read the letter of its escape in one case only, and the bare character always.
+ */
 export function escapeSqlString(text: string): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must be escaped.
-  return text.replace(/[\0\b\t\x1a\n\r"'\\]/g, (character) => stringEscapes[character]);
+  return text.replace(/[\0\b\t\n\r"'\\]/g, (character) => stringEscapes[character]);
 }
 
 /** Splits after each line feed that lies outside quotes and block comments. */
