@@ -1,0 +1,189 @@
+import type { ColumnName, ColumnRecord, EngineCatalog } from "../engine";
+import { serverError } from "./errors";
+import type { ServerSession } from "./session/server-session";
+import { isSystemSchema, systemSchemas } from "./storage/schemas";
+import { pluginRows } from "./system/server-parts";
+import { systemRoutines } from "./system/system-routines";
+import { systemSchemaTables } from "./system/system-tables";
+import { plainDefault } from "./system/table-statement";
+import { translateView } from "./translating/queries";
+import { sameName } from "./translating/scope";
+import { characterSets } from "./types/character-sets";
+import { describeType } from "./types/column-type";
+import type {
+  ColumnDefinition,
+  KeyDefinition,
+  ObjectKind,
+  TableDefinition,
+} from "./types/definitions";
+
+const kinds: Record<string, ObjectKind> = {
+  Table: "table",
+  View: "view",
+  Trigger: "trigger",
+  Event: "event",
+  Library: "library",
+};
+
+/** Names and descriptions of what the server holds, straight from its definitions. */
+export class Catalogue implements EngineCatalog {
+  constructor(private readonly session: ServerSession) {}
+
+  private get schemas() {
+    return this.session.connection.schemas;
+  }
+
+  catalogObjects(type: string): string[] {
+    const sets = () => Object.entries(characterSets).filter(([name]) => name !== "utf8");
+    const lists: Record<string, () => string[]> = {
+      Schema: () => [...systemSchemas, ...this.schemas.all().map(({ name }) => name)].sort(),
+      User: () => this.session.parts.accounts.list().map(({ user, host }) => `${user}@${host}`),
+      "Character Set": () => sets().map(([name]) => name),
+      Collation: () => sets().flatMap(([, set]) => set!.collations),
+      Engine: () => ["Korbe", "MEMORY", "CSV", "ARCHIVE"],
+      Plugin: () => pluginRows.map((row) => String(row.PLUGIN_NAME)),
+    };
+    return lists[type]?.() ?? [];
+  }
+
+  schemaObjects(schema: string, type: string, routineType?: string): string[] {
+    if (isSystemSchema(schema)) {
+      return this.systemObjects(schema.toLowerCase(), type, routineType);
+    }
+    const file = this.schemas.file(schema);
+    if (type === "Routine") {
+      const wanted = (["function", "procedure"] as const).filter(
+        (kind) => !routineType || kind === routineType.toLowerCase(),
+      );
+      return wanted.flatMap((kind) => file.names(kind)).sort();
+    }
+    return kinds[type] ? file.names(kinds[type]) : [];
+  }
+
+  private systemObjects(schema: string, type: string, routineType?: string): string[] {
+    if (type === "Routine" && schema === "sys" && routineType?.toLowerCase() !== "procedure") {
+      return systemRoutines.map(({ name }) => name);
+    }
+    const areViews = schema === "sys" || schema === "information_schema";
+    return type === (areViews ? "View" : "Table") ? Object.keys(systemSchemaTables()[schema]) : [];
+  }
+
+  tableObjects(schema: string, table: string, type: string): string[] {
+    const { columns, keys, foreignKeys, name } = this.table(schema, table);
+    const lists: Record<string, () => string[]> = {
+      Column: () => columns.map((column) => column.name),
+      Index: () => keys.map((key) => key.name),
+      "Primary Key": () => primaryColumns(keys),
+      "Foreign Key": () => foreignKeys.map((key) => key.name),
+      Trigger: () =>
+        isSystemSchema(schema)
+          ? []
+          : this.schemas
+              .file(schema)
+              .objects("trigger")
+              .filter((trigger) => sameName(trigger.table, name))
+              .map((trigger) => trigger.name),
+    };
+    return lists[type]?.() ?? [];
+  }
+
+  tableObject(schema: string, table: string, type: string, name: string): { name: string } {
+    const definition = this.table(schema, table);
+    if (type === "Column") {
+      return this.column(definition, name);
+    }
+    const key = definition.keys.find((one) => sameName(one.name, name));
+    if (type === "Index" && key) {
+      return {
+        name: key.name,
+        unique: Number(key.unique),
+        columns: key.parts.map((part) => part.column),
+      } as { name: string };
+    }
+    const foreignKey = definition.foreignKeys.find((one) => sameName(one.name, name));
+    if (type === "Foreign Key" && foreignKey) {
+      const { columns, table: target, referencedColumns } = foreignKey;
+      return {
+        name: foreignKey.name,
+        columns,
+        table: target.name,
+        referenced_columns: referencedColumns,
+      } as { name: string };
+    }
+    return { name };
+  }
+
+  columns(names: ColumnName[]): ColumnRecord[] {
+    const tables = new Map<string, TableParts>();
+    return names.map(({ schema, table, column }) => {
+      const key = `${schema}.${table}`;
+      const definition = tables.get(key) ?? this.table(schema, table);
+      tables.set(key, definition);
+      return this.column(definition, column);
+    });
+  }
+
+  private column({ columns, keys }: TableParts, name: string): ColumnRecord {
+    const column = columns.find((one) => sameName(one.name, name));
+    if (!column) {
+      throw serverError("unknownColumn", name, "field list");
+    }
+    return {
+      name: column.name,
+      type: describeType(column.type),
+      not_null: column.nullable ? 0 : 1,
+      is_pk: primaryColumns(keys).includes(column.name) ? 1 : 0,
+      auto_increment: column.autoIncrement ? 1 : 0,
+      default: plainDefault(column.default),
+    };
+  }
+
+  private table(schema: string, name: string): TableParts {
+    const t = this.session.translation({ sql: "", parameters: [] });
+    const found = t.table({ schema, name });
+    if (found.kind === "table") {
+      return found.definition;
+    }
+    const view = found.definition;
+    const columns = translateView(t, view.query, view.schema ?? found.schema).columns.map(
+      (column, index): ColumnDefinition => ({
+        name: view.columns[index] ?? column.name,
+        type: column.type ?? { name: "varchar" },
+        nullable: true,
+        comment: "",
+      }),
+    );
+    return { name: view.name, columns, keys: [], foreignKeys: [] };
+  }
+
+  routines(schema: string): ReturnType<EngineCatalog["routines"]> {
+    if (isSystemSchema(schema)) {
+      const own = schema.toLowerCase() === "sys" ? systemRoutines : [];
+      return own.map(({ name, type, language }) => ({ name, type, language }));
+    }
+    const file = this.schemas.file(schema);
+    return [...file.objects("function"), ...file.objects("procedure")].map(
+      ({ name, type, language }) => ({
+        name,
+        type,
+        language,
+      }),
+    );
+  }
+
+  libraries(schema: string): { name: string; language: string }[] {
+    return isSystemSchema(schema)
+      ? []
+      : this.schemas
+          .file(schema)
+          .objects("library")
+          .map(({ name, language }) => ({ name, language }));
+  }
+}
+
+type TableParts = Pick<TableDefinition, "name" | "columns" | "keys" | "foreignKeys">;
+
+function primaryColumns(keys: KeyDefinition[]): string[] {
+  const primary = keys.find((key) => key.name === "PRIMARY");
+  return primary?.parts.flatMap((part) => part.column ?? []) ?? [];
+}

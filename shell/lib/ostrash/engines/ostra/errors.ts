@@ -1,0 +1,168 @@
+import { EngineError, errorCode } from "../engine";
+
+/** The server's error numbers with their texts; a `%` is filled with the next value. */
+const messages = {
+  cannotCreateSchema: [1007, "Can't create database '%'; database exists"],
+  cannotDropSchema: [1008, "Can't drop database '%'; database doesn't exist"],
+  accessDeniedToSchema: [1044, "Access denied for user '%'@'%' to database '%'"],
+  accessDenied: [errorCode.accessDenied, "Access denied for user '%'@'%' (using password: %)"],
+  noSchemaSelected: [1046, "No database selected"],
+  columnNotNull: [1048, "Column '%' cannot be null"],
+  unknownSchema: [1049, "Unknown database '%'"],
+  tableExists: [1050, "Table '%' already exists"],
+  unknownTable: [1051, "Unknown table '%'"],
+  ambiguousColumn: [1052, "Column '%' in % is ambiguous"],
+  unknownColumn: [1054, "Unknown column '%' in '%'"],
+  duplicateColumn: [1060, "Duplicate column name '%'"],
+  duplicateKeyName: [1061, "Duplicate key name '%'"],
+  duplicateEntry: [1062, "Duplicate entry '%' for key '%'"],
+  emptyQuery: [1065, "Query was empty"],
+  notUniqueTable: [1066, "Not unique table/alias: '%'"],
+  invalidDefault: [1067, "Invalid default value for '%'"],
+  multiplePrimaryKeys: [1068, "Multiple primary key defined"],
+  keyColumnMissing: [1072, "Key column '%' doesn't exist in table"],
+  tooLongColumn: [1074, "Column length too big for column '%' (max = %); use BLOB or TEXT instead"],
+  wrongAutoIncrement: [
+    1075,
+    "Incorrect table definition; there can be only one auto column and it must be defined as a key",
+  ],
+  cannotDropAllColumns: [
+    1090,
+    "You can't delete all columns with ALTER TABLE; use DROP TABLE instead",
+  ],
+  cannotDrop: [1091, "Can't DROP '%'; check that column/key exists"],
+  unknownThread: [1094, "Unknown thread id: %"],
+  noTablesUsed: [1096, "No tables used"],
+  wrongSchemaName: [1102, "Incorrect database name '%'"],
+  wrongTableName: [1103, "Incorrect table name '%'"],
+  unknownFailure: [1105, "%"],
+  invalidGroupFunction: [1111, "Invalid use of group function"],
+  tableWithoutColumns: [1113, "A table must have at least 1 column"],
+  unknownCharacterSet: [1115, "Unknown character set: '%'"],
+  valueCount: [1136, "Column count doesn't match value count at row %"],
+  noSuchGrant: [1141, "There is no such grant defined for user '%' on host '%'"],
+  commandDenied: [1142, "% command denied to user '%'@'%' for table '%'"],
+  unknownTableName: [1146, "Table '%.%' doesn't exist"],
+  unknownVariable: [1193, "Unknown system variable '%'"],
+  lockWaitTimeout: [1205, "Lock wait timeout exceeded; try restarting transaction"],
+  deadlock: [1213, "Deadlock found when trying to get lock; try restarting transaction"],
+  fullTextIndexMissing: [1191, "Can't find FULLTEXT index matching the column list"],
+  globalVariable: [1229, "Variable '%' is a GLOBAL variable and should be set with SET GLOBAL"],
+  sessionVariable: [1228, "Variable '%' is a SESSION variable and can't be used with SET GLOBAL"],
+  wrongValueForVariable: [1231, "Variable '%' can't be set to the value of '%'"],
+  wrongTypeForVariable: [1232, "Incorrect argument type to variable '%'"],
+  notSupported: [1235, "This version of the embedded Ostra server doesn't yet support '%'"],
+  readOnlyVariable: [1238, "Variable '%' is a read only variable"],
+  operandColumns: [1241, "Operand should contain % column(s)"],
+  subqueryRows: [1242, "Subquery returns more than 1 row"],
+  unknownStatementHandler: [1243, "Unknown prepared statement handler (%) given to %"],
+  derivedAlias: [1248, "Every derived table must have its own alias"],
+  outOfRange: [1264, "Out of range value for column '%' at row %"],
+  dataTruncated: [1265, "Data truncated for column '%' at row %"],
+  unknownCollation: [1273, "Unknown collation: '%'"],
+  unknownStorageEngine: [1286, "Unknown storage engine '%'"],
+  notATable: [1347, "'%.%' is not %"],
+  notUpdatableView: [1288, "The target table % of the % is not updatable"],
+  truncatedValue: [1292, "Truncated incorrect % value: '%'"],
+  incorrectTemporal: [1292, "Incorrect % value: '%' for column '%' at row %"],
+  routineExists: [1304, "% % already exists"],
+  unknownRoutine: [1305, "% % does not exist"],
+  undeclaredVariable: [1327, "Undeclared variable: %"],
+  interrupted: [1317, "Query execution was interrupted"],
+  argumentCount: [1318, "Incorrect number of arguments for % %; expected %, got %"],
+  unknownCondition: [1319, "Undefined CONDITION: %"],
+  noReturn: [1321, "FUNCTION % ended without RETURN"],
+  unknownCursor: [1324, "Undefined CURSOR: %"],
+  cursorNotOpen: [1326, "Cursor is not open"],
+  noData: [1329, "No data - zero rows fetched, selected, or processed"],
+  intoVariables: [1222, "The used SELECT statements have a different number of columns"],
+  triggerExists: [1359, "Trigger already exists"],
+  unknownTrigger: [1360, "Trigger does not exist"],
+  noDefault: [1364, "Field '%' doesn't have a default value"],
+  divisionByZero: [1365, "Division by 0"],
+  incorrectValue: [1366, "Incorrect % value: '%' for column '%' at row %"],
+  cannotCreateUser: [1396, "Operation % failed for %"],
+  dataTooLong: [1406, "Data too long for column '%' at row %"],
+  outArgument: [
+    1414,
+    "OUT or INOUT argument % for routine % is not a variable or NEW pseudo-variable in BEFORE trigger",
+  ],
+  parameterCount: [1210, "Incorrect arguments to %"],
+  hasReferences: [1451, "Cannot delete or update a parent row: a foreign key constraint fails"],
+  missingParent: [1452, "Cannot add or update a child row: a foreign key constraint fails"],
+  recursionLimit: [1456, "Recursive limit % was exceeded for routine %"],
+  eventExists: [1537, "Event '%' already exists"],
+  unknownEvent: [1539, "Unknown event '%'"],
+  functionArguments: [1582, "Incorrect parameter count in the call to native function '%'"],
+  signalled: [1644, "%"],
+  outOfRangeResult: [1690, "% value is out of range in '%'"],
+  referencedTable: [
+    3730,
+    "Cannot drop table '%' referenced by a foreign key constraint '%' on table '%'.",
+  ],
+  missingReferencedTable: [1824, "Failed to open the referenced table '%'"],
+  missingReferencedKey: [
+    1822,
+    "Failed to add the foreign key constraint. Missing index for constraint '%' in the referenced table '%'",
+  ],
+  generatedColumn: [
+    3105,
+    "The value specified for generated column '%' in table '%' is not allowed.",
+  ],
+  invalidJson: [3140, "Invalid JSON text: \"%\" for column '%'."],
+  invalidJsonArgument: [3141, 'Invalid JSON text in argument % to function %: "%"'],
+  invalidJsonPath: [
+    3143,
+    "Invalid JSON path expression. The error is around character position %.",
+  ],
+  roleNotGranted: [3530, "%@% is not granted to %@%"],
+  expressionNotAllowed: [
+    3102,
+    "Expression of generated column '%' contains a disallowed function.",
+  ],
+  checkViolated: [3819, "Check constraint '%' is violated."],
+  checkExists: [3822, "Duplicate check constraint name '%'."],
+  unknownCheck: [3821, "Check constraint '%' is not found in the table."],
+  userLocked: [3118, "Access denied for user '%'@'%'. Account is locked."],
+  readOnly: [1290, "The server is running with the % option so it cannot execute this statement"],
+  readOnlyTransaction: [1792, "Cannot execute statement in a READ ONLY transaction."],
+  tableNotLocked: [1100, "Table '%' was not locked with LOCK TABLES"],
+  tableReadLocked: [1099, "Table '%' was locked with a READ lock and can't be updated"],
+  recordFileFull: [1114, "The table '%' is full"],
+  fileDamaged: [1033, "Incorrect information in file: '%'"],
+  diskFull: [1021, "Disk full (%); waiting for someone to free some space..."],
+  libraryExists: [6400, "Library '%.%' already exists"],
+  unknownLibrary: [6401, "Library '%.%' does not exist"],
+  viewColumns: [
+    1353,
+    "In definition of view, derived table or common table expression, SELECT list and column names list have different column counts",
+  ],
+  tooManyAttached: [
+    1637,
+    "Too many active concurrent transactions: one transaction can use at most % databases of this server",
+  ],
+} as const satisfies Record<string, readonly [number, string]>;
+
+/** An error as the server words it: `serverError("unknownTableName", "shop", "orders")`. */
+export function serverError(
+  name: keyof typeof messages,
+  ...values: (string | number)[]
+): EngineError {
+  const [code, text] = messages[name];
+  let next = 0;
+  return new EngineError(
+    text.replace(/%/g, () => String(values[next++] ?? "")),
+    code,
+  );
+}
+
+/** The page finds the failing line by this wording. */
+export function syntaxError(sql: string, offset: number): EngineError {
+  const near = sql.slice(offset, offset + 80);
+  const line = sql.slice(0, offset).split("\n").length;
+  return new EngineError(
+    "You have an error in your SQL syntax; check the manual that corresponds to your Ostra server " +
+      `version for the right syntax to use near '${near}' at line ${line}`,
+    1064,
+  );
+}

@@ -1,0 +1,91 @@
+import { serverError } from "../errors";
+import type { Value } from "../reading/syntax";
+import { formatJson, type Json, parseJson } from "../types/json";
+import { asText } from "../types/store";
+import { jsonItems } from "./json";
+
+/** A function over many rows, as the database library wants it. */
+export interface AggregateFunction<State = unknown> {
+  start: () => State;
+  step: (state: State, ...values: Value[]) => State | undefined;
+  result: (state: State) => Value;
+}
+
+const combining = (
+  initial: bigint,
+  combine: (one: bigint, other: bigint) => bigint,
+): AggregateFunction<bigint> => ({
+  start: () => initial,
+  step: (state, value) =>
+    value === null ? state : BigInt.asUintN(64, combine(state, BigInt(Math.round(Number(value))))),
+  result: (state) => state,
+});
+
+interface Spread {
+  count: number;
+  mean: number;
+  squares: number;
+}
+
+const spread = (result: (state: Spread) => number | null): AggregateFunction<Spread> => ({
+  start: () => ({ count: 0, mean: 0, squares: 0 }),
+  step: (state, value) => {
+    if (value !== null) {
+      const delta = Number(value) - state.mean;
+      state.count++;
+      state.mean += delta / state.count;
+      state.squares += delta * (Number(value) - state.mean);
+    }
+    return state;
+  },
+  result,
+});
+
+const population = ({ count, squares }: Spread) => (count > 0 ? squares / count : null);
+const sample = ({ count, squares }: Spread) => (count > 1 ? squares / (count - 1) : null);
+const root = (value: number | null) => (value === null ? null : Math.sqrt(value));
+
+// biome-ignore lint/suspicious/noExplicitAny: each has a state of its own kind
+export const aggregateFunctions: Record<string, AggregateFunction<any>> = {
+  BIT_AND: combining(2n ** 64n - 1n, (one, other) => one & other),
+  BIT_OR: combining(0n, (one, other) => one | other),
+  BIT_XOR: combining(0n, (one, other) => one ^ other),
+  VAR_POP: spread(population),
+  VAR_SAMP: spread(sample),
+  STDDEV_POP: spread((state) => root(population(state))),
+  STDDEV_SAMP: spread((state) => root(sample(state))),
+  JSON_LIST: {
+    start: () => [] as Json[],
+    step: (list: Json[], kind, value) => {
+      list.push(...jsonItems(kind, [value]));
+      return list;
+    },
+    result: (list) => (list.length > 0 ? formatJson(list) : null),
+  },
+  JSON_MAP: {
+    start: () => ({}) as Record<string, Json>,
+    step: (map: Record<string, Json>, kind, key, value) => {
+      map[asText(key)] = jsonItems(kind, [value])[0];
+      return map;
+    },
+    result: (map) => (Object.keys(map).length > 0 ? formatJson(map) : null),
+  },
+  /** Lets a sub-query answer one value and refuses more. */
+  ONLY_ROW: {
+    start: () => ({ count: 0, value: null as Value }),
+    step: (state, value) => {
+      if (state.count++ > 0) {
+        throw serverError("subqueryRows");
+      }
+      state.value = value;
+      return state;
+    },
+    result: (state) => state.value,
+  },
+};
+
+/** Joins a JSON list of texts, for GROUP_CONCAT with DISTINCT and a separator. */
+export function joinList(list: Value, separator: Value): string | null {
+  const items = (parseJson(asText(list)) as Json[]).filter((item) => item !== null);
+  return items.length > 0 ? items.map(String).join(asText(separator)) : null;
+}

@@ -1,0 +1,608 @@
+import type { Value } from "../reading/syntax";
+import { quoteText, type Translation, types } from "../translating/translation";
+import { type ColumnType, familyOf } from "../types/column-type";
+import { asText } from "../types/store";
+import {
+  addInterval,
+  dayNumber,
+  daysIn,
+  formatClock,
+  formatDate,
+  formatDuration,
+  formatMoment,
+  fromMicros,
+  type Moment,
+  parseDuration,
+  parseInterval,
+  parseMoment,
+  toMicros,
+} from "../types/temporal";
+import type { FunctionTable, ServerFunction } from "./function-table";
+
+const { bigint, text, date, datetime, time } = types;
+
+/** A part of a date, or NULL when there is no date. */
+const part = (read: (moment: Moment) => Value, type: ColumnType = bigint): ServerFunction => ({
+  type,
+  run: ([value]) => {
+    const moment = parseMoment(value);
+    return moment && read(moment);
+  },
+});
+
+const clockPart = (read: (seconds: number, micros: number) => number): ServerFunction => ({
+  type: bigint,
+  run: ([value]) => {
+    const micros = parseDuration(value);
+    if (micros === null) {
+      return null;
+    }
+    const size = micros < 0n ? -micros : micros;
+    return read(Number(size / 1_000_000n), Number(size % 1_000_000n));
+  },
+});
+
+/** The statement's own time, so that it stays the same from the first row to the last. */
+const clock = (from: number, type: ColumnType, utc = false): ServerFunction => ({
+  count: [0, 1],
+  type: ([digits]) => ({ ...type, length: Number(digits?.constant ?? 0) || undefined }),
+  sql: ([digits = "0"], t) => {
+    if (t.lasting) {
+      return t.call("now_at_run", utc ? "1" : "0", String(from), digits);
+    }
+    return quoteText(cutNow(utc ? t.around.utcNow : t.around.now, from, Number(digits)));
+  },
+});
+
+/** `now` has six digits behind the second; `from` is 0 for a date and time, 11 for the time alone. */
+function cutNow(now: string, from: number, digits: number): string {
+  return from < 0 ? now.slice(0, 10) : now.slice(from, 19 + (digits > 0 ? digits + 1 : 0));
+}
+
+const dayOfWeek = (moment: Moment) => (dayNumber(moment) + 6) % 7;
+
+function dayOfYear(moment: Moment): number {
+  return dayNumber(moment) - dayNumber({ ...moment, month: 1, day: 1 }) + 1;
+}
+
+/** The week by the server's eight ways of counting, with the year that it belongs to. */
+function weekOf(moment: Moment, mode: number): { week: number; year: number } {
+  const mondayFirst = (mode & 1) === 1;
+  const fromOne = (mode & 2) === 2;
+  const fullWeek = mondayFirst ? (mode & 4) === 4 : (mode & 4) === 0;
+  const startOf = (year: number) => {
+    const first = { ...moment, year, month: 1, day: 1 };
+    const offset = (dayOfWeek(first) + (mondayFirst ? 6 : 0)) % 7;
+    const start = dayNumber(first) - offset;
+    return (fullWeek ? offset === 0 : offset <= 3) ? start : start + 7;
+  };
+  let year = moment.year;
+  if (fromOne && dayNumber(moment) >= startOf(year + 1)) {
+    year++;
+  }
+  if (dayNumber(moment) < startOf(year)) {
+    if (!fromOne) {
+      return { week: 0, year };
+    }
+    year--;
+  }
+  return { week: Math.floor((dayNumber(moment) - startOf(year)) / 7) + 1, year };
+}
+
+const months =
+  "January February March April May June July August September October November December".split(
+    " ",
+  );
+const weekdays = "Sunday Monday Tuesday Wednesday Thursday Friday Saturday".split(" ");
+const two = (value: number) => String(value).padStart(2, "0");
+
+function ordinal(day: number): string {
+  const ending =
+    day % 100 >= 11 && day % 100 <= 13 ? "th" : ({ 1: "st", 2: "nd", 3: "rd" }[day % 10] ?? "th");
+  return `${day}${ending}`;
+}
+
+const formats: Record<string, (moment: Moment) => string | number> = {
+  a: (m) => weekdays[dayOfWeek(m)].slice(0, 3),
+  b: (m) => months[m.month - 1]?.slice(0, 3) ?? "",
+  c: (m) => m.month,
+  D: (m) => ordinal(m.day),
+  d: (m) => two(m.day),
+  e: (m) => m.day,
+  f: (m) => String(m.micro).padStart(6, "0"),
+  H: (m) => two(m.hour),
+  h: (m) => two(m.hour % 12 || 12),
+  I: (m) => two(m.hour % 12 || 12),
+  i: (m) => two(m.minute),
+  j: (m) => String(dayOfYear(m)).padStart(3, "0"),
+  k: (m) => m.hour,
+  l: (m) => m.hour % 12 || 12,
+  M: (m) => months[m.month - 1] ?? "",
+  m: (m) => two(m.month),
+  p: (m) => (m.hour < 12 ? "AM" : "PM"),
+  r: (m) =>
+    `${two(m.hour % 12 || 12)}:${two(m.minute)}:${two(m.second)} ${m.hour < 12 ? "AM" : "PM"}`,
+  S: (m) => two(m.second),
+  s: (m) => two(m.second),
+  T: (m) => formatClock(m, 0),
+  U: (m) => two(weekOf(m, 0).week),
+  u: (m) => two(weekOf(m, 1).week),
+  V: (m) => two(weekOf(m, 2).week),
+  v: (m) => two(weekOf(m, 3).week),
+  W: (m) => weekdays[dayOfWeek(m)],
+  w: (m) => dayOfWeek(m),
+  X: (m) => weekOf(m, 2).year,
+  x: (m) => weekOf(m, 3).year,
+  Y: (m) => String(m.year).padStart(4, "0"),
+  y: (m) => two(m.year % 100),
+};
+
+function format(moment: Moment, pattern: string): string {
+  return pattern.replace(/%(.)/gs, (_, letter) => String(formats[letter]?.(moment) ?? letter));
+}
+
+/** Reads a text by a pattern of DATE_FORMAT. */
+function readByPattern(source: string, pattern: string): string | null {
+  const moment: Moment = {
+    year: 0,
+    month: 0,
+    day: 0,
+    hour: 0,
+    minute: 0,
+    second: 0,
+    micro: 0,
+    hasTime: false,
+  };
+  let rest = source;
+  let afternoon: boolean | undefined;
+  const number = (length: number) => {
+    const digits = new RegExp(`^\\d{1,${length}}`).exec(rest)?.[0];
+    rest = rest.slice(digits?.length ?? 0);
+    return digits === undefined ? Number.NaN : Number(digits);
+  };
+  const name = (names: string[], length?: number) => {
+    const index = names.findIndex((one) =>
+      rest.toLowerCase().startsWith(one.slice(0, length).toLowerCase()),
+    );
+    rest = rest.slice(names[index]?.slice(0, length).length ?? 0);
+    return index < 0 ? Number.NaN : index;
+  };
+  const readers: Record<string, () => void> = {
+    Y: () => (moment.year = number(4)),
+    y: () => (moment.year = 2000 + number(2)),
+    m: () => (moment.month = number(2)),
+    d: () => (moment.day = number(2)),
+    H: () => (moment.hour = number(2)),
+    h: () => (moment.hour = number(2)),
+    i: () => (moment.minute = number(2)),
+    s: () => (moment.second = number(2)),
+    f: () => (moment.micro = Number((/^\d{1,6}/.exec(rest)?.[0] ?? "0").padEnd(6, "0"))),
+    M: () => (moment.month = name(months) + 1),
+    b: () => (moment.month = name(months, 3) + 1),
+    p: () => (afternoon = name(["AM", "PM"]) === 1),
+    W: () => name(weekdays),
+    a: () => name(weekdays, 3),
+  };
+  const synonyms: Record<string, string> = { c: "m", e: "d", k: "H", l: "h", I: "h", S: "s" };
+  const letters = pattern.replace(/%T/g, "%H:%i:%s").replace(/%r/g, "%h:%i:%s %p");
+  for (const [piece, letter] of letters.matchAll(/%(.)|\s+|[^%\s]/gs)) {
+    if (letter) {
+      const key = synonyms[letter] ?? letter;
+      readers[key]?.();
+      moment.hasTime ||= "Hhisfp".includes(key);
+    } else if (/^\s/.test(piece)) {
+      rest = rest.trimStart();
+    } else if (rest.startsWith(piece)) {
+      rest = rest.slice(1);
+    } else {
+      return null;
+    }
+  }
+  if (afternoon !== undefined) {
+    moment.hour = (moment.hour % 12) + (afternoon ? 12 : 0);
+  }
+  if (Object.values(moment).some(Number.isNaN)) {
+    return null;
+  }
+  if (moment.year === 0 && moment.month === 0 && moment.day === 0) {
+    return formatClock(moment, moment.micro ? 6 : 0);
+  }
+  const checked = parseMoment(formatMoment(moment));
+  return checked && (moment.hasTime ? formatMoment(checked) : formatDate(checked));
+}
+
+/** DATE_ADD and its like: the interval comes as its amount and its unit. */
+const adding = (sign: 1 | -1): ServerFunction => ({
+  count: [2],
+  type: ([value, interval]) => {
+    if (value.type && familyOf(value.type) === "time") {
+      return time;
+    }
+    const dateUnit = /'(DAY|WEEK|MONTH|QUARTER|YEAR|YEAR_MONTH)'$/.test(interval.sql);
+    return value.type && familyOf(value.type) === "date" && dateUnit
+      ? date
+      : value.type && familyOf(value.type) === "text"
+        ? text
+        : datetime;
+  },
+  sql: ([value, interval], t) => t.call("add_interval", value, interval, String(sign)),
+});
+
+const shown = (moment: Moment | null): string | null =>
+  moment && (moment.hasTime ? formatMoment(moment) : formatDate(moment));
+
+function difference(unit: string, from: Moment, to: Moment): number {
+  const monthUnits: Record<string, number> = { MONTH: 1, QUARTER: 3, YEAR: 12 };
+  const micros = toMicros(to) - toMicros(from);
+  if (monthUnits[unit]) {
+    const [early, late] = micros < 0n ? [to, from] : [from, to];
+    const rest =
+      toMicros({ ...late, year: 2000, month: 1 }) - toMicros({ ...early, year: 2000, month: 1 });
+    const count = (late.year - early.year) * 12 + late.month - early.month - (rest < 0n ? 1 : 0);
+    return Math.trunc(count / monthUnits[unit]) * (micros < 0n ? -1 : 1);
+  }
+  const size = parseInterval(1, unit)!.micros;
+  return Number(micros / size);
+}
+
+const seconds = (moment: Moment) => {
+  const zone = new Date(
+    moment.year,
+    moment.month - 1,
+    moment.day,
+    moment.hour,
+    moment.minute,
+    moment.second,
+  );
+  return zone.getTime() / 1000 + moment.micro / 1e6;
+};
+
+export const dateFunctions: FunctionTable = {
+  ADDDATE: { ...adding(1), sql: ([value, interval], t) => addDays(t, value, interval, 1) },
+  SUBDATE: { ...adding(-1), sql: ([value, interval], t) => addDays(t, value, interval, -1) },
+  ADDTIME: { count: [2], type: text, run: ([value, length]) => addTime(value, length, 1n) },
+  SUBTIME: { count: [2], type: text, run: ([value, length]) => addTime(value, length, -1n) },
+  CONVERT_TZ: {
+    count: [3],
+    type: datetime,
+    run: ([value, from, to]) => {
+      const moment = parseMoment(value);
+      const [one, other] = [zoneOffset(asText(from)), zoneOffset(asText(to))];
+      return moment && one !== null && other !== null
+        ? formatMoment(fromMicros(toMicros(moment) + BigInt(other - one) * 60_000_000n, true))
+        : null;
+    },
+  },
+  CURDATE: clock(-1, date),
+  CURRENT_DATE: clock(-1, date),
+  CURRENT_TIME: clock(11, time),
+  CURRENT_TIMESTAMP: clock(0, datetime),
+  CURTIME: clock(11, time),
+  LOCALTIME: clock(0, datetime),
+  LOCALTIMESTAMP: clock(0, datetime),
+  NOW: clock(0, datetime),
+  SYSDATE: clock(0, datetime),
+  UTC_DATE: clock(-1, date, true),
+  UTC_TIME: clock(11, time, true),
+  UTC_TIMESTAMP: clock(0, datetime, true),
+  DATE: part(formatDate, date),
+  DATE_ADD: adding(1),
+  DATE_SUB: adding(-1),
+  DATE_FORMAT: {
+    count: [2],
+    type: text,
+    run: ([value, pattern]) => {
+      const moment = parseMoment(value);
+      return moment && format(moment, asText(pattern));
+    },
+  },
+  DATEDIFF: {
+    count: [2],
+    type: bigint,
+    run: ([one, other]) => {
+      const [a, b] = [parseMoment(one), parseMoment(other)];
+      return a && b && dayNumber(a) - dayNumber(b);
+    },
+  },
+  DAY: part((m) => m.day),
+  DAYNAME: part((m) => weekdays[dayOfWeek(m)], text),
+  DAYOFMONTH: part((m) => m.day),
+  DAYOFWEEK: part((m) => dayOfWeek(m) + 1),
+  DAYOFYEAR: part(dayOfYear),
+  EXTRACT: {
+    count: [2],
+    type: bigint,
+    run: ([unit, value]) => {
+      const moment = parseMoment(value) ?? timeAsMoment(value);
+      const digits = moment && extracted[asText(unit)]?.(moment);
+      return digits === null || digits === undefined ? null : Number(digits);
+    },
+  },
+  FROM_DAYS: {
+    type: date,
+    run: ([days]) =>
+      formatDate(fromMicros(BigInt(Number(days) - 719_528) * 86_400_000_000n, false)),
+  },
+  FROM_UNIXTIME: {
+    count: [1, 2],
+    type: ([, pattern]) => (pattern ? text : datetime),
+    run: ([value, pattern]) => {
+      const local = new Date(Math.floor(Number(value)) * 1000);
+      const moment: Moment = {
+        year: local.getFullYear(),
+        month: local.getMonth() + 1,
+        day: local.getDate(),
+        hour: local.getHours(),
+        minute: local.getMinutes(),
+        second: local.getSeconds(),
+        micro: Math.round((Number(value) % 1) * 1e6),
+        hasTime: true,
+      };
+      return pattern === undefined ? formatMoment(moment) : format(moment, asText(pattern));
+    },
+  },
+  GET_FORMAT: {
+    count: [2],
+    type: text,
+    run: ([kind, region]) => knownFormats[`${kind} ${asText(region).toUpperCase()}`] ?? null,
+  },
+  HOUR: clockPart((all) => Math.floor(all / 3600)),
+  LAST_DAY: part((m) => formatDate({ ...m, day: daysIn(m.year, m.month) }), date),
+  MAKEDATE: {
+    count: [2],
+    type: date,
+    run: ([year, day]) =>
+      Number(day) < 1
+        ? null
+        : formatDate(
+            fromMicros(
+              toMicros({
+                year: Number(year),
+                month: 1,
+                day: 1,
+                hour: 0,
+                minute: 0,
+                second: 0,
+                micro: 0,
+                hasTime: false,
+              }) +
+                BigInt(Number(day) - 1) * 86_400_000_000n,
+              false,
+            ),
+          ),
+  },
+  MAKETIME: {
+    count: [3],
+    type: time,
+    run: ([hours, minutes, secs]) =>
+      formatDuration(
+        BigInt(Number(hours) * 3600 + Number(minutes) * 60 + Number(secs)) * 1_000_000n,
+      ),
+  },
+  MICROSECOND: clockPart((_, micros) => micros),
+  MINUTE: clockPart((all) => Math.floor(all / 60) % 60),
+  MONTH: part((m) => m.month),
+  MONTHNAME: part((m) => months[m.month - 1] ?? null, text),
+  PERIOD_ADD: {
+    count: [2],
+    type: bigint,
+    run: ([period, count]) => toPeriod(fromPeriod(Number(period)) + Number(count)),
+  },
+  PERIOD_DIFF: {
+    count: [2],
+    type: bigint,
+    run: ([one, other]) => fromPeriod(Number(one)) - fromPeriod(Number(other)),
+  },
+  QUARTER: part((m) => Math.ceil(m.month / 3)),
+  SEC_TO_TIME: {
+    type: time,
+    run: ([value]) => formatDuration(BigInt(Math.round(Number(value) * 1e6))),
+  },
+  SECOND: clockPart((all) => all % 60),
+  STR_TO_DATE: {
+    count: [2],
+    type: ([, pattern]) =>
+      /%[HhIiklfprSsT]/.test(asText(pattern.constant ?? "")) ? datetime : date,
+    run: ([value, pattern]) => readByPattern(asText(value), asText(pattern)),
+  },
+  TIME: {
+    type: time,
+    run: ([value]) => {
+      const micros = parseDuration(value);
+      return micros === null ? null : formatDuration(micros);
+    },
+  },
+  TIME_FORMAT: {
+    count: [2],
+    type: text,
+    run: ([value, pattern]) => {
+      const moment = timeAsMoment(value);
+      return moment && format(moment, asText(pattern));
+    },
+  },
+  TIME_TO_SEC: clockPart((all) => all),
+  TIMEDIFF: {
+    count: [2],
+    type: time,
+    run: ([one, other]) => {
+      const [a, b] = [parseMoment(one), parseMoment(other)];
+      const [c, d] = [parseDuration(one), parseDuration(other)];
+      return a?.hasTime && b?.hasTime
+        ? formatDuration(toMicros(a) - toMicros(b))
+        : c !== null && d !== null
+          ? formatDuration(c - d)
+          : null;
+    },
+  },
+  TIMESTAMP: {
+    count: [1, 2],
+    type: datetime,
+    run: ([value, length]) => {
+      const moment = parseMoment(value);
+      return (
+        moment && formatMoment(fromMicros(toMicros(moment) + (parseDuration(length) ?? 0n), true))
+      );
+    },
+  },
+  TIMESTAMPADD: {
+    count: [3],
+    type: datetime,
+    run: ([unit, amount, value]) =>
+      addedInterval(value, amount, asText(unit).replace("SQL_TSI_", ""), 1),
+  },
+  TIMESTAMPDIFF: {
+    count: [3],
+    type: bigint,
+    run: ([unit, from, to]) => {
+      const [a, b] = [parseMoment(from), parseMoment(to)];
+      return a && b && difference(asText(unit).replace("SQL_TSI_", ""), a, b);
+    },
+  },
+  TO_DAYS: part(dayNumber),
+  TO_SECONDS: part((m) => Number(toMicros(m) / 1_000_000n) + 719_528 * 86_400),
+  UNIX_TIMESTAMP: {
+    count: [0, 1],
+    type: bigint,
+    sql: ([value], t) =>
+      t.call("seconds_since_1970", value ?? quoteText(t.around.now.slice(0, 19))),
+  },
+  WEEK: {
+    count: [1, 2],
+    type: bigint,
+    run: ([value, mode]) => {
+      const moment = parseMoment(value);
+      return moment && weekOf(moment, Number(mode ?? 0)).week;
+    },
+  },
+  WEEKDAY: part((m) => (dayOfWeek(m) + 6) % 7),
+  WEEKOFYEAR: part((m) => weekOf(m, 3).week),
+  YEAR: part((m) => m.year),
+  YEARWEEK: {
+    count: [1, 2],
+    type: bigint,
+    run: ([value, mode]) => {
+      const moment = parseMoment(value);
+      const found = moment && weekOf(moment, Number(mode ?? 0) | 2);
+      return found && found.year * 100 + found.week;
+    },
+  },
+
+  // What the translator itself calls.
+  ADD_INTERVAL: {
+    count: [4],
+    type: datetime,
+    run: ([value, amount, unit, sign]) => addedInterval(value, amount, asText(unit), Number(sign)),
+  },
+  SECONDS_SINCE_1970: {
+    type: bigint,
+    run: ([value]) => {
+      const moment = parseMoment(value);
+      return moment && Math.max(0, seconds(moment));
+    },
+  },
+  TEMPORAL_NUMBER: {
+    type: bigint,
+    run: ([value]) => {
+      const [whole, fraction] = asText(value).split(".");
+      return Number(whole.replace(/[- :]/g, "") + (fraction ? `.${fraction}` : ""));
+    },
+  },
+  NOW_AT_RUN: {
+    count: [3],
+    type: datetime,
+    varies: true,
+    run: ([utc, from, digits], { now }) => cutNow(now(Boolean(utc)), Number(from), Number(digits)),
+  },
+};
+
+/** ADDDATE also takes a bare number of days. */
+function addDays(t: Translation, value: string, interval: string, sign: number): string {
+  const amount = /, '[A-Z_]+'$/.test(interval) ? interval : `${interval}, 'DAY'`;
+  return t.call("add_interval", value, amount, String(sign));
+}
+
+function addedInterval(value: Value, amount: Value, unit: string, sign: number): string | null {
+  const interval = parseInterval(amount, unit);
+  const duration = /^-?\d+:\d/.test(asText(value)) ? parseDuration(value) : null;
+  if (interval && duration !== null) {
+    return formatDuration(duration + BigInt(sign) * interval.micros);
+  }
+  const moment = parseMoment(value);
+  return moment && interval && shown(addInterval(moment, interval, sign));
+}
+
+function addTime(value: Value, length: Value, sign: bigint): string | null {
+  const added = parseDuration(length);
+  const moment = /[- ]\d+[- ]/.test(asText(value)) ? parseMoment(value) : null;
+  if (added === null) {
+    return null;
+  }
+  if (moment) {
+    return formatMoment(fromMicros(toMicros(moment) + sign * added, true));
+  }
+  const duration = parseDuration(value);
+  return duration === null ? null : formatDuration(duration + sign * added);
+}
+
+function timeAsMoment(value: Value): Moment | null {
+  const micros = parseDuration(value);
+  if (micros === null) {
+    return null;
+  }
+  const all = Number(micros / 1_000_000n);
+  return {
+    year: 0,
+    month: 0,
+    day: 0,
+    hour: Math.floor(all / 3600),
+    minute: Math.floor(all / 60) % 60,
+    second: all % 60,
+    micro: Number(micros % 1_000_000n),
+    hasTime: true,
+  };
+}
+
+const extracted: Record<string, (m: Moment) => string | number> = {
+  MICROSECOND: (m) => m.micro,
+  SECOND: (m) => m.second,
+  MINUTE: (m) => m.minute,
+  HOUR: (m) => m.hour,
+  DAY: (m) => m.day,
+  WEEK: (m) => weekOf(m, 0).week,
+  MONTH: (m) => m.month,
+  QUARTER: (m) => Math.ceil(m.month / 3),
+  YEAR: (m) => m.year,
+  YEAR_MONTH: (m) => `${m.year}${two(m.month)}`,
+  DAY_HOUR: (m) => `${m.day}${two(m.hour)}`,
+  DAY_MINUTE: (m) => `${m.day}${two(m.hour)}${two(m.minute)}`,
+  DAY_SECOND: (m) => `${m.day}${two(m.hour)}${two(m.minute)}${two(m.second)}`,
+  HOUR_MINUTE: (m) => `${m.hour}${two(m.minute)}`,
+  HOUR_SECOND: (m) => `${m.hour}${two(m.minute)}${two(m.second)}`,
+  MINUTE_SECOND: (m) => `${m.minute}${two(m.second)}`,
+};
+
+const knownFormats: Record<string, string | undefined> = {
+  "DATE USA": "%m.%d.%Y",
+  "DATE JIS": "%Y-%m-%d",
+  "DATE ISO": "%Y-%m-%d",
+  "DATE EUR": "%d.%m.%Y",
+  "DATE INTERNAL": "%Y%m%d",
+  "DATETIME ISO": "%Y-%m-%d %H:%i:%s",
+  "DATETIME EUR": "%Y-%m-%d %H.%i.%s",
+  "TIME ISO": "%H:%i:%s",
+  "TIME USA": "%h:%i:%s %p",
+};
+
+const fromPeriod = (period: number) => Math.floor(period / 100) * 12 + (period % 100) - 1;
+const toPeriod = (count: number) => Math.floor(count / 12) * 100 + (count % 12) + 1;
+
+function zoneOffset(zone: string): number | null {
+  const match = /^([+-])(\d{1,2}):(\d{2})$/.exec(zone);
+  if (match) {
+    return (match[1] === "-" ? -1 : 1) * (Number(match[2]) * 60 + Number(match[3]));
+  }
+  if (zone === "UTC" || zone === "GMT") {
+    return 0;
+  }
+  return zone === "SYSTEM" ? -new Date().getTimezoneOffset() : null;
+}

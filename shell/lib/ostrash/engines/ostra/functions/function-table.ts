@@ -1,0 +1,32 @@
+import type { Value } from "../reading/syntax";
+import type { Piece, Translation } from "../translating/translation";
+import type { ColumnType } from "../types/column-type";
+
+/** What a function may ask of the session that calls it. */
+export interface FunctionContext {
+  sessionId: number;
+  variable(name: string): Value;
+  setVariable(name: string, value: Value): void;
+  warn(message: string, code: number): void;
+  /** Locks by name, shared by all sessions. */
+  namedLock(action: "get" | "release" | "holder", name: string, seconds?: number): Value;
+  nextAutoValue(counter: number, value: Value): Value;
+  now(utc: boolean): string;
+}
+
+/** One of the server's own functions, as SQLite's SQL or as code that SQLite calls. */
+export interface ServerFunction {
+  /** The fewest and the most arguments; one number when there is no choice. */
+  count?: [number, number?];
+  type?: ColumnType | ((pieces: Piece[], t: Translation) => ColumnType | undefined);
+  /** The form in which the arguments are wanted. As they are when absent. */
+  takes?: "text" | "numbers";
+  sql?(args: string[], t: Translation, pieces: Piece[]): string;
+  run?(args: Value[], context: FunctionContext): Value | boolean | undefined;
+  /** Calls `run` although an argument is NULL. */
+  nulls?: boolean;
+  /** Answers differently for the same arguments. */
+  varies?: boolean;
+}
+
+export type FunctionTable = Record<string, ServerFunction>;

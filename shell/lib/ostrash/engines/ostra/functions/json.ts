@@ -1,0 +1,314 @@
+import { serverError } from "../errors";
+import type { Value } from "../reading/syntax";
+import { type Piece, types } from "../translating/translation";
+import { familyOf } from "../types/column-type";
+import {
+  changeAt,
+  contains,
+  findAll,
+  findsMany,
+  formatJson,
+  isObject,
+  type Json,
+  jsonType,
+  merge,
+  type PathStep,
+  parseJson,
+  parsePath,
+  patch,
+  prettyJson,
+} from "../types/json";
+import { asText } from "../types/store";
+import type { FunctionTable, ServerFunction } from "./function-table";
+
+const { json, flag, bigint, text } = types;
+
+export function documentOf(value: Value, position = 1, name = "json"): Json {
+  try {
+    return parseJson(asText(value));
+  } catch (error) {
+    throw serverError("invalidJsonArgument", position, name, (error as Error).message);
+  }
+}
+
+function pathOf(value: Value): PathStep[] {
+  return parsePath(asText(value)) ?? fail(asText(value));
+}
+
+function fail(path: string): never {
+  throw serverError("invalidJsonPath", path.length);
+}
+
+/** Values go into a document as texts or numbers, but documents as what they are. */
+const building = (form: "array" | "object"): ServerFunction => ({
+  count: [0, 98],
+  type: json,
+  sql: (args, t, pieces) => t.call(`build_${form}`, kindsOf(pieces), ...args),
+});
+
+function kindsOf(pieces: Piece[]): string {
+  const letters = pieces.map(({ type, constant }) => {
+    if (type?.name === "json") {
+      return "j";
+    }
+    // TRUE and FALSE are flags in a document, not 1 and 0.
+    return type === types.flag && (constant === 0 || constant === 1)
+      ? "b"
+      : type && familyOf(type) === "decimal"
+        ? "n"
+        : "v";
+  });
+  return `'${letters.join("")}'`;
+}
+
+export function jsonItems(kinds: Value, values: Value[]): Json[] {
+  return values.map((value, index) => {
+    const kind = asText(kinds)[index];
+    if (value === null || kind === "v") {
+      return value instanceof Uint8Array ? asText(value) : value;
+    }
+    return kind === "b" ? Boolean(value) : kind === "n" ? Number(value) : documentOf(value);
+  });
+}
+
+function objectOf(items: Json[]): Json {
+  const entries: [string, Json][] = [];
+  for (let index = 0; index < items.length; index += 2) {
+    entries.push([String(items[index]), items[index + 1]]);
+  }
+  return Object.fromEntries(entries);
+}
+
+const changing = (mode: "set" | "insert" | "replace"): ServerFunction => ({
+  count: [3, 99],
+  type: json,
+  nulls: true,
+  sql: ([document, ...changes], t, [, ...pieces]) =>
+    t.call("change_json", `'${mode}'`, document, kindsOf(pieces), ...changes),
+});
+
+const read =
+  (answer: (document: Json) => Value | boolean): ServerFunction["run"] =>
+  ([document, path]) => {
+    const found =
+      path === undefined ? [documentOf(document)] : findAll(documentOf(document), pathOf(path));
+    return found.length === 0 ? null : answer(found[0]);
+  };
+
+function depth(value: Json): number {
+  const children =
+    value !== null && typeof value === "object" ? (Object.values(value) as Json[]) : [];
+  return 1 + Math.max(0, ...children.map(depth));
+}
+
+function unquoted(value: Value): string {
+  const source = asText(value);
+  return /^".*"$/s.test(source) ? String(documentOf(source)) : source;
+}
+
+/** The value itself when it is a single one, so that it compares like any other. */
+function scalar(value: Value): Value {
+  const document = documentOf(value);
+  if (typeof document === "boolean") {
+    return Number(document);
+  }
+  return document !== null && typeof document === "object" ? value : document;
+}
+
+function searched(value: Json, pattern: RegExp, path = "$"): string[] {
+  if (typeof value === "string") {
+    return pattern.test(value) ? [path] : [];
+  }
+  if (Array.isArray(value)) {
+    return value.flatMap((item, index) => searched(item, pattern, `${path}[${index}]`));
+  }
+  if (!isObject(value)) {
+    return [];
+  }
+  return Object.entries(value).flatMap(([key, item]) =>
+    searched(
+      item,
+      pattern,
+      `${path}.${/^[A-Za-z_$][\w$]*$/.test(key) ? key : JSON.stringify(key)}`,
+    ),
+  );
+}
+
+export const jsonFunctions: FunctionTable = {
+  JSON_ARRAY: building("array"),
+  JSON_OBJECT: building("object"),
+  JSON_ARRAY_APPEND: {
+    count: [3],
+    type: json,
+    sql: ([document, path, value], t, [, , piece]) =>
+      t.call("append_json", document, path, kindsOf([piece]), value),
+  },
+  JSON_CONTAINS: {
+    count: [2, 3],
+    type: flag,
+    run: ([document, candidate, path]) => {
+      const [target] =
+        path === undefined ? [documentOf(document)] : findAll(documentOf(document), pathOf(path));
+      return target === undefined ? null : contains(target, documentOf(candidate, 2));
+    },
+  },
+  JSON_CONTAINS_PATH: {
+    count: [3, 99],
+    type: flag,
+    run: ([document, quantity, ...paths]) => {
+      const has = (path: Value) => findAll(documentOf(document), pathOf(path)).length > 0;
+      return asText(quantity).toLowerCase() === "all" ? paths.every(has) : paths.some(has);
+    },
+  },
+  JSON_DEPTH: { type: bigint, run: read(depth) },
+  JSON_EXTRACT: {
+    count: [2, 99],
+    type: json,
+    run: ([document, ...paths]) => {
+      const steps = paths.map(pathOf);
+      const found = steps.flatMap((one) => findAll(documentOf(document), one));
+      const many = steps.length > 1 || findsMany(steps[0]);
+      return found.length === 0 ? null : formatJson(many ? found : found[0]);
+    },
+  },
+  JSON_INSERT: changing("insert"),
+  JSON_KEYS: {
+    count: [1, 2],
+    type: json,
+    run: read((value) => (isObject(value) ? formatJson(Object.keys(value)) : null)),
+  },
+  JSON_LENGTH: {
+    count: [1, 2],
+    type: bigint,
+    run: read((value) =>
+      value !== null && typeof value === "object" ? Object.keys(value).length : 1,
+    ),
+  },
+  JSON_MERGE_PATCH: {
+    count: [2, 99],
+    type: json,
+    run: (documents) => formatJson(documents.map((one) => documentOf(one)).reduce(patch)),
+  },
+  JSON_MERGE_PRESERVE: {
+    count: [2, 99],
+    type: json,
+    run: (documents) => formatJson(documents.map((one) => documentOf(one)).reduce(merge)),
+  },
+  JSON_OVERLAPS: {
+    count: [2],
+    type: flag,
+    run: ([one, other]) => {
+      const [a, b] = [documentOf(one), documentOf(other, 2)].map((value) =>
+        Array.isArray(value) ? value : [value],
+      );
+      return a.some((item) => contains(b, item));
+    },
+  },
+  JSON_PRETTY: { type: json, run: ([document]) => prettyJson(documentOf(document)) },
+  JSON_QUOTE: { type: text, run: ([value]) => JSON.stringify(asText(value)) },
+  JSON_REMOVE: {
+    count: [2, 99],
+    type: json,
+    run: ([document, ...paths]) =>
+      formatJson(
+        paths.reduce<Json>(
+          (value, path) => changeAt(value, pathOf(path), "remove"),
+          documentOf(document),
+        ),
+      ),
+  },
+  JSON_REPLACE: changing("replace"),
+  JSON_SEARCH: {
+    count: [3, 5],
+    type: json,
+    nulls: true,
+    run: ([document, quantity, wanted]) => {
+      if (document === null || wanted === null) {
+        return null;
+      }
+      const source = asText(wanted)
+        .replace(/[\\^$.*+?()[\]{}|]/g, "\\$&")
+        .replace(/%/g, ".*")
+        .replace(/_/g, ".");
+      const found = searched(documentOf(document), new RegExp(`^${source}$`, "s"));
+      const all = asText(quantity).toLowerCase() === "all" && found.length > 1;
+      return found.length === 0 ? null : formatJson(all ? found : found[0]);
+    },
+  },
+  JSON_SET: changing("set"),
+  JSON_STORAGE_SIZE: { type: bigint, run: ([document]) => Buffer.byteLength(asText(document)) },
+  JSON_TYPE: { type: text, run: read(jsonType) },
+  JSON_UNQUOTE: { type: types.longtext, run: ([value]) => unquoted(value) },
+  JSON_VALID: {
+    type: flag,
+    run: ([value]) => {
+      try {
+        parseJson(asText(value));
+        return true;
+      } catch {
+        return false;
+      }
+    },
+  },
+  JSON_VALUE: {
+    count: [2],
+    type: text,
+    run: read((value) =>
+      value === null || typeof value === "object"
+        ? null
+        : typeof value === "string"
+          ? value
+          : formatJson(value),
+    ),
+  },
+  MEMBER_OF: {
+    count: [2],
+    type: flag,
+    run: ([value, list]) => {
+      const items = documentOf(list, 2);
+      return (Array.isArray(items) ? items : [items]).some(
+        (item) => String(isObject(item) ? formatJson(item) : item) === asText(value),
+      );
+    },
+  },
+
+  // What the translator itself calls.
+  BUILD_ARRAY: {
+    nulls: true,
+    type: json,
+    run: ([kinds, ...values]) => formatJson(jsonItems(kinds, values)),
+  },
+  BUILD_OBJECT: {
+    nulls: true,
+    type: json,
+    run: ([kinds, ...values]) => formatJson(objectOf(jsonItems(kinds, values))),
+  },
+  CHANGE_JSON: {
+    nulls: true,
+    type: json,
+    run: ([mode, document, kinds, ...changes]) => {
+      if (document === null) {
+        return null;
+      }
+      const items = jsonItems(kinds, changes);
+      let result = documentOf(document);
+      for (let index = 0; index < items.length; index += 2) {
+        result = changeAt(result, pathOf(changes[index]), asText(mode) as "set", items[index + 1]);
+      }
+      return formatJson(result);
+    },
+  },
+  APPEND_JSON: {
+    nulls: true,
+    type: json,
+    run: ([document, path, kind, value]) => {
+      const root = documentOf(document);
+      const [found] = findAll(root, pathOf(path));
+      const list = Array.isArray(found) ? found : [found];
+      return found === undefined
+        ? formatJson(root)
+        : formatJson(changeAt(root, pathOf(path), "set", [...list, ...jsonItems(kind, [value])]));
+    },
+  },
+  JSON_SCALAR: { run: ([value]) => scalar(value) },
+};

@@ -1,0 +1,331 @@
+import type { Cursor } from "./cursor";
+import { readExpression, readOrder, readWindow } from "./expressions";
+import type {
+  Expression,
+  Limit,
+  Query,
+  QueryTail,
+  Select,
+  SelectItem,
+  TableSource,
+  Target,
+  With,
+} from "./syntax";
+
+/** Whether a query begins here, behind any number of parentheses. */
+export function isQueryAhead(cursor: Cursor): boolean {
+  let ahead = 0;
+  while (cursor.peek(ahead).kind === "operator" && cursor.peek(ahead).value === "(") {
+    ahead++;
+  }
+  const word = cursor.peek(ahead).upper;
+  return (
+    ["SELECT", "WITH", "TABLE"].includes(word) ||
+    (word === "VALUES" && cursor.peek(ahead + 1).upper === "ROW")
+  );
+}
+
+export function readQuery(cursor: Cursor): Query {
+  const start = cursor.token.start;
+  const common = cursor.isOne("WITH") ? readWith(cursor) : undefined;
+  const body = readUnion(cursor);
+  const tail = readTail(cursor);
+  if (!common && Object.keys(tail).length === 0) {
+    return body;
+  }
+  // What stands behind a union or a query in parentheses belongs to the whole.
+  const isWhole = body.start === start && !isParenthesized(cursor, body);
+  const query: Query =
+    isWhole && !body.order && !body.limit
+      ? { ...body, ...tail }
+      : { ...wrapped(body), ...tail, start: body.start, end: cursor.end };
+  return { ...query, with: common ?? query.with, start, end: cursor.end };
+}
+
+function isParenthesized(cursor: Cursor, query: Query): boolean {
+  return cursor.sql[query.start] === "(";
+}
+
+function wrapped(query: Query): Query {
+  return {
+    kind: "select",
+    distinct: false,
+    items: [{ expression: { kind: "star", path: [], start: query.start, end: query.start } }],
+    from: { kind: "derived", query, alias: "~query", columns: [] },
+    windows: [],
+    start: query.start,
+    end: query.end,
+  };
+}
+
+export function readWith(cursor: Cursor): With {
+  cursor.expect("WITH");
+  const recursive = cursor.take("RECURSIVE");
+  const tables = cursor.list(() => {
+    const name = cursor.name();
+    const columns = cursor.isMark("(") ? cursor.columnNames() : [];
+    cursor.expect("AS");
+    return { name, columns, query: cursor.inParentheses(() => readQuery(cursor)) };
+  });
+  return { recursive, tables };
+}
+
+function readUnion(cursor: Cursor): Query {
+  const start = cursor.token.start;
+  let left = readIntersection(cursor);
+  for (;;) {
+    const word = cursor.takeOne("UNION", "EXCEPT");
+    if (!word) {
+      return left;
+    }
+    const all = cursor.takeOne("ALL", "DISTINCT") === "ALL";
+    const operator = word === "EXCEPT" ? "EXCEPT" : all ? "UNION ALL" : "UNION";
+    const right = readIntersection(cursor);
+    left = { kind: "set", operator, left, right, start, end: cursor.end };
+  }
+}
+
+function readIntersection(cursor: Cursor): Query {
+  const start = cursor.token.start;
+  let left = readQueryBlock(cursor);
+  while (cursor.take("INTERSECT")) {
+    cursor.takeOne("ALL", "DISTINCT");
+    const right = readQueryBlock(cursor);
+    left = { kind: "set", operator: "INTERSECT", left, right, start, end: cursor.end };
+  }
+  return left;
+}
+
+function readQueryBlock(cursor: Cursor): Query {
+  const start = cursor.token.start;
+  if (cursor.isMark("(")) {
+    const query = cursor.inParentheses(() => readQuery(cursor));
+    return { ...query, start, end: cursor.end };
+  }
+  if (cursor.take("TABLE")) {
+    const from: TableSource = { kind: "table", ...cursor.objectName() };
+    const star: Expression = { kind: "star", path: [], start, end: cursor.end };
+    const select: Select = {
+      kind: "select",
+      distinct: false,
+      items: [{ expression: star }],
+      from,
+      windows: [],
+    };
+    return { ...select, start, end: cursor.end };
+  }
+  if (cursor.take("VALUES")) {
+    const rows = cursor.list(() => {
+      cursor.expect("ROW");
+      return cursor.inParentheses(() => cursor.list(() => readExpression(cursor)));
+    });
+    return { kind: "rows", rows, start, end: cursor.end };
+  }
+  return readSelect(cursor);
+}
+
+const selectOptions = [
+  "ALL",
+  "HIGH_PRIORITY",
+  "STRAIGHT_JOIN",
+  "SQL_SMALL_RESULT",
+  "SQL_BIG_RESULT",
+  "SQL_BUFFER_RESULT",
+  "SQL_NO_CACHE",
+  "SQL_CALC_FOUND_ROWS",
+];
+
+function readSelect(cursor: Cursor): Query {
+  const start = cursor.token.start;
+  cursor.expect("SELECT");
+  let distinct = false;
+  for (;;) {
+    if (cursor.takeOne("DISTINCT", "DISTINCTROW")) {
+      distinct = true;
+    } else if (!cursor.takeOne(...selectOptions)) {
+      break;
+    }
+  }
+  const select: Select & QueryTail = {
+    kind: "select",
+    distinct,
+    items: cursor.list(() => readSelectItem(cursor)),
+    windows: [],
+  };
+  if (cursor.isOne("INTO")) {
+    select.into = readInto(cursor);
+  }
+  if (cursor.take("FROM") && !cursor.take("DUAL")) {
+    select.from = readSources(cursor);
+  }
+  if (cursor.take("WHERE")) {
+    select.where = readExpression(cursor);
+  }
+  if (cursor.take("GROUP", "BY")) {
+    select.group = readOrder(cursor).map((item) => item.expression);
+    select.rollup = cursor.take("WITH", "ROLLUP");
+  }
+  if (cursor.take("HAVING")) {
+    select.having = readExpression(cursor);
+  }
+  if (cursor.take("WINDOW")) {
+    select.windows = cursor.list(() => {
+      const name = cursor.name();
+      cursor.expect("AS");
+      return { name, window: readWindow(cursor) };
+    });
+  }
+  return { ...select, start, end: cursor.end };
+}
+
+function readSelectItem(cursor: Cursor): SelectItem {
+  const expression = readExpression(cursor);
+  const hasAlias =
+    cursor.take("AS") ||
+    cursor.isName() ||
+    (cursor.token.kind === "text" && expression.kind !== "star");
+  return { expression, alias: hasAlias ? cursor.textOrName() : undefined };
+}
+
+function readTail(cursor: Cursor): QueryTail {
+  const tail: QueryTail = {};
+  if (cursor.take("ORDER", "BY")) {
+    tail.order = readOrder(cursor);
+  }
+  if (cursor.isOne("LIMIT")) {
+    tail.limit = readLimit(cursor);
+  }
+  for (;;) {
+    if (cursor.isOne("INTO")) {
+      tail.into = readInto(cursor);
+    } else if (cursor.take("LOCK", "IN")) {
+      cursor.expect("SHARE", "MODE");
+      tail.lock = { share: true, noWait: false, skipLocked: false };
+    } else if (cursor.is("FOR", "UPDATE") || cursor.is("FOR", "SHARE")) {
+      cursor.next();
+      const share = cursor.next().upper === "SHARE";
+      if (cursor.take("OF")) {
+        cursor.list(() => cursor.objectName());
+      }
+      const noWait = cursor.take("NOWAIT");
+      tail.lock = { share, noWait, skipLocked: !noWait && cursor.take("SKIP", "LOCKED") };
+    } else {
+      return tail;
+    }
+  }
+}
+
+export function readLimit(cursor: Cursor): Limit {
+  cursor.expect("LIMIT");
+  const first = readExpression(cursor);
+  if (cursor.takeMark(",")) {
+    return { offset: first, count: readExpression(cursor) };
+  }
+  return { count: first, offset: cursor.take("OFFSET") ? readExpression(cursor) : undefined };
+}
+
+function readInto(cursor: Cursor): Target[] {
+  cursor.expect("INTO");
+  return cursor.list(() => readTarget(cursor));
+}
+
+export function readTarget(cursor: Cursor): Target {
+  if (cursor.token.kind === "variable") {
+    return { variable: cursor.next().value.toLowerCase() };
+  }
+  return { local: cursor.name() };
+}
+
+/** Reads what follows FROM: tables, joins and derived tables. */
+export function readSources(cursor: Cursor): TableSource {
+  let left = readJoins(cursor);
+  while (cursor.takeMark(",")) {
+    left = { kind: "join", join: "JOIN", left, right: readJoins(cursor) };
+  }
+  return left;
+}
+
+function readJoins(cursor: Cursor): TableSource {
+  let left = readSource(cursor);
+  for (;;) {
+    const join = readJoinWords(cursor);
+    if (!join) {
+      return left;
+    }
+    const right = readSource(cursor);
+    const source: TableSource = { kind: "join", join, left, right };
+    if (cursor.take("ON")) {
+      source.on = readExpression(cursor);
+    } else if (cursor.take("USING")) {
+      source.using = cursor.columnNames();
+    }
+    left = source;
+  }
+}
+
+function readJoinWords(cursor: Cursor): string | undefined {
+  const natural = cursor.take("NATURAL") ? "NATURAL " : "";
+  const side = cursor.takeOne("LEFT", "RIGHT");
+  if (side) {
+    cursor.take("OUTER");
+    cursor.expect("JOIN");
+    return `${natural}${side} JOIN`;
+  }
+  if (cursor.takeOne("INNER", "CROSS")) {
+    cursor.expect("JOIN");
+    return `${natural}JOIN`;
+  }
+  if (cursor.takeOne("JOIN", "STRAIGHT_JOIN")) {
+    return `${natural}JOIN`;
+  }
+  return natural ? cursor.fail() : undefined;
+}
+
+function readSource(cursor: Cursor): TableSource {
+  cursor.take("LATERAL");
+  if (cursor.isMark("(")) {
+    if (!isQueryAhead(cursor)) {
+      return cursor.inParentheses(() => readSources(cursor));
+    }
+    const query = cursor.inParentheses(() => readQuery(cursor));
+    const alias = readAlias(cursor);
+    if (!alias) {
+      cursor.fail();
+    }
+    return {
+      kind: "derived",
+      query,
+      alias,
+      columns: cursor.isMark("(") ? cursor.columnNames() : [],
+    };
+  }
+  const name = cursor.objectName();
+  if (cursor.take("PARTITION")) {
+    cursor.columnNames();
+  }
+  const alias = readAlias(cursor);
+  while (cursor.isOne("USE", "IGNORE", "FORCE") && ["INDEX", "KEY"].includes(cursor.peek().upper)) {
+    cursor.next();
+    cursor.next();
+    if (cursor.take("FOR") && !cursor.take("JOIN")) {
+      cursor.takeOne("ORDER", "GROUP");
+      cursor.expect("BY");
+    }
+    cursor.inParentheses(() => {
+      while (cursor.takeMark(",") || cursor.isOne("PRIMARY") || cursor.isName()) {
+        if (!cursor.isMark(")")) {
+          cursor.next();
+        }
+      }
+    });
+  }
+  return { kind: "table", ...name, alias };
+}
+
+function readAlias(cursor: Cursor): string | undefined {
+  const aliased = cursor.take("AS");
+  if (cursor.token.kind === "text" && aliased) {
+    return cursor.text();
+  }
+  return aliased || cursor.isName() ? cursor.name() : undefined;
+}

@@ -1,0 +1,119 @@
+import { type AccountName, type AccountStatement, currentAccount } from "../reading/accounts";
+import type { StatementOf } from "../reading/statement";
+import type { Run, ServerSession } from "../session/server-session";
+import { runRows } from "./rows";
+
+/** Runs the statements that manage accounts, roles and rights. */
+export function runAccountStatement(
+  session: ServerSession,
+  node: AccountStatement,
+  run: Run,
+): void {
+  const { accounts, account } = session.parts;
+  const named = (name: AccountName) => (name === currentAccount ? account : name);
+  const isOwn = (name: AccountName) =>
+    named(name).user === account.user && named(name).host === account.host;
+  const changesOthers = !(
+    (node.kind === "set password" && isOwn(node.account)) ||
+    (node.kind === "alter user" && node.accounts.every((one) => isOwn(one.account))) ||
+    node.kind === "set role"
+  );
+  if (changesOthers) {
+    session.require(node.kind.includes("role") ? "CREATE ROLE" : "CREATE USER");
+  }
+  session.endTransaction();
+  if (node.kind === "create user" || node.kind === "alter user") {
+    createOrAlter(session, node, run);
+    return;
+  }
+  switch (node.kind) {
+    case "create role":
+      forEach(session, node.roles, node.tolerant, (name) => accounts.create(name, {}, true));
+      break;
+    case "drop user":
+      forEach(session, node.accounts, node.tolerant, (name) => accounts.drop(name));
+      break;
+    case "rename user":
+      for (const { from, to } of node.pairs) {
+        accounts.rename(named(from), to);
+      }
+      break;
+    case "set password":
+      accounts.change(named(node.account), { password: node.password });
+      break;
+    case "grant":
+    case "revoke": {
+      const target = { ...node.target, schema: session.schemaOf(node.target) };
+      for (const name of node.accounts.map(named)) {
+        if (node.kind === "grant") {
+          accounts.grant(name, node.privileges, target, node.grantOption);
+        } else {
+          accounts.revoke(name, node.privileges, target);
+        }
+      }
+      break;
+    }
+    case "revoke all":
+      for (const name of node.accounts) {
+        accounts.revokeAll(named(name));
+      }
+      break;
+    case "grant roles":
+    case "revoke roles":
+      for (const name of node.accounts.map(named)) {
+        if (node.kind === "grant roles") {
+          accounts.grantRoles(name, node.roles);
+        } else {
+          accounts.revokeRoles(name, node.roles);
+        }
+      }
+      break;
+    case "default role":
+      for (const name of node.accounts) {
+        accounts.setDefaultRoles(named(name), node.roles);
+      }
+      break;
+  }
+  run.sink.end({ rowsAffected: 0 });
+}
+
+function forEach(
+  session: ServerSession,
+  names: AccountName[],
+  tolerant: boolean,
+  work: (name: AccountName) => void,
+): void {
+  for (const name of names) {
+    try {
+      work(name);
+    } catch (error) {
+      if (!tolerant) {
+        throw error;
+      }
+      session.warn((error as Error).message, 3162, "Note");
+    }
+  }
+}
+
+/** Passwords that the server has chosen come back as a result, the only time they can be read. */
+function createOrAlter(session: ServerSession, node: StatementOf<"create user">, run: Run): void {
+  const { accounts, account } = session.parts;
+  const chosen: (string | number)[][] = [];
+  for (const { account: given, options } of node.accounts) {
+    const name = given === currentAccount ? account : given;
+    forEach(session, [name], node.tolerant, () => {
+      const password =
+        node.kind === "create user"
+          ? accounts.create(name, options)
+          : accounts.change(name, options);
+      if (password !== undefined) {
+        chosen.push([name.user, name.host, password, 1]);
+      }
+    });
+  }
+  if (chosen.length > 0) {
+    runRows(run, ["user", "host", "generated password", "auth_factor"], chosen);
+  } else {
+    run.sink.end({ rowsAffected: 0 });
+  }
+}

@@ -1,0 +1,217 @@
+import { EngineError } from "../../engine";
+import { serverError } from "../errors";
+import type { Change, Expression, Query, Target, Value } from "../reading/syntax";
+import { toBindings } from "../session/connection";
+import { serverFailure } from "../session/failures";
+import { fromSqlite } from "../session/natives";
+import type { Run, ServerSession } from "../session/server-session";
+import {
+  type TranslatedChange,
+  translateDelete,
+  translateInsert,
+  translateUpdate,
+} from "../translating/changes";
+import { condition, expression } from "../translating/expressions";
+import { translateQuery } from "../translating/queries";
+import { type OutputColumn, Scope } from "../translating/scope";
+import type { Translation } from "../translating/translation";
+import type { ColumnType } from "../types/column-type";
+import { resultColumn, valueReader } from "../types/result-columns";
+
+/** Runs a query and hands its rows to the sink, or to the variables behind INTO. */
+export function runQuery(session: ServerSession, query: Query, run: Run): void {
+  session.enterTransaction();
+  const t = session.translation(run);
+  const { sql, columns } = translateQuery(t, query);
+  session.prepare(t);
+  lockRows(session, query, t);
+  if (query.into) {
+    fillVariables(session, query.into, readRows(session, t, sql, columns), columns);
+    session.rowCount = 1;
+    run.sink.end({ rowsAffected: 1 });
+    return;
+  }
+  run.sink.columns(columns.map(({ name, type }) => resultColumn(name, type)));
+  let count = 0;
+  for (const row of readRows(session, t, sql, columns)) {
+    count++;
+    run.sink.row(row);
+  }
+  session.foundRows = count;
+  session.rowCount = -1;
+  run.sink.end({ rowsAffected: 0 });
+}
+
+/** FOR UPDATE holds off all other writers of the schemas that are read. */
+function lockRows(session: ServerSession, { lock }: Query, t: Translation): void {
+  if (!lock || lock.share || !session.connection.inTransaction) {
+    return;
+  }
+  const { connection } = session;
+  const patience = connection.patience;
+  connection.patience = lock.noWait || lock.skipLocked ? 0 : patience;
+  try {
+    for (const { table } of t.tables.values()) {
+      connection.lockForWriting(table.schema);
+    }
+  } finally {
+    connection.patience = patience;
+  }
+}
+
+/** Reads rows in the form in which they leave the server. */
+export function* readRows(
+  session: ServerSession,
+  t: Translation,
+  sql: string,
+  columns: OutputColumn[],
+): Generator<unknown[]> {
+  const readers = columns.map(({ type }) => valueReader(type));
+  try {
+    const statement = session.connection.attempt(undefined, () =>
+      session.connection.database.prepare(sql).raw(),
+    );
+    const rows = statement.iterate(toBindings(t.bindings)) as IterableIterator<unknown[]>;
+    for (const row of rows) {
+      for (let index = 0; index < row.length; index++) {
+        if (row[index] !== null) {
+          row[index] = readers[index](row[index]);
+        }
+      }
+      yield row;
+    }
+  } catch (error) {
+    throw serverFailure(error);
+  }
+}
+
+function fillVariables(
+  session: ServerSession,
+  targets: Target[],
+  rows: Generator<unknown[]>,
+  columns: OutputColumn[],
+): void {
+  if (targets.length !== columns.length) {
+    throw serverError("intoVariables");
+  }
+  const first = rows.next();
+  if (first.done) {
+    throw serverError("noData");
+  }
+  if (!rows.next().done) {
+    rows.return(undefined);
+    throw new EngineError("Result consisted of more than one row", 1172);
+  }
+  for (const [index, target] of targets.entries()) {
+    assign(session, target, first.value[index] as Value, columns[index].type);
+  }
+}
+
+/** Gives a value to a variable of the user or of the stored program that runs. */
+export function assign(
+  session: ServerSession,
+  target: Target,
+  value: Value,
+  type?: ColumnType,
+): void {
+  if ("variable" in target) {
+    session.variables.set(target.variable, { value, type });
+    return;
+  }
+  const local = session.findLocal(target.local);
+  if (!local) {
+    throw serverError("undeclaredVariable", target.local);
+  }
+  local.value = value;
+}
+
+/** Works out expressions that stand outside of any query. */
+export function evaluate(
+  session: ServerSession,
+  nodes: Expression[],
+  run: Pick<Run, "sql" | "parameters">,
+): { value: Value; type?: ColumnType }[] {
+  const t = session.translation(run);
+  const pieces = nodes.map((node) => expression(t, new Scope(), node));
+  if (pieces.every((piece) => piece.constant !== undefined)) {
+    return pieces.map(({ constant, type }) => ({ value: constant!, type }));
+  }
+  session.prepare(t);
+  const columns = pieces.map(({ type }, index) => ({ name: String(index), type }));
+  const [row] = readRows(session, t, `SELECT ${pieces.map(({ sql }) => sql).join(", ")}`, columns);
+  return row.map((value, index) => ({ value: value as Value, type: columns[index].type }));
+}
+
+export function isTrue(
+  session: ServerSession,
+  node: Expression,
+  run: Pick<Run, "sql" | "parameters">,
+): boolean {
+  const t = session.translation(run);
+  const sql = condition(t, new Scope(), node);
+  session.prepare(t);
+  const [value] = session.connection.values(`SELECT (${sql}) IS TRUE`, t.bindings);
+  return value === 1;
+}
+
+const translators = { insert: translateInsert, update: translateUpdate, delete: translateDelete };
+
+export function runChange(session: ServerSession, node: Change, run: Run): void {
+  session.enterTransaction();
+  const t = session.translation(run);
+  const translate = translators[node.kind] as (t: Translation, node: Change) => TranslatedChange;
+  const change = translate(t, node);
+  session.prepare(t, node.kind.toUpperCase());
+  session.startAutoValues(t);
+  const rowsAffected =
+    node.kind === "insert" && (node.replace || node.onDuplicate)
+      ? insertOver(session, change, t, node.replace)
+      : change.gather
+        ? session.connection.atomically(() => changeAll(session, change, t))
+        : changeOnce(session, change, t);
+  session.rowCount = rowsAffected;
+  run.sink.end({ rowsAffected });
+}
+
+function changeOnce(session: ServerSession, change: TranslatedChange, t: Translation): number {
+  const { changes, lastInsertRowid } = session.connection.change(change, t.bindings);
+  if (change.generatesId && changes > 0) {
+    const first = session.firstAutoValue ?? BigInt(lastInsertRowid) - BigInt(changes) + 1n;
+    session.lastInsertId = fromSqlite(first);
+  }
+  return changes;
+}
+
+/** Rows of several joined tables are found before the first of them goes. */
+function changeAll(session: ServerSession, first: TranslatedChange, t: Translation): number {
+  const all: TranslatedChange[] = [];
+  for (let change: TranslatedChange | undefined = first; change; change = change.next) {
+    all.push(change);
+  }
+  for (const { gather } of all) {
+    t.bindings[gather!.binding] = JSON.stringify(
+      session.connection.values(gather!.sql, t.bindings),
+    );
+  }
+  return all.reduce(
+    (sum, change) => sum + session.connection.change(change, t.bindings).changes,
+    0,
+  );
+}
+
+/** A replaced row counts twice, and so does one that was updated instead of inserted. */
+function insertOver(
+  session: ServerSession,
+  change: TranslatedChange,
+  t: Translation,
+  replace: boolean,
+): number {
+  const count = () =>
+    Number(session.connection.values(`SELECT count(*) FROM ${change.table.sql}`)[0]);
+  return session.connection.atomically(() => {
+    const before = count();
+    const changes = changeOnce(session, change, t);
+    const added = count() - before;
+    return replace ? changes + (changes - added) : added + 2 * (changes - added);
+  });
+}

@@ -1,0 +1,186 @@
+import { EngineError, errorCode } from "../../engine";
+import { serverError } from "../errors";
+import type { AccountStatement } from "../reading/accounts";
+import type { CreateProgram } from "../reading/programs";
+import { parseStatement, type Statement, type StatementOf } from "../reading/statement";
+import type { Run, ServerSession } from "../session/server-session";
+import { runAccountStatement } from "./accounts";
+import { call } from "./call";
+import { evaluate, runChange, runQuery } from "./data";
+import { planJson, planLines, planRows, planStep, planTree } from "./plan";
+import { alterEvent, alterRoutine, createProgram, dropObjects } from "./programs";
+import { runRows } from "./rows";
+import { alterSchema, createSchema, createView, dropSchema, maintain } from "./schemas";
+import { changeSchema, set } from "./settings";
+import { show } from "./show";
+import { alterTable, createTable, dropTables, renameTables, truncate } from "./tables";
+import { begin, end, lockTables, savepoint, unlockTables } from "./transactions";
+
+type Kind = Statement["kind"];
+type Runner<K extends Kind> = (session: ServerSession, node: StatementOf<K>, run: Run) => void;
+
+/** Runs a statement that answers nothing but that it is done. */
+const quietly =
+  <K extends Kind>(work: Runner<K>): Runner<K> =>
+  (session, node, run) => {
+    work(session, node, run);
+    session.rowCount = 0;
+    run.sink.end({ rowsAffected: 0 });
+  };
+
+const accounts: Runner<AccountStatement["kind"]> = runAccountStatement;
+const programs: Runner<CreateProgram["kind"]> = quietly(createProgram);
+
+/** What each kind of statement leads to. */
+const runners: { [K in Kind]: Runner<K> } = {
+  query: (session, { query }, run) => runQuery(session, query, run),
+  insert: runChange,
+  update: runChange,
+  delete: runChange,
+  "create table": (session, node, run) => {
+    createTable(session, node, run);
+    if (!node.query) {
+      run.sink.end({ rowsAffected: 0 });
+    }
+  },
+  "alter table": quietly(alterTable),
+  "create schema": quietly(createSchema),
+  "alter schema": quietly(alterSchema),
+  "drop schema": quietly(dropSchema),
+  "create view": quietly(createView),
+  "create routine": programs,
+  "create library": programs,
+  "create trigger": programs,
+  "create event": programs,
+  "alter routine": quietly(alterRoutine),
+  "alter event": quietly(alterEvent),
+  drop: quietly((session, node) =>
+    node.what === "table" ? dropTables(session, node) : dropObjects(session, node),
+  ),
+  "rename tables": quietly(renameTables),
+  truncate: quietly(truncate),
+  use: quietly((session, { schema }) => changeSchema(session, schema)),
+  set: quietly((session, { items }, run) => set(session, items, run)),
+  show,
+  explain(session, { format, analyze, sql }, run) {
+    const statement = parseStatement(sql, session.settings.readingMode());
+    const lines = planLines(session, statement, { sql, parameters: run.parameters });
+    const step = planStep(lines, statement);
+    if (analyze) {
+      Object.assign(step, measured(session, statement, sql, run));
+    }
+    if (format === "TRADITIONAL") {
+      const rows = planRows(lines);
+      runRows(
+        run,
+        Object.keys(rows[0]),
+        rows.map((row) => Object.values(row)),
+      );
+    } else {
+      runRows(run, ["EXPLAIN"], [[format === "JSON" ? planJson(step) : planTree(step)]]);
+    }
+  },
+  begin: quietly(begin),
+  commit: quietly(end),
+  rollback: quietly(end),
+  savepoint: quietly(savepoint),
+  "rollback to": quietly(savepoint),
+  release: quietly(savepoint),
+  "lock tables": quietly(lockTables),
+  "unlock tables": quietly(unlockTables),
+  call,
+  do: quietly((session, { values }, run) => {
+    evaluate(session, values, run);
+  }),
+  kill: quietly((session, { what, id }, run) => {
+    const number = Number(evaluate(session, [id], run)[0].value);
+    const { host, account } = session.parts;
+    if (number === host.sessionId) {
+      throw what === "session"
+        ? new EngineError("The session has ended itself", errorCode.sessionLost)
+        : new EngineError("Query execution was interrupted", errorCode.statementKilled);
+    }
+    const victim = host.sessions().find((one) => one.id === number);
+    if (victim && victim.options.user !== account.user) {
+      session.require("CONNECTION_ADMIN");
+    }
+    if (!victim || !host.kill(number, what)) {
+      throw serverError("unknownThread", number);
+    }
+  }),
+  prepare: quietly((session, { name, text }, run) => {
+    const sql = String(evaluate(session, [text], run)[0].value ?? "");
+    parseStatement(sql, session.settings.readingMode());
+    session.prepared.set(name.toLowerCase(), sql);
+  }),
+  "run prepared"(session, { name, variables }, run) {
+    const sql = session.prepared.get(name.toLowerCase());
+    if (sql === undefined) {
+      throw serverError("unknownStatementHandler", name, "EXECUTE");
+    }
+    const parameters = variables.map((variable) => session.variables.get(variable)?.value ?? null);
+    session.execute(sql, parameters, run.sink);
+  },
+  deallocate: quietly((session, { name }) => {
+    if (!session.prepared.delete(name.toLowerCase())) {
+      throw serverError("unknownStatementHandler", name, "DEALLOCATE PREPARE");
+    }
+  }),
+  maintain,
+  flush: quietly((session) => session.parts.statistics.flush()),
+  program(_, { body }) {
+    if (body.kind === "signal") {
+      const text = body.items.find((item) => item.name === "MESSAGE_TEXT")?.value;
+      const message =
+        text?.kind === "literal"
+          ? String(text.value)
+          : "Unhandled user-defined exception condition";
+      throw serverError("signalled", message);
+    }
+    throw serverError("notSupported", `${body.kind.toUpperCase()} outside of a stored program`);
+  },
+  nothing() {
+    throw serverError("emptyQuery");
+  },
+  "create user": accounts,
+  "alter user": accounts,
+  "create role": accounts,
+  "drop user": accounts,
+  "rename user": accounts,
+  "set password": accounts,
+  grant: accounts,
+  revoke: accounts,
+  "revoke all": accounts,
+  "grant roles": accounts,
+  "revoke roles": accounts,
+  "default role": accounts,
+  "set role": accounts,
+};
+
+/** Runs a query to its end and tells how long it took. Changes are only planned, never run. */
+function measured(
+  session: ServerSession,
+  statement: Statement,
+  sql: string,
+  run: Run,
+): { seconds?: number; rows?: number } {
+  if (statement.kind !== "query") {
+    return {};
+  }
+  const start = performance.now();
+  let rows = 0;
+  runQuery(session, statement.query, {
+    sql,
+    parameters: run.parameters,
+    sink: { columns() {}, row: () => void rows++, end() {} },
+  });
+  return { seconds: (performance.now() - start) / 1000, rows };
+}
+
+export function runStatement(session: ServerSession, node: Statement, run: Run): void {
+  (runners[node.kind] as (session: ServerSession, node: Statement, run: Run) => void)(
+    session,
+    node,
+    run,
+  );
+}

@@ -1,0 +1,382 @@
+import { EngineError, errorCode, type ResultSink } from "../../engine";
+import { serverError } from "../errors";
+import { type Condition, type ProgramStatement, readProgramStatement } from "../reading/programs";
+import type { Expression, Query, Value } from "../reading/syntax";
+import type { ServerSession } from "../session/server-session";
+import { translateQuery } from "../translating/queries";
+import type { Local } from "../translating/translation";
+import type { ColumnType } from "../types/column-type";
+import type { RoutineDefinition, StoredText } from "../types/definitions";
+import { storedValue } from "../types/store";
+import { assign, evaluate, isTrue, readRows } from "./data";
+
+type Node<Kind extends ProgramStatement["kind"]> = Extract<ProgramStatement, { kind: Kind }>;
+
+/** What is declared in one BEGIN … END. */
+interface Block {
+  parent?: Block;
+  locals: Map<string, Local>;
+  cursors: Map<string, { query: Query; rows?: unknown[][] }>;
+  conditions: Map<string, Condition>;
+  handlers: Node<"declare handler">[];
+}
+
+const newBlock = (parent?: Block): Block => ({
+  parent,
+  locals: new Map(),
+  cursors: new Map(),
+  conditions: new Map(),
+  handlers: [],
+});
+
+/** Ways out of the middle of a program. */
+class Jump {
+  constructor(
+    readonly to: "leave" | "iterate" | "return" | "exit",
+    readonly label?: string,
+    readonly value?: Value,
+    readonly block?: Block,
+  ) {}
+}
+
+/** SQLSTATE classes of the errors that programs usually wait for. */
+const states: Record<number, string> = {
+  1022: "23000",
+  1048: "23000",
+  1050: "42S01",
+  1051: "42S02",
+  1054: "42S22",
+  1062: "23000",
+  1064: "42000",
+  1146: "42S02",
+  1205: "HY000",
+  1213: "40001",
+  1264: "22003",
+  1305: "42000",
+  1329: "02000",
+  1365: "22012",
+  1406: "22001",
+  1451: "23000",
+  1452: "23000",
+};
+
+/** Errors that no handler may hold up. */
+const final: number[] = [errorCode.statementKilled, errorCode.sessionLost];
+
+/** Passes result sets on, but not the ends of statements without one. */
+class ResultSetsOnly implements ResultSink {
+  count = 0;
+  private open = false;
+
+  constructor(private readonly sink: ResultSink) {}
+
+  columns(columns: Parameters<ResultSink["columns"]>[0]): void {
+    this.open = true;
+    this.sink.columns(columns);
+  }
+
+  row(values: unknown[]): void {
+    this.sink.row(values);
+  }
+
+  end(totals: Parameters<ResultSink["end"]>[0]): void {
+    if (this.open) {
+      this.open = false;
+      this.count++;
+      this.sink.end(totals);
+    }
+  }
+}
+
+/** Runs the body of a procedure, a function or an event. */
+export class Program {
+  private block = newBlock();
+  private readonly sink: ResultSetsOnly;
+  private lastError?: { code: number; state: string; message: string };
+
+  constructor(
+    private readonly session: ServerSession,
+    private readonly schema: string,
+    private readonly body: StoredText,
+    sink: ResultSink,
+  ) {
+    this.sink = new ResultSetsOnly(sink);
+  }
+
+  get resultSets(): number {
+    return this.sink.count;
+  }
+
+  declare(name: string, type: ColumnType, value: Value): void {
+    this.block.locals.set(name.toLowerCase(), { type, value: this.fitted(type, value, name) });
+  }
+
+  value(name: string): Local {
+    return this.findLocal(name)!;
+  }
+
+  /** Runs the program and answers what RETURN gives, if it comes to one. */
+  run(): Value | undefined {
+    const { session } = this;
+    const before = { schema: session.currentSchema, findLocal: session.findLocal };
+    if (session.depth >= 60) {
+      throw serverError("recursionLimit", session.depth, this.schema);
+    }
+    session.depth++;
+    session.currentSchema = this.schema;
+    session.findLocal = (name) => this.findLocal(name);
+    try {
+      const { around } = session.translation({ sql: "", parameters: [] });
+      this.step(around.parse(this.body, readProgramStatement));
+      return undefined;
+    } catch (thrown) {
+      if (thrown instanceof Jump && thrown.to === "return") {
+        return thrown.value;
+      }
+      throw thrown;
+    } finally {
+      session.depth--;
+      session.currentSchema = before.schema;
+      session.findLocal = before.findLocal;
+    }
+  }
+
+  private get text() {
+    return { sql: this.body.text, parameters: [] };
+  }
+
+  private findLocal(name: string): Local | undefined {
+    return this.find((block) => block.locals.get(name.toLowerCase()));
+  }
+
+  private find<T>(look: (block: Block) => T | undefined): T | undefined {
+    for (let block: Block | undefined = this.block; block; block = block.parent) {
+      const found = look(block);
+      if (found !== undefined) {
+        return found;
+      }
+    }
+    return undefined;
+  }
+
+  private fitted(type: ColumnType, value: Value, column: string): Value {
+    const { strict } = this.session.settings;
+    const fitted = storedValue(value, { type, column, nullable: true, strict }, 1);
+    return typeof fitted === "bigint" && Number.isSafeInteger(Number(fitted))
+      ? Number(fitted)
+      : fitted;
+  }
+
+  private evaluate(node: Expression): Value {
+    return evaluate(this.session, [node], this.text)[0].value;
+  }
+
+  private step(node: ProgramStatement): void {
+    const run = this.steps[node.kind] as (node: ProgramStatement) => void;
+    try {
+      run(node);
+    } catch (thrown) {
+      if (!(thrown instanceof EngineError) || final.includes(thrown.code)) {
+        throw thrown;
+      }
+      this.handle(thrown);
+    }
+  }
+
+  private all(body: ProgramStatement[]): void {
+    for (const node of body) {
+      this.step(node);
+    }
+  }
+
+  /** Runs the nearest handler that waits for the error. */
+  private handle(error: EngineError): void {
+    const state =
+      states[error.code] ?? (error as EngineError & { state?: string }).state ?? "HY000";
+    for (let block: Block | undefined = this.block; block; block = block.parent) {
+      const handler = block.handlers.find((one) =>
+        one.conditions.some((condition) => this.matches(condition, error.code, state)),
+      );
+      if (handler) {
+        this.lastError = { code: error.code, state, message: error.message };
+        const inner = this.block;
+        this.block = block;
+        this.step(handler.body);
+        this.block = inner;
+        if (handler.action === "EXIT") {
+          throw new Jump("exit", undefined, undefined, block);
+        }
+        return;
+      }
+    }
+    throw error;
+  }
+
+  private matches(condition: Condition, code: number, state: string): boolean {
+    switch (condition.kind) {
+      case "code":
+        return condition.code === code;
+      case "state":
+        return condition.state === state;
+      case "class":
+        return condition.name === "NOT FOUND"
+          ? state.startsWith("02")
+          : condition.name === "SQLWARNING"
+            ? state.startsWith("01")
+            : !/^0[012]/.test(state);
+      case "named":
+        return this.matches(this.condition(condition.name), code, state);
+    }
+  }
+
+  private condition(name: string): Condition {
+    const known = this.find((block) => block.conditions.get(name.toLowerCase()));
+    if (!known) {
+      throw serverError("unknownCondition", name);
+    }
+    return known;
+  }
+
+  private cursor(name: string) {
+    const cursor = this.find((block) => block.cursors.get(name.toLowerCase()));
+    if (!cursor) {
+      throw serverError("unknownCursor", name);
+    }
+    return cursor;
+  }
+
+  private readonly steps: { [Kind in ProgramStatement["kind"]]: (node: Node<Kind>) => void } = {
+    block: ({ label, body }) => {
+      const block = newBlock(this.block);
+      this.block = block;
+      try {
+        this.all(body);
+      } catch (thrown) {
+        const ends =
+          thrown instanceof Jump &&
+          (thrown.block === block || (thrown.to === "leave" && isLabel(thrown.label, label)));
+        if (!ends) {
+          throw thrown;
+        }
+      } finally {
+        this.block = block.parent!;
+      }
+    },
+    declare: ({ names, type, value }) => {
+      const start = value ? this.evaluate(value) : null;
+      for (const name of names) {
+        this.declare(name, type, start);
+      }
+    },
+    "declare condition": ({ name, condition }) => {
+      this.block.conditions.set(name.toLowerCase(), condition);
+    },
+    "declare cursor": ({ name, query }) => {
+      this.block.cursors.set(name.toLowerCase(), { query });
+    },
+    "declare handler": (node) => {
+      this.block.handlers.push(node);
+    },
+    if: ({ branches, otherwise }) => {
+      const branch = branches.find(({ when }) => isTrue(this.session, when, this.text));
+      this.all(branch?.body ?? otherwise);
+    },
+    loop: (node) => this.loop(node),
+    leave: ({ label }) => {
+      throw new Jump("leave", label);
+    },
+    iterate: ({ label }) => {
+      throw new Jump("iterate", label);
+    },
+    return: ({ value }) => {
+      throw new Jump("return", undefined, this.evaluate(value));
+    },
+    open: ({ cursor: name }) => {
+      const cursor = this.cursor(name);
+      const t = this.session.translation(this.text);
+      const { sql, columns } = translateQuery(t, cursor.query);
+      this.session.prepare(t);
+      cursor.rows = [...readRows(this.session, t, sql, columns)];
+    },
+    close: ({ cursor: name }) => {
+      this.cursor(name).rows = undefined;
+    },
+    fetch: ({ cursor: name, into }) => {
+      const { rows } = this.cursor(name);
+      if (!rows) {
+        throw serverError("cursorNotOpen");
+      }
+      const row = rows.shift();
+      if (!row) {
+        throw serverError("noData");
+      }
+      if (row.length !== into.length) {
+        throw serverError("intoVariables");
+      }
+      for (const [index, target] of into.entries()) {
+        assign(this.session, target, row[index] as Value);
+      }
+    },
+    signal: (node) => this.signal(node),
+    diagnostics: ({ items }) => {
+      const known: Record<string, Value> = {
+        MESSAGE_TEXT: this.lastError?.message ?? null,
+        RETURNED_SQLSTATE: this.lastError?.state ?? "00000",
+        OSTRA_ERRNO: this.lastError?.code ?? 0,
+        ROW_COUNT: this.session.rowCount,
+        NUMBER: this.lastError ? 1 : 0,
+      };
+      for (const { target, name } of items) {
+        assign(this.session, target, known[name] ?? null);
+      }
+    },
+    statement: ({ statement }) =>
+      this.session.perform(statement, { ...this.text, sink: this.sink }),
+  };
+
+  private loop({ label, while: condition, until, body }: Node<"loop">): void {
+    while (!condition || isTrue(this.session, condition, this.text)) {
+      try {
+        this.all(body);
+      } catch (thrown) {
+        if (!(thrown instanceof Jump) || !isLabel(thrown.label, label)) {
+          throw thrown;
+        }
+        if (thrown.to === "leave") {
+          return;
+        }
+      }
+      if (until && isTrue(this.session, until, this.text)) {
+        return;
+      }
+    }
+  }
+
+  private signal({ condition, items }: Node<"signal">): void {
+    const known = condition?.kind === "named" ? this.condition(condition.name) : condition;
+    const item = (name: string) => {
+      const found = items.find((one) => one.name === name);
+      return found && this.evaluate(found.value);
+    };
+    const code = Number(
+      item("OSTRA_ERRNO") ?? (known?.kind === "code" ? known.code : (this.lastError?.code ?? 1644)),
+    );
+    const text = String(
+      item("MESSAGE_TEXT") ??
+        this.lastError?.message ??
+        "Unhandled user-defined exception condition",
+    );
+    const state = known?.kind === "state" ? known.state : (this.lastError?.state ?? "45000");
+    throw Object.assign(new EngineError(text, code), { state });
+  }
+}
+
+const isLabel = (one?: string, other?: string) =>
+  one !== undefined && one.toLowerCase() === other?.toLowerCase();
+
+/** Whether this embedded server can run the routine's language. */
+export function checkLanguage({ language, name }: RoutineDefinition): void {
+  if (language !== "SQL") {
+    throw serverError("notSupported", `running ${name}: routines in ${language}`);
+  }
+}

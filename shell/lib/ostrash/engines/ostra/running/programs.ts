@@ -1,0 +1,174 @@
+import { serverError } from "../errors";
+import type { CreateProgram, EventBounds } from "../reading/programs";
+import type { StatementOf } from "../reading/statement";
+import type { Expression, ObjectName } from "../reading/syntax";
+import type { Run, ServerSession } from "../session/server-session";
+import { sameName } from "../translating/scope";
+import type { EventDefinition, ObjectKind, SchemaObjects } from "../types/definitions";
+import { evaluate } from "./data";
+import { changeStructure, schemaForChange } from "./tables";
+import { createTriggers, dropTriggers } from "./triggers";
+
+const existing: Record<string, (name: string, schema: string) => Error> = {
+  procedure: (name) => serverError("routineExists", "PROCEDURE", name),
+  function: (name) => serverError("routineExists", "FUNCTION", name),
+  library: (name, schema) => serverError("libraryExists", schema, name),
+  trigger: () => serverError("triggerExists"),
+  event: (name) => serverError("eventExists", name),
+};
+
+const missing: Record<string, (name: string, schema: string) => Error> = {
+  procedure: (name, schema) => serverError("unknownRoutine", "PROCEDURE", `${schema}.${name}`),
+  function: (name, schema) => serverError("unknownRoutine", "FUNCTION", `${schema}.${name}`),
+  library: (name, schema) => serverError("unknownLibrary", schema, name),
+  trigger: () => serverError("unknownTrigger"),
+  event: (name) => serverError("unknownEvent", name),
+  view: (name, schema) => serverError("unknownTable", `${schema}.${name}`),
+};
+
+const privileges: Record<string, [create: string, drop: string]> = {
+  procedure: ["CREATE ROUTINE", "ALTER ROUTINE"],
+  function: ["CREATE ROUTINE", "ALTER ROUTINE"],
+  library: ["CREATE ROUTINE", "ALTER ROUTINE"],
+  trigger: ["TRIGGER", "TRIGGER"],
+  event: ["EVENT", "EVENT"],
+  view: ["CREATE VIEW", "DROP"],
+};
+
+export function findObject<Kind extends ObjectKind>(
+  session: ServerSession,
+  kind: Kind,
+  name: ObjectName,
+): { schema: string; definition: SchemaObjects[Kind] } {
+  const schema = session.schemaOf(name);
+  const definition = session.connection.schemas.file(schema).object(kind, name.name);
+  if (!definition) {
+    throw missing[kind](name.name, schema);
+  }
+  return { schema: session.connection.schemas.find(schema)!.name, definition };
+}
+
+export function ownDefiner(session: ServerSession, definer: string): string {
+  const { user, host } = session.parts.account;
+  return definer || `${user}@${host}`;
+}
+
+/** Stores a routine, library, trigger or event. */
+export function createProgram(session: ServerSession, node: CreateProgram, run: Run): void {
+  const schema = schemaForChange(session, node);
+  const { definition } = node;
+  definition.definer = ownDefiner(session, definition.definer);
+  const kind = (
+    node.kind === "create routine" ? node.definition.type : node.kind.slice("create ".length)
+  ).toLowerCase() as "procedure" | "event";
+  session.require(privileges[kind][0], schema, "*");
+  if (session.connection.schemas.file(schema).object(kind, definition.name) && !node.orReplace) {
+    const failure = existing[kind](definition.name, schema);
+    if (!node.ifNotExists) {
+      throw failure;
+    }
+    session.warn(failure.message, 1304, "Note");
+    return;
+  }
+  if (node.kind === "create event") {
+    Object.assign(node.definition, scheduleOf(session, node.bounds, run));
+  }
+  changeStructure(session, schema, (t) => {
+    const { schemas } = session.connection;
+    if (node.kind === "create trigger") {
+      const file = schemas.file(schema);
+      const table = file.object("table", node.definition.table);
+      if (!table) {
+        throw serverError("unknownTableName", schema, node.definition.table);
+      }
+      node.definition.table = table.name;
+      dropTriggers(session, schema, table.name);
+      createTriggers(session, t, schema, table, [...file.objects("trigger"), node.definition]);
+    }
+    schemas.save(schema, kind, definition as SchemaObjects[typeof kind]);
+  });
+}
+
+/** Works out the times of an event when it is made. */
+function scheduleOf(
+  session: ServerSession,
+  bounds: EventBounds,
+  run: Run,
+): Partial<EventDefinition> {
+  const time = (node?: Expression) =>
+    node ? String(evaluate(session, [node], run)[0].value) : undefined;
+  const start = session.translation(run).around.now.slice(0, 19);
+  return {
+    at: time(bounds.at),
+    starts: bounds.at ? undefined : (time(bounds.starts) ?? start),
+    ends: time(bounds.ends),
+  };
+}
+
+export function alterRoutine(
+  session: ServerSession,
+  { type, name, changes }: StatementOf<"alter routine">,
+): void {
+  const { schema, definition } = findObject(session, type, name);
+  session.require("ALTER ROUTINE", schema, "*");
+  const changedAt = new Date().toISOString().slice(0, 19).replace("T", " ");
+  changeStructure(session, schema, () =>
+    session.connection.schemas.save(schema, type, { ...definition, ...changes, changedAt }),
+  );
+}
+
+export function alterEvent(
+  session: ServerSession,
+  node: StatementOf<"alter event">,
+  run: Run,
+): void {
+  const { schema, definition } = findObject(session, "event", node.name);
+  session.require("EVENT", schema, "*");
+  const schedule = node.bounds
+    ? { at: undefined, every: undefined, ...scheduleOf(session, node.bounds, run) }
+    : {};
+  const changed = {
+    ...definition,
+    ...schedule,
+    ...node.changes,
+    body: node.body ?? definition.body,
+  };
+  changeStructure(session, schema, () => {
+    const { schemas } = session.connection;
+    schemas.remove(schema, "event", definition.name);
+    schemas.save(schema, "event", { ...changed, name: node.to?.name ?? definition.name });
+  });
+}
+
+export function dropObjects(
+  session: ServerSession,
+  { what, names, ifExists }: StatementOf<"drop">,
+): void {
+  const kind = what as Exclude<ObjectKind, "table">;
+  for (const name of names) {
+    const schema = schemaForChange(session, name);
+    session.require(privileges[kind][1], schema, "*");
+    const { schemas } = session.connection;
+    const definition = schemas.file(schema).object(kind, name.name);
+    if (!definition) {
+      const failure = missing[kind](name.name, schema);
+      if (!ifExists) {
+        throw failure;
+      }
+      session.warn(failure.message, 1305, "Note");
+      continue;
+    }
+    changeStructure(session, schema, (t) => {
+      schemas.remove(schema, kind, definition.name);
+      if (kind === "trigger") {
+        const file = schemas.file(schema);
+        const table = file.object("table", (definition as SchemaObjects["trigger"]).table)!;
+        const others = file
+          .objects("trigger")
+          .filter((one) => !sameName(one.name, definition.name));
+        dropTriggers(session, schema, table.name);
+        createTriggers(session, t, schema, table, others);
+      }
+    });
+  }
+}

@@ -1,0 +1,159 @@
+import { serverError } from "../errors";
+import type { StatementOf } from "../reading/statement";
+import type { Run, ServerSession } from "../session/server-session";
+import { isSystemSchema } from "../storage/schemas";
+import { translateView } from "../translating/queries";
+import { quoteName } from "../translating/translation";
+import { charsetOfCollation } from "../types/character-sets";
+import type { SchemaOptions } from "../types/definitions";
+import { ownDefiner } from "./programs";
+import { runRows } from "./rows";
+import { checkedCharset } from "./table-definition";
+import { changeStructure, schemaForChange } from "./tables";
+
+function fullOptions(given: Partial<SchemaOptions>, before: SchemaOptions): SchemaOptions {
+  const changesText = given.charset !== undefined || given.collation !== undefined;
+  const text = changesText
+    ? checkedCharset(given.charset ?? charsetOfCollation(given.collation!), given.collation)
+    : { charset: before.charset, collation: before.collation };
+  return { ...text, readOnly: given.readOnly ?? before.readOnly };
+}
+
+export function createSchema(
+  session: ServerSession,
+  { name, ifNotExists, options }: StatementOf<"create schema">,
+): void {
+  session.require("CREATE", name, "*");
+  session.endTransaction();
+  if (isSystemSchema(name) || session.connection.schemas.find(name)) {
+    if (!ifNotExists) {
+      throw serverError("cannotCreateSchema", name);
+    }
+    session.warn(`Can't create database '${name}'; database exists`, 1007, "Note");
+    return;
+  }
+  if (name.length > 64 || name.trim() === "" || name.endsWith(" ")) {
+    throw serverError("wrongSchemaName", name);
+  }
+  const { settings } = session;
+  const defaults = {
+    charset: String(settings.get("", "character_set_server")),
+    collation: String(settings.get("", "collation_server")),
+    readOnly: false,
+  };
+  session.connection.schemas.create(name, fullOptions(options, defaults));
+}
+
+export function alterSchema(
+  session: ServerSession,
+  { name, options }: StatementOf<"alter schema">,
+): void {
+  const schema = session.schemaOf({ schema: name });
+  session.require("ALTER", schema, "*");
+  const row = session.connection.schemas.find(schema);
+  if (!row) {
+    throw serverError("unknownSchema", schema);
+  }
+  session.endTransaction();
+  session.connection.schemas.change(row.name, fullOptions(options, row));
+}
+
+export function dropSchema(
+  session: ServerSession,
+  { name, ifExists }: StatementOf<"drop schema">,
+): void {
+  if (isSystemSchema(name)) {
+    throw serverError("accessDeniedToSchema", session.parts.account.user, "localhost", name);
+  }
+  session.require("DROP", name, "*");
+  session.endTransaction();
+  if (!session.connection.schemas.find(name)) {
+    if (!ifExists) {
+      throw serverError("cannotDropSchema", name);
+    }
+    session.warn(`Can't drop database '${name}'; database doesn't exist`, 1008, "Note");
+    return;
+  }
+  session.connection.schemas.drop(name);
+  if (session.currentSchema.toLowerCase() === name.toLowerCase()) {
+    session.currentSchema = "";
+  }
+}
+
+export function createView(session: ServerSession, node: StatementOf<"create view">): void {
+  const schema = schemaForChange(session, node);
+  session.require("CREATE VIEW", schema, "*");
+  const { schemas } = session.connection;
+  const { name } = node.definition;
+  const file = schemas.file(schema);
+  const known = file.object("view", name);
+  if (file.object("table", name)) {
+    throw node.orReplace || node.alter
+      ? serverError("notATable", schema, name, "VIEW")
+      : serverError("tableExists", name);
+  }
+  if (node.alter && !known) {
+    throw serverError("unknownTableName", schema, name);
+  }
+  if (known && !node.orReplace && !node.alter) {
+    if (!node.ifNotExists) {
+      throw serverError("tableExists", name);
+    }
+    session.warn(`Table '${name}' already exists`, 1050, "Note");
+    return;
+  }
+  const home = session.currentSchema || schema;
+  const t = session.translation({ sql: "", parameters: [] });
+  const { columns } = translateView(t, node.definition.query, home);
+  if (node.definition.columns.length > 0 && node.definition.columns.length !== columns.length) {
+    throw serverError("viewColumns");
+  }
+  const definition = {
+    ...node.definition,
+    schema: home,
+    definer: ownDefiner(session, node.definition.definer),
+  };
+  changeStructure(session, schema, () => schemas.save(schema, "view", definition));
+}
+
+/** ANALYZE, CHECK, OPTIMIZE, REPAIR and CHECKSUM answer a line for each table. */
+export function maintain(
+  session: ServerSession,
+  { operation, tables }: StatementOf<"maintain">,
+  run: Run,
+): void {
+  session.endTransaction();
+  const { database, schemas } = session.connection;
+  const rows = tables.map((name) => {
+    const t = session.translation({ sql: "", parameters: [] });
+    const schema = session.schemaOf(name);
+    const label = `${schema}.${name.name}`;
+    try {
+      const found = t.table(name);
+      if (found.kind === "table" && !isSystemSchema(schema)) {
+        const alias = schemas.attach(schema);
+        const table = quoteName(found.definition.name);
+        if (operation === "analyze") {
+          database.exec(`ANALYZE ${alias}.${table}`);
+        } else if (operation === "check") {
+          const problems = database
+            .prepare(`PRAGMA ${alias}.integrity_check(${table})`)
+            .pluck()
+            .all() as string[];
+          return [
+            label,
+            operation,
+            problems[0] === "ok" ? "status" : "error",
+            problems[0] === "ok" ? "OK" : problems[0],
+          ];
+        } else if (operation === "optimize") {
+          database.exec(`VACUUM ${alias}`);
+        }
+      }
+      return [label, operation, "status", "OK"];
+    } catch (error) {
+      return [label, operation, "Error", (error as Error).message];
+    }
+  });
+  runRows(run, ["Table", "Op", "Msg_type", "Msg_text"], rows);
+}

@@ -1,0 +1,131 @@
+import { serverError } from "../errors";
+import type { SetItem } from "../reading/statement";
+import type { Expression, SettingScope, Value } from "../reading/syntax";
+import type { Run, ServerSession } from "../session/server-session";
+import { isSystemSchema } from "../storage/schemas";
+import { characterSets } from "../types/character-sets";
+import { storedValue } from "../types/store";
+import { evaluate } from "./data";
+
+export function changeSchema(session: ServerSession, schema: string): void {
+  const row = isSystemSchema(schema)
+    ? { name: schema.toLowerCase() }
+    : session.connection.schemas.find(schema);
+  if (!row) {
+    throw serverError("unknownSchema", schema);
+  }
+  session.currentSchema = row.name;
+}
+
+export function set(session: ServerSession, items: SetItem[], run: Run): void {
+  for (const item of items) {
+    setOne(session, item, run);
+  }
+}
+
+function setOne(session: ServerSession, item: SetItem, run: Run): void {
+  if (item.kind === "variable") {
+    session.variables.set(item.name, evaluate(session, [item.value], run)[0]);
+  } else if (item.kind === "names") {
+    setNames(session, item.charset, item.collation);
+  } else if (item.kind === "isolation") {
+    setIsolation(session, item);
+  } else if (item.kind === "setting") {
+    setSetting(session, item.scope, item.name, item.value, run);
+  } else {
+    setName(session, item.path, item.value, run);
+  }
+}
+
+/** A bare name is a variable of the stored program, or else a setting. */
+function setName(
+  session: ServerSession,
+  path: string[],
+  value: Expression | "DEFAULT",
+  run: Run,
+): void {
+  const local = path.length === 1 ? session.findLocal(path[0]) : undefined;
+  if (!local || value === "DEFAULT") {
+    setSetting(session, "", path.join(".").toLowerCase(), value, run);
+    return;
+  }
+  const [result] = evaluate(session, [value], run);
+  const target = {
+    type: local.type,
+    column: path[0],
+    nullable: true,
+    strict: session.settings.strict,
+  };
+  local.value = storedValue(result.value, target, 1);
+}
+
+function setSetting(
+  session: ServerSession,
+  scope: SettingScope,
+  name: string,
+  node: Expression | "DEFAULT",
+  run: Run,
+): void {
+  if (scope !== "" && scope !== "SESSION") {
+    session.require("SYSTEM_VARIABLES_ADMIN");
+  }
+  const value = node === "DEFAULT" ? node : settingValue(session, node, run);
+  if (name === "last_insert_id" || name === "identity") {
+    session.lastInsertId = value;
+    return;
+  }
+  const before = session.settings.get("", name);
+  session.settings.set(scope, name, value);
+  applySetting(session, name, before);
+}
+
+/** Words such as utf8mb4 and TRADITIONAL may stand without quotes. */
+function settingValue(session: ServerSession, node: Expression, run: Run): Value {
+  if (node.kind === "column" && node.path.length === 1 && !session.findLocal(node.path[0])) {
+    return node.path[0];
+  }
+  return evaluate(session, [node], run)[0].value;
+}
+
+/** Some settings change what SQLite does. */
+function applySetting(session: ServerSession, name: string, before: unknown): void {
+  const value = session.settings.get("", name);
+  if (name === "autocommit" && value && !before) {
+    session.endTransaction();
+  }
+  if (name === "foreign_key_checks" && value !== before) {
+    // SQLite changes this only between transactions.
+    if (session.connection.inTransaction) {
+      session.settings.set("", name, Number(before));
+      throw serverError("notSupported", "SET foreign_key_checks within a transaction");
+    }
+    session.connection.database.pragma(`foreign_keys = ${value ? "on" : "off"}`);
+  }
+}
+
+function setNames(session: ServerSession, charset: string, collation?: string): void {
+  const known = characterSets[charset];
+  if (!known) {
+    throw serverError("unknownCharacterSet", charset);
+  }
+  for (const name of [
+    "character_set_client",
+    "character_set_connection",
+    "character_set_results",
+  ]) {
+    session.settings.set("", name, charset);
+  }
+  session.settings.set("", "collation_connection", collation ?? known.collation);
+}
+
+function setIsolation(
+  session: ServerSession,
+  { scope, level, readOnly }: Extract<SetItem, { kind: "isolation" }>,
+): void {
+  if (level !== undefined) {
+    session.settings.set(scope, "transaction_isolation", level);
+  }
+  if (readOnly !== undefined) {
+    session.settings.set(scope, "transaction_read_only", Number(readOnly));
+  }
+}

@@ -1,0 +1,517 @@
+import { serverError } from "../errors";
+import { type AccountName, currentAccount } from "../reading/accounts";
+import type { Show } from "../reading/show";
+import type { Expression, Query } from "../reading/syntax";
+import {
+  createStatement,
+  globalPrivileges,
+  grantStatements,
+  quotedAccount,
+} from "../session/accounts";
+import type { Run, ServerSession } from "../session/server-session";
+import { isSystemSchema } from "../storage/schemas";
+import { extraOf, keyOf, nextNumber } from "../system/information-schema";
+import { engineRows, pluginRows } from "../system/server-parts";
+import { statusValues } from "../system/status";
+import type { Row } from "../system/system-table";
+import { plainDefault, quotedName, quotedText, tableStatement } from "../system/table-statement";
+import { translateQuery } from "../translating/queries";
+import { describeType, isTextual } from "../types/column-type";
+import type { EventDefinition, RoutineDefinition, ViewDefinition } from "../types/definitions";
+import { runQuery } from "./data";
+import { findObject } from "./programs";
+
+/** A list that SHOW gives: columns as the system tables name them, and rows. */
+interface Listing {
+  columns: string;
+  rows: Row[];
+}
+
+export function show(session: ServerSession, node: Show, run: Run): void {
+  const list = listings[node.what];
+  if (!list) {
+    throw serverError("notSupported", `SHOW ${node.what.toUpperCase()}`);
+  }
+  const { columns, rows } = list(session, node);
+  session.systemTables.offer(columns, rows);
+  runQuery(session, filtered(node, columns), run);
+}
+
+/** LIKE looks at the first column, WHERE at any. */
+function filtered({ like, where, limit }: Show, columns: string): Query {
+  const at = { start: 0, end: 0 };
+  const [first] = columns.split(/[ ,]/);
+  const operand: Expression = { kind: "column", path: [first.replace(/~/g, " ")], ...at };
+  return {
+    kind: "select",
+    distinct: false,
+    items: [{ expression: { kind: "star", path: [], ...at } }],
+    from: { kind: "table", schema: "information_schema", name: "~show" },
+    where: like ? { kind: "like", operand, pattern: like, not: false, ...at } : where,
+    windows: [],
+    limit,
+    ...at,
+  };
+}
+
+const withoutBlanks = (name: string) => name.replace(/ /g, "~");
+
+const single = (row: Row, type = "longtext"): Listing => ({
+  columns: Object.keys(row)
+    .map((name) => `${withoutBlanks(name)} ${type}`)
+    .join(", "),
+  rows: [row],
+});
+
+const client = {
+  character_set_client: "utf8mb4",
+  collation_connection: "utf8mb4_0900_ai_ci",
+};
+
+/** Reads one of the system tables, with columns that SHOW calls otherwise. */
+function fromTable(session: ServerSession, sql: string): Row[] {
+  const rows: Row[] = [];
+  let names: string[] = [];
+  session.execute(sql, [], {
+    columns: (columns) => {
+      names = columns.map((column) => column.name);
+    },
+    row: (values) =>
+      rows.push(Object.fromEntries(values.map((value, index) => [names[index], value])) as Row),
+    end: () => {},
+  });
+  return rows;
+}
+
+const inSchema = (session: ServerSession, { schema }: Show) =>
+  session.schemaOf({ schema }).replace(/'/g, "''");
+
+const routineList =
+  (type: "PROCEDURE" | "FUNCTION") =>
+  (session: ServerSession): Listing => ({
+    columns:
+      "Db, Name, Type, Language, Definer, Modified datetime, Created datetime, Security_type, Comment, character_set_client, " +
+      "collation_connection, Database~Collation",
+    rows: session.connection.schemas.all().flatMap(({ name, collation }) =>
+      session.connection.schemas
+        .file(name)
+        .objects(type === "PROCEDURE" ? "procedure" : "function")
+        .map((routine) => ({
+          Db: name,
+          Name: routine.name,
+          Type: type,
+          Language: routine.language,
+          Definer: routine.definer,
+          Modified: routine.changedAt,
+          Created: routine.createdAt,
+          Security_type: routine.security,
+          Comment: routine.comment,
+          ...client,
+          "Database Collation": collation,
+        })),
+    ),
+  });
+
+const definerClause = (definer: string) => {
+  const at = definer.lastIndexOf("@");
+  return `DEFINER=${quotedAccount({ user: definer.slice(0, at), host: definer.slice(at + 1) })}`;
+};
+
+export function routineStatement(routine: RoutineDefinition): string {
+  const { type, name, parameterText, returnsText, language, body } = routine;
+  const lines = [
+    `CREATE ${definerClause(routine.definer)} ${type} ${quotedName(name)}(${parameterText})${
+      type === "FUNCTION" ? ` RETURNS ${returnsText}` : ""
+    }`,
+  ];
+  if (routine.dataAccess !== "CONTAINS SQL") {
+    lines.push(`    ${routine.dataAccess}`);
+  }
+  if (routine.deterministic) {
+    lines.push("    DETERMINISTIC");
+  }
+  if (language !== "SQL") {
+    lines.push(`    LANGUAGE ${language}`);
+  }
+  if (routine.security !== "DEFINER") {
+    lines.push(`    SQL SECURITY ${routine.security}`);
+  }
+  if (routine.comment) {
+    lines.push(`    COMMENT ${quotedText(routine.comment)}`);
+  }
+  if (routine.libraries) {
+    lines.push(`    USING ${routine.libraries}`);
+  }
+  lines.push(language === "SQL" ? body.text : `AS ${dollarQuoted(body.text)}`);
+  return lines.join("\n");
+}
+
+function dollarQuoted(text: string): string {
+  let tag = "$$";
+  for (let length = 1; text.includes(tag); length++) {
+    tag = `$${"x".repeat(length)}$`;
+  }
+  return tag + text + tag;
+}
+
+function viewStatement(view: ViewDefinition): string {
+  const columns = view.columns.length > 0 ? ` (${view.columns.map(quotedName).join(",")})` : "";
+  const check = view.checkOption === "NONE" ? "" : ` WITH ${view.checkOption} CHECK OPTION`;
+  return (
+    `CREATE ALGORITHM=${view.algorithm} ${definerClause(view.definer)} SQL SECURITY ${view.security} ` +
+    `VIEW ${quotedName(view.name)}${columns} AS ${view.query.text}${check}`
+  );
+}
+
+function eventStatement(event: EventDefinition): string {
+  const schedule = event.every
+    ? `EVERY ${event.every.amount} ${event.every.unit}` +
+      (event.starts ? ` STARTS '${event.starts}'` : "") +
+      (event.ends ? ` ENDS '${event.ends}'` : "")
+    : `AT '${event.at}'`;
+  const status = {
+    ENABLED: "ENABLE",
+    DISABLED: "DISABLE",
+    REPLICA_SIDE_DISABLED: "DISABLE ON REPLICA",
+  }[event.status];
+  const comment = event.comment ? ` COMMENT ${quotedText(event.comment)}` : "";
+  return (
+    `CREATE ${definerClause(event.definer)} EVENT ${quotedName(event.name)} ON SCHEDULE ${schedule} ` +
+    `ON COMPLETION ${event.preserve ? "" : "NOT "}PRESERVE ${status}${comment} DO ${event.body.text}`
+  );
+}
+
+function accountOf(session: ServerSession, account: AccountName | undefined) {
+  const wanted =
+    account === undefined || account === currentAccount ? session.parts.account : account;
+  const found = session.parts.accounts.find(wanted);
+  if (!found) {
+    throw serverError("noSuchGrant", wanted.user, wanted.host);
+  }
+  if (found.user !== session.parts.account.user) {
+    session.require("SELECT", "ostra", "user");
+  }
+  return found;
+}
+
+const listings: Record<string, ((session: ServerSession, node: Show) => Listing) | undefined> = {
+  databases: (session) => ({
+    columns: "Database",
+    rows: fromTable(
+      session,
+      "SELECT SCHEMA_NAME AS `Database` FROM information_schema.SCHEMATA ORDER BY 1",
+    ),
+  }),
+  tables(session, node) {
+    const schema = inSchema(session, node);
+    if (!isSystemSchema(schema) && !session.connection.schemas.find(schema)) {
+      throw serverError("unknownSchema", schema);
+    }
+    const name = `Tables_in_${schema}`;
+    const rows = fromTable(
+      session,
+      `SELECT TABLE_NAME, TABLE_TYPE FROM information_schema.TABLES WHERE TABLE_SCHEMA = '${schema}' ORDER BY 1`,
+    ).map((row) => ({ [name]: row.TABLE_NAME, Table_type: row.TABLE_TYPE }));
+    return { columns: withoutBlanks(name) + (node.full ? ", Table_type" : ""), rows };
+  },
+  "table status": (session, node) => ({
+    columns:
+      "Name, Engine, Version int, Row_format, Rows bigint, Avg_row_length bigint, Data_length bigint, Max_data_length bigint, " +
+      "Index_length bigint, Data_free bigint, Auto_increment bigint, Create_time datetime, Update_time datetime, " +
+      "Check_time datetime, Collation, Checksum bigint, Create_options, Comment",
+    rows: fromTable(
+      session,
+      "SELECT TABLE_NAME AS Name, ENGINE AS `Engine`, VERSION AS Version, ROW_FORMAT AS `Row_format`, TABLE_ROWS AS `Rows`, " +
+        "AVG_ROW_LENGTH AS `Avg_row_length`, DATA_LENGTH AS Data_length, MAX_DATA_LENGTH AS Max_data_length, " +
+        "INDEX_LENGTH AS Index_length, DATA_FREE AS Data_free, `AUTO_INCREMENT` AS `Auto_increment`, " +
+        "CREATE_TIME AS Create_time, TABLE_COLLATION AS `Collation`, CREATE_OPTIONS AS Create_options, " +
+        `TABLE_COMMENT AS Comment FROM information_schema.TABLES WHERE TABLE_SCHEMA = '${inSchema(session, node)}' ORDER BY 1`,
+    ),
+  }),
+  columns(session, node) {
+    const t = session.translation({ sql: "", parameters: [] });
+    const found = t.table(node.object!);
+    const full = node.full ? ", Collation, Privileges, Comment" : "";
+    const list =
+      found.kind === "table"
+        ? found.definition.columns.map((column) => ({ column, keys: found.definition.keys }))
+        : translateQuery(t, starOf(node.object!)).columns.map(
+            ({ name, type = { name: "varchar" } }) => ({
+              column: { name, type, nullable: true, comment: "" },
+              keys: [],
+            }),
+          );
+    return {
+      columns: `Field, Type longtext, Null, Key, Default longtext, Extra${full}`,
+      rows: list.map(({ column, keys }) => ({
+        Field: column.name,
+        Type: describeType(column.type),
+        Null: column.nullable ? "YES" : "NO",
+        Key: keyOf(column.name, keys),
+        Default: "default" in column ? plainDefault(column.default) : null,
+        Extra: extraOf(column),
+        Collation: isTextual(column.type) ? column.type.collation : null,
+        Privileges: "select,insert,update,references",
+        Comment: column.comment,
+      })),
+    };
+  },
+  indexes(session, node) {
+    const schema = session.schemaOf(node.object!);
+    session.translation({ sql: "", parameters: [] }).table(node.object!);
+    return {
+      columns:
+        "Table, Non_unique int, Key_name, Seq_in_index int, Column_name, Collation, Cardinality bigint, Sub_part bigint, Packed, Null, " +
+        "Index_type, Comment, Index_comment, Visible, Expression longtext",
+      rows: fromTable(
+        session,
+        "SELECT TABLE_NAME AS `Table`, NON_UNIQUE AS Non_unique, INDEX_NAME AS Key_name, SEQ_IN_INDEX AS Seq_in_index, " +
+          "COLUMN_NAME AS Column_name, COLLATION AS `Collation`, CARDINALITY AS Cardinality, SUB_PART AS Sub_part, " +
+          "NULLABLE AS `Null`, INDEX_TYPE AS Index_type, COMMENT AS Comment, INDEX_COMMENT AS Index_comment, " +
+          "IS_VISIBLE AS Visible, EXPRESSION AS Expression FROM information_schema.STATISTICS " +
+          `WHERE TABLE_SCHEMA = ${quotedText(schema)} AND TABLE_NAME = ${quotedText(node.object!.name)}`,
+      ),
+    };
+  },
+  variables: ({ settings }, { scope = "SESSION" }) => ({
+    columns: "Variable_name, Value longtext",
+    rows: settings.list(scope).map(([name, value]) => ({ Variable_name: name, Value: value })),
+  }),
+  status: (session) => ({
+    columns: "Variable_name, Value longtext",
+    rows: statusValues(session).map(([name, value]) => ({ Variable_name: name, Value: value })),
+  }),
+  processlist: (session, { full }) => ({
+    columns: "Id bigint, User, Host, db, Command, Time int, State, Info longtext",
+    rows: fromTable(
+      session,
+      `SELECT ID AS Id, USER AS \`User\`, HOST AS Host, DB AS db, COMMAND AS Command, \`TIME\` AS \`Time\`, STATE AS State,
+       ${full ? "INFO" : "LEFT(INFO, 100)"} AS Info FROM information_schema.PROCESSLIST`,
+    ),
+  }),
+  grants(session, { account }) {
+    const found = accountOf(session, account);
+    const name = `Grants for ${found.user}@${found.host}`;
+    return {
+      columns: `${withoutBlanks(name)} longtext`,
+      rows: grantStatements(found).map((text) => ({ [name]: text })),
+    };
+  },
+  "create user": (session, { account }) => {
+    const found = accountOf(session, account);
+    return single({ [`CREATE USER for ${found.user}@${found.host}`]: createStatement(found) });
+  },
+  warnings: ({ warnings }) => ({
+    columns: "Level, Code int, Message longtext",
+    rows: warnings.map(({ level, code, message }) => ({
+      Level: level,
+      Code: code,
+      Message: message,
+    })),
+  }),
+  errors: ({ warnings }) => ({
+    columns: "Level, Code int, Message longtext",
+    rows: warnings
+      .filter(({ level }) => level === "Error")
+      .map(({ level, code, message }) => ({ Level: level, Code: code, Message: message })),
+  }),
+  "count of warnings": ({ warnings }) =>
+    single({ "@@session.warning_count": warnings.length }, "bigint"),
+  "count of errors": ({ warnings }) =>
+    single(
+      { "@@session.error_count": warnings.filter(({ level }) => level === "Error").length },
+      "bigint",
+    ),
+  engines: () => ({
+    columns: "Engine, Support, Comment, Transactions, XA, Savepoints",
+    rows: engineRows.map((row) => ({
+      Engine: row.ENGINE,
+      Support: row.SUPPORT,
+      Comment: row.COMMENT,
+      Transactions: row.TRANSACTIONS,
+      XA: row.XA,
+      Savepoints: row.SAVEPOINTS,
+    })),
+  }),
+  plugins: () => ({
+    columns: "Name, Status, Type, Library, License",
+    rows: pluginRows.map((row) => ({
+      Name: row.PLUGIN_NAME,
+      Status: row.PLUGIN_STATUS,
+      Type: row.PLUGIN_TYPE,
+      Library: row.PLUGIN_LIBRARY,
+      License: row.PLUGIN_LICENSE,
+    })),
+  }),
+  privileges: () => ({
+    columns: "Privilege, Context, Comment",
+    rows: Object.entries(globalPrivileges).map(([name, context]) => ({
+      Privilege: name.includes("_") ? name : name[0] + name.slice(1).toLowerCase(),
+      Context: context,
+      Comment: "",
+    })),
+  }),
+  collations: (session) => ({
+    columns: "Collation, Charset, Id bigint, Default, Compiled, Sortlen int, Pad_attribute",
+    rows: fromTable(
+      session,
+      "SELECT COLLATION_NAME AS `Collation`, CHARACTER_SET_NAME AS `Charset`, ID AS Id, IS_DEFAULT AS `Default`, " +
+        "IS_COMPILED AS Compiled, SORTLEN AS Sortlen, PAD_ATTRIBUTE AS Pad_attribute FROM information_schema.COLLATIONS ORDER BY 1",
+    ),
+  }),
+  "character sets": (session) => ({
+    columns: "Charset, Description, Default~collation, Maxlen int",
+    rows: fromTable(
+      session,
+      "SELECT CHARACTER_SET_NAME AS `Charset`, DESCRIPTION AS Description, DEFAULT_COLLATE_NAME AS `Default collation`, " +
+        "MAXLEN AS Maxlen FROM information_schema.CHARACTER_SETS ORDER BY 1",
+    ),
+  }),
+  procedures: routineList("PROCEDURE"),
+  functions: routineList("FUNCTION"),
+  libraries: (session) => ({
+    columns: "Db, Name, Language, Creator, Comment",
+    rows: fromTable(
+      session,
+      "SELECT LIBRARY_SCHEMA AS Db, LIBRARY_NAME AS Name, LANGUAGE AS `Language`, CREATOR AS Creator, " +
+        "LIBRARY_COMMENT AS Comment FROM information_schema.LIBRARIES",
+    ),
+  }),
+  triggers: (session, node) => ({
+    columns:
+      "Trigger, Event, Table, Statement longtext, Timing, Created datetime, sql_mode, Definer, character_set_client, " +
+      "collation_connection, Database~Collation",
+    rows: fromTable(
+      session,
+      "SELECT TRIGGER_NAME AS `Trigger`, EVENT_MANIPULATION AS `Event`, EVENT_OBJECT_TABLE AS `Table`, " +
+        "ACTION_STATEMENT AS Statement, ACTION_TIMING AS Timing, CREATED AS Created, SQL_MODE AS sql_mode, DEFINER AS `Definer`, " +
+        "CHARACTER_SET_CLIENT AS character_set_client, COLLATION_CONNECTION AS collation_connection, " +
+        "DATABASE_COLLATION AS `Database Collation` FROM information_schema.TRIGGERS " +
+        `WHERE TRIGGER_SCHEMA = '${inSchema(session, node)}'`,
+    ),
+  }),
+  events: (session, node) => ({
+    columns:
+      "Db, Name, Definer, Time~zone, Type, Execute~at datetime, Interval~value, Interval~field, Starts datetime, Ends datetime, " +
+      "Status, Originator int, character_set_client, collation_connection, Database~Collation",
+    rows: fromTable(
+      session,
+      "SELECT EVENT_SCHEMA AS Db, EVENT_NAME AS Name, DEFINER AS `Definer`, TIME_ZONE AS `Time zone`, EVENT_TYPE AS `Type`, " +
+        "EXECUTE_AT AS `Execute at`, INTERVAL_VALUE AS `Interval value`, INTERVAL_FIELD AS `Interval field`, STARTS AS `Starts`, " +
+        "ENDS AS `Ends`, STATUS AS `Status`, ORIGINATOR AS Originator, CHARACTER_SET_CLIENT AS character_set_client, " +
+        "COLLATION_CONNECTION AS collation_connection, DATABASE_COLLATION AS `Database Collation` " +
+        `FROM information_schema.EVENTS WHERE EVENT_SCHEMA = '${inSchema(session, node)}'`,
+    ),
+  }),
+  "open tables": () => ({ columns: "Database, Table, In_use int, Name_locked int", rows: [] }),
+  "binary logs": () => ({ columns: "Log_name, File_size bigint, Encrypted", rows: [] }),
+  "binary log status": () => ({
+    columns: "File, Position bigint, Binlog_Do_DB, Binlog_Ignore_DB, Executed_Gtid_Set",
+    rows: [],
+  }),
+  replicas: () => ({
+    columns: "Server_Id int, Host, Port int, Source_Id int, Replica_UUID",
+    rows: [],
+  }),
+  "replica status": () => ({ columns: "Replica_IO_State, Source_Host", rows: [] }),
+  "engine status": (session) => {
+    const transactions = session.parts.host
+      .sessions()
+      .filter(({ inTransaction }) => inTransaction).length;
+    const status = `Korbe, embedded\nOpen transactions: ${transactions}\nLocks: ${session.locks.list().length}`;
+    return single({ Type: "Korbe", Name: "", Status: status });
+  },
+  "create database"(session, { object, ifNotExists }) {
+    const row = isSystemSchema(object!.name)
+      ? { name: object!.name, charset: "utf8mb3", collation: "utf8mb3_general_ci" }
+      : session.connection.schemas.find(object!.name);
+    if (!row) {
+      throw serverError("unknownSchema", object!.name);
+    }
+    const exists = ifNotExists ? "/*!32312 IF NOT EXISTS*/ " : "";
+    const text = `CREATE DATABASE ${exists}${quotedName(row.name)} /*!40100 DEFAULT CHARACTER SET ${row.charset} COLLATE ${row.collation} */`;
+    return single({ Database: row.name, "Create Database": text });
+  },
+  "create table"(session, { object }) {
+    const found = session.translation({ sql: "", parameters: [] }).table(object!);
+    if (found.kind === "view") {
+      return single({
+        View: found.definition.name,
+        "Create View": viewStatement(found.definition),
+        ...client,
+      });
+    }
+    const { definition, schema } = found;
+    const isStored = !isSystemSchema(schema) && !definition.temporary;
+    const next = isStored
+      ? nextNumber(session.connection.schemas.file(schema), definition)
+      : undefined;
+    return single({ Table: definition.name, "Create Table": tableStatement(definition, next) });
+  },
+  "create view"(session, { object }) {
+    const { definition } = findObject(session, "view", object!);
+    return single({ View: definition.name, "Create View": viewStatement(definition), ...client });
+  },
+  "create procedure"(session, { object }) {
+    const { definition } = findObject(session, "procedure", object!);
+    return single({
+      Procedure: definition.name,
+      sql_mode: definition.body.sqlMode,
+      "Create Procedure": routineStatement(definition),
+      ...client,
+    });
+  },
+  "create function"(session, { object }) {
+    const { definition } = findObject(session, "function", object!);
+    return single({
+      Function: definition.name,
+      sql_mode: definition.body.sqlMode,
+      "Create Function": routineStatement(definition),
+      ...client,
+    });
+  },
+  "create library"(session, { object }) {
+    const { definition } = findObject(session, "library", object!);
+    const comment = definition.comment ? `\n    COMMENT ${quotedText(definition.comment)}` : "";
+    const text =
+      `CREATE LIBRARY ${quotedName(definition.name)}${comment}\n    LANGUAGE ${definition.language}\n` +
+      `AS ${dollarQuoted(definition.body)}`;
+    return single({ Library: definition.name, sql_mode: "", "Create Library": text });
+  },
+  "create trigger"(session, { object }) {
+    const { definition } = findObject(session, "trigger", object!);
+    const { name, timing, event, table, body, definer, createdAt } = definition;
+    const text =
+      `CREATE ${definerClause(definer)} TRIGGER ${quotedName(name)} ${timing} ${event} ON ${quotedName(table)} ` +
+      `FOR EACH ROW ${body.text}`;
+    return single({
+      Trigger: name,
+      sql_mode: body.sqlMode,
+      "SQL Original Statement": text,
+      ...client,
+      Created: createdAt,
+    });
+  },
+  "create event"(session, { object }) {
+    const { definition } = findObject(session, "event", object!);
+    return single({
+      Event: definition.name,
+      sql_mode: definition.body.sqlMode,
+      time_zone: "SYSTEM",
+      "Create Event": eventStatement(definition),
+      ...client,
+    });
+  },
+};
+
+function starOf(name: { schema?: string; name: string }): Query {
+  const at = { start: 0, end: 0 };
+  return {
+    kind: "select",
+    distinct: false,
+    items: [{ expression: { kind: "star", path: [], ...at } }],
+    from: { kind: "table", ...name },
+    windows: [],
+    ...at,
+  };
+}

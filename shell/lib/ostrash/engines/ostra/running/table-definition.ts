@@ -1,0 +1,366 @@
+import { serverError } from "../errors";
+import type { Alteration, CreateTable, TableElements, TableOptions } from "../reading/tables";
+import { sameName } from "../translating/scope";
+import { characterSets, charsetOfCollation } from "../types/character-sets";
+import { type ColumnType, familyOf, isTextual } from "../types/column-type";
+import type {
+  ColumnDefinition,
+  ForeignKey,
+  KeyDefinition,
+  SchemaOptions,
+  TableDefinition,
+} from "../types/definitions";
+
+const engines = ["Korbe", "MEMORY", "CSV", "ARCHIVE"];
+
+const now = () => new Date().toISOString().slice(0, 19).replace("T", " ");
+
+/** Works out a new table's definition from its statement. */
+export function newTable(node: CreateTable, schema: SchemaOptions): TableDefinition {
+  const definition: TableDefinition = {
+    name: node.table.name,
+    temporary: node.temporary || undefined,
+    columns: [],
+    keys: [],
+    foreignKeys: [],
+    checks: [],
+    engine: "Korbe",
+    charset: schema.charset,
+    collation: schema.collation,
+    comment: "",
+    options: [],
+    partitions: node.partitions,
+    createdAt: now(),
+  };
+  applyOptions(definition, node.options);
+  addElements(definition, node);
+  return definition;
+}
+
+export function checkedCharset(
+  charset: string,
+  collation?: string,
+): Pick<SchemaOptions, "charset" | "collation"> {
+  const known = characterSets[charset];
+  if (!known) {
+    throw serverError("unknownCharacterSet", charset);
+  }
+  if (
+    collation !== undefined &&
+    charsetOfCollation(collation) !== charset.replace(/^utf8$/, "utf8mb3")
+  ) {
+    throw serverError("unknownCollation", collation);
+  }
+  return { charset: charset.replace(/^utf8$/, "utf8mb3"), collation: collation ?? known.collation };
+}
+
+function applyOptions(definition: TableDefinition, options: TableOptions): void {
+  if (options.engine !== undefined) {
+    const engine = engines.find((name) => sameName(name, options.engine!));
+    if (!engine) {
+      throw serverError("unknownStorageEngine", options.engine);
+    }
+    definition.engine = engine;
+  }
+  if (options.charset !== undefined || options.collation !== undefined) {
+    const charset = options.charset ?? charsetOfCollation(options.collation!);
+    Object.assign(definition, checkedCharset(charset, options.collation));
+  }
+  definition.comment = options.comment ?? definition.comment;
+  for (const option of options.others) {
+    const name = `${option.split("=")[0]}=`;
+    definition.options = [...definition.options.filter((one) => !one.startsWith(name)), option];
+  }
+}
+
+function addElements(definition: TableDefinition, elements: TableElements): void {
+  for (const { position, ...column } of elements.columns) {
+    if (definition.columns.some((one) => sameName(one.name, column.name))) {
+      throw serverError("duplicateColumn", column.name);
+    }
+    insertColumn(definition, finished(definition, column), position);
+  }
+  definition.checks.push(...elements.checks.map((check) => ({ ...check })));
+  definition.keys.push(...elements.keys.map((key) => ({ ...key })));
+  definition.foreignKeys.push(...elements.foreignKeys.map((key) => ({ ...key })));
+  complete(definition);
+}
+
+function insertColumn(
+  definition: TableDefinition,
+  column: ColumnDefinition,
+  position: TableElements["columns"][number]["position"],
+): void {
+  const after = typeof position === "object" ? position.after : undefined;
+  const index =
+    after === undefined ? -1 : definition.columns.findIndex((one) => sameName(one.name, after));
+  if (after !== undefined && index < 0) {
+    throw serverError("unknownColumn", after, definition.name);
+  }
+  const place =
+    position === "first" ? 0 : after === undefined ? definition.columns.length : index + 1;
+  definition.columns.splice(place, 0, column);
+}
+
+/** Gives a column what its table decides for it. */
+function finished(definition: TableDefinition, column: ColumnDefinition): ColumnDefinition {
+  const type: ColumnType = { ...column.type };
+  if (isTextual(type)) {
+    const { charset, collation } = type;
+    if (charset !== undefined || collation !== undefined) {
+      Object.assign(type, checkedCharset(charset ?? charsetOfCollation(collation!), collation));
+    } else {
+      type.charset = definition.charset;
+      type.collation = definition.collation;
+    }
+  }
+  if (type.name === "varchar" && type.length === undefined) {
+    throw serverError("unknownFailure", `Column '${column.name}' needs a length`);
+  }
+  if (type.name === "char" && (type.length ?? 0) > 255) {
+    throw serverError("tooLongColumn", column.name, 255);
+  }
+  return { ...column, type };
+}
+
+/** Names what has no name, and checks that everything fits together. */
+function complete(definition: TableDefinition): void {
+  const { keys, columns } = definition;
+  if (columns.length === 0) {
+    throw serverError("tableWithoutColumns");
+  }
+  if (keys.filter((key) => key.name === "PRIMARY").length > 1) {
+    throw serverError("multiplePrimaryKeys");
+  }
+  for (const [index, key] of definition.foreignKeys.entries()) {
+    key.name ||= `${definition.name}_fk_${index + 1}`;
+    key.referencedColumns = key.referencedColumns.length > 0 ? key.referencedColumns : key.columns;
+    addKeyFor(keys, key);
+  }
+  for (const key of keys) {
+    key.name ||= freeName(keys, key.parts[0].column ?? "functional_index");
+    for (const part of key.parts.filter((one) => one.column !== undefined)) {
+      const column = columns.find((one) => sameName(one.name, part.column!));
+      if (!column) {
+        throw serverError("keyColumnMissing", part.column!);
+      }
+      part.column = column.name;
+      column.nullable = column.nullable && key.name !== "PRIMARY";
+    }
+  }
+  const names = keys.map((key) => key.name.toLowerCase());
+  const twice = names.find((name, index) => names.indexOf(name) !== index);
+  if (twice !== undefined) {
+    throw serverError("duplicateKeyName", twice);
+  }
+  for (const [index, check] of definition.checks.entries()) {
+    check.name ||= `${definition.name}_chk_${index + 1}`;
+  }
+  // The primary key comes first, then the unique ones, as the server lists them.
+  const rank = (key: KeyDefinition) => (key.name === "PRIMARY" ? 0 : key.unique ? 1 : 2);
+  keys.sort((one, other) => rank(one) - rank(other));
+  checkAutoIncrement(definition);
+}
+
+function freeName(keys: KeyDefinition[], column: string): string {
+  const taken = (name: string) => keys.some((key) => sameName(key.name, name));
+  let name = column;
+  for (let number = 2; taken(name); number++) {
+    name = `${column}_${number}`;
+  }
+  return name;
+}
+
+/** A foreign key needs a key over its columns; the server adds one where it is missing. */
+function addKeyFor(keys: KeyDefinition[], { name, columns }: ForeignKey): void {
+  const covered = keys.some((key) =>
+    columns.every((column, index) => sameName(key.parts[index]?.column ?? "", column)),
+  );
+  if (!covered) {
+    const parts = columns.map((column) => ({ column }));
+    keys.push({ name, unique: false, kind: "BTREE", parts, comment: "" });
+  }
+}
+
+function checkAutoIncrement({ columns, keys }: TableDefinition): void {
+  const counting = columns.filter((column) => column.autoIncrement);
+  for (const column of counting) {
+    column.nullable = false;
+    const leads = keys.some((key) => sameName(key.parts[0]?.column ?? "", column.name));
+    if (counting.length > 1 || !leads || !["integer", "float"].includes(familyOf(column.type))) {
+      throw serverError("wrongAutoIncrement");
+    }
+  }
+}
+
+export interface AlteredTable {
+  definition: TableDefinition;
+  /** For each column that stays, the name that it had before. */
+  formerNames: Map<string, string>;
+  autoIncrement?: number;
+  renamedTo?: { schema?: string; name: string };
+}
+
+/** Applies the parts of ALTER TABLE, one after the other, to a copy of the definition. */
+export function alteredTable(original: TableDefinition, alterations: Alteration[]): AlteredTable {
+  const definition = structuredClone(original);
+  const result: AlteredTable = {
+    definition,
+    formerNames: new Map(original.columns.map(({ name }) => [name, name])),
+  };
+  for (const alteration of alterations) {
+    applyAlteration(result, alteration);
+  }
+  complete(definition);
+  return result;
+}
+
+function findColumn(definition: TableDefinition, name: string): ColumnDefinition {
+  const column = definition.columns.find((one) => sameName(one.name, name));
+  if (!column) {
+    throw serverError("unknownColumn", name, definition.name);
+  }
+  return column;
+}
+
+function applyAlteration(result: AlteredTable, alteration: Alteration): void {
+  const { definition } = result;
+  switch (alteration.kind) {
+    case "add":
+      addElements(definition, alteration);
+      break;
+    case "change":
+      changeColumn(result, alteration.column, alteration.elements);
+      break;
+    case "default":
+      findColumn(definition, alteration.column).default = alteration.value;
+      break;
+    case "visible":
+      findColumn(definition, alteration.column).invisible = !alteration.visible || undefined;
+      break;
+    case "drop":
+      drop(definition, alteration.what, alteration.name);
+      break;
+    case "rename":
+      if (alteration.what === "column") {
+        renameColumn(result, findColumn(definition, alteration.from), alteration.to);
+      } else {
+        const key = definition.keys.find((one) => sameName(one.name, alteration.from));
+        if (!key) {
+          throw serverError("cannotDrop", alteration.from);
+        }
+        key.name = alteration.to;
+      }
+      break;
+    case "rename table":
+      result.renamedTo = alteration.to;
+      break;
+    case "options":
+      result.autoIncrement = alteration.options.autoIncrement;
+      applyOptions(definition, alteration.options);
+      break;
+    case "convert":
+      convert(definition, checkedCharset(alteration.charset, alteration.collation));
+      break;
+    case "partitions":
+      definition.partitions = alteration.text;
+      break;
+  }
+}
+
+function convert(definition: TableDefinition, charset: ReturnType<typeof checkedCharset>): void {
+  Object.assign(definition, charset);
+  for (const { type } of definition.columns.filter((column) => isTextual(column.type))) {
+    Object.assign(type, charset);
+  }
+}
+
+function changeColumn(result: AlteredTable, name: string, elements: TableElements): void {
+  const { definition } = result;
+  const old = findColumn(definition, name);
+  const [{ position, ...column }] = elements.columns;
+  renameColumn(result, old, column.name);
+  const place = definition.columns.indexOf(old);
+  definition.columns.splice(place, 1);
+  if (position) {
+    insertColumn(definition, finished(definition, column), position);
+  } else {
+    definition.columns.splice(place, 0, finished(definition, column));
+  }
+  addElements(definition, { ...elements, columns: [] });
+}
+
+function renameColumn(
+  { definition, formerNames }: AlteredTable,
+  column: ColumnDefinition,
+  to: string,
+): void {
+  const from = column.name;
+  if (from === to) {
+    return;
+  }
+  if (definition.columns.some((one) => one !== column && sameName(one.name, to))) {
+    throw serverError("duplicateColumn", to);
+  }
+  column.name = to;
+  const former = formerNames.get(from);
+  formerNames.delete(from);
+  if (former !== undefined) {
+    formerNames.set(to, former);
+  }
+  for (const part of definition.keys.flatMap((key) => key.parts)) {
+    part.column = part.column !== undefined && sameName(part.column, from) ? to : part.column;
+  }
+  for (const key of definition.foreignKeys) {
+    key.columns = key.columns.map((one) => (sameName(one, from) ? to : one));
+  }
+}
+
+function drop(
+  definition: TableDefinition,
+  what: Extract<Alteration, { kind: "drop" }>["what"],
+  name: string,
+): void {
+  const without = <T extends { name: string }>(list: T[]): T[] | undefined =>
+    list.some((one) => sameName(one.name, name))
+      ? list.filter((one) => !sameName(one.name, name))
+      : undefined;
+  if (what === "column") {
+    dropColumn(definition, name);
+    return;
+  }
+  const keys = what === "key" || what === "constraint" ? without(definition.keys) : undefined;
+  const foreignKeys =
+    what === "foreign key" || what === "constraint" ? without(definition.foreignKeys) : undefined;
+  const checks = what === "check" || what === "constraint" ? without(definition.checks) : undefined;
+  if (!keys && !foreignKeys && !checks) {
+    throw what === "check" ? serverError("unknownCheck", name) : serverError("cannotDrop", name);
+  }
+  Object.assign(definition, {
+    keys: keys ?? definition.keys,
+    foreignKeys: foreignKeys ?? definition.foreignKeys,
+    checks: checks ?? definition.checks,
+  });
+}
+
+/** Keys lose the column, and go when it was their only one. */
+function dropColumn(definition: TableDefinition, name: string): void {
+  if (!definition.columns.some((one) => sameName(one.name, name))) {
+    throw serverError("cannotDrop", name);
+  }
+  if (definition.columns.length === 1) {
+    throw serverError("cannotDropAllColumns");
+  }
+  const user = definition.foreignKeys.find((key) => key.columns.some((one) => sameName(one, name)));
+  if (user) {
+    throw serverError(
+      "unknownFailure",
+      `Cannot drop column '${name}': needed in a foreign key constraint '${user.name}'`,
+    );
+  }
+  definition.columns = definition.columns.filter((one) => !sameName(one.name, name));
+  for (const key of definition.keys) {
+    key.parts = key.parts.filter((part) => !sameName(part.column ?? "", name));
+  }
+  definition.keys = definition.keys.filter((key) => key.parts.length > 0);
+}

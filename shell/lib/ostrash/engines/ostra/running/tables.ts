@@ -1,0 +1,520 @@
+import { serverError } from "../errors";
+import type { StatementOf } from "../reading/statement";
+import type { ObjectName } from "../reading/syntax";
+import type { CreateTable } from "../reading/tables";
+import { serverFailure } from "../session/failures";
+import type { Run, ServerSession } from "../session/server-session";
+import { isSystemSchema } from "../storage/schemas";
+import { keyName, keyTexts, tableText } from "../storage/table-text";
+import { defaultOf, emptyValue, stored } from "../translating/changes";
+import { translateQuery } from "../translating/queries";
+import { sameName } from "../translating/scope";
+import { type FoundTable, quoteName, type Translation } from "../translating/translation";
+import { isTextual } from "../types/column-type";
+import type { ForeignKey, TableDefinition } from "../types/definitions";
+import { type AlteredTable, alteredTable, newTable } from "./table-definition";
+import { createTriggers } from "./triggers";
+
+/** Checks the schema of a new or changed object and answers its name as it is written. */
+export function schemaForChange(session: ServerSession, name: { schema?: string }): string {
+  const schema = session.schemaOf(name);
+  if (isSystemSchema(schema)) {
+    throw serverError("accessDeniedToSchema", session.parts.account.user, "localhost", schema);
+  }
+  const row = session.connection.schemas.find(schema);
+  if (!row) {
+    throw serverError("unknownSchema", schema);
+  }
+  if (row.readOnly) {
+    throw serverError("readOnly", `READ ONLY option of schema ${schema}`);
+  }
+  return row.name;
+}
+
+/** Runs changes of definitions and files together, and remembers the functions that they need. */
+export function changeStructure(
+  session: ServerSession,
+  schema: string,
+  work: (t: Translation) => void,
+): void {
+  const { connection } = session;
+  session.endTransaction();
+  connection.natives.used.clear();
+  const t = session.translation({ sql: "", parameters: [] }, true);
+  t.currentSchema = schema;
+  try {
+    connection.attempt(schema, () =>
+      connection.atomically(() => {
+        work(t);
+        connection.schemas.saveNatives(schema, connection.natives.used);
+      }),
+    );
+  } catch (error) {
+    throw serverFailure(error);
+  }
+}
+
+export function createTable(session: ServerSession, node: CreateTable, run: Run): void {
+  const schema = schemaForChange(session, node.table);
+  session.require(node.temporary ? "CREATE TEMPORARY TABLES" : "CREATE", schema, node.table.name);
+  const { schemas } = session.connection;
+  const { name } = node.table;
+  const isTaken = node.temporary
+    ? session.temporaryTables.has(`${schema}.${name}`.toLowerCase())
+    : schemas.file(schema).object("table", name) || schemas.file(schema).object("view", name);
+  if (isTaken) {
+    if (!node.ifNotExists) {
+      throw serverError("tableExists", name);
+    }
+    session.warn(`Table '${name}' already exists`, 1050, "Note");
+    return;
+  }
+  const definition = node.like
+    ? copyOf(session, node.like, name)
+    : newTable(withColumnsOfQuery(session, node, run), schemas.find(schema)!);
+  checkForeignKeys(session, schema, definition);
+  if (node.temporary) {
+    createTemporary(session, schema, definition);
+  } else {
+    changeStructure(session, schema, (t) => {
+      build(session, t, schema, definition);
+      schemas.save(schema, "table", definition);
+    });
+    startNumbersAt(session, schema, definition, node.options.autoIncrement);
+  }
+  if (node.query) {
+    const columns = node.query && translateQuery(session.translation(run), node.query).columns;
+    const target = { schema, name };
+    const names = columns.map((column) => column.name);
+    session.perform(
+      {
+        kind: "insert",
+        replace: false,
+        ignore: false,
+        table: target,
+        columns: names,
+        query: node.query,
+      },
+      run,
+    );
+  }
+}
+
+function createTemporary(
+  session: ServerSession,
+  schema: string,
+  definition: TableDefinition,
+): void {
+  const t = session.translation({ sql: "", parameters: [] }, true);
+  const table = `temp.${quoteName(`${schema}.${definition.name}`)}`;
+  session.connection.database.exec(tableText(t, { ...definition, foreignKeys: [] }, table));
+  session.temporaryTables.set(`${schema}.${definition.name}`.toLowerCase(), { schema, definition });
+}
+
+/** CREATE TABLE … SELECT takes the columns of the query that it does not declare itself. */
+function withColumnsOfQuery(session: ServerSession, node: CreateTable, run: Run): CreateTable {
+  if (!node.query) {
+    return node;
+  }
+  const { columns } = translateQuery(session.translation(run), node.query);
+  const missing = columns.filter(
+    (column) => !node.columns.some((one) => sameName(one.name, column.name)),
+  );
+  return {
+    ...node,
+    columns: [
+      ...node.columns,
+      ...missing.map(({ name, type = { name: "varchar", length: 1 } }) => ({
+        name,
+        type:
+          isTextual(type) && type.length === undefined && type.name === "varchar"
+            ? { name: "longtext" }
+            : type,
+        nullable: true,
+        comment: "",
+      })),
+    ],
+  };
+}
+
+function copyOf(session: ServerSession, like: ObjectName, name: string): TableDefinition {
+  const found = session.translation({ sql: "", parameters: [] }).table(like);
+  if (found.kind !== "table") {
+    throw serverError("notATable", found.schema, like.name, "BASE TABLE");
+  }
+  return { ...structuredClone(found.definition), name, foreignKeys: [] };
+}
+
+/** Makes the table and its keys in the file. */
+function build(
+  session: ServerSession,
+  t: Translation,
+  schema: string,
+  definition: TableDefinition,
+  name = definition.name,
+): void {
+  const alias = session.connection.schemas.attach(schema);
+  const { database } = session.connection;
+  database.exec(tableText(t, definition, `${alias}.${quoteName(name)}`));
+  if (name === definition.name) {
+    buildKeys(session, t, alias, definition);
+  }
+}
+
+function buildKeys(
+  session: ServerSession,
+  t: Translation,
+  alias: string,
+  definition: TableDefinition,
+): void {
+  for (const text of keyTexts(t, definition, alias)) {
+    session.connection.database.exec(text);
+  }
+}
+
+function startNumbersAt(
+  session: ServerSession,
+  schema: string,
+  definition: TableDefinition,
+  start?: number,
+): void {
+  if (start === undefined || !definition.columns.some((column) => column.autoIncrement)) {
+    return;
+  }
+  const sequence = `${session.connection.schemas.attach(schema)}.sqlite_sequence`;
+  const { database } = session.connection;
+  const largest = database
+    .prepare(`SELECT seq FROM ${sequence} WHERE name = ?`)
+    .pluck()
+    .get(definition.name);
+  if (largest === undefined) {
+    database
+      .prepare(`INSERT INTO ${sequence} (name, seq) VALUES (?, ?)`)
+      .run(definition.name, BigInt(start - 1));
+  } else if (Number(largest) < start) {
+    database
+      .prepare(`UPDATE ${sequence} SET seq = ? WHERE name = ?`)
+      .run(BigInt(start - 1), definition.name);
+  }
+}
+
+function checkForeignKeys(
+  session: ServerSession,
+  schema: string,
+  definition: TableDefinition,
+): void {
+  const { schemas } = session.connection;
+  for (const key of definition.foreignKeys) {
+    if (key.table.schema && !sameName(key.table.schema, schema)) {
+      throw serverError("notSupported", "foreign keys to another schema");
+    }
+    const target = sameName(key.table.name, definition.name)
+      ? definition
+      : schemas.file(schema).object("table", key.table.name);
+    if (!target) {
+      if (session.settings.get("", "foreign_key_checks")) {
+        throw serverError("missingReferencedTable", key.table.name);
+      }
+      continue;
+    }
+    key.table = { name: target.name };
+    const hasKey = target.keys.some(
+      (one) =>
+        one.unique &&
+        one.parts.length === key.referencedColumns.length &&
+        one.parts.every((part) =>
+          key.referencedColumns.some((column) => sameName(column, part.column ?? "")),
+        ),
+    );
+    if (!hasKey) {
+      throw serverError("missingReferencedKey", key.name, target.name);
+    }
+  }
+}
+
+export function alterTable(
+  session: ServerSession,
+  { table, alterations }: StatementOf<"alter table">,
+): void {
+  const schema = schemaForChange(session, table);
+  session.require("ALTER", schema, table.name);
+  const found = session
+    .translation({ sql: "", parameters: [] })
+    .table({ schema, name: table.name });
+  if (found.kind !== "table" || found.definition.temporary) {
+    throw found.kind === "table"
+      ? serverError("notSupported", "ALTER TABLE of a temporary table")
+      : serverError("notATable", schema, table.name, "BASE TABLE");
+  }
+  const altered = alteredTable(found.definition, alterations);
+  checkForeignKeys(session, schema, altered.definition);
+  withoutForeignKeys(session, () =>
+    changeStructure(session, schema, (t) => {
+      if (tableText(t, found.definition, "t") === tableText(t, altered.definition, "t")) {
+        replaceKeys(session, t, schema, found.definition, altered.definition);
+      } else {
+        rebuild(session, t, schema, found, altered);
+      }
+      session.connection.schemas.save(schema, "table", altered.definition);
+    }),
+  );
+  startNumbersAt(session, schema, altered.definition, altered.autoIncrement);
+  if (altered.renamedTo) {
+    renameTables(session, {
+      kind: "rename tables",
+      pairs: [{ from: { schema, name: table.name }, to: altered.renamedTo }],
+    });
+  }
+}
+
+function replaceKeys(
+  session: ServerSession,
+  t: Translation,
+  schema: string,
+  old: TableDefinition,
+  definition: TableDefinition,
+): void {
+  const alias = session.connection.schemas.attach(schema);
+  if (keyTexts(t, old, alias).join() === keyTexts(t, definition, alias).join()) {
+    return;
+  }
+  for (const key of old.keys) {
+    session.connection.database.exec(
+      `DROP INDEX IF EXISTS ${alias}.${quoteName(keyName(old.name, key.name))}`,
+    );
+  }
+  buildKeys(session, t, alias, definition);
+}
+
+/** Fills a new table with the old one's rows and puts it in its place. */
+function rebuild(
+  session: ServerSession,
+  lasting: Translation,
+  schema: string,
+  old: FoundTable & { kind: "table" },
+  { definition, formerNames }: AlteredTable,
+): void {
+  const { database, schemas } = session.connection;
+  const alias = schemas.attach(schema);
+  const sequence = definition.columns.some((column) => column.autoIncrement)
+    ? database.prepare(`SELECT seq FROM ${alias}.sqlite_sequence WHERE name = ?`).pluck()
+    : undefined;
+  const hasSequence = old.definition.columns.some((column) => column.autoIncrement);
+  const number = hasSequence ? sequence?.get(old.definition.name) : undefined;
+  build(session, lasting, schema, definition, "~new");
+
+  const t = session.translation({ sql: "", parameters: [] });
+  const columns = definition.columns.filter((column) => !column.generated);
+  const values = columns.map((column) => {
+    const former = formerNames.get(column.name);
+    const before = old.definition.columns.find((one) => one.name === former);
+    if (!before) {
+      const added = column.autoIncrement
+        ? { ...column, autoIncrement: false, nullable: true }
+        : column;
+      return added.nullable || added.default ? defaultOf(t, added, 1, false) : emptyValue(column);
+    }
+    return stored(t, { sql: quoteName(before.name), type: before.type, column: true }, column, 1);
+  });
+  const names = columns.map((column) => quoteName(column.name)).join(", ");
+  database
+    .prepare(`INSERT INTO ${alias}."~new" (${names}) SELECT ${values.join(", ")} FROM ${old.sql}`)
+    .run(t.bindings);
+  database.exec(
+    `DROP TABLE ${old.sql}; ALTER TABLE ${alias}."~new" RENAME TO ${quoteName(definition.name)}`,
+  );
+  if (number !== undefined) {
+    database
+      .prepare(`UPDATE ${alias}.sqlite_sequence SET seq = max(seq, ?) WHERE name = ?`)
+      .run(number, definition.name);
+  }
+  buildKeys(session, lasting, alias, definition);
+  createTriggers(session, lasting, schema, definition);
+  if (definition.foreignKeys.length > old.definition.foreignKeys.length) {
+    const wrong = database
+      .prepare(`PRAGMA ${alias}.foreign_key_check(${quoteName(definition.name)})`)
+      .all();
+    if (wrong.length > 0) {
+      throw serverError("missingParent");
+    }
+  }
+}
+
+/** SQLite checks references by name, so they survive a table that goes and comes back. */
+function withoutForeignKeys(session: ServerSession, work: () => void): void {
+  const { database } = session.connection;
+  session.endTransaction();
+  const before = database.pragma("foreign_keys", { simple: true });
+  database.exec("PRAGMA foreign_keys = off; PRAGMA legacy_alter_table = on");
+  try {
+    work();
+  } finally {
+    database.exec(`PRAGMA foreign_keys = ${before}; PRAGMA legacy_alter_table = off`);
+  }
+}
+
+export function renameTables(
+  session: ServerSession,
+  { pairs }: StatementOf<"rename tables">,
+): void {
+  for (const { from, to } of pairs) {
+    const schema = schemaForChange(session, from);
+    session.require("ALTER", schema, from.name);
+    if (!sameName(schema, schemaForChange(session, { schema: to.schema ?? schema }))) {
+      throw serverError("notSupported", "moving a table to another schema");
+    }
+    const file = session.connection.schemas.file(schema);
+    const table = file.object("table", from.name);
+    const view = file.object("view", from.name);
+    if (!table && !view) {
+      throw serverError("unknownTableName", schema, from.name);
+    }
+    if (
+      (file.object("table", to.name) || file.object("view", to.name)) &&
+      !sameName(from.name, to.name)
+    ) {
+      throw serverError("tableExists", to.name);
+    }
+    if (view) {
+      changeStructure(session, schema, () => {
+        session.connection.schemas.remove(schema, "view", view.name);
+        session.connection.schemas.save(schema, "view", { ...view, name: to.name });
+      });
+    } else {
+      renameTable(session, schema, table!, to.name);
+    }
+  }
+}
+
+function renameTable(
+  session: ServerSession,
+  schema: string,
+  table: TableDefinition,
+  name: string,
+): void {
+  const { schemas, database } = session.connection;
+  const others = schemas.file(schema).objects("table");
+  const triggers = schemas
+    .file(schema)
+    .objects("trigger")
+    .filter((one) => sameName(one.table, table.name));
+  changeStructure(session, schema, (t) => {
+    const alias = schemas.attach(schema);
+    const renamed = { ...table, name };
+    for (const key of table.keys) {
+      database.exec(`DROP INDEX IF EXISTS ${alias}.${quoteName(keyName(table.name, key.name))}`);
+    }
+    database.exec(`ALTER TABLE ${alias}.${quoteName(table.name)} RENAME TO ${quoteName(name)}`);
+    buildKeys(session, t, alias, renamed);
+    schemas.remove(schema, "table", table.name);
+    schemas.save(schema, "table", renamed);
+    for (const trigger of triggers) {
+      schemas.save(schema, "trigger", { ...trigger, table: name });
+    }
+    const follow = (key: ForeignKey) =>
+      sameName(key.table.name, table.name) ? { ...key, table: { name } } : key;
+    for (const other of others.filter((one) =>
+      one.foreignKeys.some((key) => follow(key) !== key),
+    )) {
+      const target = other.name === table.name ? renamed : other;
+      schemas.save(schema, "table", { ...target, foreignKeys: other.foreignKeys.map(follow) });
+    }
+  });
+}
+
+export function dropTables(
+  session: ServerSession,
+  { names, ifExists, temporary }: StatementOf<"drop">,
+): void {
+  for (const name of names) {
+    const schema = schemaForChange(session, name);
+    const key = `${schema}.${name.name}`.toLowerCase();
+    if (session.temporaryTables.has(key)) {
+      session.connection.database.exec(
+        `DROP TABLE temp.${quoteName(`${schema}.${session.temporaryTables.get(key)!.definition.name}`)}`,
+      );
+      session.temporaryTables.delete(key);
+      continue;
+    }
+    const table = temporary
+      ? undefined
+      : session.connection.schemas.file(schema).object("table", name.name);
+    if (!table) {
+      const text = `Unknown table '${schema}.${name.name}'`;
+      if (!ifExists) {
+        throw serverError("unknownTable", `${schema}.${name.name}`);
+      }
+      session.warn(text, 1051, "Note");
+      continue;
+    }
+    session.require("DROP", schema, table.name);
+    dropTable(session, schema, table, names);
+  }
+}
+
+function dropTable(
+  session: ServerSession,
+  schema: string,
+  table: TableDefinition,
+  dropped: ObjectName[],
+): void {
+  const { schemas, database } = session.connection;
+  const file = schemas.file(schema);
+  if (session.settings.get("", "foreign_key_checks")) {
+    for (const other of file.objects("table")) {
+      const key = other.foreignKeys.find((one) => sameName(one.table.name, table.name));
+      const goesToo = dropped.some((one) => sameName(one.name, other.name));
+      if (key && !goesToo) {
+        throw serverError("referencedTable", table.name, key.name, other.name);
+      }
+    }
+  }
+  const triggers = file.objects("trigger").filter((trigger) => sameName(trigger.table, table.name));
+  withoutForeignKeys(session, () =>
+    changeStructure(session, schema, () => {
+      database.exec(`DROP TABLE ${schemas.attach(schema)}.${quoteName(table.name)}`);
+      schemas.remove(schema, "table", table.name);
+      for (const trigger of triggers) {
+        schemas.remove(schema, "trigger", trigger.name);
+      }
+    }),
+  );
+}
+
+export function truncate(session: ServerSession, { table }: StatementOf<"truncate">): void {
+  if (sameName(session.schemaOf(table), "performance_schema")) {
+    session.parts.statistics.reset(table.name.toLowerCase());
+    return;
+  }
+  const schema = schemaForChange(session, table);
+  session.require("DROP", schema, table.name);
+  const found = session
+    .translation({ sql: "", parameters: [] })
+    .table({ schema, name: table.name });
+  if (found.kind !== "table") {
+    throw serverError("notATable", schema, table.name, "BASE TABLE");
+  }
+  const { schemas, database } = session.connection;
+  const child = schemas
+    .file(schema)
+    .objects("table")
+    .find(
+      (one) =>
+        one.name !== found.definition.name &&
+        one.foreignKeys.some((key) => sameName(key.table.name, found.definition.name)),
+    );
+  if (child && session.settings.get("", "foreign_key_checks")) {
+    throw serverError("hasReferences");
+  }
+  changeStructure(session, schema, () => {
+    database.exec(`DELETE FROM ${found.sql}`);
+    if (
+      found.definition.columns.some((column) => column.autoIncrement) &&
+      !found.definition.temporary
+    ) {
+      database
+        .prepare(`DELETE FROM ${schemas.attach(schema)}.sqlite_sequence WHERE name = ?`)
+        .run(found.definition.name);
+    }
+  });
+}

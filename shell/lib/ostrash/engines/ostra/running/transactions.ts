@@ -1,0 +1,78 @@
+import { serverError } from "../errors";
+import type { StatementOf } from "../reading/statement";
+import type { ServerSession } from "../session/server-session";
+import { quoteName } from "../translating/translation";
+
+export function begin(
+  session: ServerSession,
+  { readOnly }: Pick<StatementOf<"begin">, "readOnly">,
+): void {
+  unlockTables(session);
+  session.connection.begin();
+  session.readOnlyTransaction =
+    readOnly || session.settings.get("", "transaction_read_only") === true;
+}
+
+export function end(session: ServerSession, { kind, chain }: StatementOf<"commit">): void {
+  if (kind === "commit") {
+    session.connection.commit();
+  } else {
+    session.connection.rollback();
+  }
+  if (chain) {
+    session.connection.begin();
+  }
+}
+
+const missing = (name: string) => serverError("unknownFailure", `SAVEPOINT ${name} does not exist`);
+
+export function savepoint(
+  session: ServerSession,
+  { kind, name }: { kind: "savepoint" | "rollback to" | "release"; name: string },
+): void {
+  const { database, inTransaction } = session.connection;
+  session.enterTransaction();
+  if (!inTransaction && !database.inTransaction) {
+    // Without a transaction the savepoint ends with its own statement.
+    if (kind !== "savepoint") {
+      throw missing(name);
+    }
+    return;
+  }
+  const words = { savepoint: "SAVEPOINT", "rollback to": "ROLLBACK TO", release: "RELEASE" };
+  try {
+    database.exec(`${words[kind]} ${quoteName(`point ${name.toLowerCase()}`)}`);
+  } catch {
+    throw missing(name);
+  }
+}
+
+export function lockTables(session: ServerSession, { tables }: StatementOf<"lock tables">): void {
+  unlockTables(session);
+  session.endTransaction();
+  const { connection, locks } = session;
+  for (const { table, write } of tables) {
+    const schema = session.schemaOf(table);
+    session.require("LOCK TABLES", schema, table.name);
+    const found = session.translation({ sql: "", parameters: [] }).table(table);
+    const name = found.definition.name;
+    locks.await(found.schema, name, write, connection.patience, write);
+    locks.note({
+      schema: found.schema,
+      object: name,
+      kind: "table",
+      type: write ? "SHARED_NO_READ_WRITE" : "SHARED_READ_ONLY",
+      status: "GRANTED",
+      explicit: 1,
+    });
+    session.lockedTables.set(`${found.schema}.${name}`.toLowerCase(), write);
+  }
+}
+
+export function unlockTables(session: ServerSession): void {
+  if (session.lockedTables.size > 0) {
+    session.endTransaction();
+    session.lockedTables.clear();
+    session.locks.release(true);
+  }
+}

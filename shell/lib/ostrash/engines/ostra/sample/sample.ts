@@ -1,0 +1,71 @@
+import type { SampleConnection } from "../../engine";
+import { globalPrivileges } from "../session/accounts";
+import { ServerSession, type SessionParts } from "../session/server-session";
+import { shopData } from "./shop-data";
+import { shopObjects, shopTables } from "./shop-schema";
+
+export const sampleUser = "root";
+const sampleSchema = "shop";
+
+/**
+ * What a new user finds in the catalogue. The account has no password: the server has no network
+ * door, and its files are open to this user alone.
+ */
+export const sampleConnection: SampleConnection = {
+  caption: "Sample Shop",
+  description: "The Ostra server that comes with this program, with some data to try things on",
+  options: {
+    scheme: "ostra",
+    host: "localhost",
+    port: 3306,
+    user: sampleUser,
+    schema: sampleSchema,
+  },
+  password: "",
+};
+
+/** Gives a new server its first account and a schema to look at. Later starts find them there. */
+export function makeSample(parts: Omit<SessionParts, "account">): void {
+  const { server, accounts } = parts;
+  const isNew = () => server.get("SELECT 1 FROM accounts LIMIT 1") === undefined;
+  if (!isNew()) {
+    return;
+  }
+  server.alone(() => {
+    if (!isNew()) {
+      return;
+    }
+    const name = { user: sampleUser, host: "localhost" };
+    accounts.create(name, {});
+    const account = accounts.find(name)!;
+    account.globalPrivileges = [...Object.keys(globalPrivileges), "GRANT OPTION"];
+    accounts.save(account);
+    fill(new ServerSession({ ...parts, account }));
+  });
+}
+
+function fill(session: ServerSession): void {
+  const run = (sql: string) => session.execute(sql, [], { columns() {}, row() {}, end() {} });
+  try {
+    run(`CREATE DATABASE ${sampleSchema}`);
+    run(`USE ${sampleSchema}`);
+    shopTables.forEach(run);
+    run("START TRANSACTION");
+    for (const { table, columns, rows } of shopData()) {
+      for (let from = 0; from < rows.length; from += 500) {
+        const values = rows
+          .slice(from, from + 500)
+          .map((row) => `(${row.map(literal).join(", ")})`);
+        run(`INSERT INTO ${table} (${columns.join(", ")}) VALUES ${values.join(", ")}`);
+      }
+    }
+    run("COMMIT");
+    shopObjects.forEach(run);
+  } finally {
+    session.close();
+  }
+}
+
+function literal(value: string | number | null): string {
+  return typeof value === "string" ? `'${value.replace(/'/g, "''")}'` : String(value);
+}

@@ -1,0 +1,213 @@
+import type Database from "better-sqlite3";
+import { serverError } from "../errors";
+import type { FunctionContext } from "../functions/function-table";
+import type { Value } from "../reading/syntax";
+import { openDatabase } from "../storage/open-database";
+import { Schemas } from "../storage/schemas";
+import type { ServerFile } from "../storage/server-file";
+import type { TranslatedChange } from "../translating/changes";
+import { quoteName } from "../translating/translation";
+import { isBusy, isStale, serverFailure } from "./failures";
+import { type Locks, sleep } from "./locks";
+import { fromSqlite, Natives, toSqlite } from "./natives";
+
+/** One connection to SQLite with the schemas' files, its transaction and its waiting for locks. */
+export class Connection {
+  readonly database: Database.Database;
+  readonly natives: Natives;
+  readonly schemas: Schemas;
+  /** Schemas that the open transaction has written to. */
+  readonly written = new Set<string>();
+  /** Seconds to wait for somebody else's lock. */
+  patience = 50;
+  private waited = 0;
+  /** Called when a transaction ends, whichever way. */
+  onTransactionEnd = () => {};
+
+  constructor(
+    server: ServerFile,
+    context: FunctionContext,
+    private readonly locks?: Locks,
+  ) {
+    // Waiting is done here, where it can be seen by others, not within SQLite.
+    this.database = openDatabase(":memory:", 0);
+    this.natives = new Natives(this.database, context);
+    this.schemas = new Schemas(this.database, server, (names) => {
+      for (const name of names) {
+        this.natives.use(name);
+      }
+    });
+  }
+
+  get inTransaction(): boolean {
+    return this.database.inTransaction;
+  }
+
+  begin(): void {
+    this.commit();
+    this.database.exec("BEGIN");
+  }
+
+  commit(): void {
+    if (this.inTransaction) {
+      this.attempt(undefined, () => this.database.exec("COMMIT"));
+    }
+    this.ended();
+  }
+
+  rollback(): void {
+    if (this.inTransaction) {
+      this.database.exec("ROLLBACK");
+    }
+    this.ended();
+  }
+
+  private ended(): void {
+    this.written.clear();
+    this.onTransactionEnd();
+  }
+
+  /** Runs several changes so that all of them happen or none. */
+  atomically<T>(work: () => T): T {
+    const nested = this.inTransaction;
+    this.database.exec(nested ? 'SAVEPOINT "~statement"' : "BEGIN");
+    try {
+      const result = work();
+      this.database.exec(nested ? 'RELEASE "~statement"' : "COMMIT");
+      return result;
+    } catch (error) {
+      if (this.inTransaction) {
+        this.database.exec(nested ? 'ROLLBACK TO "~statement"; RELEASE "~statement"' : "ROLLBACK");
+      }
+      throw error;
+    }
+  }
+
+  /**
+   * Runs something that may meet another session's lock, and waits for it as long as the session's
+   * patience lasts. The work is repeated from its start, so it must not have handed out anything.
+   */
+  attempt<T>(schema: string | undefined, work: () => T): T {
+    const end = Date.now() + this.patience * 1000;
+    let waiting = false;
+    const pending = {
+      schema: schema ?? "",
+      object: "",
+      kind: "table",
+      type: "SHARED_WRITE",
+      explicit: 0,
+    };
+    try {
+      for (let pause = 2; ; pause = Math.min(50, pause * 2)) {
+        try {
+          return work();
+        } catch (error) {
+          if (isStale(error) && this.inTransaction) {
+            this.renewSnapshot();
+          } else if (!isBusy(error)) {
+            throw error;
+          } else if (Date.now() >= end) {
+            throw serverError("lockWaitTimeout");
+          }
+        }
+        if (!waiting && schema) {
+          waiting = true;
+          this.locks?.note({ ...pending, status: "PENDING" });
+        }
+        sleep(pause);
+        this.waited += pause;
+      }
+    } finally {
+      if (waiting) {
+        this.locks?.stopWaiting();
+      }
+    }
+  }
+
+  /** A transaction that has only read may go on with the newest state, as a server's would. */
+  private renewSnapshot(): void {
+    if (this.written.size > 0) {
+      this.rollback();
+      throw serverError("deadlock");
+    }
+    this.database.exec("COMMIT; BEGIN");
+  }
+
+  /** Takes a schema's write lock without changing anything. */
+  lockForWriting(schema: string): void {
+    const alias = this.schemas.attach(schema);
+    this.attempt(schema, () => this.database.exec(`DELETE FROM ${alias}."~objects" WHERE false`));
+    this.written.add(schema.toLowerCase());
+  }
+
+  /** Milliseconds spent on other sessions' locks since the last call. */
+  takeWaited(): number {
+    const { waited } = this;
+    this.waited = 0;
+    return waited;
+  }
+
+  values(sql: string, bindings: Record<string, Value> = {}): Value[] {
+    return this.database.prepare(sql).pluck().all(toBindings(bindings)).map(fromSqlite);
+  }
+
+  /** Runs a change and answers how many rows it has changed. */
+  change(change: TranslatedChange, bindings: Record<string, Value>): Database.RunResult {
+    const { schema } = change.table;
+    try {
+      const result = this.attempt(schema, () =>
+        this.database.prepare(change.sql).run(toBindings(bindings)),
+      );
+      if (this.inTransaction) {
+        this.written.add(schema.toLowerCase());
+      }
+      return result;
+    } catch (error) {
+      throw serverFailure(error, change, (columns) =>
+        this.findDuplicate(columns, change, bindings),
+      );
+    }
+  }
+
+  /** Looks for the value that a unique key has refused, for the error's text. */
+  private findDuplicate(
+    columns: string[],
+    { table, candidates }: TranslatedChange,
+    bindings: Record<string, Value>,
+  ): string {
+    if (!candidates) {
+      return "";
+    }
+    const names = candidates.columns.map(quoteName).join(", ");
+    const keys = columns.map(quoteName);
+    const same = keys.map((key) => `old.${key} = "~new".${key}`).join(" AND ");
+    const list = keys.map((key) => `"~new".${key}`).join(" || '-' || ");
+    const from = `WITH "~new"(${names}) AS (${candidates.sql}) SELECT ${list} FROM "~new"`;
+    try {
+      const [known] = this.values(
+        `${from} WHERE EXISTS (SELECT 1 FROM ${table.sql} AS old WHERE ${same}) LIMIT 1`,
+        bindings,
+      );
+      const [twice] =
+        known === undefined
+          ? this.values(`${from} GROUP BY ${keys} HAVING count(*) > 1`, bindings)
+          : [];
+      return String(known ?? twice ?? "");
+    } catch {
+      return "";
+    }
+  }
+
+  close(): void {
+    this.schemas.close();
+    this.database.close();
+  }
+}
+
+export function toBindings(bindings: Record<string, Value>): Record<string, unknown> {
+  const result: Record<string, unknown> = {};
+  for (const [name, value] of Object.entries(bindings)) {
+    result[name] = toSqlite(value);
+  }
+  return result;
+}

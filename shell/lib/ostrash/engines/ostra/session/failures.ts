@@ -1,0 +1,96 @@
+import { EngineError } from "../../engine";
+import { serverError } from "../errors";
+import type { TranslatedChange } from "../translating/changes";
+import { sameName } from "../translating/scope";
+
+interface SqliteFailure extends Error {
+  code: string;
+}
+
+export function isSqliteFailure(error: unknown): error is SqliteFailure {
+  return error instanceof Error && error.name === "SqliteError";
+}
+
+/** Somebody else holds the file; waiting helps. */
+export function isBusy(error: unknown): boolean {
+  return isSqliteFailure(error) && error.code.startsWith("SQLITE_BUSY");
+}
+
+/** Others have changed the file since this transaction first read it; waiting does not help. */
+export function isStale(error: unknown): boolean {
+  return isSqliteFailure(error) && error.code === "SQLITE_BUSY_SNAPSHOT";
+}
+
+const byCode: Record<string, (error: SqliteFailure, change?: TranslatedChange) => EngineError> = {
+  SQLITE_CONSTRAINT_NOTNULL: (error) => serverError("columnNotNull", afterDot(error.message)),
+  SQLITE_CONSTRAINT_CHECK: (error) =>
+    serverError("checkViolated", error.message.replace(/^.*failed: /, "")),
+  SQLITE_CONSTRAINT_FOREIGNKEY: (_, change) =>
+    change && /^(WITH .*)?DELETE/.test(change.sql)
+      ? serverError("hasReferences")
+      : serverError("missingParent"),
+  SQLITE_CONSTRAINT_TRIGGER: (error) => signalled(error.message),
+  SQLITE_FULL: () => serverError("diskFull", "schema file"),
+  SQLITE_READONLY: () => serverError("readOnly", "--read-only"),
+  SQLITE_CORRUPT: (error) => serverError("fileDamaged", error.message),
+  SQLITE_NOTADB: (error) => serverError("fileDamaged", error.message),
+  SQLITE_BUSY_SNAPSHOT: () => serverError("deadlock"),
+  SQLITE_BUSY: () => serverError("lockWaitTimeout"),
+};
+
+const afterDot = (text: string) => text.slice(text.lastIndexOf(".") + 1);
+
+/** Triggers pass on their SIGNAL as "~signal:number:text". */
+function signalled(message: string): EngineError {
+  const match = /^~signal:(\d+):(.*)$/s.exec(message);
+  return match ? new EngineError(match[2], Number(match[1])) : new EngineError(message, 1644);
+}
+
+/** Turns a failure of SQLite into the server's error; other errors pass as they are. */
+export function serverFailure(
+  error: unknown,
+  change?: TranslatedChange,
+  findDuplicate?: (columns: string[], change: TranslatedChange) => string,
+): unknown {
+  if (!isSqliteFailure(error)) {
+    return error;
+  }
+  const unique = /^UNIQUE constraint failed: (.*)$/.exec(error.message);
+  if (unique && change) {
+    return duplicate(unique[1], change, findDuplicate);
+  }
+  const known = byCode[error.code] ?? byCode[error.code.split("_").slice(0, 2).join("_")];
+  if (known) {
+    return known(error, change);
+  }
+  const column = /^no such column: (.*)$/.exec(error.message);
+  if (column) {
+    return serverError("unknownColumn", column[1], "field list");
+  }
+  if (/misuse of (aggregate|window)/.test(error.message)) {
+    return serverError("invalidGroupFunction");
+  }
+  return serverError(
+    "unknownFailure",
+    `The embedded server cannot run this statement: ${error.message}`,
+  );
+}
+
+function duplicate(
+  description: string,
+  change: TranslatedChange,
+  findDuplicate?: (columns: string[], change: TranslatedChange) => string,
+): EngineError {
+  const { definition } = change.table;
+  const index = /^index '.*\.(.*)'$/.exec(description)?.[1];
+  const columns = description.split(", ").map(afterDot);
+  const key = definition.keys.find((one) =>
+    index
+      ? one.name === index
+      : one.unique &&
+        one.parts.length === columns.length &&
+        one.parts.every((part, place) => sameName(part.column ?? "", columns[place])),
+  );
+  const value = index ? "" : (findDuplicate?.(columns, change) ?? "");
+  return serverError("duplicateEntry", value, `${definition.name}.${key?.name ?? "PRIMARY"}`);
+}

@@ -1,0 +1,171 @@
+import { serverError } from "../errors";
+import type { ServerFile } from "../storage/server-file";
+
+export interface Lock {
+  session: number;
+  schema: string;
+  object: string;
+  /** "table", "named" */
+  kind: string;
+  /** As the metadata locks are called: "SHARED_READ", "SHARED_WRITE", "SHARED_NO_READ_WRITE", … */
+  type: string;
+  status: "GRANTED" | "PENDING";
+  explicit: number;
+  since: number;
+}
+
+const pause = new Int32Array(new SharedArrayBuffer(4));
+
+export function sleep(milliseconds: number): void {
+  Atomics.wait(pause, 0, 0, milliseconds);
+}
+
+/** Locks that the files themselves do not know: on tables, by name, and who waits for whom. */
+export class Locks {
+  constructor(
+    private readonly server: ServerFile,
+    private readonly session: number,
+    /** The numbers of the sessions that are still there. */
+    private readonly living: () => number[],
+  ) {}
+
+  /** All locks of living sessions. */
+  list(): Lock[] {
+    const living = new Set(this.living());
+    return this.server.all<Lock>("SELECT * FROM locks").filter((lock) => living.has(lock.session));
+  }
+
+  note(lock: Omit<Lock, "session" | "since">): void {
+    this.server.run(
+      "INSERT OR REPLACE INTO locks (session, schema, object, kind, type, status, explicit, since) " +
+        "VALUES (?, ?, ?, ?, ?, ?, ?, ?)",
+      this.session,
+      lock.schema,
+      lock.object,
+      lock.kind,
+      lock.type,
+      lock.status,
+      lock.explicit,
+      Date.now(),
+    );
+  }
+
+  /** Forgets what ended with the transaction, or with `explicit` the locks of LOCK TABLES. */
+  release(explicit: boolean): void {
+    this.server.run(
+      "DELETE FROM locks WHERE session = ? AND kind = 'table' AND explicit = ?",
+      this.session,
+      Number(explicit),
+    );
+  }
+
+  releaseAll(): void {
+    this.server.run("DELETE FROM locks WHERE session = ?", this.session);
+  }
+
+  /** Whether another session's LOCK TABLES, or its open changes, forbid the use of a table. */
+  private isHeld(schema: string, table: string, write: boolean, exclusive: boolean): boolean {
+    const types = exclusive ? "1" : write ? "explicit = 1" : "type = 'SHARED_NO_READ_WRITE'";
+    const found = this.server.all<{ session: number }>(
+      `SELECT session FROM locks WHERE schema = ? AND object = ? AND kind = 'table'
+       AND status = 'GRANTED' AND session <> ? AND ${types}`,
+      schema,
+      table,
+      this.session,
+    );
+    return found.length > 0 && found.some((lock) => this.living().includes(lock.session));
+  }
+
+  /** Waits until a table is free. Most of the time nobody holds any, and this is one quick look. */
+  await(schema: string, table: string, write: boolean, seconds: number, exclusive = false): void {
+    const end = Date.now() + seconds * 1000;
+    const lock = {
+      schema,
+      object: table,
+      kind: "table",
+      type: exclusive ? "SHARED_NO_READ_WRITE" : write ? "SHARED_WRITE" : "SHARED_READ",
+      explicit: 0,
+    };
+    let waited = false;
+    while (this.isHeld(schema, table, write, exclusive)) {
+      if (!waited) {
+        this.note({ ...lock, status: "PENDING" });
+        waited = true;
+      }
+      if (Date.now() >= end) {
+        this.stopWaiting();
+        throw serverError("lockWaitTimeout");
+      }
+      sleep(20);
+    }
+    if (waited) {
+      this.stopWaiting();
+    }
+  }
+
+  /** Forgets what the session was waiting for. */
+  stopWaiting(): void {
+    this.server.run("DELETE FROM locks WHERE session = ? AND status = 'PENDING'", this.session);
+  }
+
+  anyExplicit(): boolean {
+    return (
+      this.server.get(
+        "SELECT 1 FROM locks WHERE explicit = 1 AND session <> ? LIMIT 1",
+        this.session,
+      ) !== undefined
+    );
+  }
+
+  named(action: "get" | "release" | "holder", name: string, seconds = 0): number | null {
+    const end = seconds < 0 ? Number.POSITIVE_INFINITY : Date.now() + seconds * 1000;
+    for (;;) {
+      const holder = this.list().find(
+        (lock) => lock.kind === "named" && lock.object === name.toLowerCase(),
+      );
+      if (action === "holder") {
+        return holder?.session ?? null;
+      }
+      if (action === "release") {
+        if (holder?.session !== this.session) {
+          return holder ? 0 : null;
+        }
+        this.server.run(
+          "DELETE FROM locks WHERE session = ? AND kind = 'named' AND object = ?",
+          this.session,
+          name.toLowerCase(),
+        );
+        return 1;
+      }
+      if (!holder || holder.session === this.session) {
+        const taken = this.take(name.toLowerCase());
+        if (taken) {
+          return 1;
+        }
+      }
+      if (Date.now() >= end) {
+        return 0;
+      }
+      sleep(20);
+    }
+  }
+
+  /** Two sessions may find the lock free at once; only one of them gets it. */
+  private take(object: string): boolean {
+    return this.server.alone(() => {
+      const holder = this.list().find((lock) => lock.kind === "named" && lock.object === object);
+      if (holder && holder.session !== this.session) {
+        return false;
+      }
+      this.note({
+        schema: "",
+        object,
+        kind: "named",
+        type: "EXCLUSIVE",
+        status: "GRANTED",
+        explicit: 0,
+      });
+      return true;
+    });
+  }
+}

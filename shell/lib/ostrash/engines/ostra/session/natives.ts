@@ -1,0 +1,88 @@
+import type Database from "better-sqlite3";
+import { aggregateFunctions, allFunctions } from "../functions";
+import type { FunctionContext } from "../functions/function-table";
+import type { Value } from "../reading/syntax";
+
+const largest = BigInt(Number.MAX_SAFE_INTEGER);
+
+/** Whole numbers come from SQLite as big integers; most fit into ordinary ones. */
+export function fromSqlite(value: unknown): Value {
+  return typeof value === "bigint" && value <= largest && value >= -largest
+    ? Number(value)
+    : (value as Value);
+}
+
+/** SQLite takes ordinary numbers for fractions, so whole ones go as big integers. */
+export function toSqlite(value: Value | boolean | undefined): unknown {
+  if (typeof value === "number") {
+    return Number.isSafeInteger(value) ? BigInt(value) : Number.isFinite(value) ? value : null;
+  }
+  if (typeof value === "boolean") {
+    return value ? 1n : 0n;
+  }
+  if (typeof value === "bigint" && (value >= 2n ** 63n || value < -(2n ** 63n))) {
+    return String(value);
+  }
+  return value instanceof Uint8Array && !Buffer.isBuffer(value)
+    ? Buffer.from(value)
+    : (value ?? null);
+}
+
+/** Adds the server's functions to a connection, each when it is first needed. */
+export class Natives {
+  private readonly ready = new Set<string>();
+  /** The functions asked for since somebody last emptied the list. */
+  readonly used = new Set<string>();
+
+  constructor(
+    private readonly database: Database.Database,
+    private readonly context: FunctionContext,
+  ) {}
+
+  /** Makes a function callable and answers its name in SQLite. */
+  use(name: string): string {
+    const key = name.toUpperCase();
+    const sqlName = `ostra_${name.toLowerCase()}`;
+    this.used.add(key);
+    if (!this.ready.has(key)) {
+      this.ready.add(key);
+      if (aggregateFunctions[key]) {
+        this.addAggregate(sqlName, key);
+      } else {
+        this.addFunction(sqlName, key);
+      }
+    }
+    return sqlName;
+  }
+
+  private addFunction(sqlName: string, key: string): void {
+    const { run, nulls, varies } = allFunctions[key];
+    if (!run) {
+      throw new Error(`${key} has no code to run.`);
+    }
+    const { context } = this;
+    this.database.function(
+      sqlName,
+      { varargs: true, deterministic: !varies },
+      (...args: unknown[]) => {
+        for (let index = 0; index < args.length; index++) {
+          if (args[index] === null && !nulls) {
+            return null;
+          }
+          args[index] = fromSqlite(args[index]);
+        }
+        return toSqlite(run(args as Value[], context));
+      },
+    );
+  }
+
+  private addAggregate(sqlName: string, key: string): void {
+    const { start, step, result } = aggregateFunctions[key];
+    this.database.aggregate(sqlName, {
+      varargs: true,
+      start,
+      step: (state: unknown, ...args: unknown[]) => step(state, ...args.map(fromSqlite)),
+      result: (state: unknown) => toSqlite(result(state)) as never,
+    });
+  }
+}

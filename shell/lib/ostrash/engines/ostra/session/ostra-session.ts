@@ -1,0 +1,220 @@
+import {
+  type ConnectionTarget,
+  EngineError,
+  type EngineHost,
+  type EngineInfo,
+  type EngineSession,
+  errorCode,
+  type PlanStep,
+  type ResultSink,
+} from "../../engine";
+import { Catalogue } from "../catalogue";
+import { parseStatement } from "../reading/statement";
+import type { Value } from "../reading/syntax";
+import { planFlags, planLines, planStep } from "../running/plan";
+import { changeSchema } from "../running/settings";
+import { makeSample, sampleUser } from "../sample/sample";
+import { ServerFile } from "../storage/server-file";
+import { Accounts } from "./accounts";
+import { ServerSession } from "./server-session";
+import { defaultVersion, Settings, versionComment } from "./settings";
+import { Statistics } from "./statistics";
+
+/** The port on which the embedded server counts as running. */
+export const ownPort = 3306;
+
+const ownHosts = ["", "localhost", "127.0.0.1", "::1", "[::1]"];
+
+/** A client's session on the embedded server. */
+export class OstraSession implements EngineSession {
+  readonly info: EngineInfo;
+  readonly catalog: Catalogue;
+  private readonly session: ServerSession;
+  private readonly server: ServerFile;
+  private readonly statistics: Statistics;
+
+  constructor({ options, password }: ConnectionTarget, host: EngineHost) {
+    const { port, extra } = reachable(options);
+    this.server = new ServerFile(host.dataFolder);
+    try {
+      const settings = new Settings(this.server, {
+        version: String(extra["server-version"] ?? defaultVersion),
+        sqlMode: text(options["sql-mode"] ?? extra["sql-mode"]),
+        port,
+        sessionId: host.sessionId,
+      });
+      this.statistics = new Statistics(this.server, host.sessionId, settings);
+      const accounts = new Accounts(this.server);
+      const parts = { server: this.server, settings, accounts, statistics: this.statistics, host };
+      makeSample(parts);
+      const account = accounts.signIn(text(options.user) ?? sampleUser, password);
+      this.session = new ServerSession({ ...parts, account });
+      const schema = text(options.schema);
+      if (schema) {
+        changeSchema(this.session, schema);
+      }
+    } catch (error) {
+      this.server.close();
+      throw error;
+    }
+    this.catalog = new Catalogue(this.session);
+    this.info = {
+      version: String(this.session.settings.get("", "version")),
+      versionComment,
+      sqlMode: this.session.settings.mode,
+      edition: "",
+    };
+  }
+
+  execute(sql: string, params: unknown[], sink: ResultSink): void {
+    const { session } = this;
+    const counting = new CountingSink(sink);
+    const startedAt = Date.now();
+    const start = process.hrtime.bigint();
+    const cpu = process.cpuUsage();
+    const schema = session.currentSchema;
+    let failure: { code: number; message: string } | undefined;
+    try {
+      session.execute(sql, params.map(parameter), counting);
+    } catch (error) {
+      const { message } = error as Error;
+      failure = { code: error instanceof EngineError ? error.code : 1105, message };
+      session.warn(message, failure.code, "Error");
+      throw error;
+    } finally {
+      const used = process.cpuUsage(cpu);
+      const sample = {
+        schema,
+        sql,
+        event: `statement/sql/${/[a-z]+/i.exec(sql)?.[0].toLowerCase() ?? "error"}`,
+        startedAt,
+        time: Number(process.hrtime.bigint() - start) * 1000,
+        cpuTime: (used.user + used.system) * 1e6,
+        lockTime: session.connection.takeWaited() * 1e9,
+        rowsSent: counting.rows,
+        rowsAffected: counting.affected,
+        warnings: session.warnings.length,
+        error: failure,
+      };
+      this.statistics.note(sample, () => this.flagsOf(sql, params, failure !== undefined));
+    }
+  }
+
+  private flagsOf(sql: string, params: unknown[], failed: boolean) {
+    try {
+      const statement = parseStatement(sql, this.session.settings.readingMode());
+      const plans = !failed && statement.kind === "query";
+      const run = { sql, parameters: params.map(parameter) };
+      return planFlags(plans ? planLines(this.session, statement, run) : []);
+    } catch {
+      return planFlags([]);
+    }
+  }
+
+  explain(sql: string, analyze: boolean): PlanStep {
+    const statement = parseStatement(sql, this.session.settings.readingMode());
+    const step = planStep(planLines(this.session, statement, { sql, parameters: [] }), statement);
+    if (!analyze || statement.kind !== "query") {
+      return step;
+    }
+    const start = performance.now();
+    const counting = new CountingSink({ columns() {}, row() {}, end() {} });
+    this.session.execute(sql, [], counting);
+    return { ...step, seconds: (performance.now() - start) / 1000, rows: counting.rows };
+  }
+
+  currentSchema(): string {
+    return this.session.currentSchema;
+  }
+
+  setCurrentSchema(name: string): void {
+    changeSchema(this.session, name);
+  }
+
+  autoCommit(): boolean {
+    return this.session.settings.get("", "autocommit") === true;
+  }
+
+  setAutoCommit(on: boolean): void {
+    this.run(`SET autocommit = ${Number(on)}`);
+  }
+
+  inTransaction(): boolean {
+    return this.session.connection.inTransaction;
+  }
+
+  startTransaction(): void {
+    this.run("START TRANSACTION");
+  }
+
+  commit(): void {
+    this.run("COMMIT");
+  }
+
+  rollback(): void {
+    this.run("ROLLBACK");
+  }
+
+  close(): void {
+    this.session.close();
+    this.statistics.close();
+    this.server.close();
+  }
+
+  private run(sql: string): void {
+    this.session.execute(sql, [], { columns() {}, row() {}, end() {} });
+  }
+}
+
+const text = (value: unknown): string | undefined =>
+  typeof value === "string" && value !== "" ? value : undefined;
+
+/** Only this machine and the server's own port lead here; nothing answers anywhere else. */
+function reachable(options: Record<string, unknown>): {
+  port: number;
+  extra: Record<string, unknown>;
+} {
+  const host = String(options.host ?? "").trim();
+  const port = Number(options.port ?? ownPort);
+  if (!ownHosts.includes(host.toLowerCase()) || port !== ownPort || options.socket || options.ssh) {
+    const place = options.socket
+      ? `through socket '${options.socket}'`
+      : `on '${host || "localhost"}:${port}'`;
+    throw new EngineError(`Can't connect to Ostra server ${place}`, errorCode.cannotConnect);
+  }
+  return { port, extra: (options["extra-options"] as Record<string, unknown>) ?? {} };
+}
+
+function parameter(value: unknown): Value {
+  if (typeof value === "boolean") {
+    return Number(value);
+  }
+  if (value === undefined || value === null) {
+    return null;
+  }
+  return typeof value === "object" && !(value instanceof Uint8Array)
+    ? JSON.stringify(value)
+    : (value as Value);
+}
+
+/** Counts what passes on its way to the page. */
+class CountingSink implements ResultSink {
+  rows = 0;
+  affected = 0;
+
+  constructor(private readonly sink: ResultSink) {}
+
+  columns(columns: Parameters<ResultSink["columns"]>[0]): void {
+    this.sink.columns(columns);
+  }
+
+  row(values: unknown[]): void {
+    this.rows++;
+    this.sink.row(values);
+  }
+
+  end(totals: Parameters<ResultSink["end"]>[0]): void {
+    this.affected += totals.rowsAffected;
+    this.sink.end(totals);
+  }
+}

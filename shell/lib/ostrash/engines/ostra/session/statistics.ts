@@ -1,0 +1,328 @@
+import { createHash } from "node:crypto";
+import { readTokens } from "../reading/tokens";
+import type { ServerFile } from "../storage/server-file";
+import type { Settings } from "./settings";
+
+/** What one statement has cost. Times are picoseconds, as the server's own tables count them. */
+export interface StatementSample {
+  schema: string;
+  sql: string;
+  /** "statement/sql/select" */
+  event: string;
+  startedAt: number;
+  time: number;
+  cpuTime: number;
+  lockTime: number;
+  rowsSent: number;
+  rowsAffected: number;
+  warnings: number;
+  error?: { code: number; message: string };
+}
+
+/** How SQLite goes about a statement, read from its plan. */
+export interface PlanFlags {
+  scans: number;
+  joinScans: number;
+  sorts: number;
+  temporaryTables: number;
+}
+
+export interface Digest extends PlanFlags {
+  schema: string;
+  digest: string;
+  text: string;
+  sample: string;
+  count: number;
+  time: number;
+  shortest: number;
+  longest: number;
+  cpuTime: number;
+  lockTime: number;
+  rowsSent: number;
+  rowsAffected: number;
+  warnings: number;
+  errors: number;
+  firstSeen: number;
+  lastSeen: number;
+  memory: number;
+  /** Executions by the bucket of their time. */
+  histogram: Record<number, number>;
+}
+
+export interface EventTotals {
+  count: number;
+  time: number;
+  shortest: number;
+  longest: number;
+}
+
+/** What a session has done so far. */
+export interface ThreadRecord {
+  memory: number;
+  statements: Record<string, EventTotals>;
+  waits: Record<string, EventTotals>;
+  transactions: EventTotals;
+  errors: Record<number, { raised: number; message: string }>;
+}
+
+export interface StatementEvent extends StatementSample {
+  id: number;
+}
+
+const keptEvents = 10;
+
+const noTotals = (): EventTotals => ({ count: 0, time: 0, shortest: 0, longest: 0 });
+
+function add(totals: EventTotals, time: number): void {
+  totals.shortest = totals.count === 0 ? time : Math.min(totals.shortest, time);
+  totals.longest = Math.max(totals.longest, time);
+  totals.count++;
+  totals.time += time;
+}
+
+const growth = 10 ** 0.02;
+
+/** Buckets grow by a twentieth each, from 10 microseconds on. */
+export function bucketOf(time: number): number {
+  return Math.max(0, Math.min(449, Math.floor(Math.log(time / 10_000_000) / Math.log(growth)) + 1));
+}
+
+export function bucketBounds(bucket: number): [low: number, high: number] {
+  const bound = (index: number) =>
+    index <= 0 ? 0 : Math.round(10_000_000 * growth ** (index - 1));
+  return [bound(bucket), bound(bucket + 1)];
+}
+
+/** Counts what statements cost. Everything is written a moment later, so that no statement waits. */
+export class Statistics {
+  private readonly digests = new Map<string, Digest>();
+  private readonly flags = new Map<string, PlanFlags>();
+  private readonly events: StatementEvent[] = [];
+  private eventId = 0;
+  private timer?: NodeJS.Timeout;
+  private readonly thread: ThreadRecord = {
+    memory: 0,
+    statements: {},
+    waits: {},
+    transactions: noTotals(),
+    errors: {},
+  };
+
+  constructor(
+    private readonly server: ServerFile,
+    private readonly sessionId: number,
+    private readonly settings: Settings,
+  ) {}
+
+  note(sample: StatementSample, readFlags: () => PlanFlags): void {
+    const text = digestText(sample.sql, this.settings);
+    const digest = createHash("sha256").update(text).digest("hex");
+    const key = `${sample.schema}\n${digest}`;
+    if (!this.flags.has(key)) {
+      this.flags.set(key, readFlags());
+    }
+    const known = this.digests.get(key);
+    const added = asDigest(sample, digest, text, this.flags.get(key)!);
+    this.digests.set(key, known ? merged(known, added) : added);
+    this.events.push({ ...sample, sql: sample.sql.slice(0, 1024), id: ++this.eventId });
+    this.events.splice(0, this.events.length - keptEvents);
+    this.thread.statements[sample.event] ??= noTotals();
+    add(this.thread.statements[sample.event], sample.time);
+    if (sample.lockTime > 0) {
+      this.noteWait("wait/lock/table/sql/handler", sample.lockTime);
+    }
+    this.noteWait("wait/io/table/sql/handler", sample.time - sample.lockTime);
+    if (sample.error) {
+      const { code, message } = sample.error;
+      this.thread.errors[code] ??= { raised: 0, message };
+      this.thread.errors[code].raised++;
+    }
+    this.timer ??= setTimeout(() => this.flush(), 100).unref();
+  }
+
+  private noteWait(event: string, time: number): void {
+    this.thread.waits[event] ??= noTotals();
+    add(this.thread.waits[event], time);
+  }
+
+  noteTransaction(time: number): void {
+    add(this.thread.transactions, time);
+  }
+
+  /** Writes what has been counted since the last time. */
+  flush(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    this.thread.memory = process.memoryUsage.rss();
+    const { server, sessionId } = this;
+    server.alone(() => {
+      for (const added of this.digests.values()) {
+        const row = server.get<{ record: string }>(
+          "SELECT record FROM digests WHERE schema = ? AND digest = ?",
+          added.schema,
+          added.digest,
+        );
+        const record = row ? merged(JSON.parse(row.record), added) : added;
+        server.run(
+          "INSERT OR REPLACE INTO digests (schema, digest, record) VALUES (?, ?, ?)",
+          added.schema,
+          added.digest,
+          JSON.stringify(record),
+        );
+      }
+      server.run("DELETE FROM events WHERE session = ?", sessionId);
+      for (const event of this.events) {
+        server.run(
+          "INSERT INTO events (session, id, record) VALUES (?, ?, ?)",
+          sessionId,
+          event.id,
+          JSON.stringify(event),
+        );
+      }
+      server.run(
+        "INSERT OR REPLACE INTO threads (session, record) VALUES (?, ?)",
+        sessionId,
+        JSON.stringify(this.thread),
+      );
+    });
+    this.digests.clear();
+  }
+
+  /** Who reads the statistics also finds what was counted a moment ago. */
+  private flushWaiting(): void {
+    if (this.timer) {
+      this.flush();
+    }
+  }
+
+  allDigests(): Digest[] {
+    this.flushWaiting();
+    return this.server
+      .all<{ record: string }>("SELECT record FROM digests")
+      .map(({ record }) => JSON.parse(record));
+  }
+
+  allThreads(): Map<number, ThreadRecord> {
+    this.flushWaiting();
+    const rows = this.server.all<{ session: number; record: string }>(
+      "SELECT session, record FROM threads",
+    );
+    return new Map(rows.map(({ session, record }) => [session, JSON.parse(record)]));
+  }
+
+  allEvents(): (StatementEvent & { session: number })[] {
+    this.flushWaiting();
+    return this.server
+      .all<{ session: number; record: string }>(
+        "SELECT session, record FROM events ORDER BY session, id",
+      )
+      .map(({ session, record }) => ({ session, ...JSON.parse(record) }));
+  }
+
+  /** TRUNCATE on one of the server's summaries starts its counting anew. */
+  reset(table: string): void {
+    this.digests.clear();
+    if (/digest|histogram/.test(table)) {
+      this.server.run("DELETE FROM digests");
+    }
+  }
+
+  close(): void {
+    this.flush();
+    this.server.run("DELETE FROM events WHERE session = ?", this.sessionId);
+    this.server.run("DELETE FROM threads WHERE session = ?", this.sessionId);
+  }
+}
+
+/** The statement without its values, so that like statements count together. */
+export function digestText(sql: string, settings: Pick<Settings, "readingMode">): string {
+  try {
+    const parts = readTokens(sql, settings.readingMode()).map((token) => {
+      if (["text", "number", "bytes", "parameter"].includes(token.kind)) {
+        return "?";
+      }
+      return token.kind === "word"
+        ? token.upper
+        : token.kind === "name"
+          ? `\`${token.value}\``
+          : sql.slice(token.start, token.end);
+    });
+    return parts
+      .join(" ")
+      .replace(/ ;? ?$/, "")
+      .replace(/\( \?( , \?)* \)/g, "(...)")
+      .replace(/\(\.\.\.\)( , \(\.\.\.\))+/g, "(...) /* , ... */")
+      .replace(/ ([.,)]) /g, (_, mark) => (mark === "." ? "." : ` ${mark} `));
+  } catch {
+    return sql.slice(0, 1024);
+  }
+}
+
+function asDigest(sample: StatementSample, digest: string, text: string, flags: PlanFlags): Digest {
+  return {
+    ...flags,
+    schema: sample.schema,
+    digest,
+    text: text.slice(0, 1024),
+    sample: sample.sql.slice(0, 1024),
+    count: 1,
+    time: sample.time,
+    shortest: sample.time,
+    longest: sample.time,
+    cpuTime: sample.cpuTime,
+    lockTime: sample.lockTime,
+    rowsSent: sample.rowsSent,
+    rowsAffected: sample.rowsAffected,
+    warnings: sample.warnings,
+    errors: sample.error ? 1 : 0,
+    firstSeen: sample.startedAt,
+    lastSeen: sample.startedAt,
+    memory: process.memoryUsage.rss(),
+    histogram: { [bucketOf(sample.time)]: 1 },
+  };
+}
+
+function merged(one: Digest, other: Digest): Digest {
+  const result = { ...one };
+  const sums = [
+    ...([
+      "count",
+      "time",
+      "cpuTime",
+      "lockTime",
+      "rowsSent",
+      "rowsAffected",
+      "warnings",
+      "errors",
+    ] as const),
+    ...(["scans", "joinScans", "sorts", "temporaryTables"] as const),
+  ];
+  for (const name of sums) {
+    result[name] += other[name];
+  }
+  result.shortest = Math.min(one.shortest, other.shortest);
+  result.longest = Math.max(one.longest, other.longest);
+  result.firstSeen = Math.min(one.firstSeen, other.firstSeen);
+  result.lastSeen = Math.max(one.lastSeen, other.lastSeen);
+  result.memory = Math.max(one.memory, other.memory);
+  result.histogram = { ...one.histogram };
+  for (const [bucket, count] of Object.entries(other.histogram)) {
+    result.histogram[Number(bucket)] = (result.histogram[Number(bucket)] ?? 0) + count;
+  }
+  return result;
+}
+
+/** The time within which a share of the executions came to their end. */
+export function quantile(histogram: Record<number, number>, share: number): number {
+  const total = Object.values(histogram).reduce((sum, count) => sum + count, 0);
+  let seen = 0;
+  for (const [bucket, count] of Object.entries(histogram).sort(
+    ([one], [other]) => Number(one) - Number(other),
+  )) {
+    seen += count;
+    if (seen >= total * share) {
+      return bucketBounds(Number(bucket))[1];
+    }
+  }
+  return 0;
+}

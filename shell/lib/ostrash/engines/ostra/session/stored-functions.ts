@@ -1,0 +1,83 @@
+import type { ResultSink } from "../../engine";
+import { serverError } from "../errors";
+import { type ProgramStatement, readProgramStatement } from "../reading/programs";
+import type { Expression, ObjectName, Value } from "../reading/syntax";
+import { checkLanguage, Program } from "../running/program";
+import { isSystemSchema } from "../storage/schemas";
+import type { StoredFunction } from "../translating/translation";
+import type { RoutineDefinition } from "../types/definitions";
+import { storedValue } from "../types/store";
+import { fromSqlite, toSqlite } from "./natives";
+import { ServerSession } from "./server-session";
+
+const nowhere: ResultSink = { columns() {}, row() {}, end() {} };
+
+/**
+ * Functions that users have stored. Most are a single expression, which takes the place of the
+ * call. The others run on a connection of their own, since SQLite is busy while it calls them.
+ */
+export class StoredFunctions {
+  private readonly ready = new Map<string, string>();
+  private helper?: ServerSession;
+
+  constructor(private readonly session: ServerSession) {}
+
+  find(name: ObjectName, currentSchema: string): StoredFunction | undefined {
+    const schema = name.schema ?? currentSchema;
+    const { schemas } = this.session.connection;
+    const row = schema === "" || isSystemSchema(schema) ? undefined : schemas.find(schema);
+    const definition = row && schemas.file(row.name).object("function", name.name);
+    if (!row || !definition) {
+      return undefined;
+    }
+    this.session.require("EXECUTE", row.name, definition.name);
+    checkLanguage(definition);
+    const { around } = this.session.translation({ sql: "", parameters: [] });
+    return {
+      schema: row.name,
+      definition,
+      expression: singleExpression(around.parse(definition.body, readProgramStatement)),
+      sql: () => this.register(row.name, definition),
+    };
+  }
+
+  private register(schema: string, definition: RoutineDefinition): string {
+    const key = JSON.stringify([schema, definition]);
+    let name = this.ready.get(key);
+    if (!name) {
+      name = `stored_${this.ready.size + 1}`;
+      this.ready.set(key, name);
+      this.session.connection.database.function(name, { varargs: true }, (...args: unknown[]) =>
+        toSqlite(this.call(schema, definition, args.map(fromSqlite))),
+      );
+    }
+    return name;
+  }
+
+  private call(schema: string, definition: RoutineDefinition, args: Value[]): Value {
+    this.helper ??= new ServerSession(this.session.parts, this.session);
+    this.helper.depth = this.session.depth;
+    const program = new Program(this.helper, schema, definition.body, nowhere);
+    for (const [index, { name, type }] of definition.parameters.entries()) {
+      program.declare(name, type, args[index]);
+    }
+    const value = program.run();
+    if (value === undefined) {
+      throw serverError("noReturn", `${schema}.${definition.name}`);
+    }
+    const { strict } = this.session.settings;
+    const target = { type: definition.returns!, column: definition.name, nullable: true, strict };
+    return storedValue(value, target, 1);
+  }
+
+  close(): void {
+    this.helper?.close();
+  }
+}
+
+function singleExpression(body: ProgramStatement): Expression | undefined {
+  if (body.kind === "block" && body.body.length === 1) {
+    return singleExpression(body.body[0]);
+  }
+  return body.kind === "return" ? body.value : undefined;
+}

@@ -1,0 +1,77 @@
+import type Database from "better-sqlite3";
+import type { ObjectKind, SchemaObjects } from "../types/definitions";
+import { openDatabase } from "./open-database";
+
+/**
+ * The definitions of one schema's objects, read through a connection of their own. They change
+ * only with statements that commit at once, so an open transaction never sees older ones.
+ */
+export class SchemaFile {
+  private readonly database: Database.Database;
+  private readonly currentVersion: Database.Statement;
+  private readonly known = new Map<string, unknown>();
+  private knownVersion = -1n;
+
+  constructor(readonly path: string) {
+    this.database = openDatabase(path);
+    this.currentVersion = this.database.prepare("PRAGMA user_version").pluck();
+  }
+
+  /** A number that changes with every change of the schema's objects. */
+  get version(): bigint {
+    const version = this.currentVersion.get() as bigint;
+    if (version !== this.knownVersion) {
+      this.known.clear();
+      this.knownVersion = version;
+    }
+    return version;
+  }
+
+  object<Kind extends ObjectKind>(kind: Kind, name: string): SchemaObjects[Kind] | undefined {
+    return this.lookUp(`${kind} ${name.toLowerCase()}`, () => {
+      const text = this.database
+        .prepare(`SELECT definition FROM "~objects" WHERE kind = ? AND name = ?`)
+        .pluck()
+        .get(kind, name) as string | undefined;
+      return text === undefined ? undefined : (JSON.parse(text) as SchemaObjects[Kind]);
+    });
+  }
+
+  names(kind: ObjectKind | "native"): string[] {
+    return this.lookUp(`names of ${kind}`, () =>
+      this.database
+        .prepare(`SELECT name FROM "~objects" WHERE kind = ? ORDER BY name`)
+        .pluck()
+        .all(kind),
+    ) as string[];
+  }
+
+  objects<Kind extends ObjectKind>(kind: Kind): SchemaObjects[Kind][] {
+    return this.lookUp(`all of ${kind}`, () => {
+      const texts = this.database
+        .prepare(`SELECT definition FROM "~objects" WHERE kind = ? ORDER BY name`)
+        .pluck()
+        .all(kind) as string[];
+      return texts.map((text) => JSON.parse(text) as SchemaObjects[Kind]);
+    });
+  }
+
+  /** Reads from the schema's tables, for what the catalogue tells about them. */
+  values(sql: string, ...values: unknown[]): unknown[][] {
+    return this.database
+      .prepare(sql)
+      .raw()
+      .all(...values) as unknown[][];
+  }
+
+  close(): void {
+    this.database.close();
+  }
+
+  private lookUp<T>(key: string, read: () => T): T {
+    if (this.version >= 0n && !this.known.has(key)) {
+      this.known.set(key, read());
+    }
+    return this.known.get(key) as T;
+  }
+}

@@ -1,0 +1,213 @@
+import { randomBytes } from "node:crypto";
+import { rmSync } from "node:fs";
+import { join } from "node:path";
+import type Database from "better-sqlite3";
+import { serverError } from "../errors";
+import { sameName } from "../translating/scope";
+import { quoteName } from "../translating/translation";
+import type { ObjectKind, SchemaObjects, SchemaOptions } from "../types/definitions";
+import { openDatabase } from "./open-database";
+import { SchemaFile } from "./schema-file";
+import type { ServerFile } from "./server-file";
+
+/** SQLite takes no more attached databases. */
+const mostAttached = 10;
+
+interface Attached {
+  name: string;
+  alias: string;
+  /** The version for which the functions that the file calls are ready. */
+  readyVersion: bigint;
+  lastUse: number;
+}
+
+export interface SchemaRow extends SchemaOptions {
+  name: string;
+  file: string;
+}
+
+const columns = "name, file, charset, collation, read_only AS readOnly";
+
+/** The schemas as one session sees them: files that are attached when a statement needs them. */
+export class Schemas {
+  private readonly attached = new Map<string, Attached>();
+  private readonly files = new Map<string, SchemaFile>();
+  private uses = 0;
+
+  constructor(
+    private readonly database: Database.Database,
+    private readonly server: ServerFile,
+    /** Called with the functions that SQL within a file needs. */
+    private readonly prepareFunctions: (names: string[]) => void,
+  ) {}
+
+  all(): SchemaRow[] {
+    return this.server.all<SchemaRow>(`SELECT ${columns} FROM schemas ORDER BY name`);
+  }
+
+  find(name: string): SchemaRow | undefined {
+    return this.server.get<SchemaRow>(`SELECT ${columns} FROM schemas WHERE name = ?`, name);
+  }
+
+  create(name: string, options: SchemaOptions): void {
+    const slug = name
+      .toLowerCase()
+      .replace(/[^a-z0-9]+/g, "-")
+      .slice(0, 40);
+    const file = `${slug}-${randomBytes(4).toString("hex")}.db`;
+    const database = openDatabase(join(this.server.folder, file));
+    database.exec(
+      `CREATE TABLE "~objects" (
+        kind TEXT, name TEXT COLLATE NOCASE, definition TEXT NOT NULL, PRIMARY KEY (kind, name)
+      ) WITHOUT ROWID`,
+    );
+    database.close();
+    this.server.run(
+      "INSERT INTO schemas (name, file, charset, collation, read_only) VALUES (?, ?, ?, ?, ?)",
+      name,
+      file,
+      options.charset,
+      options.collation,
+      Number(options.readOnly),
+    );
+  }
+
+  change(name: string, { charset, collation, readOnly }: SchemaOptions): void {
+    this.server.run(
+      "UPDATE schemas SET charset = ?, collation = ?, read_only = ? WHERE name = ?",
+      charset,
+      collation,
+      Number(readOnly),
+      name,
+    );
+  }
+
+  drop(name: string): void {
+    const row = this.find(name);
+    if (!row) {
+      throw serverError("cannotDropSchema", name);
+    }
+    this.forget(row);
+    this.server.run("DELETE FROM schemas WHERE name = ?", name);
+    for (const ending of ["", "-wal", "-shm"]) {
+      rmSync(join(this.server.folder, row.file + ending), { force: true });
+    }
+  }
+
+  /** The definitions of a schema's objects. */
+  file(name: string): SchemaFile {
+    const row = this.find(name);
+    if (!row) {
+      throw serverError("unknownSchema", name);
+    }
+    let file = this.files.get(row.file);
+    if (!file) {
+      file = new SchemaFile(join(this.server.folder, row.file));
+      this.files.set(row.file, file);
+    }
+    return file;
+  }
+
+  /** Makes a schema's tables reachable and answers its quoted name in SQLite. */
+  attach(name: string): string {
+    const file = this.file(name);
+    const attached = this.attached.get(file.path) ?? this.add(file.path, name);
+    attached.lastUse = ++this.uses;
+    if (attached.readyVersion !== file.version) {
+      attached.readyVersion = file.version;
+      this.prepareFunctions(file.names("native"));
+    }
+    return quoteName(attached.alias);
+  }
+
+  /** A schema in memory whose tables the server fills when they are read. */
+  attachMemory(name: string): { sql: string; isNew: boolean } {
+    const isNew = !this.attached.has(name);
+    const attached = this.attached.get(name) ?? this.add(name, name, ":memory:");
+    attached.lastUse = ++this.uses;
+    return { sql: quoteName(attached.alias), isNew };
+  }
+
+  private add(key: string, name: string, path = key): Attached {
+    if (this.attached.size >= mostAttached) {
+      if (this.database.inTransaction) {
+        throw serverError("tooManyAttached", mostAttached);
+      }
+      const [[oldest]] = [...this.attached].sort(
+        ([, one], [, other]) => one.lastUse - other.lastUse,
+      );
+      this.detach(oldest);
+    }
+    // "main" and "temp" mean something else to SQLite, and a dropped schema may still be there.
+    const taken = [
+      "main",
+      "temp",
+      ...[...this.attached.values()].map((one) => one.alias.toLowerCase()),
+    ];
+    const alias = taken.includes(name.toLowerCase()) ? `${name}~${++this.uses}` : name;
+    this.database.prepare(`ATTACH ? AS ${quoteName(alias)}`).run(path);
+    const attached = { name, alias, readyVersion: -1n, lastUse: 0 };
+    this.attached.set(key, attached);
+    return attached;
+  }
+
+  private detach(key: string): void {
+    const attached = this.attached.get(key);
+    if (attached) {
+      this.database.exec(`DETACH ${quoteName(attached.alias)}`);
+      this.attached.delete(key);
+    }
+  }
+
+  private forget(row: SchemaRow): void {
+    this.files.get(row.file)?.close();
+    this.files.delete(row.file);
+    this.detach(join(this.server.folder, row.file));
+  }
+
+  /** Keeps a definition. The caller has a transaction open, so that table and definition agree. */
+  save<Kind extends ObjectKind>(schema: string, kind: Kind, definition: SchemaObjects[Kind]): void {
+    const text = JSON.stringify(definition);
+    this.write(schema, "INSERT OR REPLACE INTO # (kind, name, definition) VALUES (?, ?, ?)", [
+      kind,
+      definition.name,
+      text,
+    ]);
+  }
+
+  remove(schema: string, kind: ObjectKind, name: string): void {
+    this.write(schema, "DELETE FROM # WHERE kind = ? AND name = ?", [kind, name]);
+  }
+
+  /** Remembers functions of the server that SQL within the file calls. */
+  saveNatives(schema: string, names: Iterable<string>): void {
+    for (const name of names) {
+      this.write(
+        schema,
+        "INSERT OR IGNORE INTO # (kind, name, definition) VALUES ('native', ?, '')",
+        [name],
+      );
+    }
+  }
+
+  private write(schema: string, sql: string, values: string[]): void {
+    const alias = this.attach(schema);
+    this.database.prepare(sql.replace("#", `${alias}."~objects"`)).run(...values);
+    const version = this.database.prepare(`PRAGMA ${alias}.user_version`).pluck().get() as bigint;
+    this.database.exec(`PRAGMA ${alias}.user_version = ${version + 1n}`);
+  }
+
+  close(): void {
+    for (const file of this.files.values()) {
+      file.close();
+    }
+    this.files.clear();
+    this.attached.clear();
+  }
+}
+
+export const systemSchemas = ["information_schema", "ostra", "performance_schema", "sys"];
+
+export function isSystemSchema(name: string): boolean {
+  return systemSchemas.some((one) => sameName(one, name));
+}

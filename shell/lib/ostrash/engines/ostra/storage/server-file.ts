@@ -1,0 +1,71 @@
+import { join } from "node:path";
+import { openDatabase } from "./open-database";
+
+/**
+ * What all sessions share beside the schemas themselves: the list of schemas, accounts, settings,
+ * locks and statistics. It has a connection of its own, so that a rollback does not touch it.
+ */
+export class ServerFile {
+  private readonly database;
+  private readonly statements = new Map<string, import("better-sqlite3").Statement>();
+
+  constructor(readonly folder: string) {
+    this.database = openDatabase(join(folder, "server.db"));
+    this.database.defaultSafeIntegers(false);
+    // Losing the last statistics in a power cut hurts nobody; the schemas have files of their own.
+    this.database.exec(`
+      CREATE TABLE IF NOT EXISTS schemas (
+        name TEXT COLLATE NOCASE PRIMARY KEY, file TEXT NOT NULL UNIQUE,
+        charset TEXT NOT NULL, collation TEXT NOT NULL, read_only INTEGER NOT NULL DEFAULT 0
+      );
+      CREATE TABLE IF NOT EXISTS accounts (
+        user TEXT, host TEXT COLLATE NOCASE, record TEXT NOT NULL, PRIMARY KEY (user, host)
+      );
+      CREATE TABLE IF NOT EXISTS settings (
+        name TEXT PRIMARY KEY, value ANY, persisted INTEGER NOT NULL
+      );
+      CREATE TABLE IF NOT EXISTS locks (
+        session INTEGER, schema TEXT COLLATE NOCASE, object TEXT COLLATE NOCASE, kind TEXT,
+        type TEXT, status TEXT, explicit INTEGER NOT NULL DEFAULT 0, since REAL,
+        PRIMARY KEY (session, schema, object, kind, type)
+      ) WITHOUT ROWID;
+      CREATE TABLE IF NOT EXISTS digests (
+        schema TEXT, digest TEXT, record TEXT NOT NULL, PRIMARY KEY (schema, digest)
+      );
+      CREATE TABLE IF NOT EXISTS events (
+        session INTEGER, id INTEGER, record TEXT NOT NULL, PRIMARY KEY (session, id)
+      ) WITHOUT ROWID;
+      CREATE TABLE IF NOT EXISTS threads (session INTEGER PRIMARY KEY, record TEXT NOT NULL);
+    `);
+  }
+
+  all<Row = Record<string, unknown>>(sql: string, ...values: unknown[]): Row[] {
+    return this.prepare(sql).all(...values) as Row[];
+  }
+
+  get<Row = Record<string, unknown>>(sql: string, ...values: unknown[]): Row | undefined {
+    return this.prepare(sql).get(...values) as Row | undefined;
+  }
+
+  run(sql: string, ...values: unknown[]): number {
+    return this.prepare(sql).run(...values).changes;
+  }
+
+  /** Runs the work alone: other sessions wait with their writes until it is done. */
+  alone<T>(work: () => T): T {
+    return this.database.transaction(work).immediate();
+  }
+
+  close(): void {
+    this.database.close();
+  }
+
+  private prepare(sql: string) {
+    let statement = this.statements.get(sql);
+    if (!statement) {
+      statement = this.database.prepare(sql);
+      this.statements.set(sql, statement);
+    }
+    return statement;
+  }
+}

@@ -1,0 +1,124 @@
+import { readExpression } from "../reading/expressions";
+import { rowNumberColumn } from "../translating/changes";
+import { ignoresCase } from "../translating/comparisons";
+import { expression } from "../translating/expressions";
+import { tableColumns } from "../translating/queries";
+import { Scope } from "../translating/scope";
+import { quoteName, type Translation } from "../translating/translation";
+import { type ColumnType, familyOf } from "../types/column-type";
+import type {
+  ColumnDefinition,
+  KeyDefinition,
+  StoredText,
+  TableDefinition,
+} from "../types/definitions";
+
+/** How a file keeps the values of a type. */
+function storageOf(type: ColumnType): string {
+  switch (familyOf(type)) {
+    case "integer":
+      // Without a type of its own the column also keeps the digits of numbers beyond 64 bits.
+      return type.name === "bigint" && type.unsigned ? "" : "INTEGER";
+    case "bit":
+      return (type.length ?? 1) > 62 ? "" : "INTEGER";
+    case "year":
+      return "INTEGER";
+    case "decimal":
+      return (type.length ?? 10) > 15 ? "" : "REAL";
+    case "float":
+      return "REAL";
+    case "bytes":
+    case "spatial":
+    case "vector":
+      return "BLOB";
+    case "text":
+    case "enum":
+    case "set":
+      return ignoresCase(type) ? "TEXT COLLATE NOCASE" : "TEXT";
+    default:
+      return "TEXT";
+  }
+}
+
+/** The expression in terms of the table's own columns, for what stays in the file. */
+function lasting(t: Translation, definition: TableDefinition, text: StoredText): string {
+  const scope = new Scope();
+  const source = scope.add({ name: definition.name, columns: tableColumns(definition) });
+  const { sql } = t.around.parse(text, (cursor) => expression(t, scope, readExpression(cursor)));
+  // SQLite wants bare columns here.
+  return sql.replaceAll(`${source.sql}.`, "");
+}
+
+function columnText(t: Translation, definition: TableDefinition, column: ColumnDefinition): string {
+  const parts = [quoteName(column.name)];
+  if (rowNumberColumn(definition) === column) {
+    return `${parts[0]} INTEGER PRIMARY KEY${column.autoIncrement ? " AUTOINCREMENT" : ""}`;
+  }
+  parts.push(storageOf(column.type));
+  if (column.generated) {
+    const { type } = column;
+    const value = lasting(t, definition, column.generated.expression);
+    const rounded = familyOf(type) === "decimal" ? `round(${value}, ${type.scale ?? 0})` : value;
+    parts.push(
+      `GENERATED ALWAYS AS (${rounded}) ${column.generated.stored ? "STORED" : "VIRTUAL"}`,
+    );
+  }
+  if (!column.nullable) {
+    parts.push("NOT NULL");
+  }
+  return parts.filter(Boolean).join(" ");
+}
+
+/** The statement that makes the table in its file. */
+export function tableText(t: Translation, definition: TableDefinition, table: string): string {
+  const parts = definition.columns.map((column) => columnText(t, definition, column));
+  const primary = definition.keys.find((key) => key.name === "PRIMARY");
+  if (primary && !rowNumberColumn(definition)) {
+    parts.push(`PRIMARY KEY (${keyParts(t, definition, primary)})`);
+  }
+  for (const check of definition.checks.filter((one) => one.enforced)) {
+    parts.push(
+      `CONSTRAINT ${quoteName(check.name)} CHECK (${lasting(t, definition, check.expression)})`,
+    );
+  }
+  for (const key of definition.foreignKeys) {
+    const names = (columns: string[]) => columns.map(quoteName).join(", ");
+    parts.push(
+      `CONSTRAINT ${quoteName(key.name)} FOREIGN KEY (${names(key.columns)}) ` +
+        `REFERENCES ${quoteName(key.table.name)} (${names(key.referencedColumns)}) ` +
+        `ON DELETE ${key.onDelete} ON UPDATE ${key.onUpdate}`,
+    );
+  }
+  return `CREATE TABLE ${table} (${parts.join(", ")})`;
+}
+
+function keyParts(t: Translation, definition: TableDefinition, key: KeyDefinition): string {
+  return key.parts
+    .map((part) => {
+      const value = part.expression
+        ? lasting(t, definition, part.expression)
+        : quoteName(part.column!);
+      return part.descending ? `${value} DESC` : value;
+    })
+    .join(", ");
+}
+
+/** The name of a key in its file, where the keys of all tables share their names. */
+export function keyName(table: string, key: string): string {
+  return `${table}.${key}`;
+}
+
+/** The statements that make the table's further keys. */
+export function keyTexts(t: Translation, definition: TableDefinition, schema: string): string[] {
+  return definition.keys
+    .filter((key) => key.name !== "PRIMARY" && key.kind === "BTREE")
+    .map((key) => {
+      // The file keeps whole values; a key over the first letters of texts must not refuse more.
+      const unique = key.unique && key.parts.every((part) => part.length === undefined);
+      const name = `${schema}.${quoteName(keyName(definition.name, key.name))}`;
+      return (
+        `CREATE ${unique ? "UNIQUE " : ""}INDEX ${name} ` +
+        `ON ${quoteName(definition.name)} (${keyParts(t, definition, key)})`
+      );
+    });
+}

@@ -1,0 +1,65 @@
+import type { SessionRecord } from "../../engine";
+import { type ServerSession, threadId } from "../session/server-session";
+import type { Row } from "./system-table";
+
+/** A session as others see it: who, since when, and what it is doing. */
+export interface Process {
+  id: number;
+  thread: number;
+  user: string;
+  host: string;
+  schema: string | null;
+  command: "Query" | "Sleep";
+  seconds: number;
+  state: string | null;
+  statement: string | null;
+  isOwn: boolean;
+  record: SessionRecord;
+}
+
+export function processes(session: ServerSession): Process[] {
+  const { host, account, accounts } = session.parts;
+  const waiting = new Set(
+    session.locks
+      .list()
+      .filter((lock) => lock.status === "PENDING")
+      .map((lock) => lock.session),
+  );
+  const seesAll = accounts.allows(account, "PROCESS");
+  return host
+    .sessions()
+    .map((record) => describe(record, record.id === host.sessionId, waiting.has(record.id)))
+    .filter((process) => seesAll || process.user === account.user);
+}
+
+function describe(record: SessionRecord, isOwn: boolean, waits: boolean): Process {
+  const { id, statement, options, currentSchema, openedAt } = record;
+  const runs = statement !== undefined && statement.endedAt === undefined;
+  const since = (runs ? statement.startedAt : statement?.endedAt) ?? openedAt;
+  return {
+    id,
+    thread: threadId(id),
+    user: String(options.user ?? ""),
+    host: "localhost",
+    schema: currentSchema || null,
+    command: runs ? "Query" : "Sleep",
+    seconds: Math.max(0, Math.floor((Date.now() - since) / 1000)),
+    state: runs ? (waits ? "Waiting for table lock" : "executing") : null,
+    statement: runs ? statement.sql : null,
+    isOwn,
+    record,
+  };
+}
+
+export function processRows(session: ServerSession): Row[] {
+  return processes(session).map((process) => ({
+    ID: process.id,
+    USER: process.user,
+    HOST: process.host,
+    DB: process.schema,
+    COMMAND: process.command,
+    TIME: process.seconds,
+    STATE: process.state ?? "",
+    INFO: process.statement,
+  }));
+}

@@ -1,0 +1,68 @@
+import type { Value } from "../reading/syntax";
+import type { ServerSession } from "../session/server-session";
+import type { ColumnType } from "../types/column-type";
+import type { TableDefinition } from "../types/definitions";
+
+export type Row = Record<string, Value | undefined>;
+
+/** One of the tables that the server fills when somebody reads them. */
+export interface SystemTable {
+  /** Names with their types: "TABLE_NAME, TABLE_ROWS bigint". A "~" stands for a blank in a name. */
+  columns: string;
+  /** `asked` tells whether the statement may look at a column that is costly to find out. */
+  rows(session: ServerSession, asked: (column: string) => boolean): Row[];
+  /** Answers the same text as long as the rows would be the same. */
+  version?(session: ServerSession): string;
+  isView?: boolean;
+}
+
+export type SystemSchema = Record<string, SystemTable>;
+
+const columnTypes: Record<string, ColumnType> = {
+  text: { name: "varchar", length: 255, charset: "utf8mb3", collation: "utf8mb3_general_ci" },
+  longtext: { name: "longtext", charset: "utf8mb3", collation: "utf8mb3_bin" },
+  bigint: { name: "bigint" },
+  unsigned: { name: "bigint", unsigned: true },
+  int: { name: "int" },
+  double: { name: "double" },
+  datetime: { name: "datetime" },
+  timestamp: { name: "timestamp", length: 6 },
+  json: { name: "json" },
+  decimal: { name: "decimal", length: 24, scale: 4 },
+};
+
+const definitions = new WeakMap<SystemTable, TableDefinition>();
+
+export function systemDefinition(
+  schema: string,
+  name: string,
+  table: SystemTable,
+): TableDefinition {
+  let definition = definitions.get(table);
+  if (!definition) {
+    const columns = table.columns.split(",").map((column) => {
+      const [columnName, type = "text"] = column.trim().split(" ");
+      return {
+        name: columnName.replace(/~/g, " "),
+        type: columnTypes[type],
+        nullable: true,
+        comment: "",
+      };
+    });
+    definition = {
+      name,
+      columns,
+      keys: [],
+      foreignKeys: [],
+      checks: [],
+      engine: schema === "performance_schema" ? "PERFORMANCE_SCHEMA" : "MEMORY",
+      charset: "utf8mb3",
+      collation: "utf8mb3_general_ci",
+      comment: "",
+      options: [],
+      createdAt: "",
+    };
+    definitions.set(table, definition);
+  }
+  return definition;
+}

@@ -1,0 +1,499 @@
+import { serverError } from "../errors";
+import { readExpression } from "../reading/expressions";
+import type {
+  Assignment,
+  Delete,
+  Expression,
+  Insert,
+  TableSource,
+  Update,
+} from "../reading/syntax";
+import { familyOf } from "../types/column-type";
+import type { ColumnDefinition, TableDefinition } from "../types/definitions";
+import { type StoreTarget, storedValue } from "../types/store";
+import { condition, expression } from "./expressions";
+import {
+  tableColumns,
+  translateLimit,
+  translateOrder,
+  translateQuery,
+  translateSource,
+  translateWith,
+} from "./queries";
+import { columnSql, type OutputColumn, Scope, type Source, sameName } from "./scope";
+import {
+  type FoundTable,
+  type Piece,
+  quoteName,
+  type Translation,
+  writeValue,
+} from "./translation";
+
+/** A change in SQLite's SQL. */
+export interface TranslatedChange {
+  table: FoundTable & { kind: "table" };
+  sql: string;
+  /** At least one row gets its number from the server. */
+  generatesId?: boolean;
+  /** Row numbers to gather before anything is deleted, bound under the name. */
+  gather?: { sql: string; binding: string };
+  /** The rows as they would become, to find the one that a unique key refuses. */
+  candidates?: { columns: string[]; sql: string };
+  /** Another table that the same statement changes. */
+  next?: TranslatedChange;
+}
+
+type Target = FoundTable & { kind: "table" };
+
+function targetTable(
+  t: Translation,
+  name: { schema?: string; name: string },
+  operation: string,
+): Target {
+  const table = t.table(name, true);
+  if (table.kind !== "table") {
+    throw serverError("notUpdatableView", table.definition.name, operation);
+  }
+  return table;
+}
+
+/** The column that keeps its value as the number of the row itself, if there is one. */
+export function rowNumberColumn(definition: TableDefinition): ColumnDefinition | undefined {
+  const primary = definition.keys.find((key) => key.name === "PRIMARY");
+  const column =
+    primary?.parts.length === 1 &&
+    definition.columns.find((one) => sameName(one.name, primary.parts[0].column ?? ""));
+  return column && familyOf(column.type) === "integer" && !column.generated ? column : undefined;
+}
+
+/** A name for the row's number that no column of the table takes away. */
+export function rowNumber(definition: TableDefinition): string {
+  const names = definition.columns.map((column) => column.name.toLowerCase());
+  return ["_rowid_", "rowid", "oid"].find((name) => !names.includes(name)) ?? "_rowid_";
+}
+
+const isAutoValue = (value: unknown) =>
+  value === null || value === undefined || Number(value) === 0;
+
+/** The value in the form that the column keeps. */
+export function stored(
+  t: Translation,
+  piece: Piece,
+  column: ColumnDefinition,
+  row: number,
+): string {
+  const target: StoreTarget = {
+    type: column.type,
+    column: column.name,
+    nullable: column.nullable || column.autoIncrement === true,
+    strict: t.around.strict,
+    warn: t.around.warn,
+  };
+  if (piece.constant !== undefined) {
+    const value = storedValue(piece.constant, target, row);
+    return typeof value === "string" || value instanceof Uint8Array
+      ? longValue(t, value)
+      : writeValue(value);
+  }
+  const isSame = piece.column && JSON.stringify(piece.type) === JSON.stringify(column.type);
+  return isSame && target.nullable
+    ? piece.sql
+    : t.call("store", piece.sql, writeValue(JSON.stringify(target)), String(row));
+}
+
+/** Long values travel beside the text. */
+function longValue(t: Translation, value: string | Uint8Array): string {
+  return value.length > 200 && !t.lasting ? t.bind(value) : writeValue(value);
+}
+
+/** What a column gets when the statement says nothing about it. */
+export function defaultOf(
+  t: Translation,
+  column: ColumnDefinition,
+  row: number,
+  explicit: boolean,
+): string {
+  const given = column.default;
+  if (column.autoIncrement) {
+    return "NULL";
+  }
+  if (given?.kind === "expression") {
+    const scope = new Scope(t.outer);
+    const piece = t.around.parse(given.expression, (cursor) =>
+      expression(t, scope, readExpression(cursor)),
+    );
+    return stored(t, piece, column, row);
+  }
+  if (given?.kind === "now") {
+    const now: Expression = { kind: "call", name: "NOW", arguments: [], start: 0, end: 0 };
+    now.arguments.push({ kind: "literal", type: "integer", value: given.digits, start: 0, end: 0 });
+    return expression(t, new Scope(t.outer), now).sql;
+  }
+  if (given?.kind === "bits") {
+    return String(BigInt(`0b${given.value || "0"}`));
+  }
+  if (given) {
+    return stored(t, { sql: "", constant: given.value }, column, row);
+  }
+  if (column.nullable) {
+    return "NULL";
+  }
+  const failure = serverError("noDefault", column.name);
+  if (t.around.strict || explicit) {
+    throw failure;
+  }
+  t.around.warn(failure.message, failure.code);
+  return emptyValue(column);
+}
+
+/** What the server puts where nothing is given and NULL is not allowed. */
+export function emptyValue({ type }: ColumnDefinition): string {
+  const family = familyOf(type);
+  const zeros: Record<string, string> = {
+    date: "0000-00-00",
+    datetime: "0000-00-00 00:00:00",
+    time: "00:00:00",
+    enum: type.values?.[0] ?? "",
+    json: "null",
+  };
+  return writeValue(
+    zeros[family] ?? (["text", "bytes", "set", "spatial"].includes(family) ? "" : 0),
+  );
+}
+
+function findColumn(definition: TableDefinition, name: string): ColumnDefinition {
+  const column = definition.columns.find((one) => sameName(one.name, name));
+  if (!column) {
+    throw serverError("unknownColumn", name, "field list");
+  }
+  return column;
+}
+
+export function translateInsert(t: Translation, insert: Insert): TranslatedChange {
+  const table = targetTable(t, insert.table, "INSERT");
+  const { definition } = table;
+  const given = insert.columns?.length
+    ? insert.columns.map((name) => findColumn(definition, name))
+    : insert.columns && insert.rows?.[0].length === 0
+      ? []
+      : definition.columns.filter((column) => !column.invisible);
+  const columns = definition.columns.filter((column) => !column.generated);
+  const list = columns.map((column) => quoteName(column.name)).join(", ");
+  const rows = insert.rows
+    ? `VALUES ${insert.rows.map((row, index) => insertedRow(t, table, columns, row.length === 0 ? [] : given, row, index + 1)).join(", ")}`
+    : insertedQuery(t, table, columns, given, insert);
+  const conflict = insert.replace ? "OR REPLACE " : insert.ignore ? "OR IGNORE " : "";
+  const alias = t.lasting ? "" : ` AS ${quoteName(definition.name)}`;
+  const update = insert.onDuplicate ? onDuplicate(t, table, insert) : "";
+  return {
+    table,
+    generatesId: t.generatesId,
+    sql: `INSERT ${conflict}INTO ${table.sql}${alias} (${list}) ${rows}${update}`,
+    candidates: { columns: columns.map((column) => column.name), sql: rows },
+  };
+}
+
+function insertedRow(
+  t: Translation,
+  table: Target,
+  columns: ColumnDefinition[],
+  given: ColumnDefinition[],
+  row: Expression[],
+  number: number,
+): string {
+  if (row.length !== given.length) {
+    throw serverError("valueCount", number);
+  }
+  const scope = new Scope(t.outer);
+  for (const [index, column] of given.entries()) {
+    if (column.generated && row[index].kind !== "default") {
+      throw serverError("generatedColumn", column.name, table.definition.name);
+    }
+  }
+  const values = columns.map((column) => {
+    const node = row[given.indexOf(column)];
+    if (!node || (node.kind === "default" && !node.column)) {
+      return column.autoIncrement
+        ? autoValue(t, table, column, { sql: "NULL", constant: null })
+        : defaultOf(t, column, number, node !== undefined);
+    }
+    if (node.kind === "default") {
+      return defaultOf(t, findColumn(table.definition, node.column!), number, true);
+    }
+    const piece = expression(t, scope, node);
+    return column.autoIncrement
+      ? autoValue(t, table, column, piece)
+      : stored(t, piece, column, number);
+  });
+  return `(${values.join(", ")})`;
+}
+
+/** NULL and 0 ask for the next number. */
+function autoValue(t: Translation, table: Target, column: ColumnDefinition, piece: Piece): string {
+  const isRowNumber = rowNumberColumn(table.definition) === column;
+  if (piece.constant !== undefined && !isAutoValue(piece.constant)) {
+    return stored(t, piece, column, 1);
+  }
+  t.generatesId = true;
+  const value = piece.constant !== undefined ? "NULL" : `nullif(${stored(t, piece, column, 1)}, 0)`;
+  return isRowNumber
+    ? value
+    : t.call("next_auto_value", String(t.autoCounter(table, column.name)), value);
+}
+
+function insertedQuery(
+  t: Translation,
+  table: Target,
+  columns: ColumnDefinition[],
+  given: ColumnDefinition[],
+  insert: Insert,
+): string {
+  const query = translateQuery(t, insert.query!);
+  if (query.columns.length !== given.length) {
+    throw serverError("valueCount", 1);
+  }
+  const names = given.map((_, index) => `"~${index}"`);
+  const values = columns.map((column) => {
+    const index = given.indexOf(column);
+    if (index < 0) {
+      return column.autoIncrement
+        ? autoValue(t, table, column, { sql: "NULL", constant: null })
+        : defaultOf(t, column, 1, false);
+    }
+    const piece: Piece = { sql: names[index], type: query.columns[index].type };
+    return column.autoIncrement ? autoValue(t, table, column, piece) : stored(t, piece, column, 1);
+  });
+  return `SELECT ${values.join(", ")} FROM (WITH "~new"(${names.join(", ")}) AS (${query.sql}) SELECT * FROM "~new") WHERE true`;
+}
+
+/** The update part of an INSERT, which may name the row that was not inserted. */
+function onDuplicate(t: Translation, table: Target, insert: Insert): string {
+  const scope = new Scope(t.outer);
+  const columns = tableColumns(table.definition);
+  const source = scope.add({ name: table.definition.name, schema: table.schema, columns });
+  scope
+    .add({ name: "excluded", columns: [] })
+    .columns.push(...columns.map((column) => ({ ...column })));
+  if (insert.rowAlias) {
+    const { name, columns: names } = insert.rowAlias;
+    const given = insert.columns ?? columns.map((column) => column.name);
+    const renamed: OutputColumn[] = columns.map((column) => {
+      const index = given.findIndex((one) => sameName(one, column.name));
+      return { ...column, name: names[index] ?? column.name, origin: column.name };
+    });
+    scope.add({ name, columns: renamed }, "excluded");
+  }
+  scope.preferred = source;
+  const { sets, changed } = assignments(t, scope, source, table, insert.onDuplicate!);
+  return ` ON CONFLICT DO UPDATE SET ${sets.join(", ")} WHERE ${changed}`;
+}
+
+interface Assigned {
+  sets: string[];
+  /** True for the rows that get another value; others count as unchanged. */
+  changed: string;
+}
+
+function assignments(
+  t: Translation,
+  scope: Scope,
+  source: Source,
+  table: Target,
+  nodes: Assignment[],
+): Assigned {
+  const sets: string[] = [];
+  const differences: string[] = [];
+  const named = new Set<string>();
+  for (const { path, value } of nodes) {
+    const column = findColumn(table.definition, path.at(-1)!);
+    const name = quoteName(column.name);
+    if (column.generated) {
+      if (value.kind === "default") {
+        continue;
+      }
+      throw serverError("generatedColumn", column.name, table.definition.name);
+    }
+    const sql =
+      value.kind === "default"
+        ? defaultOf(t, value.column ? findColumn(table.definition, value.column) : column, 1, true)
+        : stored(t, expression(t, scope, value), column, 1);
+    const old = columnSql(source, column);
+    sets.push(`${name} = ${sql}`);
+    differences.push(`${old} COLLATE BINARY IS NOT ${sql}`);
+    named.add(column.name);
+    // Later assignments see the new value.
+    scope.changed.set(old, { sql: `(${sql})`, type: column.type });
+  }
+  for (const column of table.definition.columns) {
+    if (column.updatedNow && !named.has(column.name)) {
+      const now = { kind: "now" as const, digits: column.type.length ?? 0 };
+      sets.push(
+        `${quoteName(column.name)} = ${defaultOf(t, { ...column, default: now }, 1, true)}`,
+      );
+    }
+  }
+  return { sets, changed: differences.length > 0 ? `(${differences.join(" OR ")})` : "true" };
+}
+
+const and = (...parts: (string | undefined)[]) => {
+  const given = parts.filter((part) => part !== undefined && part !== "");
+  return given.length > 0 ? ` WHERE ${given.join(" AND ")}` : "";
+};
+
+/** Adds the table that is changed under the name by which SQLite knows it in this place. */
+function addTarget(
+  t: Translation,
+  scope: Scope,
+  table: Target,
+  alias?: string,
+): { source: Source; sql: string } {
+  const name = alias ?? table.definition.name;
+  const source = scope.add(
+    { name, schema: alias ? undefined : table.schema, columns: tableColumns(table.definition) },
+    t.lasting ? table.definition.name : undefined,
+  );
+  return { source, sql: t.lasting ? table.sql : `${table.sql} AS ${source.sql}` };
+}
+
+export function translateUpdate(t: Translation, update: Update): TranslatedChange {
+  const scope = new Scope(t.outer);
+  const common = update.with ? translateWith(t, update, scope) : "";
+  if (update.source.kind !== "table") {
+    return updateJoined(t, update, scope, common);
+  }
+  const table = targetTable(t, update.source, "UPDATE");
+  const { source, sql } = addTarget(t, scope, table, update.source.alias);
+  scope.clause = "where clause";
+  const where = update.where && condition(t, scope, update.where);
+  const chosen = chosenRows(t, scope, table, source, sql, where, update);
+  scope.clause = "field list";
+  const { sets, changed } = assignments(t, scope, source, table, update.assignments);
+  const conflict = update.ignore ? "OR IGNORE " : "";
+  const filter = and(chosen ?? where, changed);
+  const columns = table.definition.columns.map((column) => column.name);
+  const values = columns.map(
+    (name) => scope.changed.get(`${source.sql}.${quoteName(name)}`)?.sql ?? quoteName(name),
+  );
+  return {
+    table,
+    sql: `${common}UPDATE ${conflict}${sql} SET ${sets.join(", ")}${filter}`,
+    candidates: { columns, sql: `${common}SELECT ${values.join(", ")} FROM ${sql}${filter}` },
+  };
+}
+
+/** With ORDER BY or LIMIT the rows are chosen first, by their numbers. */
+function chosenRows(
+  t: Translation,
+  scope: Scope,
+  { definition }: Target,
+  source: Source,
+  sql: string,
+  where: string | undefined,
+  { order, limit }: Pick<Update, "order" | "limit">,
+): string | undefined {
+  if (!limit) {
+    return undefined;
+  }
+  const id = rowNumber(definition);
+  const sorting = translateOrder(t, scope, order) + translateLimit(t, scope, { count: limit });
+  return `${source.sql}.${id} IN (SELECT ${source.sql}.${id} FROM ${sql}${and(where)}${sorting})`;
+}
+
+/** Finds the tables behind FROM or UPDATE, with the names that the statement gives them. */
+function tablesOf(source: TableSource): Extract<TableSource, { kind: "table" }>[] {
+  return source.kind === "join"
+    ? [...tablesOf(source.left), ...tablesOf(source.right)]
+    : source.kind === "table"
+      ? [source]
+      : [];
+}
+
+function updateJoined(
+  t: Translation,
+  update: Update,
+  scope: Scope,
+  common: string,
+): TranslatedChange {
+  const from = translateSource(t, update.source, scope);
+  const owners = new Set(update.assignments.map(({ path }) => ownerOf(scope, path)));
+  const [owner] = owners;
+  if (owners.size !== 1) {
+    throw serverError("notSupported", "UPDATE of columns in several tables");
+  }
+  const node = tablesOf(update.source).find((one) => sameName(one.alias ?? one.name, owner.name));
+  if (!node) {
+    throw serverError("notUpdatableView", owner.name, "UPDATE");
+  }
+  const table = targetTable(t, node, "UPDATE");
+  scope.clause = "where clause";
+  const where = update.where && condition(t, scope, update.where);
+  scope.clause = "field list";
+  const values = update.assignments.map(({ path, value }, index) => {
+    const column = findColumn(table.definition, path.at(-1)!);
+    const sql =
+      value.kind === "default"
+        ? defaultOf(t, column, 1, true)
+        : stored(t, expression(t, scope, value), column, 1);
+    return { name: quoteName(column.name), sql: `${sql} AS "~${index}"` };
+  });
+  const id = rowNumber(table.definition);
+  const rows = `SELECT ${owner.sql}.${id} AS "~id", ${values.map((value) => value.sql).join(", ")} FROM ${from}${and(where)}`;
+  const sets = values.map(({ name }, index) => `${name} = "~new"."~${index}"`).join(", ");
+  const differs = values
+    .map(({ name }, index) => `"~target".${name} COLLATE BINARY IS NOT "~new"."~${index}"`)
+    .join(" OR ");
+  return {
+    table,
+    sql:
+      `${common}UPDATE ${table.sql} AS "~target" SET ${sets} FROM (${rows}) AS "~new" ` +
+      `WHERE "~target".${id} = "~new"."~id" AND (${differs})`,
+  };
+}
+
+function ownerOf(scope: Scope, path: string[]): Source {
+  const [name, table] = [...path].reverse();
+  const owners = scope.sources.filter(
+    (source) =>
+      (table === undefined || sameName(source.name, table)) &&
+      source.columns.some((column) => sameName(column.name, name)),
+  );
+  if (owners.length === 0) {
+    throw serverError("unknownColumn", path.join("."), "field list");
+  }
+  if (owners.length > 1) {
+    throw serverError("ambiguousColumn", path.join("."), "field list");
+  }
+  return owners[0];
+}
+
+export function translateDelete(t: Translation, change: Delete): TranslatedChange {
+  const scope = new Scope(t.outer);
+  const common = change.with ? translateWith(t, change, scope) : "";
+  if (change.source.kind === "table" && !change.targets) {
+    const table = targetTable(t, change.source, "DELETE");
+    const { source, sql } = addTarget(t, scope, table, change.source.alias);
+    scope.clause = "where clause";
+    const where = change.where && condition(t, scope, change.where);
+    const chosen = chosenRows(t, scope, table, source, sql, where, change);
+    return { table, sql: `${common}DELETE FROM ${sql}${and(chosen ?? where)}` };
+  }
+  const from = translateSource(t, change.source, scope);
+  scope.clause = "where clause";
+  const where = change.where && condition(t, scope, change.where);
+  const nodes = tablesOf(change.source);
+  const targets = (change.targets ?? []).map((target) => {
+    const node = nodes.find((one) => sameName(one.alias ?? one.name, target.name));
+    const source = scope.sources.find((one) => sameName(one.name, target.name));
+    if (!node || !source) {
+      throw serverError("unknownTable", target.name);
+    }
+    const table = targetTable(t, node, "DELETE");
+    const id = rowNumber(table.definition);
+    return { table, id, rows: `${common}SELECT ${source.sql}.${id} FROM ${from}${and(where)}` };
+  });
+  return targets.reduceRight<TranslatedChange | undefined>((next, { table, id, rows }, index) => {
+    const binding = `rows${index}`;
+    const sql = `DELETE FROM ${table.sql} WHERE ${id} IN (SELECT value FROM json_each($${binding}))`;
+    return { table, sql, gather: { sql: rows, binding }, next };
+  }, undefined)!;
+}

@@ -1,0 +1,476 @@
+import { serverError } from "../errors";
+import type { Expression, FunctionCall, Query } from "../reading/syntax";
+import { type ColumnType, familyOf, isTextual } from "../types/column-type";
+import { bytesToInteger } from "../types/store";
+import { callFunction } from "./calls";
+import {
+  asNumber,
+  asTextSql,
+  collated,
+  comparable,
+  ignoresCase,
+  isNumeric,
+  toNumber,
+} from "./comparisons";
+import { translateQuery } from "./queries";
+import type { Scope } from "./scope";
+import { decimalType, type Piece, type Translation, types, writeValue } from "./translation";
+import { commonType, isWhole, numberType, resultType, typeOfValue } from "./value-types";
+
+type Kind = Expression["kind"];
+type Node<K extends Kind> = Extract<Expression, { kind: K }>;
+
+/** Turns an expression into SQLite's SQL. What it answers can stand inside any other piece. */
+export function expression(t: Translation, scope: Scope, node: Expression): Piece {
+  const translate = translators[node.kind] as (
+    t: Translation,
+    scope: Scope,
+    node: Expression,
+  ) => Piece;
+  return translate(t, scope, node);
+}
+
+/** The expression as a condition, with the truth that the server gives to texts. */
+export function condition(t: Translation, scope: Scope, node: Expression): string {
+  const piece = expression(t, scope, node);
+  return isNumeric(piece.type) || !piece.type ? piece.sql : asNumber(t, piece);
+}
+
+const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) => Piece } = {
+  literal(_, __, { value, type }) {
+    const known: Record<string, ColumnType | undefined> = {
+      boolean: types.flag,
+      integer: types.bigint,
+      double: types.double,
+      text: types.text,
+      bytes: types.bytes,
+      date: types.date,
+      time: types.time,
+      datetime: types.datetime,
+    };
+    if (type === "decimal") {
+      const [whole, fraction = ""] = String(value).replace("-", "").split(".");
+      const number = decimalType(whole.length + fraction.length, fraction.length);
+      return { sql: String(value), type: number, constant: value };
+    }
+    return { sql: writeValue(value), type: known[type], constant: value };
+  },
+
+  column(t, scope, { path }) {
+    if (path.length === 1) {
+      const parameter = scope.parameter(path[0]);
+      const local = t.depth === 0 ? t.around.local(path[0]) : undefined;
+      if (parameter || local) {
+        return (
+          parameter ?? { sql: t.bind(local!.value), type: local!.type, constant: local!.value }
+        );
+      }
+    }
+    const found =
+      scope.column(path) ??
+      (path.length === 1 ? scope.aliases.get(path[0].toLowerCase()) : undefined);
+    if (!found) {
+      throw serverError("unknownColumn", path.join("."), scope.clause);
+    }
+    return found;
+  },
+
+  star() {
+    return { sql: "*" };
+  },
+
+  parameter(t, _, { index }) {
+    const value = t.parameters[index];
+    if (value === undefined) {
+      throw serverError("parameterCount", "EXECUTE");
+    }
+    return { sql: t.bind(value), type: typeOfValue(value), constant: value };
+  },
+
+  variable(t, _, { name }) {
+    const { value, type } = t.around.variable(name);
+    return { sql: t.call("variable", writeValue(name)), type: type ?? typeOfValue(value) };
+  },
+
+  assign(t, scope, { name, value }) {
+    const piece = expression(t, scope, value);
+    return { sql: t.call("set_variable", writeValue(name), piece.sql), type: piece.type };
+  },
+
+  setting(t, _, { scope, name }) {
+    const value = t.around.setting(scope, name);
+    return { sql: writeValue(value), type: typeOfValue(value), constant: value };
+  },
+
+  unary(t, scope, { operator, operand }) {
+    const piece = expression(t, scope, operand);
+    switch (operator) {
+      case "NOT":
+        return {
+          sql: `(NOT ${isNumeric(piece.type) ? piece.sql : asNumber(t, piece)})`,
+          type: types.flag,
+        };
+      case "BINARY":
+        return { sql: `(${piece.sql} COLLATE BINARY)`, type: binaryType(piece.type) };
+      case "~":
+        return { sql: t.call("bit_not", asNumber(t, piece)), type: types.unsigned };
+      default:
+        return { sql: `(- ${asNumber(t, piece)})`, type: numberType(piece.type) };
+    }
+  },
+
+  binary(t, scope, { operator, left, right }) {
+    if (operator === "AND" || operator === "OR") {
+      const [one, other] = [condition(t, scope, left), condition(t, scope, right)];
+      return { sql: `(${one} ${operator} ${other})`, type: types.flag };
+    }
+    if (operator === "XOR") {
+      const [one, other] = [condition(t, scope, left), condition(t, scope, right)];
+      return { sql: `((NOT ${one}) <> (NOT ${other}))`, type: types.flag };
+    }
+    if (comparisonOperators[operator]) {
+      return compare(t, scope, comparisonOperators[operator], left, right);
+    }
+    if (operator === "||") {
+      const sides = [left, right].map((side) => asTextSql(t, expression(t, scope, side)));
+      return { sql: `(${sides.join(" || ")})`, type: types.text };
+    }
+    return calculate(t, scope, operator, left, right);
+  },
+
+  is(t, scope, { operand, test, not }) {
+    const piece = expression(t, scope, operand);
+    const value = test === "NULL" || test === "UNKNOWN" ? "NULL" : test;
+    const sql =
+      value === "NULL" ? piece.sql : `(${isNumeric(piece.type) ? piece.sql : asNumber(t, piece)})`;
+    return { sql: `(${sql} IS ${not ? "NOT " : ""}${value})`, type: types.flag };
+  },
+
+  between(t, scope, { operand, low, high, not }) {
+    const value = expression(t, scope, operand);
+    const [from, lowest] = comparable(t, value, expression(t, scope, low));
+    const [to, highest] = comparable(t, value, expression(t, scope, high));
+    const sql =
+      from === to
+        ? `${from} ${not ? "NOT " : ""}BETWEEN ${lowest} AND ${highest}`
+        : `${not ? "NOT " : ""}(${from} >= ${lowest} AND ${to} <= ${highest})`;
+    return { sql: `(${sql})`, type: types.flag };
+  },
+
+  in(t, scope, { operand, list, not }) {
+    const word = not ? "NOT IN" : "IN";
+    if (!Array.isArray(list)) {
+      const query = translateQuery(t, list, scope);
+      const value =
+        operand.kind === "row"
+          ? rowSql(t, scope, operand)
+          : collated(expression(t, scope, operand));
+      return { sql: `(${value} ${word} (${query.sql}))`, type: types.flag };
+    }
+    if (operand.kind === "row") {
+      const rows = list.map((item) => rowSql(t, scope, item));
+      return {
+        sql: `(${rowSql(t, scope, operand)} ${word} (VALUES ${rows.join(", ")}))`,
+        type: types.flag,
+      };
+    }
+    const value = expression(t, scope, operand);
+    const items = list.map((item) => comparable(t, value, expression(t, scope, item)));
+    // Each item may want the value in another form; then they are compared one by one.
+    if (items.every(([form]) => form === items[0][0])) {
+      return {
+        sql: `(${items[0][0]} ${word} (${items.map(([, item]) => item).join(", ")}))`,
+        type: types.flag,
+      };
+    }
+    const any = items.map(([form, item]) => `${form} = ${item}`).join(" OR ");
+    return { sql: `(${not ? "NOT " : ""}(${any}))`, type: types.flag };
+  },
+
+  like(t, scope, { operand, pattern, escape: mark, not }) {
+    const value = expression(t, scope, operand);
+    const wanted = expression(t, scope, pattern);
+    const escaping = mark ? expression(t, scope, mark).constant : "\\";
+    const sides = `${asTextSql(t, value)}, ${asTextSql(t, wanted)}`;
+    const exact = value.type && isTextual(value.type) && !ignoresCase(value.type);
+    // A pattern known now without escapes needs nothing but SQLite's own operator.
+    const simple =
+      typeof wanted.constant === "string" && !wanted.constant.includes(String(escaping));
+    const sql = exact
+      ? t.call("like_exact", sides, writeValue(escaping ?? "\\"))
+      : `${asTextSql(t, value)} LIKE ${asTextSql(t, wanted)}${
+          simple || !escaping ? "" : ` ESCAPE ${writeValue(escaping)}`
+        }`;
+    return { sql: `(${not ? "NOT " : ""}(${sql}))`, type: types.flag };
+  },
+
+  regexp(t, scope, { operand, pattern, not }) {
+    const sides = [operand, pattern].map((side) => asTextSql(t, expression(t, scope, side)));
+    return { sql: `(${not ? "NOT " : ""}${t.call("regexp_like", ...sides)})`, type: types.flag };
+  },
+
+  case(t, scope, { operand, branches, otherwise }) {
+    const results = branches.map(({ result }) => expression(t, scope, result));
+    const rest = otherwise && expression(t, scope, otherwise);
+    const type = commonType([...results, ...(rest ? [rest] : [])]);
+    const parts = branches.map(({ when }, index) => {
+      const test = operand ? compare(t, scope, "=", operand, when).sql : condition(t, scope, when);
+      return `WHEN ${test} THEN ${unified(t, results[index], type)}`;
+    });
+    const last = rest ? ` ELSE ${unified(t, rest, type)}` : "";
+    return { sql: `CASE ${parts.join(" ")}${last} END`, type };
+  },
+
+  cast(t, scope, { operand, type }) {
+    return cast(t, expression(t, scope, operand), type);
+  },
+
+  collate(t, scope, { operand, collation }) {
+    const piece = expression(t, scope, operand);
+    const type: ColumnType = { ...(piece.type ?? types.text), collation };
+    return {
+      sql: `(${piece.sql} COLLATE ${ignoresCase(type) ? "NOCASE" : "BINARY"})`,
+      type,
+      column: true,
+    };
+  },
+
+  call(t, scope, node) {
+    return callFunction(t, scope, node);
+  },
+
+  interval() {
+    throw serverError("notSupported", "INTERVAL outside of date arithmetic");
+  },
+
+  exists(t, scope, { query }) {
+    return { sql: `EXISTS (${translateQuery(t, query, scope).sql})`, type: types.flag };
+  },
+
+  query(t, scope, { query }) {
+    const { sql, columns } = translateQuery(t, query, scope);
+    if (columns.length !== 1) {
+      throw serverError("operandColumns", 1);
+    }
+    // SQLite would take the first of several rows in silence.
+    const single = hasOneRow(query);
+    return {
+      sql: single
+        ? `(${sql})`
+        : `(WITH "~q"("~v") AS (${sql}) SELECT ${t.call("only_row", `"~v"`)} FROM "~q")`,
+      type: columns[0].type,
+    };
+  },
+
+  row(t, scope, node) {
+    return { sql: rowSql(t, scope, node) };
+  },
+
+  quantified(t, scope, { operator, operand, quantity, query }) {
+    const { sql, columns } = translateQuery(t, query, scope);
+    const value = expression(t, scope, operand);
+    const item: Piece = { sql: `"~q"."~v"`, type: columns[0]?.type, column: columns[0]?.column };
+    const [left, right] = comparable(t, value, item);
+    const all = quantity === "ALL";
+    const test = `${left} ${operator} ${right}`;
+    const search = `EXISTS (WITH "~q"("~v") AS (${sql}) SELECT 1 FROM "~q" WHERE ${all ? `NOT (${test})` : test})`;
+    return { sql: `(${all ? "NOT " : ""}${search})`, type: types.flag };
+  },
+
+  match(t, scope, { columns, search }) {
+    const texts = columns.map((column) => asTextSql(t, expression(t, scope, column)));
+    return {
+      sql: t.call("match_text", expression(t, scope, search).sql, ...texts),
+      type: types.double,
+    };
+  },
+
+  default(_, __, { column }) {
+    throw serverError("noDefault", column ?? "");
+  },
+};
+
+const comparisonOperators: Record<string, string | undefined> = {
+  "=": "=",
+  "<>": "<>",
+  "<": "<",
+  "<=": "<=",
+  ">": ">",
+  ">=": ">=",
+  "<=>": "IS",
+};
+
+/** A query that cannot answer more than one row by its very form. */
+function hasOneRow(query: Query): boolean {
+  if (query.limit?.count.kind === "literal" && Number(query.limit.count.value) <= 1) {
+    return true;
+  }
+  return (
+    query.kind === "select" &&
+    !query.group &&
+    (!query.from || query.items.some(({ expression: item }) => isAggregate(item)))
+  );
+}
+
+const aggregates = new Set(
+  (
+    "COUNT SUM AVG MIN MAX GROUP_CONCAT BIT_AND BIT_OR BIT_XOR STD STDDEV STDDEV_POP STDDEV_SAMP " +
+    "VARIANCE VAR_POP VAR_SAMP JSON_ARRAYAGG JSON_OBJECTAGG"
+  ).split(" "),
+);
+
+/** Whether an expression sums up rows. */
+export function isAggregate(node: Expression): boolean {
+  if (node.kind === "call") {
+    return (aggregates.has(node.name) && !node.over) || node.arguments.some(isAggregate);
+  }
+  return children(node).some(isAggregate);
+}
+
+function children(node: Expression): Expression[] {
+  switch (node.kind) {
+    case "unary":
+    case "is":
+    case "cast":
+    case "collate":
+      return [node.operand];
+    case "binary":
+      return [node.left, node.right];
+    case "between":
+      return [node.operand, node.low, node.high];
+    case "in":
+      return [node.operand, ...(Array.isArray(node.list) ? node.list : [])];
+    case "like":
+    case "regexp":
+      return [node.operand, node.pattern];
+    case "case":
+      return [
+        ...(node.operand ? [node.operand] : []),
+        ...node.branches.flatMap(({ when, result }) => [when, result]),
+        ...(node.otherwise ? [node.otherwise] : []),
+      ];
+    case "row":
+      return node.items;
+    case "assign":
+      return [node.value];
+    default:
+      return [];
+  }
+}
+
+function rowSql(t: Translation, scope: Scope, node: Expression): string {
+  const items = node.kind === "row" ? node.items : [node];
+  return `(${items.map((item) => collated(expression(t, scope, item))).join(", ")})`;
+}
+
+function compare(
+  t: Translation,
+  scope: Scope,
+  operator: string,
+  left: Expression,
+  right: Expression,
+): Piece {
+  if (left.kind === "row" && right.kind !== "row" && right.kind !== "query") {
+    throw serverError("operandColumns", left.items.length);
+  }
+  if (left.kind === "row" || right.kind === "row") {
+    const side = (node: Expression) =>
+      node.kind === "query"
+        ? `(${translateQuery(t, node.query, scope).sql})`
+        : rowSql(t, scope, node);
+    return { sql: `(${side(left)} ${operator} ${side(right)})`, type: types.flag };
+  }
+  const sides = comparable(t, expression(t, scope, left), expression(t, scope, right));
+  return { sql: `(${sides.join(` ${operator} `)})`, type: types.flag };
+}
+
+function calculate(
+  t: Translation,
+  scope: Scope,
+  operator: string,
+  left: Expression,
+  right: Expression,
+): Piece {
+  if (left.kind === "interval" || right.kind === "interval") {
+    const [date, interval] = left.kind === "interval" ? [right, left] : [left, right];
+    const name = operator === "-" ? "DATE_SUB" : "DATE_ADD";
+    return callFunction(t, scope, {
+      kind: "call",
+      name,
+      arguments: [date, interval],
+    } as FunctionCall);
+  }
+  const [one, other] = [expression(t, scope, left), expression(t, scope, right)];
+  const [a, b] = [asNumber(t, one), asNumber(t, other)];
+  const [first, second] = [numberType(one.type), numberType(other.type)];
+  const whole = isWhole(first) && isWhole(second);
+  const type = resultType(operator, first, second);
+  switch (operator) {
+    case "/":
+      return { sql: `(${a} * 1.0 / ${b})`, type };
+    case "DIV":
+      return {
+        sql: whole ? `(${a} / ${b})` : `CAST(${a} * 1.0 / ${b} AS INTEGER)`,
+        type: types.bigint,
+      };
+    case "%":
+    case "MOD":
+      return { sql: whole ? `(${a} % ${b})` : t.call("mod", a, b), type };
+    case "^":
+      return { sql: t.call("bit_xor_values", a, b), type: types.unsigned };
+    default:
+      return { sql: `(${a} ${operator} ${b})`, type };
+  }
+}
+
+/** The piece in the form that the common type asks for. */
+export function unified(t: Translation, piece: Piece, type?: ColumnType): string {
+  return type && isTextual(type) && piece.type && !isTextual(piece.type)
+    ? asTextSql(t, piece)
+    : piece.sql;
+}
+
+function binaryType(type?: ColumnType): ColumnType {
+  return type && isTextual(type) ? { ...type, collation: "utf8mb4_bin" } : (type ?? types.text);
+}
+
+export function cast(t: Translation, piece: Piece, type: ColumnType): Piece {
+  const { name, length, scale, unsigned } = type;
+  const given = piece.type;
+  if (
+    given?.name === name &&
+    given.length === length &&
+    given.scale === scale &&
+    given.unsigned === unsigned
+  ) {
+    return piece;
+  }
+  if (type.name === "bigint" && piece.constant !== undefined && piece.constant !== null) {
+    const number =
+      piece.constant instanceof Uint8Array
+        ? bytesToInteger(piece.constant)
+        : toNumber(piece.constant);
+    return { sql: t.call("cast_integer", writeValue(number), type.unsigned ? "1" : "0"), type };
+  }
+  switch (familyOf(type)) {
+    case "text": {
+      const text =
+        piece.type && familyOf(piece.type) === "bytes"
+          ? `CAST(${piece.sql} AS TEXT)`
+          : asTextSql(t, piece);
+      const sql = piece.constant === undefined ? `CAST(${text} AS TEXT)` : text;
+      return { sql: type.length === undefined ? sql : `substr(${sql}, 1, ${type.length})`, type };
+    }
+    case "bytes":
+      return { sql: t.call("cast_bytes", piece.sql, String(type.length ?? -1)), type };
+    case "float":
+      return { sql: `CAST(${asNumber(t, piece)} AS REAL)`, type };
+    case "integer":
+      return { sql: t.call("cast_integer", asNumber(t, piece), type.unsigned ? "1" : "0"), type };
+    default:
+      return {
+        sql: t.call("cast_value", piece.sql, writeValue(JSON.stringify(type))),
+        type,
+      };
+  }
+}

@@ -1,0 +1,405 @@
+import { serverError } from "../errors";
+import { readQuery } from "../reading/queries";
+import type {
+  Expression,
+  Limit,
+  OrderItem,
+  Query,
+  QueryTail,
+  RowList,
+  Select,
+  SelectItem,
+  SetOperation,
+  TableSource,
+  Window,
+} from "../reading/syntax";
+import type { StoredText } from "../types/definitions";
+import { collated } from "./comparisons";
+import { condition, expression, isAggregate } from "./expressions";
+import { type CommonTable, type OutputColumn, Scope, sameName } from "./scope";
+import { type Piece, quoteName, type Translation, writeValue } from "./translation";
+import { commonType } from "./value-types";
+
+export interface TranslatedQuery {
+  sql: string;
+  columns: OutputColumn[];
+}
+
+/** Turns a query into SQLite's SQL and tells the columns that it answers. */
+export function translateQuery(
+  t: Translation,
+  query: Query,
+  outer: Scope | undefined = t.outer,
+): TranslatedQuery {
+  const scope = new Scope(outer);
+  const common = query.with ? translateWith(t, query, scope) : "";
+  const { sql, columns } = translateBody(t, query, scope);
+  return { sql: common + sql, columns };
+}
+
+function translateBody(t: Translation, query: Query, scope: Scope): TranslatedQuery {
+  switch (query.kind) {
+    case "select":
+      return translateSelect(t, query, scope);
+    case "set":
+      return translateSet(t, query, scope);
+    case "rows":
+      return translateRows(t, query, scope);
+  }
+}
+
+export function translateWith(
+  t: Translation,
+  { with: common }: Pick<Query, "with">,
+  scope: Scope,
+): string {
+  const parts = common!.tables.map(({ name, columns: names, query }) => {
+    const sql = quoteName(name);
+    const register = (columns: OutputColumn[]): CommonTable => {
+      const named = columns.map((column, index) => ({
+        ...column,
+        name: names[index] ?? column.name,
+      }));
+      const table = { sql, columns: named };
+      scope.commonTables.set(name.toLowerCase(), table);
+      return table;
+    };
+    if (common!.recursive && query.kind === "set") {
+      // The first part tells the columns that the recursive part may use.
+      let first: Query = query;
+      while (first.kind === "set") {
+        first = first.left;
+      }
+      register(translateQuery(t, first, scope).columns);
+    }
+    const translated = translateQuery(t, query, scope);
+    if (names.length > 0 && names.length !== translated.columns.length) {
+      throw serverError("viewColumns");
+    }
+    const { columns } = register(translated.columns);
+    const list = columns.map((column) => quoteName(column.name)).join(", ");
+    return `${sql}(${list}) AS (${translated.sql})`;
+  });
+  return `WITH ${common!.recursive ? "RECURSIVE " : ""}${parts.join(", ")} `;
+}
+
+function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope): TranslatedQuery {
+  const inClause = <T>(clause: string, work: () => T): T => {
+    scope.clause = clause;
+    return work();
+  };
+  const from = query.from ? ` FROM ${translateSource(t, query.from, scope)}` : "";
+  const items = inClause("field list", () =>
+    query.items.flatMap((item) => translateItem(t, item, scope)),
+  );
+  const where = inClause("where clause", () => query.where && condition(t, scope, query.where));
+
+  for (const { piece, column } of items) {
+    if (!scope.aliases.has(column.name.toLowerCase())) {
+      scope.aliases.set(column.name.toLowerCase(), piece);
+    }
+  }
+  const group = inClause("group statement", () =>
+    query.group?.map(
+      (item) => position(item, items.length) ?? collated(expression(t, scope, item)),
+    ),
+  );
+  const having = inClause("having clause", () => query.having && condition(t, scope, query.having));
+  const windows = query.windows.map(
+    ({ name, window }) => `${quoteName(name)} AS ${translateWindow(t, scope, window)}`,
+  );
+  const order = inClause("order clause", () =>
+    translateOrder(t, scope, query.order, (item) => ownColumn(item, items)),
+  );
+
+  const groups = group !== undefined || query.items.some((item) => isAggregate(item.expression));
+  // SQLite knows HAVING only for groups; without any it filters rows like WHERE.
+  const filters = [where, groups ? undefined : having].filter((one) => one !== undefined);
+  const list = items
+    .map(({ piece, column }) => `${piece.sql} AS ${quoteName(column.name)}`)
+    .join(", ");
+  const sql =
+    `SELECT ${query.distinct ? "DISTINCT " : ""}${list}${from}` +
+    (filters.length > 0 ? ` WHERE ${filters.join(" AND ")}` : "") +
+    (group ? ` GROUP BY ${group.join(", ")}` : "") +
+    (groups && having !== undefined ? ` HAVING ${having}` : "") +
+    (windows.length > 0 ? ` WINDOW ${windows.join(", ")}` : "") +
+    order +
+    translateLimit(t, scope, query.limit);
+  if (query.rollup) {
+    throw serverError("notSupported", "WITH ROLLUP");
+  }
+  return { sql, columns: items.map(({ column }) => column) };
+}
+
+interface Item {
+  piece: Piece;
+  column: OutputColumn;
+}
+
+function translateItem(
+  t: Translation,
+  { expression: node, alias }: SelectItem,
+  scope: Scope,
+): Item[] {
+  if (node.kind === "star") {
+    return scope.star(node.path).map(({ column, sql }) => ({
+      piece: { sql, type: column.type, column: column.column },
+      column,
+    }));
+  }
+  const piece = expression(t, scope, node);
+  const name = alias ?? itemName(t, node);
+  return [{ piece, column: { name, type: piece.type, column: piece.column } }];
+}
+
+/** The name of a column without an alias: its own, or the text of the expression. */
+function itemName(t: Translation, node: Expression): string {
+  if (node.kind === "column") {
+    return node.path.at(-1)!;
+  }
+  if (node.kind === "literal" && typeof node.value === "string" && node.type === "text") {
+    return node.value;
+  }
+  return t.sourceText.slice(node.start, node.end).trim() || "?column?";
+}
+
+/** A whole number stands for the place of a column in the select list. */
+function position(item: Expression, count: number): string | undefined {
+  if (item.kind !== "literal" || typeof item.value !== "number") {
+    return undefined;
+  }
+  if (item.value < 1 || item.value > count) {
+    throw serverError("unknownColumn", String(item.value), "order clause");
+  }
+  return String(item.value);
+}
+
+function ownColumn(item: Expression, items: Item[]): string | undefined {
+  const known = position(item, items.length);
+  if (known || item.kind !== "column" || item.path.length !== 1) {
+    return known;
+  }
+  const index = items.findIndex(({ column }) => sameName(column.name, item.path[0]));
+  return index < 0 ? undefined : collated({ ...items[index].piece, sql: String(index + 1) });
+}
+
+function translateOrder(
+  t: Translation,
+  scope: Scope,
+  order: OrderItem[] | undefined,
+  own: (item: Expression) => string | undefined = () => undefined,
+): string {
+  if (!order) {
+    return "";
+  }
+  const items = order.map(({ expression: node, descending }) => {
+    const sql = own(node) ?? collated(expression(t, scope, node));
+    return descending ? `${sql} DESC` : sql;
+  });
+  return ` ORDER BY ${items.join(", ")}`;
+}
+
+export { translateOrder };
+
+export function translateWindow(t: Translation, scope: Scope, window: Window): string {
+  const partition = window.partition.map((item) => collated(expression(t, scope, item)));
+  const parts = [
+    window.base && quoteName(window.base),
+    partition.length > 0 && `PARTITION BY ${partition.join(", ")}`,
+    window.order.length > 0 && translateOrder(t, scope, window.order).trim(),
+    window.frame,
+  ];
+  return `(${parts.filter(Boolean).join(" ")})`;
+}
+
+export function translateLimit(t: Translation, scope: Scope, limit?: Limit): string {
+  if (!limit) {
+    return "";
+  }
+  const count = (node: Expression) => {
+    const { constant, sql } = expression(t, scope, node);
+    // 18446744073709551615 is how people write "all the rest".
+    return constant === undefined
+      ? sql
+      : writeValue(BigInt(constant as number) > 2n ** 62n ? -1 : constant);
+  };
+  return ` LIMIT ${count(limit.count)}${limit.offset ? ` OFFSET ${count(limit.offset)}` : ""}`;
+}
+
+function translateSet(
+  t: Translation,
+  query: SetOperation & QueryTail,
+  scope: Scope,
+): TranslatedQuery {
+  const left = translateQuery(t, query.left, scope);
+  const right = translateQuery(t, query.right, scope);
+  if (left.columns.length !== right.columns.length) {
+    throw serverError("intoVariables");
+  }
+  const columns = left.columns.map((column, index) => ({
+    name: column.name,
+    type: commonType([column, right.columns[index]]),
+    column: column.column,
+  }));
+  for (const [index, column] of columns.entries()) {
+    scope.aliases.set(column.name.toLowerCase(), { sql: String(index + 1), type: column.type });
+  }
+  scope.clause = "order clause";
+  const items = columns.map((column) => ({ piece: { sql: "", type: column.type }, column }));
+  const order = translateOrder(t, scope, query.order, (item) => ownColumn(item, items));
+  const sql = `${operand(query.left, left, query.operator)} ${query.operator} ${operand(query.right, right)}`;
+  return { sql: sql + order + translateLimit(t, scope, query.limit), columns };
+}
+
+/** SQLite takes no parentheses between its set operations, only whole tables. */
+function operand(query: Query, { sql }: TranslatedQuery, parent?: string): string {
+  const continues = parent !== undefined && query.kind === "set";
+  const needsTable =
+    query.order || query.limit || query.with || (query.kind === "set" && !continues);
+  return needsTable ? `SELECT * FROM (${sql})` : sql;
+}
+
+function translateRows(t: Translation, query: RowList & QueryTail, scope: Scope): TranslatedQuery {
+  const rows = query.rows.map((row) => row.map((item) => expression(t, scope, item)));
+  const columns = rows[0].map((_, index) => ({
+    name: `column_${index}`,
+    type: commonType(rows.map((row) => row[index])),
+  }));
+  const names = columns.map(({ name }) => quoteName(name)).join(", ");
+  const values = rows.map((row) => `(${row.map((item) => item.sql).join(", ")})`).join(", ");
+  const items = columns.map((column) => ({ piece: { sql: "", type: column.type }, column }));
+  const order = translateOrder(t, scope, query.order, (item) => ownColumn(item, items));
+  return {
+    sql:
+      `SELECT * FROM (WITH "~rows"(${names}) AS (VALUES ${values}) SELECT * FROM "~rows")` +
+      order +
+      translateLimit(t, scope, query.limit),
+    columns,
+  };
+}
+
+/** Translates what stands behind FROM and makes its columns known to the scope. */
+export function translateSource(t: Translation, source: TableSource, scope: Scope): string {
+  switch (source.kind) {
+    case "table":
+      return translateTable(t, source, scope);
+    case "derived": {
+      const { sql, columns } = translateQuery(t, source.query, scope.beside());
+      if (source.columns.length > 0 && source.columns.length !== columns.length) {
+        throw serverError("viewColumns");
+      }
+      return addDerived(
+        scope,
+        sql,
+        renamed(columns, source.columns),
+        { name: source.alias },
+        source.columns.length > 0,
+      );
+    }
+    case "join":
+      return translateJoin(t, source, scope);
+  }
+}
+
+function renamed(columns: OutputColumn[], names: string[]): OutputColumn[] {
+  return columns.map((column, index) => ({ ...column, name: names[index] ?? column.name }));
+}
+
+function addDerived(
+  scope: Scope,
+  sql: string,
+  columns: OutputColumn[],
+  name: { name: string; schema?: string },
+  renames: boolean,
+): string {
+  const names = columns.map((column) => column.name.toLowerCase());
+  const twice = names.find((one, index) => names.indexOf(one) !== index);
+  if (twice !== undefined && name.name !== "~query") {
+    throw serverError("duplicateColumn", twice);
+  }
+  const { sql: alias } = scope.add({ ...name, columns });
+  if (!renames) {
+    return `(${sql}) AS ${alias}`;
+  }
+  const list = columns.map((column) => quoteName(column.name)).join(", ");
+  return `(WITH "~t"(${list}) AS (${sql}) SELECT * FROM "~t") AS ${alias}`;
+}
+
+function translateTable(
+  t: Translation,
+  source: Extract<TableSource, { kind: "table" }>,
+  scope: Scope,
+): string {
+  const common = source.schema ? undefined : scope.commonTable(source.name);
+  if (common) {
+    const added = scope.add({ name: source.alias ?? source.name, columns: common.columns });
+    return `${common.sql} AS ${added.sql}`;
+  }
+  const table = t.table(source);
+  const name = {
+    name: source.alias ?? source.name,
+    schema: source.alias ? undefined : table.schema,
+  };
+  if (table.kind === "table") {
+    const { sql } = scope.add({ ...name, columns: tableColumns(table.definition) });
+    return `${table.sql} AS ${sql}`;
+  }
+  const { definition } = table;
+  const view = translateView(t, definition.query, definition.schema ?? table.schema);
+  return addDerived(
+    scope,
+    view.sql,
+    renamed(view.columns, definition.columns),
+    name,
+    definition.columns.length > 0,
+  );
+}
+
+export function tableColumns(definition: {
+  columns: { name: string; type: OutputColumn["type"]; invisible?: boolean }[];
+}): OutputColumn[] {
+  return definition.columns.map(({ name, type, invisible }) => ({
+    name,
+    type,
+    invisible,
+    column: true,
+  }));
+}
+
+export function translateView(t: Translation, text: StoredText, schema: string): TranslatedQuery {
+  return t.inside(schema, text.text, () => translateQuery(t, t.around.parse(text, readQuery)));
+}
+
+function translateJoin(
+  t: Translation,
+  { left, right, join, on, using }: Extract<TableSource, { kind: "join" }>,
+  scope: Scope,
+): string {
+  const first = translateSource(t, left, scope);
+  const before = scope.sources.length;
+  const second = translateSource(t, right, scope);
+  const nested = right.kind === "join" ? `(${second})` : second;
+  if (join.startsWith("NATURAL")) {
+    const names = (sources: typeof scope.sources) =>
+      new Set(
+        sources.flatMap((source) => source.columns.map((column) => column.name.toLowerCase())),
+      );
+    const others = names(scope.sources.slice(before));
+    for (const name of names(scope.sources.slice(0, before))) {
+      if (others.has(name)) {
+        scope.merged.add(name);
+      }
+    }
+  }
+  for (const name of using ?? []) {
+    scope.merged.add(name.toLowerCase());
+  }
+  scope.clause = "on clause";
+  const rule = on
+    ? ` ON ${condition(t, scope, on)}`
+    : using
+      ? ` USING (${using.map(quoteName).join(", ")})`
+      : "";
+  return `${first} ${join} ${nested}${rule}`;
+}

@@ -1,0 +1,140 @@
+import { serverError } from "../errors";
+import type { ColumnType } from "../types/column-type";
+import { type Piece, quoteName } from "./translation";
+
+export interface OutputColumn {
+  name: string;
+  type?: ColumnType;
+  /** Comes straight from a table, with its rules for comparing texts. */
+  column?: boolean;
+  invisible?: boolean;
+  /** The column's name in SQLite where the statement uses another. */
+  origin?: string;
+}
+
+/** A table, view or sub-query behind FROM, under the name that the statement gives it. */
+export interface Source {
+  name: string;
+  schema?: string;
+  /** Its name in SQLite's text, unique within the scope. */
+  sql: string;
+  columns: OutputColumn[];
+  /** Its columns are found only with its name in front, as those of NEW and OLD. */
+  onlyQualified?: boolean;
+}
+
+export interface CommonTable {
+  sql: string;
+  columns: OutputColumn[];
+}
+
+/** The names that can be seen from one place of a statement. */
+export class Scope {
+  readonly sources: Source[] = [];
+  /** Columns joined by name, which belong to no single table any more. */
+  readonly merged = new Set<string>();
+  /** The select list, which later clauses may name. */
+  readonly aliases = new Map<string, Piece>();
+  /** For the error about an unknown column. */
+  clause = "field list";
+  /** The table that a column belongs to when several have it. */
+  preferred?: Source;
+  /** Columns that an UPDATE has changed already, by their SQL, with their new values. */
+  readonly changed = new Map<string, Piece>();
+  /** Parameters of a stored function whose body stands in the place of the call. */
+  readonly parameters = new Map<string, Piece>();
+  readonly commonTables = new Map<string, CommonTable>();
+
+  constructor(readonly parent?: Scope) {}
+
+  parameter(name: string): Piece | undefined {
+    return this.parameters.get(name.toLowerCase()) ?? this.parent?.parameter(name);
+  }
+
+  commonTable(name: string): CommonTable | undefined {
+    return this.commonTables.get(name.toLowerCase()) ?? this.parent?.commonTable(name);
+  }
+
+  /** The scope of a sub-query behind FROM, which does not see the tables next to it. */
+  beside(): Scope {
+    const scope = new Scope(this.parent);
+    for (const [name, table] of this.commonTables) {
+      scope.commonTables.set(name, table);
+    }
+    return scope;
+  }
+
+  add(source: Omit<Source, "sql">, sqlName?: string): Source {
+    const same = this.sources.filter((one) => sameName(one.name, source.name));
+    if (same.some((one) => sameName(one.schema ?? "", source.schema ?? ""))) {
+      throw serverError("notUniqueTable", source.name);
+    }
+    const added = { ...source, sql: quoteName(sqlName ?? source.name + "~".repeat(same.length)) };
+    this.sources.push(added);
+    return added;
+  }
+
+  /** Finds a column; undefined when no table in sight has it. */
+  column(path: string[]): Piece | undefined {
+    const name = path.at(-1)!;
+    const [table, schema] = path.slice(0, -1).reverse();
+    const candidates = this.sources
+      .filter(
+        (source) =>
+          (table === undefined ? !source.onlyQualified : sameName(source.name, table)) &&
+          (schema === undefined || sameName(source.schema ?? "", schema)),
+      )
+      .flatMap((source) => {
+        const column = source.columns.find((one) => sameName(one.name, name));
+        return column ? [{ source, column }] : [];
+      });
+    const preferred = candidates.filter(({ source }) => source === this.preferred);
+    const found = preferred.length > 0 ? preferred : candidates;
+    if (found.length === 0) {
+      return this.parent?.column(path);
+    }
+    const [{ source, column }] = found;
+    if (found.length > 1 && !this.merged.has(name.toLowerCase())) {
+      throw serverError("ambiguousColumn", path.join("."), this.clause);
+    }
+    const sql = found.length > 1 ? quoteName(column.name) : columnSql(source, column);
+    return this.changed.get(sql) ?? { sql, type: column.type, column: column.column };
+  }
+
+  /** The columns that a star stands for. */
+  star(path: string[]): { column: OutputColumn; sql: string }[] {
+    const [table, schema] = [...path].reverse();
+    const sources = this.sources.filter(
+      (source) =>
+        (table === undefined || sameName(source.name, table)) &&
+        (schema === undefined || sameName(source.schema ?? "", schema)),
+    );
+    if (sources.length === 0) {
+      throw table === undefined ? serverError("noTablesUsed") : serverError("unknownTable", table);
+    }
+    const all = sources.flatMap((source) =>
+      source.columns
+        .filter((column) => !column.invisible)
+        .map((column) => ({ column, sql: columnSql(source, column) })),
+    );
+    if (table !== undefined || this.merged.size === 0) {
+      return all;
+    }
+    const isMerged = ({ column }: { column: OutputColumn }) =>
+      this.merged.has(column.name.toLowerCase());
+    const merged = new Map(all.filter(isMerged).map((one) => [one.column.name.toLowerCase(), one]));
+    const joined = [...merged.values()].map(({ column }) => ({
+      column,
+      sql: quoteName(column.name),
+    }));
+    return [...joined, ...all.filter((one) => !isMerged(one))];
+  }
+}
+
+export function columnSql(source: Source, { name, origin }: OutputColumn): string {
+  return `${source.sql}.${quoteName(origin ?? name)}`;
+}
+
+export function sameName(one: string, other: string): boolean {
+  return one.length === other.length && one.toLowerCase() === other.toLowerCase();
+}

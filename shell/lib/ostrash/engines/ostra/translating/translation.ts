@@ -1,0 +1,182 @@
+import { serverError } from "../errors";
+import type { Expression, ObjectName, SettingScope, Value } from "../reading/syntax";
+import type { ColumnType } from "../types/column-type";
+import type {
+  RoutineDefinition,
+  StoredText,
+  TableDefinition,
+  ViewDefinition,
+} from "../types/definitions";
+import type { Scope } from "./scope";
+
+/** A piece of SQLite's SQL with what is known about its value. */
+export interface Piece {
+  sql: string;
+  /** Absent when only NULL is known. */
+  type?: ColumnType;
+  /** The value itself, when it is known before the statement runs. */
+  constant?: Value;
+  /** A column of a table, which brings its own rules for comparing texts. */
+  column?: boolean;
+}
+
+export type FoundTable =
+  | { kind: "table"; schema: string; sql: string; definition: TableDefinition }
+  | { kind: "view"; schema: string; definition: ViewDefinition };
+
+export interface Local {
+  type: ColumnType;
+  value: Value;
+}
+
+/** A function that a user has stored. */
+export interface StoredFunction {
+  schema: string;
+  definition: RoutineDefinition;
+  /** Set when the body is a single expression, which can stand in the place of the call. */
+  expression?: Expression;
+  /** The name under which SQLite calls the others. */
+  sql: () => string;
+}
+
+/** What translating a statement needs to know of the session that runs it. */
+export interface Surroundings {
+  currentSchema: string;
+  /** Finds a table and makes it readable, or throws the server's error. */
+  table(name: ObjectName, currentSchema: string): FoundTable;
+  /** Makes one of the server's own functions callable and answers its name in SQLite. */
+  nativeFunction(name: string): string;
+  storedFunction(name: ObjectName, currentSchema: string): StoredFunction | undefined;
+  setting(scope: SettingScope, name: string): Value;
+  variable(name: string): { value: Value; type?: ColumnType };
+  /** A variable of the stored program that runs, if any. */
+  local(name: string): Local | undefined;
+  /** Reads a stored piece of SQL with the mode in which it was written. */
+  parse<T>(text: StoredText, read: (cursor: import("../reading/cursor").Cursor) => T): T;
+  /** The time at which the statement began, as its clock shows it. */
+  now: string;
+  utcNow: string;
+  strict: boolean;
+  warn(message: string, code: number): void;
+}
+
+/** One statement on its way into SQLite's SQL. */
+export class Translation {
+  readonly bindings: Record<string, Value> = {};
+  /** Tables that the statement touches. */
+  readonly tables = new Map<string, { table: FoundTable; written: boolean }>();
+  readonly autoCounters: { table: string; column: string }[] = [];
+  currentSchema: string;
+  /** Names that surround the whole statement: NEW and OLD in a trigger. */
+  outer?: Scope;
+  /** The text that the positions of the expressions refer to. */
+  sourceText = "";
+  /** How many views lie one within the other. */
+  depth = 0;
+  /** Whether an INSERT leaves numbers to the server. */
+  generatesId = false;
+  private count = 0;
+
+  constructor(
+    readonly around: Surroundings,
+    readonly parameters: Value[] = [],
+    /** Set for what stays in the file, where nothing may depend on this session. */
+    readonly lasting = false,
+  ) {
+    this.currentSchema = around.currentSchema;
+  }
+
+  /** Hands a value over beside the text. */
+  bind(value: Value): string {
+    const name = `p${++this.count}`;
+    this.bindings[name] = value;
+    return `$${name}`;
+  }
+
+  /** Translates text from elsewhere, which sees neither the current schema nor local variables. */
+  inside<T>(schema: string, text: string, translate: () => T): T {
+    const { currentSchema, sourceText } = this;
+    if (++this.depth > 60) {
+      throw serverError("recursionLimit", 60, "view or function");
+    }
+    this.currentSchema = schema;
+    this.sourceText = text;
+    try {
+      return translate();
+    } finally {
+      this.depth--;
+      this.currentSchema = currentSchema;
+      this.sourceText = sourceText;
+    }
+  }
+
+  table(name: ObjectName, written = false): FoundTable {
+    const found = this.around.table(name, this.currentSchema);
+    // Within a file, its own tables go without the name of the schema.
+    const table =
+      this.lasting && found.kind === "table"
+        ? { ...found, sql: quoteName(found.definition.name) }
+        : found;
+    const key = `${table.schema}.${table.definition.name}`.toLowerCase();
+    const known = this.tables.get(key);
+    this.tables.set(key, { table, written: written || known?.written === true });
+    return table;
+  }
+
+  /** Numbers a column that counts on, beside the one that SQLite counts itself. */
+  autoCounter(table: { sql: string }, column: string): number {
+    return this.autoCounters.push({ table: table.sql, column }) - 1;
+  }
+
+  /** Calls one of the functions that the server adds to SQLite. */
+  call(name: string, ...args: string[]): string {
+    return `${this.around.nativeFunction(name)}(${args.join(", ")})`;
+  }
+}
+
+export function quoteName(name: string): string {
+  return `"${name.replace(/"/g, '""')}"`;
+}
+
+export function quoteText(text: string): string {
+  return text.includes("\0")
+    ? `CAST(x'${Buffer.from(text).toString("hex")}' AS TEXT)`
+    : `'${text.replace(/'/g, "''")}'`;
+}
+
+/** Writes a value into SQLite's SQL. */
+export function writeValue(value: Value): string {
+  if (value === null) {
+    return "NULL";
+  }
+  if (typeof value === "string") {
+    return quoteText(value);
+  }
+  if (value instanceof Uint8Array) {
+    return `x'${Buffer.from(value).toString("hex")}'`;
+  }
+  if (typeof value === "bigint" && (value > 2n ** 63n - 1n || value < -(2n ** 63n))) {
+    return quoteText(String(value));
+  }
+  return typeof value === "number" && !Number.isFinite(value) ? "9e999" : String(value);
+}
+
+export const types = {
+  bigint: { name: "bigint" },
+  unsigned: { name: "bigint", unsigned: true },
+  flag: { name: "int" },
+  double: { name: "double" },
+  text: { name: "varchar" },
+  longtext: { name: "longtext" },
+  bytes: { name: "varbinary" },
+  json: { name: "json" },
+  date: { name: "date" },
+  datetime: { name: "datetime" },
+  time: { name: "time" },
+} satisfies Record<string, ColumnType>;
+
+export const decimalType = (length: number, scale: number): ColumnType => ({
+  name: "decimal",
+  length: Math.min(65, length),
+  scale: Math.min(30, scale),
+});

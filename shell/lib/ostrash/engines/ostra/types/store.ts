@@ -1,0 +1,308 @@
+import { serverError } from "../errors";
+import type { Value } from "../reading/syntax";
+import { type ColumnType, familyOf, textLengths } from "./column-type";
+import { formatJson, parseJson } from "./json";
+import {
+  formatDate,
+  formatDuration,
+  formatMoment,
+  parseDuration,
+  parseMoment,
+  roundMoment,
+} from "./temporal";
+
+/** The column that takes a value, for the error that refuses it. */
+export interface StoreTarget {
+  type: ColumnType;
+  column: string;
+  nullable: boolean;
+  /** Refuse what does not fit, instead of cutting it. */
+  strict: boolean;
+  warn?: (message: string, code: number) => void;
+}
+
+const integerBits: Record<string, bigint> = {
+  tinyint: 8n,
+  smallint: 16n,
+  mediumint: 24n,
+  int: 32n,
+  bigint: 64n,
+};
+
+const largestStored = 2n ** 63n - 1n;
+
+/** Brings a value into the form in which a column of the type keeps it. */
+export function storedValue(value: Value, target: StoreTarget, row: number): Value {
+  if (value === null) {
+    if (target.nullable) {
+      return null;
+    }
+    throw serverError("columnNotNull", target.column);
+  }
+  switch (familyOf(target.type)) {
+    case "integer":
+      return storedInteger(value, target, row);
+    case "decimal":
+      return storedDecimal(value, target, row);
+    case "float":
+      return storedFloat(value, target, row);
+    case "text":
+      return storedText(asText(value), target, row);
+    case "bytes":
+      return storedBytes(value, target, row);
+    case "enum":
+      return storedEnum(value, target, row);
+    case "set":
+      return storedSet(value, target, row);
+    case "bit":
+      return storedBits(value, target, row);
+    case "year":
+      return storedYear(value, target, row);
+    case "json":
+      return storedJson(value, target);
+    case "date":
+    case "datetime":
+    case "time":
+      return storedTemporal(value, target, row);
+    default:
+      return value;
+  }
+}
+
+function refuse(
+  error: "outOfRange" | "dataTruncated" | "dataTooLong",
+  { column, strict, warn }: StoreTarget,
+  row: number,
+): void {
+  const failure = serverError(error, column, row);
+  if (strict) {
+    throw failure;
+  }
+  warn?.(failure.message, failure.code);
+}
+
+function refuseKind(
+  kind: string,
+  value: Value,
+  { column, strict, warn }: StoreTarget,
+  row: number,
+) {
+  const temporal = ["date", "datetime", "time"].includes(kind);
+  const failure = serverError(
+    temporal ? "incorrectTemporal" : "incorrectValue",
+    kind,
+    asText(value).slice(0, 64),
+    column,
+    row,
+  );
+  if (strict) {
+    throw failure;
+  }
+  warn?.(failure.message, failure.code);
+}
+
+export function asText(value: Value): string {
+  return value instanceof Uint8Array ? Buffer.from(value).toString() : String(value ?? "");
+}
+
+/** A hexadecimal literal counts as a number where a number is wanted. */
+export function bytesToInteger(bytes: Uint8Array): bigint {
+  return bytes.length === 0 ? 0n : BigInt(`0x${Buffer.from(bytes).toString("hex")}`);
+}
+
+function storedInteger(value: Value, target: StoreTarget, row: number): Value {
+  let whole: bigint;
+  if (typeof value === "bigint") {
+    whole = value;
+  } else if (typeof value === "number") {
+    whole = BigInt(Math.round(value));
+  } else if (value instanceof Uint8Array) {
+    whole = bytesToInteger(value);
+  } else {
+    const text = String(value).trim();
+    const number = /^[+-]?\d+$/.test(text) ? text : undefined;
+    if (!number && (text === "" || Number.isNaN(Number(text)))) {
+      refuseKind("integer", value, target, row);
+    }
+    whole = number ? BigInt(number) : BigInt(Math.round(Number.parseFloat(text) || 0));
+  }
+  const bits = integerBits[target.type.name];
+  const lowest = target.type.unsigned ? 0n : -(2n ** (bits - 1n));
+  const highest = target.type.unsigned ? 2n ** bits - 1n : 2n ** (bits - 1n) - 1n;
+  if (whole < lowest || whole > highest) {
+    refuse("outOfRange", target, row);
+    whole = whole < lowest ? lowest : highest;
+  }
+  // The files keep 64 bits with a sign; what is larger stays as its digits.
+  return whole > largestStored ? String(whole) : whole;
+}
+
+function storedDecimal(value: Value, target: StoreTarget, row: number): Value {
+  const text = (value instanceof Uint8Array ? String(bytesToInteger(value)) : asText(value)).trim();
+  const plain = /^[+-]?(\d+\.?\d*|\.\d+)$/.test(text) ? text : String(Number(text));
+  if (text === "" || plain === "NaN") {
+    refuseKind("decimal", value, target, row);
+  }
+  const { length = 10, scale = 0 } = target.type;
+  let rounded = roundDecimal(
+    /^[+-]?[\d.]+$/.test(plain) ? plain : toPlain(Number(plain) || 0),
+    scale,
+  );
+  if (target.type.unsigned && rounded.startsWith("-")) {
+    refuse("outOfRange", target, row);
+    rounded = "0";
+  }
+  const digits = rounded.replace(/^-/, "").split(".")[0].replace(/^0+/, "").length;
+  if (digits > length - scale) {
+    refuse("outOfRange", target, row);
+    const largest = "9".repeat(length - scale) + (scale > 0 ? `.${"9".repeat(scale)}` : "");
+    rounded = rounded.startsWith("-") ? `-${largest}` : largest;
+  }
+  // Up to 15 digits come back exactly from a floating point number; longer ones stay text.
+  return rounded.replace(/\D/g, "").replace(/^0+/, "").length <= 15 ? Number(rounded) : rounded;
+}
+
+function toPlain(value: number): string {
+  return value.toLocaleString("en-US", { useGrouping: false, maximumFractionDigits: 30 });
+}
+
+/** Rounds half away from zero, on the digits themselves. */
+export function roundDecimal(text: string, scale: number): string {
+  const match = /^([+-]?)(\d*)\.?(\d*)$/.exec(text);
+  if (!match) {
+    return text;
+  }
+  const [, sign, whole, fraction] = match;
+  const kept = BigInt(`${whole || "0"}${fraction.slice(0, scale).padEnd(scale, "0")}`);
+  const up = (fraction[scale] ?? "0") >= "5" ? 1n : 0n;
+  const digits = String(kept + up).padStart(scale + 1, "0");
+  const result = scale > 0 ? `${digits.slice(0, -scale)}.${digits.slice(-scale)}` : digits;
+  return sign === "-" && /[1-9]/.test(result) ? `-${result}` : result;
+}
+
+function storedFloat(value: Value, target: StoreTarget, row: number): Value {
+  const number =
+    value instanceof Uint8Array ? Number(bytesToInteger(value)) : Number(asText(value).trim());
+  if (Number.isNaN(number) || asText(value).trim() === "") {
+    refuseKind("double", value, target, row);
+    return Number.parseFloat(asText(value)) || 0;
+  }
+  return target.type.name === "float" ? Number(Math.fround(number).toPrecision(7)) : number;
+}
+
+function storedText(text: string, target: StoreTarget, row: number): string {
+  const { name, length } = target.type;
+  const fixed = name === "char" || name === "varchar";
+  const longest = (fixed ? length : undefined) ?? textLengths[name] ?? Number.POSITIVE_INFINITY;
+  const trimmed = name === "char" ? text.replace(/ +$/, "") : text;
+  if (trimmed.length <= longest / 4) {
+    return trimmed;
+  }
+  const size = fixed ? [...trimmed].length : Buffer.byteLength(trimmed);
+  if (size <= longest) {
+    return trimmed;
+  }
+  refuse("dataTooLong", target, row);
+  return fixed
+    ? [...trimmed].slice(0, longest).join("")
+    : Buffer.from(trimmed).subarray(0, longest).toString();
+}
+
+function storedBytes(value: Value, target: StoreTarget, row: number): Uint8Array {
+  const bytes = value instanceof Uint8Array ? value : Buffer.from(asText(value));
+  const { name, length } = target.type;
+  const longest = length ?? textLengths[name] ?? Number.POSITIVE_INFINITY;
+  if (bytes.length > longest) {
+    refuse("dataTooLong", target, row);
+    return bytes.subarray(0, longest);
+  }
+  if (name === "binary" && length && bytes.length < length) {
+    return Buffer.concat([bytes, Buffer.alloc(length - bytes.length)]);
+  }
+  return bytes;
+}
+
+function storedEnum(value: Value, target: StoreTarget, row: number): string {
+  const values = target.type.values ?? [];
+  const text = asText(value);
+  const found =
+    typeof value === "string" || value instanceof Uint8Array
+      ? values.find((one) => one.toLowerCase() === text.toLowerCase())
+      : values[Number(value) - 1];
+  if (found === undefined) {
+    refuse("dataTruncated", target, row);
+  }
+  return found ?? "";
+}
+
+function storedSet(value: Value, target: StoreTarget, row: number): string {
+  const values = target.type.values ?? [];
+  if (typeof value === "number" || typeof value === "bigint") {
+    return values.filter((_, index) => (BigInt(value) >> BigInt(index)) & 1n).join(",");
+  }
+  const wanted = new Set(
+    asText(value)
+      .toLowerCase()
+      .split(",")
+      .filter((part) => part !== ""),
+  );
+  const found = values.filter((one) => wanted.has(one.toLowerCase()));
+  if (found.length < wanted.size) {
+    refuse("dataTruncated", target, row);
+  }
+  return found.join(",");
+}
+
+function storedBits(value: Value, target: StoreTarget, row: number): Value {
+  const number =
+    typeof value === "string"
+      ? bytesToInteger(Buffer.from(value))
+      : value instanceof Uint8Array
+        ? bytesToInteger(value)
+        : BigInt(Math.round(Number(value)));
+  const highest = 2n ** BigInt(target.type.length ?? 1) - 1n;
+  if (number > highest || number < 0n) {
+    refuse("dataTooLong", target, row);
+    return highest;
+  }
+  return number > largestStored ? String(number) : number;
+}
+
+function storedYear(value: Value, target: StoreTarget, row: number): Value {
+  const year = Number(asText(value));
+  const short = asText(value).length <= 2 && year >= 0 && asText(value) !== "0";
+  const full = short ? year + (year < 70 ? 2000 : 1900) : year;
+  if (full !== 0 && !(full >= 1901 && full <= 2155)) {
+    refuse("outOfRange", target, row);
+    return 0;
+  }
+  return full;
+}
+
+function storedJson(value: Value, { column }: StoreTarget): string {
+  const text = asText(value);
+  try {
+    return formatJson(parseJson(text));
+  } catch (error) {
+    throw serverError("invalidJson", (error as Error).message, column);
+  }
+}
+
+function storedTemporal(value: Value, target: StoreTarget, row: number): Value {
+  const { name, length = 0 } = target.type;
+  if (name === "time") {
+    const micros = parseDuration(asText(value));
+    if (micros === null) {
+      refuseKind("time", value, target, row);
+      return "00:00:00";
+    }
+    const unit = 10n ** BigInt(6 - length);
+    return formatDuration(((micros + (micros < 0n ? -unit : unit) / 2n) / unit) * unit, length);
+  }
+  const moment = parseMoment(asText(value));
+  if (!moment) {
+    refuseKind(name === "date" ? "date" : "datetime", value, target, row);
+    return name === "date" ? "0000-00-00" : "0000-00-00 00:00:00";
+  }
+  return name === "date" ? formatDate(moment) : formatMoment(roundMoment(moment, length), length);
+}

@@ -1,0 +1,230 @@
+/** A point in time or a length of time, in the parts that people write. */
+export interface Moment {
+  year: number;
+  month: number;
+  day: number;
+  hour: number;
+  minute: number;
+  second: number;
+  micro: number;
+  /** False for a bare date. */
+  hasTime: boolean;
+}
+
+const pad = (value: number, length = 2) => String(value).padStart(length, "0");
+
+/** Reads dates as the server does: any punctuation between the parts, or none at all. */
+export function parseMoment(value: unknown): Moment | null {
+  if (value === null || value === undefined || typeof value === "boolean") {
+    return null;
+  }
+  const text = String(value).trim();
+  const parted =
+    /^(\d{1,4})[^\dT ](\d{1,2})[^\dT ](\d{1,2})(?:[T ]+(\d{1,2})(?:[^\d](\d{1,2})(?:[^\d](\d{1,2})(?:\.(\d{0,9}))?)?)?)?(Z|[+-]\d\d:\d\d)?$/.exec(
+      text,
+    );
+  const packed = parted
+    ? null
+    : /^(\d{4}|\d{2})(\d{2})(\d{2})(?:(\d{2})(\d{2})(\d{2}))?(?:\.(\d+))?$/.exec(text);
+  const match = parted ?? packed;
+  if (!match) {
+    return null;
+  }
+  const [, years, month, day, hour, minute, second, fraction] = match;
+  const moment: Moment = {
+    year: years.length <= 2 ? Number(years) + (Number(years) < 70 ? 2000 : 1900) : Number(years),
+    month: Number(month),
+    day: Number(day),
+    hour: Number(hour ?? 0),
+    minute: Number(minute ?? 0),
+    second: Number(second ?? 0),
+    micro: Number((fraction ?? "").slice(0, 6).padEnd(6, "0")),
+    hasTime: hour !== undefined,
+  };
+  const isZero = moment.month === 0 && moment.day === 0 && moment.year === 0;
+  const valid =
+    isZero ||
+    (moment.month >= 1 &&
+      moment.month <= 12 &&
+      moment.day >= 1 &&
+      moment.day <= daysIn(moment.year, moment.month));
+  return valid && moment.hour < 24 && moment.minute < 60 && moment.second < 60 ? moment : null;
+}
+
+export function daysIn(year: number, month: number): number {
+  return new Date(Date.UTC(2000 + (year % 400), month, 0)).getUTCDate();
+}
+
+export function formatDate({ year, month, day }: Moment): string {
+  return `${pad(year, 4)}-${pad(month)}-${pad(day)}`;
+}
+
+export function formatFraction(micro: number, digits: number): string {
+  return digits > 0 ? `.${pad(micro, 6).slice(0, digits)}` : "";
+}
+
+export function formatClock({ hour, minute, second, micro }: Moment, digits: number): string {
+  return `${pad(hour)}:${pad(minute)}:${pad(second)}${formatFraction(micro, digits)}`;
+}
+
+export function formatMoment(moment: Moment, digits = moment.micro ? 6 : 0): string {
+  return `${formatDate(moment)} ${formatClock(moment, digits)}`;
+}
+
+/** Cuts a moment to the digits that a column keeps, rounding as the server does. */
+export function roundMoment(moment: Moment, digits: number): Moment {
+  const unit = 10 ** (6 - digits);
+  const micro = Math.round(moment.micro / unit) * unit;
+  return micro < 1_000_000
+    ? { ...moment, micro }
+    : fromMicros(toMicros(moment) + BigInt(micro - moment.micro), true);
+}
+
+/** Microseconds since 1970 on the moment's own clock. */
+export function toMicros(moment: Moment): bigint {
+  const date = new Date(0);
+  date.setUTCFullYear(moment.year, moment.month - 1, moment.day);
+  date.setUTCHours(moment.hour, moment.minute, moment.second);
+  return BigInt(date.getTime()) * 1000n + BigInt(moment.micro);
+}
+
+export function fromMicros(micros: bigint, hasTime: boolean): Moment {
+  const rest = ((micros % 1_000_000n) + 1_000_000n) % 1_000_000n;
+  const date = new Date(Number((micros - rest) / 1000n));
+  return {
+    year: date.getUTCFullYear(),
+    month: date.getUTCMonth() + 1,
+    day: date.getUTCDate(),
+    hour: date.getUTCHours(),
+    minute: date.getUTCMinutes(),
+    second: date.getUTCSeconds(),
+    micro: Number(rest),
+    hasTime,
+  };
+}
+
+/** Days since the year 0, as TO_DAYS counts them. */
+export function dayNumber(moment: Moment): number {
+  return (
+    Number(toMicros({ ...moment, hour: 0, minute: 0, second: 0, micro: 0 }) / 86_400_000_000n) +
+    719_528
+  );
+}
+
+/** Reads a length of time, "[-][days ]hours:minutes:seconds.fraction", in microseconds. */
+export function parseDuration(value: unknown): bigint | null {
+  if (value === null || value === undefined) {
+    return null;
+  }
+  const text = String(value).trim();
+  const parted = /^(-)?(?:(\d+) )?(\d+):(\d{1,2})(?::(\d{1,2})(?:\.(\d*))?)?$/.exec(text);
+  if (parted) {
+    const [, sign, days, hours, minutes, seconds, fraction] = parted;
+    return signed(
+      sign,
+      Number(days ?? 0) * 24 + Number(hours),
+      Number(minutes),
+      Number(seconds ?? 0),
+      fraction,
+    );
+  }
+  const packed = /^(-)?(\d+)(?:\.(\d*))?$/.exec(text);
+  if (packed) {
+    const digits = packed[2].padStart(6, "0");
+    const [hours, minutes, seconds] = [digits.slice(0, -4), digits.slice(-4, -2), digits.slice(-2)];
+    return signed(packed[1], Number(hours), Number(minutes), Number(seconds), packed[3]);
+  }
+  const moment = parseMoment(text);
+  return moment && signed("", moment.hour, moment.minute, moment.second, pad(moment.micro, 6));
+}
+
+function signed(
+  sign: string | undefined,
+  hours: number,
+  minutes: number,
+  seconds: number,
+  fraction = "",
+): bigint | null {
+  if (minutes > 59 || seconds > 59) {
+    return null;
+  }
+  const whole = BigInt(hours * 3600 + minutes * 60 + seconds) * 1_000_000n;
+  const micros = whole + BigInt(fraction.slice(0, 6).padEnd(6, "0"));
+  return sign ? -micros : micros;
+}
+
+export function formatDuration(micros: bigint, digits = micros % 1_000_000n ? 6 : 0): string {
+  const size = micros < 0n ? -micros : micros;
+  const seconds = Number(size / 1_000_000n);
+  const clock = `${pad(Math.floor(seconds / 3600))}:${pad(Math.floor(seconds / 60) % 60)}:${pad(seconds % 60)}`;
+  return `${micros < 0n ? "-" : ""}${clock}${formatFraction(Number(size % 1_000_000n), digits)}`;
+}
+
+const unitMicros: Record<string, bigint> = {
+  MICROSECOND: 1n,
+  SECOND: 1_000_000n,
+  MINUTE: 60_000_000n,
+  HOUR: 3_600_000_000n,
+  DAY: 86_400_000_000n,
+  WEEK: 604_800_000_000n,
+};
+
+export interface Interval {
+  months: number;
+  micros: bigint;
+  /** Whether a bare date needs a time after adding it. */
+  hasTime: boolean;
+}
+
+/** Reads the amount of an INTERVAL: a number, or parts such as '1:30' for MINUTE_SECOND. */
+export function parseInterval(amount: unknown, unit: string): Interval | null {
+  if (amount === null || amount === undefined) {
+    return null;
+  }
+  const hasTime = !["DAY", "WEEK", "MONTH", "QUARTER", "YEAR", "YEAR_MONTH"].includes(unit);
+  const single = Number.parseFloat(String(amount)) || 0;
+  const monthsOf: Record<string, number> = { MONTH: 1, QUARTER: 3, YEAR: 12 };
+  if (monthsOf[unit]) {
+    return { months: Math.round(single) * monthsOf[unit], micros: 0n, hasTime };
+  }
+  if (unitMicros[unit]) {
+    // Only seconds keep their fraction; other units are rounded.
+    const micros =
+      unit === "SECOND"
+        ? BigInt(Math.round(single * 1e6))
+        : BigInt(Math.round(single)) * unitMicros[unit];
+    return { months: 0, micros, hasTime };
+  }
+  const text = String(amount).trim();
+  const sign = text.startsWith("-") ? -1n : 1n;
+  const numbers = text.match(/\d+/g) ?? [];
+  if (unit === "YEAR_MONTH") {
+    const [years, months] = numbers.length > 1 ? numbers : ["0", numbers[0] ?? "0"];
+    return { months: Number(sign) * (Number(years) * 12 + Number(months)), micros: 0n, hasTime };
+  }
+  const order = ["DAY", "HOUR", "MINUTE", "SECOND", "MICROSECOND"];
+  const [first, last] = unit.split("_").map((name) => order.indexOf(name));
+  const units = order.slice(first, last + 1);
+  const used = units.slice(Math.max(0, units.length - numbers.length));
+  const micros = used.reduce((sum, name, index) => {
+    const digits = name === "MICROSECOND" ? numbers[index].padEnd(6, "0") : numbers[index];
+    return sum + BigInt(digits) * unitMicros[name];
+  }, 0n);
+  return { months: 0, micros: sign * micros, hasTime };
+}
+
+export function addInterval(
+  moment: Moment,
+  { months, micros, hasTime }: Interval,
+  sign = 1,
+): Moment | null {
+  const total = moment.year * 12 + moment.month - 1 + sign * months;
+  const year = Math.floor(total / 12);
+  const month = (total % 12) + 1;
+  if (year < 0 || year > 9999) {
+    return null;
+  }
+  const moved = { ...moment, year, month, day: Math.min(moment.day, daysIn(year, month)) };
+  const result = fromMicros(toMicros(moved) + BigInt(sign) * micros, moment.hasTime || hasTime);
+  return result.year >= 0 && result.year <= 9999 ? result : null;
+}
