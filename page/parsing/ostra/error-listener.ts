@@ -128,8 +128,9 @@ export class OstraErrorListener extends BaseErrorListener {
         ? parser.tokenStream.get(offending.tokenIndex - 1)
         : offending;
     const text = token.text ?? "";
-    const expected = expectedTokens(parser, token, text);
-    const expectation = describeExpectation(parser, expected.types);
+    const allowed = allowedTokens(parser, exception);
+    const expected = withoutRefused(allowed.types, parser, token, text);
+    const expectation = describeExpectation(parser, allowed.rule, expected.types);
     const shown = /^["'`]/.test(text) ? text : `"${text}"`;
     const suffix = expectation === "" ? "" : `, expecting ${expectation}`;
 
@@ -172,30 +173,50 @@ export class OstraErrorListener extends BaseErrorListener {
 const unexpectedRecognizer = "Unexpected type of recognizer in OstraErrorListener.syntaxError()";
 
 /**
- * What could stand at the error. A keyword that is expected there, and yet was refused, exists for
- * other server versions only: it is left out.
+ * What could stand at the error, and the rule that words it. A prediction that looked far ahead
+ * before it failed knows the place where it began, which is not the place of the error: there only
+ * the paths that it had to give up tell what could have come.
  */
-function expectedTokens(
+function allowedTokens(
+  parser: Parser,
+  exception: RecognitionException | null,
+): { types: IntervalSet; rule: number } {
+  if (
+    exception instanceof NoViableAltException &&
+    exception.deadEndConfigs &&
+    exception.startToken !== exception.offendingToken
+  ) {
+    const types = new IntervalSet();
+    for (const { state } of exception.deadEndConfigs) {
+      for (const { label } of state.transitions) if (label) types.addSet(label);
+    }
+    return { types, rule: -1 };
+  }
+  let context = parser.context;
+  while (context?.parent && simpleRules.has(context.ruleIndex)) context = context.parent;
+  return { types: parser.getExpectedTokens(), rule: context?.ruleIndex ?? -1 };
+}
+
+/** A keyword that is allowed, and yet was refused, exists for other server versions only. */
+function withoutRefused(
+  types: IntervalSet,
   parser: Parser,
   token: Token,
   text: string,
 ): { types: IntervalSet; hadKeyword: boolean } {
-  const types = parser.getExpectedTokens();
   const lexer = parser.tokenStream.tokenSource as OstraBaseLexer;
+  const others = new IntervalSet(types);
+  // Both are the readings that NOT and "||" have under some SQL modes, and mean nothing to a user.
+  others.removeOne(Tokens.NOT2_SYMBOL);
+  others.removeOne(Tokens.CONCAT_PIPES_SYMBOL);
   const refused = [token.type, lexer.keywordFromText(text)].find(
     (type) => type !== Tokens.IDENTIFIER && types.contains(type),
   );
-  if (refused === undefined) return { types, hadKeyword: false };
-  const others = new IntervalSet(types);
-  others.removeOne(refused);
-  return { types: others, hadKeyword: true };
+  if (refused !== undefined) others.removeOne(refused);
+  return { types: others, hadKeyword: refused !== undefined };
 }
 
-function describeExpectation(parser: Parser, expected: IntervalSet): string {
-  let context = parser.context;
-  while (context?.parent && simpleRules.has(context.ruleIndex)) context = context.parent;
-  const rule = context?.ruleIndex ?? -1;
-
+function describeExpectation(parser: Parser, rule: number, expected: IntervalSet): string {
   if (rule === OstraKaloParser.RULE_functionCallGeneric) {
     return "a complete function call or other expression";
   }

@@ -146,10 +146,10 @@ function readOnlyTitles(select: QuerySpecificationContext): string[] {
       const expression = item.expr()!;
       const alias = item.selectAlias();
       const name = alias?.identifier() ?? alias?.textStringLiteral();
-      const title = unquote(name?.getText() ?? sourceText(expression));
       const [column] = columnsOf(item);
       const isColumn = column && sourceText(column) === sourceText(expression);
       const ownName = isColumn ? unquote(column.stop?.text ?? "") : undefined;
+      const title = name ? unquote(name.getText()) : (ownName ?? unquote(sourceText(expression)));
       return ownName?.toLowerCase() === title.toLowerCase() ? [] : [title];
     });
 }

@@ -1,0 +1,54 @@
+import { expect, it } from "vitest";
+import { StatementFinishState } from "../common/service-enums";
+import { splitStatements } from "./statement-splitter";
+
+/** Each range as its text, then its state and the delimiter it names. */
+function split(sql: string, delimiter = ";", version = 90500): string[] {
+  return splitStatements(sql, delimiter, version).map((range) => {
+    const text = sql.slice(range.span.start, range.span.start + range.span.length);
+    const content = text.slice(Math.max(range.contentStart - range.span.start, 0));
+    return `${content}|${StatementFinishState[range.state]} ${range.delimiter ?? "-"}`;
+  });
+}
+
+it.each([
+  ["SELECT 1;\nSELECT 2", ["SELECT 1;|Complete ;", "SELECT 2|NoDelimiter -"]],
+  ["/* c */ SELECT 1; -- done", ["SELECT 1;|Complete ;", " -- done|OpenComment ;"]],
+  ["SELECT 1 --1;\nSELECT 2;", ["SELECT 1 --1;|Complete ;", "SELECT 2;|Complete ;"]],
+  ["select 'abc\\';' ; y", ["select 'abc\\';' ;|Complete ;", "y|NoDelimiter -"]],
+  ["select 'a;", ["select 'a;|OpenString ;"]],
+  ["  /*!80000 SELECT 1; */ ;", ["/*!80000 SELECT 1; */ ;|Complete ;"]],
+  [
+    "DELIMITER $$\nCREATE PROCEDURE p() BEGIN SELECT 1; END$$\r\nDELIMITER ;\r\nSELECT 2;",
+    [
+      "DELIMITER $$|DelimiterChange $$",
+      "CREATE PROCEDURE p() BEGIN SELECT 1; END$$|Complete $$",
+      "DELIMITER ;|DelimiterChange ;",
+      "SELECT 2;|Complete ;",
+    ],
+  ],
+  [
+    "SELECT 1\nDELIMITER //\nSELECT 2//",
+    ["SELECT 1\n|NoDelimiter ;", "DELIMITER //|DelimiterChange //", "SELECT 2//|Complete //"],
+  ],
+  // In the middle of a line the word is an ordinary name.
+  ["DELETE FROM t delimiter WHERE id = 5;", ["DELETE FROM t delimiter WHERE id = 5;|Complete ;"]],
+  [
+    "AS $js$ a = '$x$'; $js$; SELECT 2;",
+    ["AS $js$ a = '$x$'; $js$;|Complete ;", "SELECT 2;|Complete ;"],
+  ],
+  [
+    "SELECT v$id FROM t; DELETE FROM u;",
+    ["SELECT v$id FROM t;|Complete ;", "DELETE FROM u;|Complete ;"],
+  ],
+])("splits %j", (sql, expected) => {
+  expect(split(sql)).toEqual(expected);
+});
+
+it("tiles the text, whatever is in it", () => {
+  const sql = "a;'b;`c`;/*;*/;\n#;\nDELIMITER \n-- ;\n$x$;d;\nDELIMITER x\nfoo x bar";
+  const ranges = splitStatements(sql, ";", 90500);
+  const ends = ranges.map(({ span }) => span.start + span.length);
+  expect(ranges.map(({ span }) => span.start)).toEqual([0, ...ends.slice(0, -1)]);
+  expect(ends.at(-1)).toBe(sql.length);
+});
