@@ -1,0 +1,22 @@
+import EditorWorker from "monaco-editor/editor/editor.worker?worker";
+import CssWorker from "monaco-editor/language/css/css.worker?worker";
+import HtmlWorker from "monaco-editor/language/html/html.worker?worker";
+import JsonWorker from "monaco-editor/language/json/json.worker?worker";
+import TypeScriptWorker from "monaco-editor/language/typescript/ts.worker?worker";
+
+const workers: Record<string, new () => Worker> = {
+  json: JsonWorker,
+  css: CssWorker,
+  scss: CssWorker,
+  less: CssWorker,
+  html: HtmlWorker,
+  handlebars: HtmlWorker,
+  razor: HtmlWorker,
+  typescript: TypeScriptWorker,
+  javascript: TypeScriptWorker,
+};
+
+/** Starts the background worker that the code editor component asks for. */
+export function createEditorWorker(label: string): Worker {
+  return new (workers[label] ?? EditorWorker)();
+}

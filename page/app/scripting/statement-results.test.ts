@@ -1,0 +1,32 @@
+import { expect, it } from "vitest";
+import { QueryType } from "../../base/statement-kinds";
+import { shiftStackTrace, transactionStateAfter } from "./statement-results";
+
+it("moves a stack trace to the lines of the editor, and finds its last place", () => {
+  const trace = ["<js>:3:5-9", "/ostra/sql/session.js:7:1-2", "<js>:1-4:2-8", "at native code"];
+  expect(shiftStackTrace(trace.join("\n\n"), 10)).toEqual({
+    message: `Exception Stack Trace: 
+<js>:13:5-9
+/ostra/sql/session.js:7:1-2
+<js>:11-14:2-8
+at native code`,
+    range: { startLineNumber: 11, startColumn: 2, endLineNumber: 14, endColumn: 8 },
+  });
+  expect(shiftStackTrace(null, 10)).toBeUndefined();
+  const long = shiftStackTrace("a:1:1-1\n".repeat(60), 0);
+  expect(long?.message.split("\n")).toHaveLength(51);
+});
+
+it.each([
+  [QueryType.BeginWork, false, true, true],
+  [QueryType.RollbackWork, true, false, false],
+  [QueryType.SetAutoCommit, true, true, false],
+  [QueryType.SetAutoCommit, true, false, true],
+  [QueryType.SetAutoCommit, false, false, false],
+  [QueryType.Select, true, false, true],
+])(
+  "after statement kind %i (open %s, auto-commit %s) a transaction is open: %s",
+  (queryType, isOpen, autoCommit, result) => {
+    expect(transactionStateAfter(isOpen, autoCommit, { queryType })).toBe(result);
+  },
+);
