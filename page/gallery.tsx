@@ -1,38 +1,24 @@
 import { editor } from "monaco-editor";
 import { createRoot } from "react-dom/client";
+import { ThemeManager } from "./app/theme/theme-manager";
 import { Gallery } from "./controls/gallery/gallery";
-import {
-  appColorDefaults,
-  colorAdjustments,
-  darkModernTheme,
-  lightModernTheme,
-  type ThemeType,
-} from "./themes";
 
-/** The development page of the control library: `gallery.html?theme=light`. */
+/** The development page of the control library, e.g. `gallery.html?theme=light&section=menus`. */
 function showGallery(): void {
-  const type = new URLSearchParams(location.search).get("theme") === "light" ? "light" : "dark";
-  applyTheme(type);
   // An editor brings the icon font and the colours of code into the page.
-  editor.create(document.createElement("div"), { theme: type === "dark" ? "vs-dark" : "vs" });
+  editor.create(document.createElement("div"));
+
+  const asked = new URLSearchParams(location.search).get("theme") ?? "dark";
+  const theme = { dark: "Dark Modern", light: "Light Modern" }[asked] ?? asked;
+  applyTheme(theme);
   createRoot(document.getElementById("root") as HTMLElement).render(
-    <Gallery theme={type} onThemeChange={applyTheme} />,
+    <Gallery theme={theme} themes={ThemeManager.get.installedThemes} onThemeChange={applyTheme} />,
   );
 }
 
-/** Colours derived by arithmetic are left to the theme manager; here they equal their base. */
-function applyTheme(type: ThemeType): void {
-  const theme = type === "dark" ? darkModernTheme : lightModernTheme;
-  const colors: Record<string, string> = { ...appColorDefaults[type], ...theme.colors };
-  for (const [key, entry] of Object.entries(colorAdjustments)) {
-    const base = typeof entry === "string" ? entry.slice(1) : entry.baseColorKey;
-    colors[key] ??= colors[base];
-  }
-
-  document.body.setAttribute("theme", type);
-  for (const [key, color] of Object.entries(colors)) {
-    document.documentElement.style.setProperty(`--${key.replaceAll(".", "-")}`, color);
-  }
+function applyTheme(name: string): void {
+  ThemeManager.get.switchTheme(name);
+  editor.setTheme(ThemeManager.get.activeThemeType === "dark" ? "vs-dark" : "vs");
 }
 
 showGallery();

@@ -67,14 +67,7 @@ export class LoginPage extends Component<{}, LoginPageState> {
             onChange={this.handleInputChange}
             onConfirm={this.logIn}
           />
-          <Button
-            id="loginButton"
-            round
-            isDefault
-            imageOnly
-            aria-label="Log in"
-            onClick={this.logIn}
-          >
+          <Button id="loginButton" round isDefault aria-label="Log in" onClick={this.logIn}>
             <Icon src={Assets.misc.chevronIcon} />
           </Button>
         </Grid>

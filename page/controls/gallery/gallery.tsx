@@ -1,5 +1,6 @@
 import { Component, type ComponentType, type ReactNode } from "react";
-import { Button } from "../button";
+import { Dropdown } from "../dropdown";
+import { DropdownItem } from "../dropdown-item";
 import "./gallery.css";
 
 /** A file `*.section.tsx` beside this one shows a group of controls and says what it is about. */
@@ -13,12 +14,13 @@ const sections = Object.entries(
 ).sort(([left], [right]) => left.localeCompare(right));
 
 export interface GalleryProperties {
-  theme: "dark" | "light";
-  onThemeChange(theme: "dark" | "light"): void;
+  theme: string;
+  themes: string[];
+  onThemeChange(theme: string): void;
 }
 
 /** Shows every control in every state. `?section=menus` shows one section alone. */
-export class Gallery extends Component<GalleryProperties, { theme: "dark" | "light" }> {
+export class Gallery extends Component<GalleryProperties, { theme: string }> {
   override state = { theme: this.props.theme };
 
   override render(): ReactNode {
@@ -28,7 +30,16 @@ export class Gallery extends Component<GalleryProperties, { theme: "dark" | "lig
       <main className="gallery">
         <header>
           <h1>Controls</h1>
-          <Button id="switchTheme" caption="Switch theme" onClick={this.switchTheme} />
+          <Dropdown
+            id="theme"
+            selection={this.state.theme}
+            style={{ width: 220 }}
+            onSelect={this.handleThemeSelect}
+          >
+            {this.props.themes.map((theme) => (
+              <DropdownItem key={theme} id={theme} caption={theme} />
+            ))}
+          </Dropdown>
         </header>
         {sections
           .filter(([file]) => !only || file.includes(only))
@@ -42,8 +53,7 @@ export class Gallery extends Component<GalleryProperties, { theme: "dark" | "lig
     );
   }
 
-  private switchTheme = (): void => {
-    const theme = this.state.theme === "dark" ? "light" : "dark";
+  private handleThemeSelect = (_final: boolean, [theme]: Set<string>): void => {
     this.props.onThemeChange(theme);
     this.setState({ theme });
   };
