@@ -1,0 +1,10 @@
+/** What the language services of both dialects build on. The page imports `service-enums` alone. */
+
+export * from "./character-stream";
+export * from "./language-service";
+export * from "./qualifiers";
+export * from "./scanner";
+export * from "./service-enums";
+export * from "./token-position";
+export * from "./tree-search";
+export * from "./two-stage-parse";

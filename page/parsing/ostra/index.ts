@@ -1,0 +1,4 @@
+/** The language service of the server's dialect. It runs in the language worker. */
+
+export { OstraParseUnit, OstraParsingServices } from "./parsing-services";
+export { isKeyword, isReservedKeyword, versionFromNumber } from "./server-versions";
