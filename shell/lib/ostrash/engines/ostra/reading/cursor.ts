@@ -3,7 +3,7 @@ import type { ObjectName } from "./syntax";
 import { type ReadingMode, readTokens, type Token } from "./tokens";
 
 /** Words that cannot name a column, a table or an alias unless they are quoted. */
-const reserved = new Set(
+export const reservedWords = new Set(
   (
     "ADD ALL ALTER ANALYZE AND AS ASC BEFORE BETWEEN BY CALL CASCADE CASE CHECK COLLATE " +
     "COLUMN CONDITION CONSTRAINT CONTINUE CONVERT CREATE CROSS CUBE CUME_DIST CURRENT_DATE CURRENT_TIME " +
@@ -131,7 +131,7 @@ export class Cursor {
 
   isName(): boolean {
     const { kind, upper } = this.token;
-    return kind === "name" || (kind === "word" && !reserved.has(upper));
+    return kind === "name" || (kind === "word" && !reservedWords.has(upper));
   }
 
   name(): string {

@@ -51,10 +51,15 @@ const bareFunctions = new Set([
   "UTC_TIMESTAMP",
 ]);
 
+/** Notes where an expression stands. It is new, so there is no need for a copy. */
+function placed(kind: ExpressionKind, start: number, end: number): Expression {
+  return Object.assign(kind, { start, end });
+}
+
 /** Reads an expression; with `strength` only up to the next operator that binds less. */
 export function readExpression(cursor: Cursor, strength = 0): Expression {
   const start = cursor.token.start;
-  const spanned = (kind: ExpressionKind): Expression => ({ ...kind, start, end: cursor.end });
+  const spanned = (kind: ExpressionKind) => placed(kind, start, cursor.end);
 
   let left: Expression;
   if (!cursor.mode.highNotPrecedence && cursor.isOne("NOT") && strength <= 4) {
@@ -170,7 +175,7 @@ function readComparison(cursor: Cursor, left: Expression): ExpressionKind | unde
 
 function readUnary(cursor: Cursor): Expression {
   const start = cursor.token.start;
-  const spanned = (kind: ExpressionKind): Expression => ({ ...kind, start, end: cursor.end });
+  const spanned = (kind: ExpressionKind) => placed(kind, start, cursor.end);
   if (cursor.takeMark("-")) {
     const operand = readUnary(cursor);
     if (operand.kind === "literal" && typeof operand.value !== "string" && operand.value !== null) {

@@ -429,7 +429,12 @@ function readSetItem(cursor: Cursor): SetItem {
     }
     return readExpression(cursor);
   };
-  if (cursor.take("NAMES") || cursor.take("CHARACTER", "SET") || cursor.take("CHARSET")) {
+  const assigns = ["=", ":="].includes(cursor.peek().value);
+  if (
+    (!assigns && cursor.take("NAMES")) ||
+    cursor.take("CHARACTER", "SET") ||
+    cursor.take("CHARSET")
+  ) {
     const charset = cursor.take("DEFAULT") ? "utf8mb4" : cursor.textOrName().toLowerCase();
     return {
       kind: "names",

@@ -44,131 +44,169 @@ const escapes: Record<string, string> = {
   Z: "\x1a",
 };
 
-const longOperators = ["->>", "<=>", "->", ":=", "<=", ">=", "<>", "!=", "||", "&&", "<<", ">>"];
-
-const wordStart = /[A-Za-z_$\u0080-\uffff]/;
-const wordPart = /[A-Za-z0-9_$\u0080-\uffff]/;
+/** Matches only where the search begins, so that nothing has to be cut out of the text. */
+const patterns = {
+  blank: /[\s\0]+/y,
+  lineComment: /(?:#|--(?=\s|$))[^\n]*/y,
+  versionComment: /\/\*!(\d{5,6})?/y,
+  dollarTag: /\$[A-Za-z_0-9]*\$/y,
+  bytes: /0(?:x[0-9a-fA-F]+|b[01]+)(?![A-Za-z0-9_$])/y,
+  number: /(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?/y,
+  word: /[A-Za-z0-9_$\u0080-\uffff]+/y,
+  // An account's host may stand here too: root@127.0.0.1, root@%
+  variable: /%|[A-Za-z0-9_$.\u0080-\uffff]+/y,
+  operator: /->>|<=>|->|:=|<=|>=|<>|!=|\|\||&&|<<|>>|[-+*/%=<>!~&|^(),.;:?{}]/y,
+};
 
 /** Cuts a statement into tokens. The last one is always of the kind "end". */
 export function readTokens(sql: string, mode: ReadingMode): Token[] {
-  const tokens: Token[] = [];
-  let at = 0;
-  let lastEnd = -1;
-  let versioned = 0;
+  return new TokenReader(sql, mode).read();
+}
 
-  const add = (kind: TokenKind, end: number, value: string, bytes?: Uint8Array) => {
-    tokens.push({
-      kind,
-      value,
-      upper: kind === "word" ? value.toUpperCase() : "",
-      bytes,
-      start: at,
-      end,
-      joined: at === lastEnd,
-    });
-    at = lastEnd = end;
-  };
+class TokenReader {
+  private readonly tokens: Token[] = [];
+  private at = 0;
+  private lastEnd = -1;
+  /** How many versioned comments are open whose content counts. */
+  private versioned = 0;
 
-  while (at < sql.length) {
-    const char = sql[at];
-    const next = sql[at + 1];
-    if (/\s/.test(char) || char === "\0") {
-      at++;
-    } else if (
-      char === "#" ||
-      (char === "-" && next === "-" && /^(\s|$)/.test(sql.slice(at + 2)))
-    ) {
-      const end = sql.indexOf("\n", at);
-      at = end < 0 ? sql.length : end + 1;
-    } else if (char === "/" && next === "*") {
-      const version = /^\/\*!(\d{5,6})?/.exec(sql.slice(at, at + 10));
-      if (version && (!version[1] || Number(version[1]) <= mode.version)) {
-        versioned++;
-        at += version[0].length;
-      } else {
-        const end = sql.indexOf("*/", at + 2);
-        if (end < 0) {
-          throw syntaxError(sql, at);
-        }
-        at = end + 2;
+  constructor(
+    private readonly sql: string,
+    private readonly mode: ReadingMode,
+  ) {}
+
+  read(): Token[] {
+    while (this.at < this.sql.length) {
+      if (!this.skip() && !this.quoted() && !this.variable() && !this.number() && !this.word()) {
+        this.operator();
       }
-    } else if (versioned > 0 && char === "*" && next === "/") {
-      versioned--;
-      at += 2;
-    } else if (char === "`" || (char === '"' && mode.ansiQuotes)) {
-      const { value, end } = readQuoted(sql, at, false);
-      add("name", end, value);
-    } else if (char === "'" || char === '"') {
-      const { value, end } = readQuoted(sql, at, !mode.noBackslashEscapes);
-      add("text", end, value);
-    } else if (char === "$" && /^\$[A-Za-z_0-9]*\$/.test(sql.slice(at, at + 66))) {
-      const tag = /^\$[A-Za-z_0-9]*\$/.exec(sql.slice(at, at + 66))![0];
-      const close = sql.indexOf(tag, at + tag.length);
-      if (close < 0) {
-        throw syntaxError(sql, at);
-      }
-      add("text", close + tag.length, sql.slice(at + tag.length, close));
-    } else if (/[xXbBnN]/.test(char) && next === "'") {
-      const { value, end } = readQuoted(sql, at + 1, !mode.noBackslashEscapes);
-      if (/[nN]/.test(char)) {
-        add("text", end, value);
-      } else {
-        const digits = /[xX]/.test(char) ? /^([0-9a-fA-F]{2})*$/ : /^[01]*$/;
-        if (!digits.test(value)) {
-          throw syntaxError(sql, at);
-        }
-        add("bytes", end, value, /[xX]/.test(char) ? fromHex(value) : fromBits(value));
-      }
-    } else if (/^0(x[0-9a-fA-F]+|b[01]+)(?![A-Za-z0-9_$])/.test(sql.slice(at, at + 4096))) {
-      const text = /^0[xb][0-9a-fA-F]+/.exec(sql.slice(at))![0];
-      const digits = text.slice(2);
-      add("bytes", at + text.length, digits, text[1] === "x" ? fromHex(digits) : fromBits(digits));
-    } else if (/[0-9]/.test(char) || (char === "." && /[0-9]/.test(next ?? ""))) {
-      const afterDot = tokens.at(-1)?.value === "." && at === lastEnd;
-      const number = /^(\d+\.?\d*|\.\d+)([eE][+-]?\d+)?/.exec(sql.slice(at, at + 400))![0];
-      const word = /^[A-Za-z0-9_$\u0080-\uffff]+/.exec(sql.slice(at, at + 400))?.[0] ?? "";
-      // A name may begin with digits, and after a dot even be one: `shop`.2024_sales
-      if (afterDot || (/^\d+$/.test(number) && word.length > number.length)) {
-        add("word", at + (word || number).length, word || number);
-      } else {
-        add("number", at + number.length, number);
-      }
-    } else if (char === "@") {
-      readVariable();
-    } else if (wordStart.test(char)) {
-      let end = at + 1;
-      while (end < sql.length && wordPart.test(sql[end])) {
-        end++;
-      }
-      add("word", end, sql.slice(at, end));
-    } else if (char === "?") {
-      add("parameter", at + 1, "?");
-    } else {
-      const operator = longOperators.find((one) => sql.startsWith(one, at)) ?? char;
-      if (!/^[-+*/%=<>!~&|^(),.;:?{}]/.test(operator)) {
-        throw syntaxError(sql, at);
-      }
-      add("operator", at + operator.length, operator);
     }
+    this.add("end", this.at, "");
+    return this.tokens;
   }
-  add("end", sql.length, "");
-  return tokens;
 
-  function readVariable(): void {
-    const isSetting = sql[at + 1] === "@";
-    const from = at + (isSetting ? 2 : 1);
+  private add(kind: TokenKind, end: number, value: string, bytes?: Uint8Array): true {
+    const start = this.at;
+    const joined = start === this.lastEnd;
+    const upper = kind === "word" ? value.toUpperCase() : "";
+    this.tokens.push({ kind, value, upper, bytes, start, end, joined });
+    this.at = this.lastEnd = end;
+    return true;
+  }
+
+  private match(name: keyof typeof patterns, at = this.at): RegExpExecArray | null {
+    patterns[name].lastIndex = at;
+    return patterns[name].exec(this.sql);
+  }
+
+  private fail(): never {
+    throw syntaxError(this.sql, this.at);
+  }
+
+  /** Skips blanks and comments. */
+  private skip(): boolean {
+    const { sql } = this;
+    const plain = this.match("blank") ?? this.match("lineComment");
+    if (plain) {
+      this.at += plain[0].length;
+      return true;
+    }
+    if (this.versioned > 0 && sql.startsWith("*/", this.at)) {
+      this.versioned--;
+      this.at += 2;
+      return true;
+    }
+    if (!sql.startsWith("/*", this.at)) {
+      return false;
+    }
+    const version = this.match("versionComment");
+    if (version && Number(version[1] ?? 0) <= this.mode.version) {
+      this.versioned++;
+      this.at += version[0].length;
+      return true;
+    }
+    const end = sql.indexOf("*/", this.at + 2);
+    this.at = end < 0 ? this.fail() : end + 2;
+    return true;
+  }
+
+  /** Names and texts in quotes, texts between dollar tags, and x'…' and b'…'. */
+  private quoted(): boolean {
+    const { sql, at, mode } = this;
+    const char = sql[at];
+    if (char === "`" || char === '"' || char === "'") {
+      const isName = char === "`" || (char === '"' && mode.ansiQuotes);
+      const { value, end } = readQuoted(sql, at, !isName && !mode.noBackslashEscapes);
+      return this.add(isName ? "name" : "text", end, value);
+    }
+    if (sql[at + 1] === "'" && "xXbBnN".includes(char)) {
+      const { value, end } = readQuoted(sql, at + 1, !mode.noBackslashEscapes);
+      if (char === "n" || char === "N") {
+        return this.add("text", end, value);
+      }
+      const isHex = char === "x" || char === "X";
+      if (!(isHex ? /^([0-9a-fA-F]{2})*$/ : /^[01]*$/).test(value)) {
+        this.fail();
+      }
+      return this.add("bytes", end, value, isHex ? fromHex(value) : fromBits(value));
+    }
+    const tag = char === "$" ? this.match("dollarTag")?.[0] : undefined;
+    if (tag === undefined) {
+      return false;
+    }
+    const close = sql.indexOf(tag, at + tag.length);
+    return close < 0
+      ? this.fail()
+      : this.add("text", close + tag.length, sql.slice(at + tag.length, close));
+  }
+
+  private variable(): boolean {
+    const { sql, at, mode } = this;
+    if (sql[at] !== "@") {
+      return false;
+    }
+    const kind = sql[at + 1] === "@" ? "setting" : "variable";
+    const from = at + (kind === "setting" ? 2 : 1);
     const quote = sql[from];
-    if (quote === "`" || (!isSetting && (quote === "'" || quote === '"'))) {
+    if (quote === "`" || (kind === "variable" && (quote === "'" || quote === '"'))) {
       const { value, end } = readQuoted(sql, from, quote !== "`" && !mode.noBackslashEscapes);
-      add(isSetting ? "setting" : "variable", end, value);
-      return;
+      return this.add(kind, end, value);
     }
-    // An account's host may follow: root@127.0.0.1, root@%
-    const name = /^[A-Za-z0-9_$.\u0080-\uffff]*/.exec(sql.slice(from, from + 200))![0];
-    if (name === "" && quote !== "%") {
-      throw syntaxError(sql, at);
+    const name = this.match("variable", from)?.[0] ?? this.fail();
+    return this.add(kind, from + name.length, name);
+  }
+
+  private number(): boolean {
+    const before = this.at === this.lastEnd ? this.tokens.at(-1) : undefined;
+    const number = this.match("number")?.[0];
+    const isDotOfName =
+      number?.startsWith(".") && (before?.kind === "word" || before?.kind === "name");
+    if (number === undefined || isDotOfName) {
+      return false;
     }
-    add(isSetting ? "setting" : "variable", from + (name.length || 1), name || "%");
+    const bytes = this.match("bytes")?.[0];
+    if (bytes) {
+      const digits = bytes.slice(2);
+      const value = bytes[1] === "x" ? fromHex(digits) : fromBits(digits);
+      return this.add("bytes", this.at + bytes.length, digits, value);
+    }
+    // A name may begin with digits, and after a dot even be one: `shop`.2024_sales
+    const word = this.match("word")?.[0] ?? "";
+    const afterDot = before?.value === ".";
+    if (word !== "" && (afterDot || (/^\d+$/.test(number) && word.length > number.length))) {
+      return this.add("word", this.at + word.length, word);
+    }
+    return this.add("number", this.at + number.length, number);
+  }
+
+  private word(): boolean {
+    const word = this.match("word")?.[0];
+    return word !== undefined && this.add("word", this.at + word.length, word);
+  }
+
+  private operator(): void {
+    const operator = this.match("operator")?.[0] ?? this.fail();
+    this.add(operator === "?" ? "parameter" : "operator", this.at + operator.length, operator);
   }
 }
 

@@ -20,9 +20,9 @@ import { resultColumn, valueReader } from "../types/result-columns";
 
 /** Runs a query and hands its rows to the sink, or to the variables behind INTO. */
 export function runQuery(session: ServerSession, query: Query, run: Run): void {
-  session.enterTransaction();
   const t = session.translation(run);
   const { sql, columns } = translateQuery(t, query);
+  session.enterTransaction();
   session.prepare(t);
   lockRows(session, query, t);
   if (query.into) {
@@ -31,11 +31,18 @@ export function runQuery(session: ServerSession, query: Query, run: Run): void {
     run.sink.end({ rowsAffected: 1 });
     return;
   }
-  run.sink.columns(columns.map(({ name, type }) => resultColumn(name, type)));
+  const describe = () =>
+    run.sink.columns(columns.map(({ name, type }) => resultColumn(name, type)));
   let count = 0;
   for (const row of readRows(session, t, sql, columns)) {
-    count++;
+    // A query that fails on its first row has no result, not an empty one.
+    if (count++ === 0) {
+      describe();
+    }
     run.sink.row(row);
+  }
+  if (count === 0) {
+    describe();
   }
   session.foundRows = count;
   session.rowCount = -1;
@@ -157,10 +164,10 @@ export function isTrue(
 const translators = { insert: translateInsert, update: translateUpdate, delete: translateDelete };
 
 export function runChange(session: ServerSession, node: Change, run: Run): void {
-  session.enterTransaction();
   const t = session.translation(run);
   const translate = translators[node.kind] as (t: Translation, node: Change) => TranslatedChange;
   const change = translate(t, node);
+  session.enterTransaction();
   session.prepare(t, node.kind.toUpperCase());
   session.startAutoValues(t);
   const rowsAffected =

@@ -39,6 +39,8 @@ export function changeStructure(
 ): void {
   const { connection } = session;
   session.endTransaction();
+  // Another schema may have to make room, which SQLite allows only between transactions.
+  connection.schemas.attach(schema);
   connection.natives.used.clear();
   const t = session.translation({ sql: "", parameters: [] }, true);
   t.currentSchema = schema;

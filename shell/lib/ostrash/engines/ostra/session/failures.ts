@@ -56,8 +56,10 @@ export function serverFailure(
     return error;
   }
   const unique = /^UNIQUE constraint failed: (.*)$/.exec(error.message);
-  if (unique && change) {
-    return duplicate(unique[1], change, findDuplicate);
+  if (unique) {
+    return change
+      ? duplicate(unique[1], change, findDuplicate)
+      : serverError("duplicateEntry", "", unique[1]);
   }
   const known = byCode[error.code] ?? byCode[error.code.split("_").slice(0, 2).join("_")];
   if (known) {

@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
-import { readTokens } from "../reading/tokens";
+import { reservedWords } from "../reading/cursor";
+import { readTokens, type Token } from "../reading/tokens";
 import type { ServerFile } from "../storage/server-file";
 import type { Settings } from "./settings";
 
@@ -236,26 +237,31 @@ export class Statistics {
 
 /** The statement without its values, so that like statements count together. */
 export function digestText(sql: string, settings: Pick<Settings, "readingMode">): string {
+  let tokens: Token[];
   try {
-    const parts = readTokens(sql, settings.readingMode()).map((token) => {
-      if (["text", "number", "bytes", "parameter"].includes(token.kind)) {
-        return "?";
-      }
-      return token.kind === "word"
-        ? token.upper
-        : token.kind === "name"
-          ? `\`${token.value}\``
-          : sql.slice(token.start, token.end);
-    });
-    return parts
-      .join(" ")
-      .replace(/ ;? ?$/, "")
-      .replace(/\( \?( , \?)* \)/g, "(...)")
-      .replace(/\(\.\.\.\)( , \(\.\.\.\))+/g, "(...) /* , ... */")
-      .replace(/ ([.,)]) /g, (_, mark) => (mark === "." ? "." : ` ${mark} `));
+    tokens = readTokens(sql, settings.readingMode());
   } catch {
     return sql.slice(0, 1024);
   }
+  const text = tokens
+    .filter(({ kind, value }) => kind !== "end" && value !== ";")
+    .map((token, index) => {
+      if (["text", "number", "bytes", "parameter"].includes(token.kind)) {
+        return "?";
+      }
+      const isCall = tokens[index + 1]?.value === "(";
+      const isWord = token.kind === "word" && (isCall || reservedWords.has(token.upper));
+      return isWord
+        ? token.upper
+        : token.kind === "word" || token.kind === "name"
+          ? `\`${token.value}\``
+          : sql.slice(token.start, token.end);
+    })
+    .join(" ");
+  return text
+    .replace(/ \. /g, ".")
+    .replace(/\( \?( , \?)+ \)/g, "(...)")
+    .replace(/\(\.\.\.\)( , \(\.\.\.\))+/g, "(...) /* , ... */");
 }
 
 function asDigest(sample: StatementSample, digest: string, text: string, flags: PlanFlags): Digest {

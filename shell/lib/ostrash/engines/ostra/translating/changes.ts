@@ -86,7 +86,7 @@ export function stored(
     type: column.type,
     column: column.name,
     nullable: column.nullable || column.autoIncrement === true,
-    strict: t.around.strict,
+    strict: t.around.strict && !t.lenient,
     warn: t.around.warn,
   };
   if (piece.constant !== undefined) {
@@ -139,7 +139,7 @@ export function defaultOf(
     return "NULL";
   }
   const failure = serverError("noDefault", column.name);
-  if (t.around.strict || explicit) {
+  if ((t.around.strict && !t.lenient) || explicit) {
     throw failure;
   }
   t.around.warn(failure.message, failure.code);
@@ -170,6 +170,7 @@ function findColumn(definition: TableDefinition, name: string): ColumnDefinition
 }
 
 export function translateInsert(t: Translation, insert: Insert): TranslatedChange {
+  t.lenient = insert.ignore;
   const table = targetTable(t, insert.table, "INSERT");
   const { definition } = table;
   const given = insert.columns?.length
@@ -356,6 +357,7 @@ function addTarget(
 }
 
 export function translateUpdate(t: Translation, update: Update): TranslatedChange {
+  t.lenient = update.ignore;
   const scope = new Scope(t.outer);
   const common = update.with ? translateWith(t, update, scope) : "";
   if (update.source.kind !== "table") {

@@ -73,6 +73,8 @@ export class Translation {
   sourceText = "";
   /** How many views lie one within the other. */
   depth = 0;
+  /** IGNORE turns errors about values into warnings. */
+  lenient = false;
   /** Whether an INSERT leaves numbers to the server. */
   generatesId = false;
   private count = 0;
@@ -125,7 +127,8 @@ export class Translation {
 
   /** Numbers a column that counts on, beside the one that SQLite counts itself. */
   autoCounter(table: { sql: string }, column: string): number {
-    return this.autoCounters.push({ table: table.sql, column }) - 1;
+    const known = this.autoCounters.findIndex((one) => one.table === table.sql);
+    return known < 0 ? this.autoCounters.push({ table: table.sql, column }) - 1 : known;
   }
 
   /** Calls one of the functions that the server adds to SQLite. */

@@ -1,0 +1,173 @@
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { type TestClient, TestServer } from "../testing/test-server";
+
+const server = new TestServer();
+let client: TestClient;
+
+beforeAll(() => {
+  client = server.connect();
+});
+afterAll(() => server.stop());
+
+/** Makes a procedure of the body, calls it and answers its result sets. */
+function call(body: string, parameters = "", args = ""): unknown[][][] {
+  client.run("DROP PROCEDURE IF EXISTS p");
+  client.run(`CREATE PROCEDURE p(${parameters}) ${body}`);
+  return client.sets(`CALL p(${args})`).map(({ rows }) => rows);
+}
+
+describe("a procedure", () => {
+  it("gives several result sets", () => {
+    const sets = client.sets("CALL customer_report(1)");
+    expect(sets.map(({ columns }) => columns[1])).toEqual(["first_name", "ordered_at"]);
+  });
+
+  it("hands parameters in and out", () => {
+    call(
+      "SET b = a * 2, c = CONCAT(c, '!')",
+      "IN a INT, OUT b INT, INOUT c VARCHAR(10)",
+      "21, @b, @c",
+    );
+    client.run("SET @c = 'hey'");
+    client.run("CALL p(4, @b, @c)");
+    expect(client.rows("SELECT @b, @c")).toEqual([[8, "hey!"]]);
+    expect(client.error("CALL p(1, 2, @c)")).toMatch(/^1414/);
+    expect(client.error("CALL p(1)")).toBe(
+      "1318: Incorrect number of arguments for PROCEDURE shop.p; expected 3, got 1",
+    );
+  });
+
+  it.each([
+    [
+      "loops and branches",
+      `BEGIN
+        DECLARE i, total INT DEFAULT 0;
+        counting: LOOP
+          SET i = i + 1;
+          IF i > 10 THEN LEAVE counting; ELSEIF i % 2 = 0 THEN ITERATE counting; END IF;
+          SET total = total + i;
+        END LOOP counting;
+        WHILE i > 0 DO SET i = i - 4; END WHILE;
+        REPEAT SET i = i + 1; UNTIL i >= 3 END REPEAT;
+        CASE total WHEN 25 THEN SELECT total, i; ELSE SELECT 'wrong'; END CASE;
+      END`,
+      [[[25, 3]]],
+    ],
+    [
+      "a cursor and a handler for its end",
+      `BEGIN
+        DECLARE done INT DEFAULT FALSE;
+        DECLARE name VARCHAR(80);
+        DECLARE names TEXT DEFAULT '';
+        DECLARE list CURSOR FOR SELECT p.name FROM products p WHERE p.id < 4 ORDER BY p.id;
+        DECLARE CONTINUE HANDLER FOR NOT FOUND SET done = TRUE;
+        OPEN list;
+        reading: LOOP
+          FETCH list INTO name;
+          IF done THEN LEAVE reading; END IF;
+          SET names = CONCAT(names, name, ';');
+        END LOOP;
+        CLOSE list;
+        SELECT names;
+      END`,
+      [[["Bread knife;Cast iron pan;Chopping board;"]]],
+    ],
+    [
+      "a handler that leaves its block",
+      `BEGIN
+        DECLARE message TEXT DEFAULT 'none';
+        BEGIN
+          DECLARE EXIT HANDLER FOR SQLSTATE '23000' GET DIAGNOSTICS CONDITION 1 message = MESSAGE_TEXT;
+          INSERT INTO products (id, name, category, price) VALUES (1, 'x', 'office', 1);
+          SET message = 'not reached';
+        END;
+        SELECT message;
+      END`,
+      [[["Duplicate entry '1' for key 'products.PRIMARY'"]]],
+    ],
+  ])("runs %s", (_, body, sets) => {
+    expect(call(body)).toEqual(sets);
+  });
+
+  it("raises its own errors", () => {
+    expect(() => call("SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'no way'")).toThrow("no way");
+    client.run("CREATE PROCEDURE js() LANGUAGE JAVASCRIPT AS $$ let x = 1; $$");
+    expect(client.error("CALL js()")).toMatch(/^1235: /);
+  });
+});
+
+describe("a function", () => {
+  it("works row by row, with statements or without", () => {
+    client.run("CREATE FUNCTION half(n INT) RETURNS DECIMAL(5,1) DETERMINISTIC RETURN n / 2");
+    client.run(`CREATE FUNCTION level(n INT) RETURNS VARCHAR(5) DETERMINISTIC
+      BEGIN IF n > 2 THEN RETURN 'high'; END IF; RETURN 'low'; END`);
+    expect(
+      client.rows("SELECT half(id), level(id) FROM products WHERE id BETWEEN 2 AND 3"),
+    ).toEqual([
+      ["1.0", "low"],
+      ["1.5", "high"],
+    ]);
+  });
+
+  it("sees what its transaction has changed, or says that it cannot", () => {
+    client.run(
+      "CREATE FUNCTION price_of(n INT) RETURNS DECIMAL(8,2) RETURN (SELECT price FROM products WHERE id = n)",
+    );
+    client.run(`CREATE FUNCTION slow_price(n INT) RETURNS DECIMAL(8,2)
+      BEGIN DECLARE found DECIMAL(8,2); SELECT price INTO found FROM products WHERE id = n; RETURN found; END`);
+    expect(client.value("SELECT slow_price(1)")).toBe("24.90");
+    client.run("START TRANSACTION");
+    client.run("UPDATE products SET price = 5 WHERE id = 1");
+    expect(client.value("SELECT price_of(1)")).toBe("5.00");
+    expect(client.error("SELECT slow_price(1)")).toMatch(/^1235/);
+    client.run("ROLLBACK");
+  });
+});
+
+describe("a trigger", () => {
+  it("changes the new row, writes elsewhere and refuses", () => {
+    client.run("CREATE TABLE log (line VARCHAR(50))");
+    client.run(
+      "CREATE TABLE notes (id INT AUTO_INCREMENT PRIMARY KEY, text VARCHAR(20), size INT)",
+    );
+    client.run(
+      "CREATE TRIGGER measure BEFORE INSERT ON notes FOR EACH ROW SET NEW.size = CHAR_LENGTH(NEW.text)",
+    );
+    client.run(`CREATE TRIGGER watch AFTER UPDATE ON notes FOR EACH ROW BEGIN
+      IF NEW.text = 'bad' THEN SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'not that';
+      ELSEIF NEW.text <> OLD.text THEN INSERT INTO log VALUES (CONCAT(OLD.text, '>', NEW.text)); END IF;
+    END`);
+    client.run("INSERT INTO notes (text) VALUES ('four'), ('seven')");
+    client.run("UPDATE notes SET text = 'new' WHERE id = 1");
+    expect(client.error("UPDATE notes SET text = 'bad'")).toBe("1644: not that");
+    expect(client.rows("SELECT text, size FROM notes")).toEqual([
+      ["new", 4],
+      ["seven", 5],
+    ]);
+    expect(client.rows("SELECT * FROM log")).toEqual([["four>new"]]);
+    client.run("ALTER TABLE notes ADD more INT");
+    client.run("UPDATE notes SET text = 'last' WHERE id = 2");
+    expect(client.value("SELECT COUNT(*) FROM log")).toBe(2);
+    client.run("DROP TRIGGER watch");
+    client.run("UPDATE notes SET text = 'bad'");
+  });
+});
+
+it("gives back programs as they were written", () => {
+  const text = "BEGIN\n  -- nothing yet\n  SELECT 'a;b';\nEND";
+  client.run(`CREATE PROCEDURE kept(IN a INT, OUT b VARCHAR(10)) COMMENT 'it' ${text}`);
+  client.run("CREATE LIBRARY tools LANGUAGE JAVASCRIPT AS $$ export const x = '$'; $$");
+  expect(client.rows("SHOW CREATE PROCEDURE kept")[0][2]).toBe(
+    `CREATE DEFINER=\`root\`@\`localhost\` PROCEDURE \`kept\`(IN a INT, OUT b VARCHAR(10))\n    COMMENT 'it'\n${text}`,
+  );
+  expect(client.rows("SHOW CREATE LIBRARY tools")[0][2]).toContain("export const x = '$';");
+  const { catalog } = client.session;
+  expect(catalog.routines("shop")).toContainEqual({
+    name: "kept",
+    type: "PROCEDURE",
+    language: "SQL",
+  });
+  expect(catalog.libraries("shop")).toEqual([{ name: "tools", language: "JAVASCRIPT" }]);
+  expect(catalog.schemaObjects("shop", "Routine", "function")).toContain("order_total");
+  expect(catalog.schemaObjects("shop", "Event")).toEqual(["forget_old_prices"]);
+});

@@ -1,0 +1,145 @@
+import { afterAll, beforeEach, expect, it } from "vitest";
+import { TestServer } from "../testing/test-server";
+
+const server = new TestServer();
+const client = server.connect();
+const statementOf = (table: string) => client.rows(`SHOW CREATE TABLE ${table}`)[0][1];
+
+beforeEach(() => {
+  client.run("DROP TABLE IF EXISTS child, t, t2");
+});
+afterAll(() => server.stop());
+
+const declared = `CREATE TABLE \`t\` (
+  \`id\` bigint unsigned NOT NULL AUTO_INCREMENT COMMENT 'it''s the key',
+  \`code\` char(3) CHARACTER SET latin1 COLLATE latin1_swedish_ci NOT NULL DEFAULT 'abc',
+  \`name\` varchar(40) COLLATE utf8mb4_bin DEFAULT NULL,
+  \`kind\` enum('a','it''s') DEFAULT 'a',
+  \`marks\` set('x','y') DEFAULT NULL,
+  \`price\` decimal(10,2) unsigned NOT NULL DEFAULT '0.00',
+  \`ratio\` double DEFAULT NULL,
+  \`flag\` tinyint(1) NOT NULL DEFAULT '1',
+  \`bits\` bit(8) DEFAULT b'101',
+  \`seen\` timestamp NULL DEFAULT CURRENT_TIMESTAMP ON UPDATE CURRENT_TIMESTAMP,
+  \`day\` datetime(3) DEFAULT NULL,
+  \`token\` varchar(36) DEFAULT (uuid()),
+  \`body\` mediumtext,
+  \`total\` decimal(12,2) GENERATED ALWAYS AS (price * 2) STORED,
+  PRIMARY KEY (\`id\`),
+  UNIQUE KEY \`code\` (\`code\`,\`kind\` DESC),
+  KEY \`name\` (\`name\`(10)) COMMENT 'short',
+  CONSTRAINT \`price_ok\` CHECK (price >= 0)
+) ENGINE=Korbe AUTO_INCREMENT=100 DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_0900_ai_ci ROW_FORMAT=DYNAMIC COMMENT='all of it'`;
+
+it("gives back a table as it was declared", () => {
+  client.run(declared);
+  expect(statementOf("t")).toBe(declared);
+  client.run("INSERT INTO t (price) VALUES (1.25)");
+  expect(client.rows("SELECT id, code, total, LENGTH(token), bits + 0 FROM t")).toEqual([
+    [100, "abc", "2.50", 36, 5],
+  ]);
+  expect(client.error("INSERT INTO t (code, price) VALUES ('b', -1)")).toMatch(/^1264/);
+  expect(client.error("INSERT INTO t (code, total) VALUES ('b', 1)")).toMatch(/^3105/);
+});
+
+it("describes its columns to the catalogue", () => {
+  client.run(declared);
+  const { catalog } = client.session;
+  expect(catalog.tableObjects("shop", "t", "Primary Key")).toEqual(["id"]);
+  expect(catalog.tableObject("shop", "t", "Column", "id")).toEqual({
+    name: "id",
+    type: "bigint unsigned",
+    not_null: 1,
+    is_pk: 1,
+    auto_increment: 1,
+    default: null,
+  });
+  expect(
+    client.rows(
+      "SELECT COLUMN_TYPE, COLUMN_KEY, EXTRA, CHARACTER_MAXIMUM_LENGTH, NUMERIC_PRECISION FROM information_schema.COLUMNS " +
+        "WHERE TABLE_SCHEMA = 'shop' AND TABLE_NAME = 't' AND COLUMN_NAME IN ('code', 'price', 'seen')",
+    ),
+  ).toEqual([
+    ["char(3)", "MUL", "", 3, null],
+    ["decimal(10,2) unsigned", "", "", null, 10],
+    ["timestamp", "", "DEFAULT_GENERATED on update CURRENT_TIMESTAMP", null, null],
+  ]);
+});
+
+it("alters a table and keeps its rows", () => {
+  client.run("CREATE TABLE t (id INT AUTO_INCREMENT PRIMARY KEY, a VARCHAR(10), b INT, KEY (b))");
+  client.run(
+    "CREATE TABLE child (t_id INT, FOREIGN KEY (t_id) REFERENCES t (id) ON DELETE CASCADE)",
+  );
+  client.run("INSERT INTO t (a, b) VALUES ('12', 1), ('34', 2)");
+  client.run("INSERT INTO child VALUES (1), (2)");
+  client.run(
+    "ALTER TABLE t ADD c DATE NOT NULL DEFAULT '2024-01-01' AFTER id, CHANGE a number INT, DROP b, COMMENT 'new'",
+  );
+  expect(client.sets("SELECT * FROM t")[0]).toMatchObject({
+    columns: ["id", "c", "number"],
+    rows: [
+      [1, "2024-01-01", 12],
+      [2, "2024-01-01", 34],
+    ],
+  });
+  client.run("ALTER TABLE t RENAME TO t2, ADD UNIQUE (number)");
+  client.run("DELETE FROM t2 WHERE id = 1");
+  expect(client.rows("SELECT * FROM child")).toEqual([[2]]);
+  client.run("INSERT INTO t2 (number) VALUES (5)");
+  expect(client.value("SELECT MAX(id) FROM t2")).toBe(3);
+});
+
+it("leaves a table alone when it cannot be altered", () => {
+  client.run("CREATE TABLE t (id INT PRIMARY KEY, a VARCHAR(10))");
+  client.run("INSERT INTO t VALUES (1, 'x'), (2, 'x')");
+  const before = statementOf("t");
+  expect(client.error("ALTER TABLE t ADD UNIQUE (a)")).toMatch(/^1062/);
+  expect(client.error("ALTER TABLE t MODIFY a INT")).toMatch(/^1366/);
+  expect(client.error("ALTER TABLE t DROP nope")).toMatch(/^1091/);
+  expect([statementOf("t"), client.rows("SELECT * FROM t").length]).toEqual([before, 2]);
+});
+
+it.each([
+  ["CREATE TABLE products (id INT)", "1050: Table 'products' already exists"],
+  ["CREATE TABLE t (a INT, A INT)", "1060: Duplicate column name 'A'"],
+  ["CREATE TABLE t (a INT AUTO_INCREMENT)", /^1075/],
+  ["CREATE TABLE t (a INT, KEY (b))", "1072: Key column 'b' doesn't exist in table"],
+  ["CREATE TABLE t (a INT) ENGINE = Nope", "1286: Unknown storage engine 'Nope'"],
+  ["CREATE TABLE t (a INT) CHARSET = nope", "1115: Unknown character set: 'nope'"],
+  ["CREATE TABLE t (a INT REFERENCES nope (id))", /^1824/],
+  ["CREATE TABLE information_schema.t (a INT)", /^1044/],
+  ["DROP TABLE nope", "1051: Unknown table 'shop.nope'"],
+])("%s fails", (sql, error) => {
+  expect(client.error(sql)).toMatch(error);
+});
+
+it("makes, copies, fills, renames, empties and drops tables", () => {
+  client.run("CREATE TABLE t AS SELECT id, price FROM products WHERE id < 4");
+  client.run("CREATE TABLE t2 LIKE t");
+  client.run("INSERT INTO t2 SELECT * FROM t");
+  client.run("RENAME TABLE t TO t3");
+  client.run("TRUNCATE t2");
+  expect(client.rows("SELECT (SELECT COUNT(*) FROM t2), SUM(price) FROM t3")).toEqual([
+    [0, "102.40"],
+  ]);
+  client.run("DROP TABLE t3");
+  client.run("CREATE TEMPORARY TABLE products (x INT)");
+  expect(client.rows("SELECT * FROM products")).toEqual([]);
+  client.run("DROP TABLE products");
+  expect(client.value("SELECT COUNT(*) FROM products")).toBe(40);
+});
+
+it("keeps more schemas than can be open at once", () => {
+  for (let number = 0; number < 14; number++) {
+    client.run(`CREATE DATABASE s${number} CHARSET latin1`);
+    client.run(`CREATE TABLE s${number}.t AS SELECT ${number} AS n`);
+  }
+  const sum = Array.from({ length: 14 }, (_, number) => client.value(`SELECT n FROM s${number}.t`));
+  expect(sum).toEqual(Array.from({ length: 14 }, (_, number) => number));
+  expect(
+    client.value("SELECT COUNT(*) FROM information_schema.TABLES WHERE TABLE_NAME = 't'"),
+  ).toBe(14);
+  client.run("DROP DATABASE s3");
+  expect(client.error("SELECT * FROM s3.t")).toBe("1049: Unknown database 's3'");
+});

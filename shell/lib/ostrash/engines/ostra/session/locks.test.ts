@@ -1,0 +1,83 @@
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { ServerProcess } from "../testing/server-process";
+import { TestServer } from "../testing/test-server";
+
+const server = new TestServer();
+const here = server.connect();
+let there: ServerProcess;
+
+beforeAll(async () => {
+  there = await ServerProcess.start(server.folder);
+  server.others.push(there.record);
+  here.run("CREATE TABLE t (id INT PRIMARY KEY, n INT)");
+  here.run("INSERT INTO t VALUES (1, 0)");
+});
+afterAll(async () => {
+  await there.stop();
+  server.stop();
+});
+
+it("shows others only what is committed", async () => {
+  here.run("START TRANSACTION");
+  here.run("UPDATE t SET n = 1");
+  expect(await there.run("SELECT n FROM t")).toEqual([[0]]);
+  here.run("COMMIT");
+  expect(await there.run("SELECT n FROM t")).toEqual([[1]]);
+});
+
+it("makes a second writer wait, and tells who waits for whom", async () => {
+  here.run("START TRANSACTION");
+  here.run("UPDATE t SET n = 2");
+  let done = false;
+  const waiting = there.run("UPDATE t SET n = n + 10").then(() => {
+    done = true;
+  });
+  while (here.rows("SELECT 1 FROM sys.korbe_lock_waits").length === 0) {
+    await new Promise((resolve) => setTimeout(resolve, 5));
+  }
+  expect(here.rows("SELECT blocking_pid, waiting_pid FROM sys.korbe_lock_waits")).toEqual([
+    [here.id, there.id],
+  ]);
+  expect(done).toBe(false);
+  here.run("COMMIT");
+  await waiting;
+  expect(here.value("SELECT n FROM t")).toBe(12);
+});
+
+it("gives up waiting in the end", async () => {
+  await there.run("SET korbe_lock_wait_timeout = 0");
+  here.run("START TRANSACTION");
+  here.run("SELECT * FROM t FOR UPDATE");
+  await expect(there.run("UPDATE t SET n = 0")).rejects.toThrow("1205: ");
+  here.run("ROLLBACK");
+  here.run("LOCK TABLES t READ");
+  expect(await there.run("SELECT COUNT(*) FROM t")).toEqual([[1]]);
+  await expect(there.run("UPDATE t SET n = 0")).rejects.toThrow("1205: ");
+  expect(here.error("UPDATE t SET n = 0")).toMatch(/^1099/);
+  here.run("UNLOCK TABLES");
+  await there.run("UPDATE t SET n = 0");
+});
+
+it("goes on with the newest state after only reading", async () => {
+  here.run("START TRANSACTION");
+  here.value("SELECT n FROM t");
+  await there.run("UPDATE t SET n = 5");
+  here.run("UPDATE t SET n = n + 1");
+  here.run("COMMIT");
+  expect(here.value("SELECT n FROM t")).toBe(6);
+});
+
+it("keeps locks with names apart", async () => {
+  expect(here.value("SELECT GET_LOCK('job', 0)")).toBe(1);
+  expect(await there.run("SELECT GET_LOCK('job', 0), IS_USED_LOCK('job')")).toEqual([[0, here.id]]);
+  expect(here.value("SELECT RELEASE_LOCK('job')")).toBe(1);
+  expect(await there.run("SELECT GET_LOCK('job', 0)")).toEqual([[1]]);
+});
+
+it("loses nothing but the open transaction when a session's process is killed", async () => {
+  await there.run("START TRANSACTION");
+  await there.run("UPDATE t SET n = 99");
+  await there.kill();
+  here.run("UPDATE t SET n = n + 1");
+  expect(here.value("SELECT n FROM t")).toBe(7);
+});

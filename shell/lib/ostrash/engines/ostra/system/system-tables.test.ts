@@ -1,0 +1,122 @@
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { type TestClient, TestServer } from "../testing/test-server";
+
+const server = new TestServer();
+let client: TestClient;
+
+beforeAll(() => {
+  client = server.connect();
+});
+afterAll(() => server.stop());
+
+it("lists the sessions with what they do", () => {
+  const other = server.connect({ schema: "" });
+  const threads = client.rows(
+    "SELECT t.PROCESSLIST_ID, IF (NAME = 'thread/sql/event_scheduler','event_scheduler',t.PROCESSLIST_USER) PROCESSLIST_USER, " +
+      "sys.format_time(t.PROCESSLIST_TIME * 1000000000000) PROCESSLIST_TIME_FORMATTED FROM performance_schema.threads t " +
+      "LEFT OUTER JOIN performance_schema.session_connect_attrs a ON t.processlist_id = a.processlist_id " +
+      "AND (a.attr_name IS NULL OR a.attr_name = 'program_name') WHERE 1 = 1 AND t.TYPE <> 'BACKGROUND'",
+  );
+  expect(threads.map(([id, user]) => [id, user])).toEqual([
+    [client.id, "root"],
+    [other.id, "root"],
+  ]);
+  client.run(`KILL ${other.id}`);
+  expect(client.rows("SHOW PROCESSLIST").length).toBe(1);
+  expect(client.error("KILL 99")).toBe("1094: Unknown thread id: 99");
+});
+
+it("counts statements by their form", () => {
+  client.run("TRUNCATE performance_schema.events_statements_summary_by_digest");
+  for (const id of [1, 2, 3]) {
+    client.run(`SELECT name FROM products WHERE id = ${id}`);
+  }
+  client.error("SELECT nope FROM products");
+  const [statement] = client.rows(
+    "select db, digest, query, exec_count, sys.format_time(total_latency), rows_sent, full_scan from sys.x$statement_analysis " +
+      "where last_seen >= now() - interval 15 MINUTE and query like '%name%' order by avg_latency desc limit 20",
+  );
+  expect([statement[0], statement[2], statement[3], statement[5]]).toEqual([
+    "shop",
+    "SELECT `name` FROM `products` WHERE `id` = ?",
+    3,
+    3,
+  ]);
+  const details = client.rows(
+    "select count_star, sum_errors, quantile_95 > 0 from performance_schema.events_statements_summary_by_digest " +
+      "where schema_name <=> ? and digest = ?",
+    "shop",
+    statement[1],
+  );
+  expect(details).toEqual([[3, 0, 1]]);
+  expect(
+    client.value(
+      "select sum(count_bucket) from performance_schema.events_statements_histogram_by_digest where digest = ?",
+      statement[1],
+    ),
+  ).toBe("3");
+});
+
+it.each<[string, unknown[][]]>([
+  ["SHOW VARIABLES LIKE 'version%'", [["version", "9.1.0"]]],
+  ["SHOW TABLES LIKE 'order_i%'", [["order_items"]]],
+  [
+    "SHOW COLUMNS FROM orders LIKE 'status'",
+    [["status", "enum('new','paid','shipped','delivered','cancelled')", "NO", "", "new", ""]],
+  ],
+  ["DESCRIBE order_items line", [["line", "smallint unsigned", "NO", "PRI", null, ""]]],
+  ["SHOW GLOBAL STATUS WHERE Variable_name = 'Threads_connected'", [["Threads_connected", "1"]]],
+  ["SHOW DATABASES LIKE 's%'", [["shop"], ["sys"]]],
+  ["SHOW TRIGGERS", [["keep_old_price", "UPDATE", "products"]]],
+  ["SHOW FUNCTION STATUS WHERE Db = 'shop'", [["shop", "order_total", "FUNCTION"]]],
+  ["SHOW CHARACTER SET LIKE 'utf8mb4'", [["utf8mb4", "UTF-8 Unicode", "utf8mb4_0900_ai_ci", 4]]],
+])("%s", (sql, rows) => {
+  expect(client.rows(sql).map((row) => row.slice(0, rows[0].length))).toEqual(
+    expect.arrayContaining(rows),
+  );
+});
+
+it("describes tables, keys and routines in the information schema", () => {
+  const tables = client.rows(
+    "SELECT TABLE_NAME, TABLE_TYPE, TABLE_ROWS, DATA_LENGTH > 0, `AUTO_INCREMENT` FROM information_schema.TABLES " +
+      "WHERE TABLE_SCHEMA = 'shop' AND TABLE_NAME IN ('orders', 'order_overview') ORDER BY 1 DESC",
+  );
+  expect(tables).toEqual([
+    ["orders", "BASE TABLE", 3600, 1, 13601],
+    ["order_overview", "VIEW", null, null, null],
+  ]);
+  expect(
+    client.rows(
+      "SELECT k.COLUMN_NAME, k.REFERENCED_TABLE_NAME, r.DELETE_RULE FROM information_schema.KEY_COLUMN_USAGE k " +
+        "JOIN information_schema.REFERENTIAL_CONSTRAINTS r USING (CONSTRAINT_SCHEMA, CONSTRAINT_NAME) " +
+        "WHERE k.TABLE_NAME = 'order_items' ORDER BY 1",
+    ),
+  ).toEqual([
+    ["order_id", "orders", "CASCADE"],
+    ["product_id", "products", "NO ACTION"],
+  ]);
+  // What the page asks before it offers its reports.
+  expect(
+    client.rows(
+      "SELECT @@performance_schema, (SELECT COUNT(*) FROM information_schema.TABLES WHERE TABLE_SCHEMA = 'sys' AND TABLE_NAME " +
+        "IN ('x$wait_classes_global_by_latency', 'x$waits_global_by_latency', 'x$waits_by_host_by_latency', 'x$waits_by_user_by_latency')), " +
+        "(SELECT COUNT(*) FROM information_schema.ROUTINES WHERE ROUTINE_SCHEMA = 'sys' AND ROUTINE_NAME IN ('format_time', 'format_bytes'))",
+    ),
+  ).toEqual([[1, 4, 2]]);
+});
+
+it("explains a statement as a table, a tree and steps", () => {
+  const sql = "SELECT * FROM orders o JOIN customers c ON c.id = o.customer_id WHERE o.id = 10001";
+  const [table] = client.sets(`EXPLAIN ${sql}`);
+  expect(table.rows.map((row) => row[table.columns.indexOf("type")])).toEqual(["eq_ref", "eq_ref"]);
+  expect(client.value(`EXPLAIN FORMAT=TREE ${sql}`)).toContain("-> Single row look-up on o");
+  expect(JSON.parse(String(client.value(`EXPLAIN FORMAT=JSON ${sql}`))).query_block.operation).toBe(
+    "Nested loop",
+  );
+  expect(client.session.explain("SELECT * FROM orders WHERE note = 'x'", true)).toMatchObject({
+    title: "Table scan",
+    subject: "orders",
+    expensive: true,
+    rows: 0,
+  });
+});

@@ -1,0 +1,153 @@
+import { afterAll, beforeEach, expect, it } from "vitest";
+import { TestServer } from "../testing/test-server";
+
+const server = new TestServer();
+const client = server.connect();
+
+beforeEach(() => {
+  client.run("DROP TABLE IF EXISTS t, u");
+  client.run(`CREATE TABLE t (
+    id INT AUTO_INCREMENT PRIMARY KEY, name VARCHAR(5) UNIQUE, n TINYINT UNSIGNED DEFAULT 7,
+    price DECIMAL(5,2) NOT NULL DEFAULT 1.5, day DATE, kind ENUM('a', 'b'), flags SET('x', 'y', 'z'),
+    bits BIT(4), big BIGINT UNSIGNED, data JSON, raw VARBINARY(4),
+    changed DATETIME ON UPDATE CURRENT_TIMESTAMP
+  )`);
+  client.run("INSERT INTO t (name) VALUES ('one'), ('two'), ('three')");
+});
+afterAll(() => server.stop());
+
+it("keeps values in the form of their columns", () => {
+  client.run(
+    "INSERT INTO t VALUES (10, 'four', '12', 2.345, '2024-2-9 10:00', 'B', 'z,x', b'101', 18446744073709551615, " +
+      '\'{"b":12345678901234567890,"a":[1,2]}\', 0x00FF, NULL)',
+  );
+  expect(client.rows("SELECT * FROM t WHERE id = 10")).toEqual([
+    [
+      10,
+      "four",
+      12,
+      "2.35",
+      "2024-02-09",
+      "b",
+      "x,z",
+      5,
+      18446744073709551615n,
+      '{"a": [1, 2], "b": 12345678901234567890}',
+      Buffer.from([0, 255]),
+      null,
+    ],
+  ]);
+});
+
+it.each([
+  ["INSERT INTO t (name) VALUES ('one')", "1062: Duplicate entry 'one' for key 't.name'"],
+  ["INSERT INTO t (id) VALUES (3)", "1062: Duplicate entry '3' for key 't.PRIMARY'"],
+  ["UPDATE t SET name = 'one' WHERE id = 2", "1062: Duplicate entry 'one' for key 't.name'"],
+  [
+    "INSERT INTO t (name) VALUES ('ok'), ('too long')",
+    "1406: Data too long for column 'name' at row 2",
+  ],
+  ["INSERT INTO t (n) VALUES (256)", "1264: Out of range value for column 'n' at row 1"],
+  ["INSERT INTO t (n) VALUES ('x')", "1366: Incorrect integer value: 'x' for column 'n' at row 1"],
+  ["INSERT INTO t (price) VALUES (1000)", "1264: Out of range value for column 'price' at row 1"],
+  ["UPDATE t SET price = NULL", "1048: Column 'price' cannot be null"],
+  [
+    "INSERT INTO t (day) VALUES ('2024-02-30')",
+    "1292: Incorrect date value: '2024-02-30' for column 'day' at row 1",
+  ],
+  ["INSERT INTO t (kind) VALUES ('c')", "1265: Data truncated for column 'kind' at row 1"],
+  ["INSERT INTO t (data) VALUES ('{')", /^3140: Invalid JSON text/],
+  ["INSERT INTO t (name, n) VALUES (1)", "1136: Column count doesn't match value count at row 1"],
+  ["INSERT INTO t (nope) VALUES (1)", "1054: Unknown column 'nope' in 'field list'"],
+])("%s fails and changes nothing", (sql, error) => {
+  expect(client.error(sql)).toMatch(error);
+  expect(client.rows("SELECT id, name, n FROM t")).toEqual([
+    [1, "one", 7],
+    [2, "two", 7],
+    [3, "three", 7],
+  ]);
+});
+
+it.each<[string, number, string]>([
+  ["UPDATE t SET n = 7", 0, "1 one 7, 2 two 7, 3 three 7"],
+  [
+    "UPDATE t SET n = n + id, id = id + 10 ORDER BY id DESC LIMIT 2",
+    2,
+    "1 one 7, 12 two 9, 13 three 10",
+  ],
+  ["UPDATE t SET n = 1, id = n + 20 WHERE id = 1", 1, "2 two 7, 3 three 7, 21 one 1"],
+  ["UPDATE t SET name = 'ONE' WHERE id = 1", 1, "1 ONE 7, 2 two 7, 3 three 7"],
+  ["UPDATE t SET n = DEFAULT, name = DEFAULT WHERE id = 2", 1, "1 one 7, 2 NULL 7, 3 three 7"],
+  ["UPDATE t JOIN (SELECT 3 AS k) x ON x.k = t.id SET t.n = x.k", 1, "1 one 7, 2 two 7, 3 three 3"],
+  ["DELETE FROM t WHERE name <=> NULL OR id > 1 LIMIT 1", 1, "1 one 7, 3 three 7"],
+  ["DELETE a FROM t AS a JOIN t AS b ON b.id = a.id + 1", 2, "3 three 7"],
+  ["INSERT INTO t SET name = 'new', n = DEFAULT", 1, "1 one 7, 2 two 7, 3 three 7, 4 new 7"],
+  [
+    "INSERT INTO t (id, name) SELECT id + 5, LEFT(name, 2) FROM t WHERE id < 3",
+    2,
+    "1 one 7, 2 two 7, 3 three 7, 6 on 7, 7 tw 7",
+  ],
+  [
+    "INSERT IGNORE INTO t (name, n) VALUES ('one', 1), ('too long', 300)",
+    1,
+    "1 one 7, 2 two 7, 3 three 7, 5 too l 255",
+  ],
+  ["REPLACE INTO t (name, n) VALUES ('one', 1), ('x', 2)", 3, "2 two 7, 3 three 7, 4 one 1, 5 x 2"],
+  [
+    "INSERT INTO t (name, n) VALUES ('one', 1), ('x', 2) ON DUPLICATE KEY UPDATE n = n + VALUES(n)",
+    3,
+    "1 one 8, 2 two 7, 3 three 7, 5 x 2",
+  ],
+  [
+    "INSERT INTO t (name, n) VALUES ('one', 5) AS new ON DUPLICATE KEY UPDATE n = new.n * 2",
+    2,
+    "1 one 10, 2 two 7, 3 three 7",
+  ],
+])("%s changes %i rows", (sql, count, rest) => {
+  expect(client.run(sql)).toBe(count);
+  const rows = client.rows("SELECT CONCAT_WS(' ', id, IFNULL(name, 'NULL'), n) FROM t ORDER BY id");
+  expect(rows.flat().join(", ")).toBe(rest);
+});
+
+it("gives out numbers and remembers the first of them", () => {
+  client.run("INSERT INTO t (name) VALUES ('a'), ('b')");
+  expect(client.value("SELECT LAST_INSERT_ID()")).toBe(4);
+  client.run("INSERT INTO t (id, name) VALUES (0, 'c')");
+  expect(client.value("SELECT LAST_INSERT_ID()")).toBe(6);
+  client.run("CREATE TABLE u (grp INT, id INT AUTO_INCREMENT, PRIMARY KEY (grp, id), KEY (id))");
+  client.run("INSERT INTO u (grp) VALUES (1), (1), (2)");
+  expect(client.rows("SELECT * FROM u")).toEqual([
+    [1, 1],
+    [1, 2],
+    [2, 3],
+  ]);
+});
+
+it("takes parameters of every kind", () => {
+  client.run(
+    "INSERT INTO t (name, price, raw, big) VALUES (?, ?, ?, ?)",
+    "p",
+    2.5,
+    Buffer.from("ab"),
+    2n ** 60n,
+  );
+  expect(
+    client.rows("SELECT price, raw, big FROM t WHERE name = ? AND price > ?", "P", "2"),
+  ).toEqual([["2.50", Buffer.from("ab"), 2n ** 60n]]);
+  expect(client.error("SELECT ?")).toMatch(/^1210/);
+});
+
+it("checks foreign keys and follows their rules", () => {
+  client.run(
+    "CREATE TABLE u (t_id INT, CONSTRAINT up FOREIGN KEY (t_id) REFERENCES t (id) ON UPDATE CASCADE)",
+  );
+  client.run("INSERT INTO u VALUES (1)");
+  expect(client.error("INSERT INTO u VALUES (99)")).toMatch(/^1452/);
+  expect(client.error("DELETE FROM t WHERE id = 1")).toMatch(/^1451/);
+  client.run("UPDATE t SET id = 50 WHERE id = 1");
+  expect(client.value("SELECT t_id FROM u")).toBe(50);
+  expect(client.error("DROP TABLE t")).toMatch(/^3730/);
+  client.run("SET foreign_key_checks = 0");
+  client.run("DELETE FROM t WHERE id = 50");
+  client.run("SET foreign_key_checks = 1");
+});

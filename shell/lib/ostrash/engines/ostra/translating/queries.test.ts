@@ -1,0 +1,100 @@
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { type TestClient, TestServer } from "../testing/test-server";
+
+const server = new TestServer();
+let client: TestClient;
+
+beforeAll(() => {
+  client = server.connect();
+  client.run("CREATE DATABASE other");
+  client.run("CREATE TABLE other.products (id INT PRIMARY KEY, name VARCHAR(20))");
+  client.run("INSERT INTO other.products VALUES (1, 'Other knife'), (2, 'Pan')");
+});
+afterAll(() => server.stop());
+
+it.each<[string, unknown[][]]>([
+  [
+    "SELECT id, name FROM products ORDER BY id LIMIT 1, 2",
+    [
+      [2, "Cast iron pan"],
+      [3, "Chopping board"],
+    ],
+  ],
+  ["SELECT COUNT(*), COUNT(DISTINCT country) FROM customers", [[480, 15]]],
+  [
+    "SELECT category c, COUNT(*) n FROM products GROUP BY c HAVING n > 8 ORDER BY n DESC",
+    [["kitchen", 10]],
+  ],
+  ["SELECT id FROM products WHERE name = 'KETTLE'", [[7]]],
+  ["SELECT id FROM products HAVING id < 2", [[1]]],
+  ["(SELECT 1 AS a ORDER BY 1 LIMIT 1) UNION ALL (SELECT 5) ORDER BY a DESC", [[5], [1]]],
+  ["SELECT 1 UNION SELECT 1 INTERSECT SELECT 2", [[1]]],
+  [
+    "WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i * 2 FROM n WHERE i < 9) SELECT MAX(i) FROM n",
+    [[16]],
+  ],
+  ["SELECT x.id FROM (SELECT id FROM products WHERE id < 3) AS x ORDER BY id DESC", [[2], [1]]],
+  [
+    "SELECT a.id, b.name FROM shop.products a JOIN other.products b USING (id) WHERE a.id = 2",
+    [[2, "Pan"]],
+  ],
+  [
+    "SELECT shop.products.name, other.products.name FROM products, other.products WHERE other.products.id = 1 AND shop.products.id = 1",
+    [["Bread knife", "Other knife"]],
+  ],
+  [
+    "SELECT c.id FROM customers c LEFT JOIN orders o ON o.customer_id = c.id AND o.id < 0 WHERE o.id IS NULL ORDER BY 1 LIMIT 1",
+    [[1]],
+  ],
+  [
+    "SELECT GROUP_CONCAT(DISTINCT category ORDER BY category SEPARATOR '/') FROM products",
+    [["garden/kitchen/office/outdoor/travel"]],
+  ],
+  [
+    "SELECT id, ROW_NUMBER() OVER w FROM products WINDOW w AS (ORDER BY id DESC) LIMIT 1",
+    [[40, 1]],
+  ],
+  [
+    "VALUES ROW(1, 'a'), ROW(2, 'b')",
+    [
+      [1, "a"],
+      [2, "b"],
+    ],
+  ],
+  ["SELECT total FROM order_overview WHERE id = 13519", [["792.00"]]],
+  ["SELECT SUM(amount) = order_total(13519) FROM order_items WHERE order_id = 13519", [[1]]],
+  [
+    "SELECT SUM(ordered_at >= '2024-01-01' AND ordered_at < DATE '2024-01-02') = SUM(ordered_at LIKE '2024-01-01%') FROM orders",
+    [[1]],
+  ],
+])("%s", (sql, rows) => {
+  expect(client.rows(sql)).toEqual(rows);
+});
+
+it("names and types its columns", () => {
+  const [set] = client.sets(
+    "SELECT id, price AS cost, price * 2, COUNT(*), 'x', details, colors, stock > 5 FROM products LIMIT 0",
+  );
+  expect([set.columns, set.types]).toEqual([
+    ["id", "cost", "price * 2", "COUNT(*)", "x", "details", "colors", "stock > 5"],
+    ["INT", "DECIMAL", "DECIMAL", "BIGINT", "STRING", "JSON", "SET", "INT"],
+  ]);
+});
+
+it.each([
+  ["SELECT nope FROM products", "1054: Unknown column 'nope' in 'field list'"],
+  ["SELECT 1 FROM products WHERE nope = 1", "1054: Unknown column 'nope' in 'where clause'"],
+  ["SELECT id FROM products, orders", "1052: Column 'id' in field list is ambiguous"],
+  ["SELECT * FROM nope", "1146: Table 'shop.nope' doesn't exist"],
+  ["SELECT * FROM nope.nope", "1049: Unknown database 'nope'"],
+  ["SELECT (SELECT id FROM products)", "1242: Subquery returns more than 1 row"],
+  ["SELECT * FROM products a JOIN orders a", "1066: Not unique table/alias: 'a'"],
+])("%s fails", (sql, error) => {
+  expect(client.error(sql)).toBe(error);
+});
+
+it("stands its ground against names that look like SQL", () => {
+  client.run('CREATE TABLE `a"b``c\'; --` (`select` INT, `x"y` INT)');
+  client.run("INSERT INTO `a\"b``c'; --` VALUES (1, 2)");
+  expect(client.rows('SELECT `select`, `x"y` FROM `a"b``c\'; --`')).toEqual([[1, 2]]);
+});
