@@ -32,8 +32,9 @@ export function setInput({ lexer, tokenStream, errors }: Recognizers, text: stri
  * then comes the full parse, which accepts what simple prediction may miss and recovers from
  * errors to find them all.
  *
- * With `fast` the first error is enough: when the quick parse has reported one, the full
- * prediction merely confirms that the text does not parse.
+ * With `fast` only the errors matter, and the first one is enough: the root node stays empty, and
+ * when the quick parse has reported an error, the full prediction merely confirms that the text
+ * does not parse.
  */
 export function parseInTwoStages<Tree>(
   recognizers: Recognizers,
@@ -43,7 +44,7 @@ export function parseInTwoStages<Tree>(
 ): Tree | undefined {
   const { parser, tokenStream, errors } = recognizers;
   setInput(recognizers, text);
-  parser.buildParseTrees = true;
+  parser.buildParseTrees = !fast;
 
   const quick = parseOrGiveUp(parser, PredictionMode.SLL, parseRule);
   if (quick) return quick;
