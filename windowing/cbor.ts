@@ -28,11 +28,12 @@ export function messageReader(onMessage: (message: Buffer) => void): (chunk: Buf
       }
       needed = envelopeHead + all.readUInt32BE(3);
       if (length < needed) return;
+      const message = all.subarray(0, needed);
       const rest = all.subarray(needed);
-      onMessage(all.subarray(0, needed));
       chunks = rest.length ? [rest] : [];
       length = rest.length;
       needed = envelopeHead;
+      onMessage(message);
     }
   };
 }

@@ -58,7 +58,9 @@ export class DesktopShell implements Shell, WindowOwner {
 
   async openWindow(options: WindowOptions): Promise<ShellWindow> {
     const browser = this.browser?.isRunning ? this.browser : await this.startBrowser();
-    const window = new BrowserWindow(this, browser, await browser.openPage(), options);
+    const page = await browser.openPage();
+    const { windowId } = await page.call("Browser.getWindowForTarget");
+    const window = new BrowserWindow(this, browser, page, windowId, options);
     this.windows.add(window);
     await window.prepare();
     return window;

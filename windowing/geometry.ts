@@ -14,8 +14,8 @@ export class Geometry {
 
   constructor(
     private readonly browser: Browser,
-    readonly windowId: number,
-    private readonly smallest: { width: number; height: number },
+    private readonly windowId: number,
+    private readonly smallest: { minWidth: number; minHeight: number },
     private readonly onChange: () => void,
   ) {}
 
@@ -54,8 +54,8 @@ export class Geometry {
   /** The browser knows no smallest size, so a window that became too small grows back. */
   private async settle(): Promise<void> {
     await this.read();
-    const width = Math.max(this.bounds.width, this.smallest.width);
-    const height = Math.max(this.bounds.height, this.smallest.height);
+    const width = Math.max(this.bounds.width, this.smallest.minWidth);
+    const height = Math.max(this.bounds.height, this.smallest.minHeight);
     if (this.state !== "normal") return;
     if (width === this.bounds.width && height === this.bounds.height) return;
     await this.place({ width, height });

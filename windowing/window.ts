@@ -32,13 +32,15 @@ export class BrowserWindow implements ShellWindow {
   readonly surface: PageSurface;
   private readonly emitter = new EventEmitter();
   private readonly frames: PageFrames;
-  private geometry!: Geometry;
+  private readonly geometry: Geometry;
   /** The document that the host speaks to; none while a new one is on its way. */
   private document?: { contextId: string; queue: MessageQueue };
   private early: [channel: string, payload: unknown][] = [];
   private surfaceContext?: string;
   /** The page is being replaced, so its question whether to leave is not about the window. */
   private navigating = false;
+  /** That question concerns an address which no page can have, such as "mailto:". */
+  private refusing = false;
   /** The address that the host itself is loading. */
   private loading?: string;
   private zoomFactor = 1;
@@ -47,9 +49,11 @@ export class BrowserWindow implements ShellWindow {
     private readonly owner: WindowOwner,
     private readonly browser: Browser,
     private readonly session: Session,
+    readonly windowId: number,
     private readonly options: WindowOptions,
   ) {
     this.frames = new PageFrames(session.target);
+    this.geometry = new Geometry(browser, windowId, options, () => this.emitter.emit("changed"));
     this.surface = new PageSurface(
       options.menuBar ? owner.menuBar : undefined,
       (expression) => this.evaluate(expression, this.surfaceContext).catch(() => {}),
@@ -61,18 +65,13 @@ export class BrowserWindow implements ShellWindow {
     session.onEnd = () => this.onClosed();
   }
 
-  get windowId(): number {
-    return this.geometry.windowId;
-  }
-
   /** Makes the page ready for its first address. */
   async prepare(): Promise<void> {
     const { session, options } = this;
     const mac = process.platform === "darwin";
     const open = process.env.OSTRA_TEST_BROWSER === "1";
     const { surfaceWorld: worldName, surfaceBinding } = names;
-    const [{ windowId }] = await Promise.all([
-      session.call("Browser.getWindowForTarget"),
+    await Promise.all([
       session.call("Page.enable"),
       session.call("Runtime.enable"),
       session.call("Inspector.enable"),
@@ -90,15 +89,11 @@ export class BrowserWindow implements ShellWindow {
         color: colorOf(options.background),
       }),
     ]);
-    const { minWidth: width, minHeight: height } = options;
-    this.geometry = new Geometry(this.browser, windowId, { width, height }, () => {
-      this.emitter.emit("changed");
-    });
     await this.geometry.place({
       x: options.x,
       y: options.y,
-      width: Math.max(options.width, width),
-      height: Math.max(options.height, height),
+      width: Math.max(options.width, options.minWidth),
+      height: Math.max(options.height, options.minHeight),
     });
     await this.geometry.read();
     if (options.maximized) await this.geometry.setState("maximized");
@@ -262,6 +257,8 @@ export class BrowserWindow implements ShellWindow {
         this.surface.disconnect();
         break;
       case "Page.frameRequestedNavigation":
+        this.onNavigationRequest(event.params);
+        break;
       case "Page.frameStartedNavigating":
         if (this.isMainFrame(event.params.frameId)) this.navigating = true;
         break;
@@ -292,9 +289,20 @@ export class BrowserWindow implements ShellWindow {
 
   private onPageDialog(type: string): void {
     if (type !== "beforeunload") return;
-    const accept = this.navigating;
+    const { navigating, refusing } = this;
+    const accept = navigating && !refusing;
     this.session.call("Page.handleJavaScriptDialog", { accept }).catch(() => {});
-    if (!accept) this.close();
+    if (refusing) this.navigating = this.refusing = false;
+    if (!navigating) this.close();
+  }
+
+  /** Requests of pages are decided when they are made; all else never becomes one. */
+  private onNavigationRequest(request: Events["Page.frameRequestedNavigation"]): void {
+    const { frameId, url, disposition } = request;
+    if (!this.isMainFrame(frameId) || disposition !== "currentTab") return;
+    this.navigating = true;
+    this.refusing = !/^https?:/.test(url);
+    if (this.refusing) this.options.allowNavigation(url, false);
   }
 
   private onCall({ name, payload, executionContextId }: Events["Runtime.bindingCalled"]): void {
@@ -429,7 +437,7 @@ export class BrowserWindow implements ShellWindow {
 
   private onClosed(): void {
     this.destroyed = true;
-    this.geometry?.stop();
+    this.geometry.stop();
     this.surface.end();
     this.emitter.emit("closed");
     this.owner.onClosed(this);

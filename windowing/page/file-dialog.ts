@@ -329,7 +329,7 @@ export function createFileDialogs(
       "section",
       {},
       places,
-      element("div", { className: "folder" }, heads, list),
+      element("div", { className: "contents" }, heads, list),
     );
     const footer = element("footer", {}, fields, cancel, main);
     const close = open(

@@ -173,12 +173,15 @@ export function createMenus(
     if (list.at >= 0) mark(list, list.at);
   }
 
+  /** Modifiers in the order in which the system writes them, then the key. */
   function keysText(accelerator: string): string {
     const words: Record<string, string> = settings.mac
-      ? { CmdOrCtrl: "⌘", Cmd: "⌘", Ctrl: "⌃", Alt: "⌥", Shift: "⇧", Plus: "+", Enter: "↩" }
-      : { CmdOrCtrl: "Ctrl", Plus: "+" };
-    return accelerator
-      .split(/\+(?=.)/)
+      ? { Ctrl: "⌃", Alt: "⌥", Shift: "⇧", CmdOrCtrl: "⌘", Cmd: "⌘", Plus: "+", Enter: "↩" }
+      : { CmdOrCtrl: "Ctrl", Ctrl: "Ctrl", Alt: "Alt", Shift: "Shift", Plus: "+" };
+    const order = Object.keys(words);
+    const parts = accelerator.split(/\+(?=.)/);
+    const key = parts.pop() ?? "";
+    return [...parts.sort((a, b) => order.indexOf(a) - order.indexOf(b)), key]
       .map((word) => words[word] ?? word)
       .join(settings.mac ? "" : "+");
   }

@@ -35,11 +35,20 @@ export function surfaceScript(mac: boolean, open: boolean): string {
     ...{ guardPage, runMenuKeys, isPressed },
   };
   const texts = Object.entries(parts).map(([name, part]) => `${name}: ${part}`);
+  // A new document is empty for a moment. Its own scripts cannot run before it has an element.
   return `if (self === top && location.protocol.startsWith("http")) {
-    globalThis.${names.surface} = (${createSurface})(
-      ${JSON.stringify(settings)},
-      { ${texts.join(",\n")} },
-      (message) => ${names.surfaceBinding}(JSON.stringify(message)),
-    );
+    const start = () => {
+      globalThis.${names.surface} = (${createSurface})(
+        ${JSON.stringify(settings)},
+        { ${texts.join(",\n")} },
+        (message) => ${names.surfaceBinding}(JSON.stringify(message)),
+      );
+    };
+    if (document.documentElement) start();
+    else new MutationObserver((_, observer) => {
+      if (!document.documentElement) return;
+      observer.disconnect();
+      start();
+    }).observe(document, { childList: true });
   }`;
 }

@@ -42,10 +42,9 @@ export function createStage(draw: Draw, settings: { styles: string; open: boolea
     if (!event.composedPath().includes(host)) return;
     event.stopImmediatePropagation();
     if (!event.isTrusted) return;
-    const target =
-      event instanceof KeyboardEvent
-        ? root.activeElement
-        : root.elementFromPoint(event.clientX, event.clientY);
+    // A button pressed by key is clicked at no place.
+    const byKey = event instanceof KeyboardEvent || (event.type === "click" && !event.detail);
+    const target = byKey ? root.activeElement : root.elementFromPoint(event.clientX, event.clientY);
     if (!target || !root.contains(target)) return;
     const details: Record<string, unknown> = {};
     for (const name in event) details[name] = (event as unknown as Record<string, unknown>)[name];
@@ -71,18 +70,8 @@ export function createStage(draw: Draw, settings: { styles: string; open: boolea
     if (!host.matches(":popover-open")) host.showPopover();
   }
 
-  function start(): void {
-    attach();
-    new MutationObserver(attach).observe(document.documentElement, { childList: true });
-  }
-  if (document.documentElement) start();
-  else {
-    new MutationObserver((_, observer) => {
-      if (!document.documentElement) return;
-      observer.disconnect();
-      start();
-    }).observe(document, { childList: true });
-  }
+  attach();
+  new MutationObserver(attach).observe(document.documentElement, { childList: true });
 
   return {
     root,

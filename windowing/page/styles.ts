@@ -105,9 +105,9 @@ footer button:not(.tool) { min-width: 80px; }
 .files nav button { display: flex; align-items: center; gap: 8px; width: 100%; padding: 0 8px; border: 0;
   background: none; overflow: hidden; }
 .files nav button:hover, .files nav [aria-current=true] { background: var(--hover); }
-.folder { flex: 1; min-width: 0; display: flex; flex-direction: column; }
+.contents { flex: 1; min-width: 0; display: flex; flex-direction: column; }
 .heads, .entry { display: grid; grid-template-columns: minmax(0, 1fr) 72px 176px; align-items: center; }
-.heads { padding: 0 16px 0 40px; border-bottom: 1px solid var(--line); scrollbar-gutter: stable; overflow: hidden; }
+.heads { padding: 0 16px 0 40px; border-bottom: 1px solid var(--line); scrollbar-gutter: stable; scrollbar-width: thin; overflow: hidden; }
 .heads button { display: flex; align-items: center; gap: 4px; border: 0; background: none; padding: 0;
   color: var(--quiet); text-align: left; }
 .heads .icon { width: 12px; height: 12px; }
