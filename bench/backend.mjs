@@ -91,19 +91,26 @@ function fill(file) {
   database.close();
 }
 
-/** Takes the lines as the host does: whole, but without a look into the rows. */
+/** Takes every line, but keeps only the start of long ones: their rows are not looked at. */
 class Backend {
   constructor(folder) {
     this.process = spawn(process.execPath, [join(root, "shell/bin/ostrash")], {
       env: { ...process.env, OSTRASH_USER_CONFIG_HOME: folder },
       stdio: ["pipe", "pipe", "inherit"],
     });
-    let pending = "";
-    this.process.stdout.setEncoding("utf8").on("data", (text) => {
-      const lines = text.split("\n");
-      lines[0] = pending + lines[0];
-      pending = lines.pop();
-      for (const line of lines) this.onLine?.(line);
+    let start = "";
+    this.process.stdout.on("data", (bytes) => {
+      for (let from = 0; from < bytes.length; ) {
+        const end = bytes.indexOf("\n", from);
+        const to = end < 0 ? bytes.length : end;
+        if (start.length < 10_000)
+          start += bytes.toString("utf8", from, Math.min(to, from + 10_000));
+        if (end >= 0) {
+          this.onLine?.(start);
+          start = "";
+        }
+        from = to + 1;
+      }
     });
   }
 

@@ -11,13 +11,25 @@ import { type WebSession, WebSessions } from "./store/web-sessions";
 
 /** Serves requests from standard input until it closes. */
 export function startBackend(): void {
+  for (const signal of ["SIGTERM", "SIGINT"] as const) process.on(signal, () => process.exit(0));
   const output = new Output(() => process.exit(0));
-  const backend = new Backend(output, startOptions(process.argv.slice(2)));
+  const backend = openBackend(output);
   output.line({ event: "ready" });
   backend.announceSession();
   const lines = createInterface({ input: process.stdin, crlfDelay: Number.POSITIVE_INFINITY });
   lines.on("line", (line) => backend.handle(line));
   lines.on("close", () => output.end().then(() => process.exit(0)));
+}
+
+/** The host shows what stands on standard error when there is no ready line. */
+function openBackend(output: Output): Backend {
+  try {
+    return new Backend(output, startOptions(process.argv.slice(2)));
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : error;
+    console.error(`The configuration in "${configurationFolder()}" cannot be opened: ${reason}`);
+    process.exit(1);
+  }
 }
 
 interface StartOptions {

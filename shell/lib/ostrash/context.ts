@@ -9,6 +9,7 @@ import { Credentials } from "./store/credentials";
 import { ExecutionHistory } from "./store/execution-history";
 import { Folders } from "./store/folders";
 import { Profiles } from "./store/profiles";
+import { addSampleConnections } from "./store/sample-connections";
 import { openStore } from "./store/store";
 import { Users } from "./store/users";
 
@@ -18,14 +19,17 @@ export type Services = Omit<CommandContext, "userId" | "profileId" | "useProfile
 export function openServices(folder: string): Services {
   const store = openStore(folder);
   const folders = new Folders(store);
+  const connections = new Connections(store, (id) => folders.pathOf(id));
+  const credentials = new Credentials(store, folder);
+  addSampleConnections(store, connections, credentials);
   return {
     folder,
     store,
     folders,
     profiles: new Profiles(store),
     users: new Users(store),
-    connections: new Connections(store, (id) => folders.pathOf(id)),
-    credentials: new Credentials(store, folder),
+    connections,
+    credentials,
     history: new ExecutionHistory(store),
     sessions: {
       pool: new SessionProcessPool(),

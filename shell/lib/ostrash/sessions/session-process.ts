@@ -16,7 +16,7 @@ import {
 
 /** Holds one database session and serves the backend's calls until it hangs up. */
 export function runSessionProcess(): void {
-  // The backend decides when a session ends; a Ctrl+C in its terminal reaches it first.
+  // The backend decides when a session ends, also when both get the Ctrl+C of a terminal.
   process.on("SIGINT", () => {});
   const lines = createInterface({ input: process.stdin });
   lines.on("line", (line) => {

@@ -1,0 +1,57 @@
+import { afterEach, expect, it } from "vitest";
+import { BackendClient } from "./testing";
+
+let backend: BackendClient;
+afterEach(() => backend.close());
+
+const signIn = (username: string, password: string) =>
+  backend.request({ request: "authenticate", username, password });
+
+it("answers what it cannot read or does not know with an error", async () => {
+  backend = await BackendClient.start();
+  const count = backend.lines.length;
+  backend.write("no JSON");
+  backend.write("[1]");
+  await expect(backend.run("gui.tolm.get_status")).rejects.toThrow("gui.tolm.get_status");
+  await expect(backend.run("gui.users.get_profile")).rejects.toThrow('"profile_id" is missing');
+  await expect(backend.request({ request: "dance" })).rejects.toThrow("dance");
+  const states = backend.lines.slice(count).map((line) => JSON.parse(line).request_state.type);
+  expect(states).toEqual(Array(5).fill("ERROR"));
+});
+
+it("keeps settings that were stored right before it was killed", async () => {
+  backend = await BackendClient.start();
+  const profile = backend.session.active_profile as { id: number };
+  await backend.run("gui.users.update_profile", {
+    profile: { ...profile, options: { editor: { font_size: 14 } } },
+  });
+  await backend.kill();
+  backend = await BackendClient.start({ folder: backend.folder });
+  expect(backend.session.active_profile).toMatchObject({ options: { editor: { font_size: 14 } } });
+});
+
+it("lets the local user in without a password only when it runs for that user", async () => {
+  backend = await BackendClient.start();
+  const [reply] = await signIn("LocalAdministrator", "");
+  expect(reply.active_profile).toMatchObject({ id: 1, user_id: 1 });
+  await expect(signIn("LocalAdministrator", "guess")).rejects.toThrow("Incorrect login");
+  await backend.run("gui.users.create_user", { username: "ann", password: "pass word" });
+  await backend.close();
+
+  backend = await BackendClient.start({ folder: backend.folder, words: ["--require-login"] });
+  expect(backend.session).toMatchObject({ local_user_mode: false, active_profile: null });
+  await expect(backend.run("gui.users.list_users")).rejects.toThrow("Sign in");
+  await expect(signIn("LocalAdministrator", "")).rejects.toThrow("Incorrect login");
+  await expect(signIn("nobody", "")).rejects.toThrow("Incorrect login");
+  await signIn("ann", "pass word");
+  const uuid = String(backend.session.session_uuid);
+  await backend.close();
+
+  const words = ["--require-login", `--session-uuid=${uuid}`];
+  backend = await BackendClient.start({ folder: backend.folder, words });
+  expect(backend.session).toMatchObject({
+    session_uuid: uuid,
+    request_state: { msg: "Session recovered" },
+    active_profile: { user_id: 2 },
+  });
+});

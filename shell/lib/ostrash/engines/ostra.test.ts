@@ -1,0 +1,112 @@
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { BackendClient, TestConnection } from "../testing";
+
+let backend: BackendClient;
+let sample: { id: number; options: Record<string, unknown> };
+beforeAll(async () => {
+  backend = await BackendClient.start();
+  [sample] = await backend.run("gui.dbConnections.list_all", { profile_id: 1 });
+});
+afterAll(() => backend.close());
+
+const open = (options = {}, run = {}) =>
+  TestConnection.open(
+    backend,
+    { db_type: "Ostra", options: { ...sample.options, ...options } },
+    run,
+  );
+
+it("shows data at a new user's first click, without a question", async () => {
+  const session = await backend.run("gui.sqlEditor.start_session");
+  const opened = await backend.run("gui.sqlEditor.open_connection", {
+    ...session,
+    db_connection_id: sample.id,
+  });
+  expect(opened).toMatchObject({ info: { version: "9.1.0" }, current_schema: "shop" });
+  const [packet] = await backend.results("gui.sqlEditor.execute", {
+    ...session,
+    sql: "select * from customers",
+  });
+  expect((packet as { rows: unknown[] }).rows.length).toBeGreaterThan(100);
+});
+
+describe("the password", () => {
+  let root: TestConnection;
+  const account = { user: "ann" };
+  beforeAll(async () => {
+    root = await open();
+    await root.execute("create user ann@localhost identified by 'right'");
+    await root.execute("grant select on shop.* to ann@localhost");
+  });
+
+  it("is asked for, offered to be kept, and then known", async () => {
+    const prompts: unknown[] = [];
+    const answers = ["right", "Yes"];
+    const onPrompt = (prompt: Record<string, unknown>) => {
+      prompts.push(prompt.prompt);
+      return answers.shift();
+    };
+    await open(account, { onPrompt });
+    await open(account, { onPrompt });
+    expect(prompts).toEqual([
+      "Please provide the password for 'ann@localhost:3306':",
+      "Save password for 'ann@localhost:3306'?",
+    ]);
+  });
+
+  it("has an error of its own when it is wrong, and none when the user gives up", async () => {
+    await backend.run("gui.dbConnections.delete_credential", { url: "ann@localhost:3306" });
+    await expect(open(account, { onPrompt: () => "wrong" })).rejects.toMatchObject({ code: 1045 });
+    const connection = {
+      db_type: "Ostra",
+      caption: "",
+      options: { ...sample.options, ...account },
+    };
+    const test = { connection, password: "wrong" };
+    await expect(backend.run("gui.dbConnections.test_connection", test)).rejects.toMatchObject({
+      code: 1045,
+    });
+    const session = await backend.run("gui.sqlEditor.start_session");
+    const [id] = await backend.run("gui.dbConnections.add_db_connection", {
+      profile_id: 1,
+      connection,
+    });
+    const replies = await backend.request(
+      {
+        request: "execute",
+        command: "gui.sqlEditor.open_connection",
+        args: { ...session, db_connection_id: id },
+      },
+      { onPrompt: () => undefined },
+    );
+    expect(replies.at(-1)?.request_state.type).toBe("CANCELLED");
+  });
+});
+
+it("tells a server that is off from a refused account", async () => {
+  const error = await open({ port: 3999 }).catch((error) => error);
+  expect(error.code).toBeGreaterThanOrEqual(2000);
+  expect(error.code).toBeLessThan(3000);
+});
+
+it("lets sessions see, wait for and end each other", async () => {
+  const [first, second] = [await open(), await open()];
+  const secondId = (second.opened.info as { connection_id: number }).connection_id;
+  const list = await first.rows("select id from information_schema.processlist");
+  expect(list.flat()).toContain(secondId);
+
+  await first.run("start_transaction");
+  await first.execute("update customers set city = 'Here' where id = 1");
+  let isDone = false;
+  const waiting = second.execute("update customers set city = 'There' where id = 1").then(() => {
+    isDone = true;
+  });
+  expect(await first.rows("select 1")).toEqual([[1]]);
+  expect(isDone).toBe(false);
+  await first.run("commit_transaction");
+  await waiting;
+  expect(await first.rows("select city from customers where id = 1")).toEqual([["There"]]);
+
+  await first.execute(`kill ${secondId}`);
+  await expect(second.execute("select 1")).rejects.toMatchObject({ code: 2013 });
+});

@@ -1,0 +1,26 @@
+import { engines } from "../engines";
+import type { Connections } from "./connections";
+import { type Credentials, credentialUrl } from "./credentials";
+import { rootFolderId } from "./folders";
+import type { StoreDatabase } from "./store";
+
+/** Gives a new user something to open. Once a connection has been stored, this does nothing. */
+export function addSampleConnections(
+  store: StoreDatabase,
+  connections: Connections,
+  credentials: Credentials,
+): void {
+  const add = store.transaction(() => {
+    // The numbers given out so far outlive the connections that had them.
+    const given = store.prepare("select 1 from sqlite_sequence where name = 'connections'").get();
+    if (given) return;
+    for (const [dbType, { sample }] of Object.entries(engines)) {
+      if (!sample) continue;
+      const { caption, description, options, password } = sample;
+      const record = { db_type: dbType, caption, description, options, settings: {}, tags: [] };
+      connections.add(1, rootFolderId, record);
+      if (password !== undefined) credentials.set(1, credentialUrl(options), password);
+    }
+  });
+  add.immediate();
+}
