@@ -66,12 +66,17 @@ export function openMessageChannels(options: MessageChannelsOptions) {
   /** The document of the main window that connected last. */
   let connectedDocument: unknown;
   serve(channels.backendConnect, (window, document) => {
-    if (options.isMainWindow(window)) connectedDocument = document;
-    return getBridge()?.connect().catch(reportStartFailure);
+    const bridge = getBridge();
+    if (options.isMainWindow(window) && document !== connectedDocument) {
+      // On a reload the old document's farewell can come too late or never. Without it the old
+      // backend would go on holding that document's sessions, transactions and locks.
+      if (connectedDocument !== undefined) void bridge?.disconnect();
+      connectedDocument = document;
+    }
+    return bridge?.connect().catch(reportStartFailure);
   });
   serve(channels.backendDisconnect, (window, document) => {
     if (!options.isMainWindow(window)) return getBridge()?.removeWindow(window);
-    // On a reload the farewell of the old document can come after the new one has connected.
     return document === connectedDocument ? getBridge()?.disconnect() : undefined;
   });
   receive(channels.backendSend, (window, payload) => getBridge()?.send(String(payload), window));

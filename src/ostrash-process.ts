@@ -161,9 +161,17 @@ class ErrorOutput {
   }
 }
 
+/** From this length on a line carries a result, and its head tells all that the host needs. */
+const longLine = 64 * 1024;
+const headOfReply =
+  /^\{"request_id":("[^"\\]*"),"request_state":\{"type":("PENDING"|"OK"|"ERROR"|"CANCELLED")/;
+
 function parseRecord(line: string): JsonRecord | undefined {
   try {
-    const value: unknown = JSON.parse(line);
+    // Reading rows that only pass through would take longer than all else that is done to them.
+    const head = line.length >= longLine && headOfReply.exec(line);
+    const text = head ? `{"request_id":${head[1]},"request_state":{"type":${head[2]}}}` : line;
+    const value: unknown = JSON.parse(text);
     const isRecord = typeof value === "object" && value !== null && !Array.isArray(value);
     return isRecord ? (value as JsonRecord) : undefined;
   } catch {

@@ -1,0 +1,140 @@
+import { type ChildProcess, execFileSync, spawn } from "node:child_process";
+import { once } from "node:events";
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { type Browser, chromium } from "playwright";
+
+const checkout = join(import.meta.dirname, "..");
+
+/** An app folder with the built host, the backend of the checkout and a page of one's own. */
+export function createAppFolder(page: string) {
+  const folder = mkdtempSync(join(tmpdir(), "host-application-"));
+  mkdirSync(join(folder, "frontend", "build"), { recursive: true });
+  writeFileSync(join(folder, "frontend", "build", "index.html"), page);
+  cpSync(join(checkout, "dist"), join(folder, "dist"), { recursive: true });
+  cpSync(join(checkout, "package.json"), join(folder, "package.json"));
+  for (const shared of ["shell", "windowing", "images", "frontend/src"]) {
+    if (existsSync(join(checkout, shared)))
+      symlinkSync(join(checkout, shared), join(folder, shared));
+  }
+  return folder;
+}
+
+export interface StartOptions {
+  args?: string[];
+  environment?: Record<string, string | undefined>;
+}
+
+/** One start of the application, hidden, with its own user data below the app folder. */
+export class HostApplication {
+  readonly userData: string;
+  readonly process: ChildProcess;
+  readonly exited: Promise<number | string>;
+  errorOutput = "";
+  private browser?: Browser;
+  /** What the log held before this start. */
+  private readonly earlierLog: number;
+
+  constructor(
+    readonly appFolder: string,
+    { args = [], environment = {} }: StartOptions = {},
+  ) {
+    this.userData = join(appFolder, "user-data");
+    this.earlierLog = this.readLog().length;
+    this.process = spawn(
+      process.execPath,
+      [
+        join(appFolder, "dist", "host.mjs"),
+        `--desktop-user-data-dir=${this.userData}`,
+        "--desktop-e2e-background=true",
+        ...args,
+      ],
+      { env: { ...process.env, ...environment }, stdio: ["ignore", "ignore", "pipe"] },
+    );
+    this.process.stderr?.on("data", (text) => {
+      this.errorOutput += text;
+    });
+    this.exited = once(this.process, "exit").then(([code, signal]) => signal ?? code);
+  }
+
+  /** The main window's page. Needs OSTRA_TEST_BROWSER=1 in the environment of the start. */
+  async page() {
+    const portFile = join(this.userData, "browser", "DevToolsActivePort");
+    await this.until(() => this.log().includes("main window load resolved"));
+    const port = readFileSync(portFile, "utf8").split("\n")[0];
+    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    const pages = this.browser.contexts().flatMap((context) => context.pages());
+    const page = pages.find((each) => each.url().startsWith("https://renderer.localhost"));
+    if (!page) throw new Error(`No page of the application among ${pages.map((p) => p.url())}`);
+    return page;
+  }
+
+  /** What the host has logged since this start. */
+  log() {
+    return this.readLog().slice(this.earlierLog);
+  }
+
+  private readLog() {
+    const file = join(this.userData, "Ostra Davenloft-desktop.log");
+    return existsSync(file) ? readFileSync(file, "utf8") : "";
+  }
+
+  /** The process ids below the host whose command line holds a word. */
+  processes(word: string) {
+    return descendants(this.process.pid!).filter((id) => commandLine(id).includes(word));
+  }
+
+  /** Waits for something that the application does in its own time. */
+  async until(condition: () => unknown) {
+    const giveUp = Date.now() + 20_000;
+    while (!condition()) {
+      if (Date.now() > giveUp) throw new Error(`In vain: ${condition}\n${this.log()}`);
+      await delay(20);
+    }
+  }
+
+  async end() {
+    await this.browser?.close().catch(() => {});
+    this.process.kill();
+    await this.exited;
+  }
+}
+
+export function removeAppFolder(folder: string) {
+  rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+}
+
+function descendants(id: number): number[] {
+  const children = run("pgrep", ["-P", String(id)])
+    .split("\n")
+    .filter(Boolean)
+    .map(Number);
+  return children.flatMap((child) => [child, ...descendants(child)]);
+}
+
+export function commandLine(id: number) {
+  try {
+    return readFileSync(`/proc/${id}/cmdline`, "utf8").replaceAll("\0", " ");
+  } catch {
+    return "";
+  }
+}
+
+function run(command: string, args: string[]) {
+  try {
+    return execFileSync(command, args, { encoding: "utf8" });
+  } catch {
+    return "";
+  }
+}

@@ -1,0 +1,138 @@
+import { execFileSync } from "node:child_process";
+import { chmodSync, mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import {
+  createAppFolder,
+  HostApplication,
+  removeAppFolder,
+  type StartOptions,
+} from "./host-application";
+
+/** Connects, answers for its closing, and lets tests send a command to the backend. */
+const page = `<!doctype html><title>Test page</title><script>
+  const waiting = new Map();
+  window.closes = 0;
+  const command = (command, data) => hostBridge.postMessage({ source: "app", command, data });
+  hostBridge.setMessageHandler((message) => {
+    if (message.command === "getDesktopCommandState") {
+      command("desktopCommandStateChanged", { commands: [{ id: "file.open", enabled: true }] });
+    }
+    if (message.command === "desktopWindowCloseRequested") ++window.closes;
+  });
+  backendBridge.onMessage((line) => {
+    const reply = JSON.parse(line);
+    waiting.get(reply.request_id)?.(reply);
+  });
+  const connected = backendBridge.connect();
+  addEventListener("pagehide", () => backendBridge.disconnect());
+  window.ask = async (command) => {
+    await connected;
+    const id = crypto.randomUUID();
+    const reply = new Promise((resolve) => waiting.set(id, resolve));
+    backendBridge.send(JSON.stringify({ request_id: id, request: "execute", command }));
+    return (await reply).request_state.type;
+  };
+</script>`;
+
+let folder: string;
+const started: HostApplication[] = [];
+beforeEach(() => {
+  folder = createAppFolder(page);
+});
+afterEach(async () => {
+  await Promise.all(started.splice(0).map((application) => application.end()));
+  removeAppFolder(folder);
+});
+
+function start(options: StartOptions = {}) {
+  const application = new HostApplication(folder, options);
+  started.push(application);
+  return application;
+}
+
+const testable = { environment: { OSTRA_TEST_BROWSER: "1" } };
+const ask = () => (window as unknown as { ask(command: string): unknown }).ask("no.such.command");
+const backends = (application: HostApplication) => application.processes("--gui-backend");
+
+it("comes back to one backend and a page that answers after ten reloads", async () => {
+  const application = start(testable);
+  const shown = await application.page();
+  for (let round = 0; round < 10; ++round) await shown.reload();
+  expect(await shown.evaluate(ask)).toBe("ERROR");
+  await application.until(() => backends(application).length === 1);
+  // Each page had a backend of its own: none inherits sessions and locks of the one before.
+  expect(application.log().match(/ostrash exited ready/g)).toHaveLength(10);
+});
+
+it("survives the end of its backend and of its page", async () => {
+  const application = start(testable);
+  const shown = await application.page();
+  await shown.evaluate(ask);
+  process.kill(backends(application)[0], "SIGKILL");
+  await application.until(() => application.log().includes("signal=SIGKILL"));
+  await shown.reload();
+  expect(await shown.evaluate(ask)).toBe("ERROR");
+
+  for (const id of application.processes("--type=renderer")) process.kill(id, "SIGKILL");
+  await application.until(() => application.errorOutput.includes("has ended unexpectedly"));
+  expect(application.process.exitCode).toBeNull();
+});
+
+it("ends with its browser, says so, and starts again", async () => {
+  const first = start();
+  await first.until(() => first.log().includes("main window load resolved"));
+  const [browser] = first.processes("--remote-debugging-pipe");
+  process.kill(browser, "SIGKILL");
+  await first.exited;
+  expect(first.errorOutput).toMatch(/browser.*ended unexpectedly/);
+
+  const second = start(testable);
+  expect(await (await second.page()).evaluate(ask)).toBe("ERROR");
+});
+
+it("opens one window for two starts at once, and no port", async () => {
+  const both = [start(), start()];
+  const loser = await Promise.race(
+    both.map((application) => application.exited.then((status) => ({ application, status }))),
+  );
+  expect(loser.status).toBe(0);
+  const winner = both.find((application) => application !== loser.application)!;
+  await winner.until(() => backends(winner).length === 1);
+  expect(winner.log().match(/main window load resolved/g)).toHaveLength(1);
+
+  const own = [winner.process.pid, ...winner.processes("")];
+  const sockets = execFileSync("ss", ["-Hlntup"], { encoding: "utf8" }).split("\n");
+  expect(sockets.filter((line) => own.some((id) => line.includes(`pid=${id},`)))).toEqual([]);
+});
+
+it("says in one sentence why it cannot start", async () => {
+  const cannotStart = async (options: StartOptions, reason: RegExp) => {
+    const application = start(options);
+    expect(await application.exited).toBe(1);
+    expect(application.errorOutput.trim().split("\n")).toEqual([expect.stringMatching(reason)]);
+  };
+  const file = join(folder, "a-file");
+  writeFileSync(file, "");
+  const noFolder = { args: [`--desktop-user-data-dir=${join(file, "user")}`] };
+  await cannotStart(noFolder, /^The user-data folder .*a-file\/user cannot be used: /);
+  const noBrowser = { environment: { OSTRA_CHROMIUM: "/missing/chromium" } };
+  await cannotStart(noBrowser, /\/missing\/chromium/);
+});
+
+it("starts hidden without a display, with a broken state file and a runtime that cannot run", async () => {
+  mkdirSync(join(folder, "user-data"));
+  writeFileSync(join(folder, "user-data", "window-state.json"), "{ broken");
+  writeFileSync(join(folder, "user-data", "recent-files.json"), '["/a.sql"]');
+  const runtime = join(folder, "runtime");
+  mkdirSync(join(runtime, "bin"), { recursive: true });
+  writeFileSync(join(runtime, "bin", "ostrash"), "");
+  chmodSync(join(runtime, "bin", "ostrash"), 0o644);
+  const application = start({
+    args: ["--desktop-e2e-background=false", `--ostrash-runtime-dir=${runtime}`],
+    environment: { DISPLAY: undefined, WAYLAND_DISPLAY: undefined },
+  });
+  await application.until(() => application.errorOutput.includes("Unable to start ostrash"));
+  expect(application.errorOutput).toMatch(/^No display: running hidden\..*\n/);
+  await application.until(() => application.log().includes("main window load resolved"));
+});
