@@ -51,6 +51,10 @@ export class Browser {
     return this.running;
   }
 
+  get processId(): number | undefined {
+    return this.process.pid;
+  }
+
   call<Name extends keyof Calls>(method: Name, params: Calls[Name]["params"] = {}) {
     return this.pipe.call(method, params);
   }

@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process";
 import { EventEmitter } from "node:events";
+import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { AppAddresses } from "./app-addresses";
 import { Browser } from "./browser";
@@ -127,8 +128,16 @@ export class DesktopShell implements Shell, WindowOwner {
   }
 
   exit(status: number): void {
-    const ended = this.browser?.close() ?? Promise.resolve();
-    ended.finally(() => process.exit(status));
+    this.end().finally(() => process.exit(status));
+  }
+
+  get browserProcess(): number {
+    return this.browser?.processId ?? 0;
+  }
+
+  /** Ends the browser with all its windows, unasked. */
+  async end(): Promise<void> {
+    await this.browser?.close();
   }
 
   // biome-ignore lint/suspicious/noExplicitAny: the interface tells what each listener gets.
@@ -269,6 +278,11 @@ export class DesktopShell implements Shell, WindowOwner {
         return;
       }
       const { status, contentType, body } = await this.settings.serve(new URL(address));
+      // The browser asks for this by itself when a page names no icon.
+      if (status === 404 && this.options.icon && new URL(address).pathname === "/favicon.ico") {
+        await reply(200, "image/png", await readFile(this.options.icon));
+        return;
+      }
       await reply(status, contentType ?? "application/octet-stream", body);
     } catch {
       // The page that asked is gone, or the host could not answer.

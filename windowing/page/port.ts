@@ -109,7 +109,8 @@ export function connectPort(names: PortNames, bridge: (port: BridgePort) => void
           payload.catch(() => {});
           queue.push([to, payload]);
         } else {
-          queue.push([to, form === "json" ? parse(body as string) : body]);
+          const payload = form === "json" ? parse(body as string) : body;
+          queue.push([to, form === "none" ? undefined : payload]);
         }
       }
       void deliver();

@@ -1,0 +1,62 @@
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type Browser, chromium, type Page } from "playwright";
+import { DesktopShell } from "./desktop-shell";
+import type { ShellWindow, WindowOptions } from "./shell";
+
+/** A hidden shell that serves the given files, with a test driver at its pages. */
+export async function startTestShell(files: Record<string, string>) {
+  process.env.OSTRA_TEST_BROWSER = "1";
+  const folder = mkdtempSync(join(tmpdir(), "shell-test-"));
+  const shell = new DesktopShell({ name: "Test" });
+  /** What the host heard, in its order. */
+  const heard: unknown[] = [];
+  shell.handle("tell", (_, payload) => void heard.push(payload));
+  await shell.start({
+    userData: folder,
+    hidden: true,
+    async serve({ pathname }) {
+      const text = files[pathname];
+      const contentType = pathname.endsWith(".js") ? "text/javascript" : "text/html";
+      return { status: text === undefined ? 404 : 200, contentType, body: Buffer.from(text ?? "") };
+    },
+  });
+  let driver: Browser | undefined;
+
+  return {
+    shell,
+    heard,
+    folder,
+    /** Opens a window on "/", whose page has the port as `host`. */
+    async open(options: Partial<WindowOptions> = {}): Promise<ShellWindow> {
+      const window = await shell.openWindow({
+        title: "Test",
+        ...{ width: 800, height: 600, minWidth: 300, minHeight: 200 },
+        background: "#ffffff",
+        bridge: 'globalThis.host = port; port.on("ping", () => port.post("tell", "here"))',
+        onNewWindow: (url) => heard.push(`new window: ${url}`),
+        allowNavigation: (url) => url.startsWith("app:"),
+        ...options,
+      });
+      await window.load("app://renderer/");
+      return window;
+    },
+    /** The page as a user has it: with real keys and clicks. */
+    async page(): Promise<Page> {
+      const [port] = readFileSync(join(folder, "browser", "DevToolsActivePort"), "utf8").split(
+        "\n",
+      );
+      driver ??= await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+      const [page] = driver.contexts()[0].pages();
+      // Questions of the page are the host's to answer.
+      page.on("dialog", () => {});
+      return page;
+    },
+    async end(): Promise<void> {
+      await driver?.close();
+      await shell.end();
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}

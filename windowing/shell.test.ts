@@ -1,0 +1,221 @@
+import { isDeepStrictEqual } from "node:util";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { BridgePort } from "./page/port";
+import { startTestShell } from "./shell-fixture";
+
+/** The page's own globals, as these tests use them. */
+interface PageWorld {
+  host: BridgePort;
+  got: unknown[];
+  frameSees: string;
+}
+
+type TestShell = Awaited<ReturnType<typeof startTestShell>>;
+let test: TestShell;
+
+const files = {
+  "/": "<!doctype html><title>Page</title><body><textarea autofocus></textarea></body>",
+  "/frame": "<script>parent.frameSees = typeof host + typeof __shellPort</script>",
+  "/worker.js": 'import { word } from "./word.js"; postMessage(word);',
+  "/word.js": 'export const word = "imported";',
+};
+
+beforeEach(async () => {
+  test = await startTestShell(files);
+});
+
+afterEach(() => test.end());
+
+describe("messages", () => {
+  it("arrive in their order, whatever their length and kind", async () => {
+    const window = await test.open();
+    const page = await test.page();
+    await page.evaluate(() => {
+      const world = globalThis as unknown as PageWorld;
+      world.got = [];
+      world.host.on("line", (line) => world.got.push(line));
+    });
+    const long = "é€😀".repeat(30_000);
+    const lines = [
+      "short",
+      ...Array.from({ length: 10 }, (_, index) => `${index}${long}`),
+      { rows: [1, null, "\u2028"], long },
+      undefined,
+      "half a character: \ud83d",
+      ...Array.from({ length: 3000 }, (_, index) => index),
+    ];
+    for (const line of lines) window.post("line", line);
+    await expect
+      .poll(() => page.evaluate(() => (globalThis as unknown as PageWorld).got.length))
+      .toBe(lines.length);
+    const got = await page.evaluate(() => (globalThis as unknown as PageWorld).got);
+    // Shortened, or a failure would print megabytes.
+    const brief = (line: unknown) => JSON.stringify(line)?.replace(/(.{20}).*(.{20})/, "$1…$2");
+    expect(got.map(brief)).toEqual(lines.map(brief));
+    expect(isDeepStrictEqual(got, lines)).toBe(true);
+  });
+
+  it("answer requests, and tell the error of a failed one", async () => {
+    test.shell.handle("double", async (_, payload) => 2 * (payload as number));
+    test.shell.handle("fail", () => {
+      throw new Error("No such file");
+    });
+    await test.open();
+    const page = await test.page();
+    const answers = page.evaluate(async () => {
+      const { host } = globalThis as unknown as PageWorld;
+      const failure = await host.request("fail").catch((error: Error) => error.message);
+      return [await host.request("double", 21), failure];
+    });
+    expect(await answers).toEqual([42, "No such file"]);
+  });
+
+  it("come from the main frame only, and name its address", async () => {
+    const senders: unknown[] = [];
+    test.shell.handle("who", ({ frameUrl, mainFrame }) => {
+      senders.push([frameUrl, mainFrame]);
+    });
+    await test.open();
+    const page = await test.page();
+    await page.evaluate(async () => {
+      const world = globalThis as unknown as PageWorld;
+      const frame = document.body.appendChild(document.createElement("iframe"));
+      frame.src = "/frame";
+      await new Promise((resolve) => frame.addEventListener("load", resolve));
+      world.host.post("who");
+      history.pushState({}, "", "/other?x=1");
+      await world.host.request("who");
+    });
+    expect(await page.evaluate(() => (globalThis as unknown as PageWorld).frameSees)).toBe(
+      "undefinedundefined",
+    );
+    expect(senders).toEqual([
+      ["app://renderer/", true],
+      ["app://renderer/other?x=1", true],
+    ]);
+  });
+});
+
+describe("closing", () => {
+  it("asks the host, each time, and tells a reload from a close", async () => {
+    const window = await test.open();
+    let allow = false;
+    window.on("close", (stop) => {
+      test.heard.push("asked");
+      if (!allow) stop();
+    });
+    const page = await test.page();
+    await page.close({ runBeforeUnload: true });
+    await expect.poll(() => test.heard).toEqual(["asked"]);
+    await page.reload();
+    await page.evaluate(() =>
+      (globalThis as unknown as PageWorld).host.request("tell", "reloaded"),
+    );
+    expect(test.heard).toEqual(["asked", "reloaded"]);
+    allow = true;
+    const closed = new Promise<void>((resolve) => window.on("closed", resolve));
+    await page.close({ runBeforeUnload: true });
+    await closed;
+    expect(test.heard).toEqual(["asked", "reloaded", "asked"]);
+    expect(window.destroyed).toBe(true);
+  });
+
+  it("outlives a crash of the page and of the browser", async () => {
+    const window = await test.open();
+    const page = await test.page();
+    const gone = new Promise((resolve) => window.on("pageGone", resolve));
+    page.goto("chrome://crash").catch(() => {});
+    expect(await gone).toBe("crashed");
+    await window.load("app://renderer/");
+    window.post("ping");
+    await expect.poll(() => test.heard).toEqual(["here"]);
+
+    const ended = new Promise((resolve) => test.shell.on("processGone", (...all) => resolve(all)));
+    const allClosed = new Promise<void>((resolve) => test.shell.on("allClosed", resolve));
+    process.kill(test.shell.browserProcess, "SIGKILL");
+    expect(await ended).toEqual(["browser", "killed by SIGKILL", -1]);
+    await allClosed;
+    expect((await test.open()).destroyed).toBe(false);
+  });
+});
+
+describe("the page", () => {
+  it("stays at the app's addresses and hands the others over", async () => {
+    const asked: string[] = [];
+    await test.open({
+      allowNavigation(url) {
+        asked.push(url);
+        return url.startsWith("app:");
+      },
+    });
+    const page = await test.page();
+    await page.evaluate(() => {
+      document.body.innerHTML = '<a href="https://example.org/link" target="_blank">Link</a>';
+      window.open("https://example.org/popup");
+    });
+    await page.click("a");
+    await expect
+      .poll(() => test.heard)
+      .toEqual(["new window: https://example.org/popup", "new window: https://example.org/link"]);
+
+    for (const address of ["https://example.org/plain", "mailto:someone@example.org"]) {
+      await page.evaluate((to) => {
+        location.href = to;
+      }, address);
+      await expect.poll(() => asked.at(-1)).toBe(address);
+    }
+    expect(page.url()).toBe("https://renderer.localhost/");
+    expect(page.context().pages()).toHaveLength(1);
+  });
+
+  it("has module workers, cryptography and services at any address", async () => {
+    const { createServer } = await import("node:http");
+    const service = createServer((_, response) => {
+      response.writeHead(200, { "access-control-allow-origin": "*" }).end("served");
+    }).listen(0, "127.0.0.1");
+    await new Promise((resolve) => service.once("listening", resolve));
+    const { port } = service.address() as { port: number };
+    await test.open();
+    const page = await test.page();
+    const found = await page.evaluate(async (address) => {
+      const worker = new Worker("/worker.js", { type: "module" });
+      const word = new Promise((resolve) => {
+        worker.onmessage = ({ data }) => resolve(data);
+      });
+      const hash = await crypto.subtle.digest("SHA-256", new Uint8Array(1));
+      return [await word, hash.byteLength, await (await fetch(address)).text()];
+    }, `http://127.0.0.1:${port}/`);
+    service.close();
+    expect(found).toEqual(["imported", 32, "served"]);
+  });
+});
+
+describe("a menu key", () => {
+  it("does one thing: the page comes first", async () => {
+    const click = vi.fn();
+    const run = { label: "Run", accelerator: "CmdOrCtrl+Enter", click };
+    test.shell.setMenu([{ label: "Script", submenu: [run] }]);
+    await test.open({ menuBar: true });
+    const page = await test.page();
+    await page.focus("textarea");
+    await page.keyboard.press("Control+Enter");
+    await expect.poll(() => click.mock.calls.length).toBe(1);
+
+    // Also a listener that came after the shell's own and stands at the same place.
+    await page.evaluate(() => {
+      addEventListener("keydown", (event) => {
+        if (event.key !== "Enter") return;
+        event.preventDefault();
+        (globalThis as unknown as PageWorld).host.post("tell", "the page ran it");
+      });
+    });
+    await page.keyboard.press("Control+Enter");
+    await expect.poll(() => test.heard).toEqual(["the page ran it"]);
+
+    await page.getByText("Script", { exact: true }).click();
+    await page.keyboard.press("ArrowDown");
+    await page.keyboard.press("Enter");
+    await expect.poll(() => click.mock.calls.length).toBe(2);
+    expect(test.heard).toEqual(["the page ran it"]);
+  });
+});
