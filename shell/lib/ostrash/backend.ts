@@ -1,8 +1,8 @@
-import { createInterface } from "node:readline";
 import { CommandArguments, isRecord } from "./arguments";
 import { commands } from "./commands";
 import { openServices, type Services } from "./context";
 import { Output } from "./output";
+import { readLines } from "./read-lines";
 import { Cancelled, Request } from "./request";
 import type { Profile } from "./store/profiles";
 import { configurationFolder } from "./store/store";
@@ -16,9 +16,8 @@ export function startBackend(): void {
   const backend = openBackend(output);
   output.line({ event: "ready" });
   backend.announceSession();
-  const lines = createInterface({ input: process.stdin, crlfDelay: Number.POSITIVE_INFINITY });
-  lines.on("line", (line) => backend.handle(line));
-  lines.on("close", () => output.end().then(() => process.exit(0)));
+  const end = () => output.end().then(() => process.exit(0));
+  readLines(process.stdin, (line) => backend.handle(line), end);
 }
 
 /** The host shows what stands on standard error when there is no ready line. */

@@ -9,6 +9,8 @@ export class Output {
 
   constructor(onBroken: () => void) {
     this.stream.on("error", onBroken);
+    // Every session with a long result may wait for the reader.
+    this.stream.setMaxListeners(0);
   }
 
   line(record: object): void {

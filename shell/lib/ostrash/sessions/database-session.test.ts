@@ -11,6 +11,12 @@ const numbers = (count: number) =>
   `with recursive n (i) as (select 1 union all select i + 1 from n where i < ${count})`;
 
 describe("result packets", () => {
+  it("carry any text there and back", async () => {
+    const text = "line\n\u2028\u2029\u0000 'quoted' 😀";
+    const file = await openSqlite(backend);
+    expect(await file.rows("select ?", [text])).toEqual([[text]]);
+  });
+
   it("keep every digit of whole numbers and every byte of blobs", async () => {
     const file = await openSqlite(
       backend,
@@ -33,7 +39,7 @@ describe("result packets", () => {
       options: { row_packet_size: 3 },
     })) as Record<string, unknown[]>[];
     expect(packets.map((packet) => packet.rows.length)).toEqual(sizes);
-    expect(packets.map((packet) => "columns" in packet).indexOf(false)).not.toBe(0);
+    expect(packets[0].columns).toEqual([{ name: "i", type: count ? "integer" : "", length: 0 }]);
     expect(packets.map((packet) => packet.total_row_count)).toEqual([
       ...sizes.slice(1).map(() => undefined),
       count,
@@ -71,11 +77,29 @@ describe("stopping a statement", () => {
       code: 1201,
       message: expect.stringContaining("The open transaction was rolled back."),
     });
+    // Once this is answered, the statement runs.
+    await file.execute("select 1", [], "gui.db.execute");
     await file.run("kill_query");
     await outcome;
     expect(await file.rows("select count(*) from t")).toEqual([[0]]);
     expect(await file.run("get_auto_commit")).toBe(false);
   });
+});
+
+it("stops a statement that was sent in the same breath", async () => {
+  const file = await openSqlite(backend);
+  const line = (id: string, command: string, sql?: string) => ({
+    request_id: id,
+    request: "execute",
+    command: `gui.sqlEditor.${command}`,
+    args: { module_session_id: file.moduleSessionId, sql },
+  });
+  const sql = `${numbers(5_000_000_000)} select count(*) from n`;
+  const lines = [line("long", "execute", sql), line("stop", "kill_query")];
+  backend.write(lines.map((line) => JSON.stringify(line)).join("\n"));
+  await expect
+    .poll(() => backend.lines.find((line) => line.includes('"long"')), { timeout: 5000 })
+    .toContain("1201");
 });
 
 it("reports a lost session with a connection error and opens it again on request", async () => {

@@ -45,6 +45,8 @@ interface RunningCall {
 /** How long a statement may take to notice that it is to stop, before its process is ended. */
 const stopGrace = 300;
 
+const interrupted = "Query execution was interrupted";
+
 /** The backend's end of one database session, which lives in a process of its own. */
 export class DatabaseSession {
   info!: EngineInfo;
@@ -55,6 +57,7 @@ export class DatabaseSession {
   private running?: RunningCall;
   private statement?: SessionRecord["statement"];
   private state: SessionState = { currentSchema: "", autoCommit: true, inTransaction: false };
+  private readonly waitingStatements: { stopped: boolean }[] = [];
   /** Calls wait for the one before, so that a stop meets only the statement that runs. */
   private queue: Promise<unknown> = Promise.resolve();
 
@@ -102,13 +105,17 @@ export class DatabaseSession {
     return this.inTurn(() => this.send("catalog", [name, ...args])) as never;
   }
 
-  execute(
+  async execute(
     sql: string,
     params: unknown[],
     packetSize: number,
     onPacket: PacketReceiver,
   ): Promise<void> {
-    return this.inTurn(async () => {
+    const waiting = { stopped: false };
+    this.waitingStatements.push(waiting);
+    await this.inTurn(async () => {
+      this.waitingStatements.shift();
+      if (waiting.stopped) throw new EngineError(interrupted, errorCode.statementKilled);
       this.statement = { sql, startedAt: Date.now() };
       try {
         await this.send("execute", [sql, params, packetSize], onPacket);
@@ -124,7 +131,12 @@ export class DatabaseSession {
    */
   async stopStatement(): Promise<void> {
     const call = this.running;
-    if (!call || call.stopped) return;
+    if (call?.name !== "execute" && call?.name !== "explain") {
+      // A stop can overtake the statement that it is meant for.
+      if (this.waitingStatements.length > 0) this.waitingStatements[0].stopped = true;
+      return;
+    }
+    if (call.stopped) return;
     call.stopped = true;
     await Promise.race([call.ended, new Promise((resolve) => setTimeout(resolve, stopGrace))]);
     if (this.running !== call) return;
@@ -132,8 +144,8 @@ export class DatabaseSession {
     this.abandon();
     const reopened = this.connect().then(() => this.restore({ currentSchema, autoCommit }));
     const message = inTransaction
-      ? "Query execution was interrupted. The open transaction was rolled back."
-      : "Query execution was interrupted";
+      ? `${interrupted}. The open transaction was rolled back.`
+      : interrupted;
     // The statement's error waits for the new process, so that the next one finds it.
     await reopened.catch(() => {});
     call.settle({ error: new EngineError(message, errorCode.statementKilled) });

@@ -1,7 +1,7 @@
 import { readSync, writeSync } from "node:fs";
-import { createInterface } from "node:readline";
 import { engines } from "../engines";
 import { type EngineCatalog, EngineError, type EngineSession, errorCode } from "../engines/engine";
+import { readLines } from "../read-lines";
 import { PacketWriter } from "./packet-writer";
 import {
   answerDescriptor,
@@ -18,12 +18,11 @@ import {
 export function runSessionProcess(): void {
   // The backend decides when a session ends, also when both get the Ctrl+C of a terminal.
   process.on("SIGINT", () => {});
-  const lines = createInterface({ input: process.stdin });
-  lines.on("line", (line) => {
+  const serve = (line: string) => {
     const { call, args } = JSON.parse(line) as CallMessage;
     send(answerTo(call, args));
-  });
-  lines.on("close", () => process.exit(0));
+  };
+  readLines(process.stdin, serve, () => process.exit(0));
 }
 
 let session: EngineSession | undefined;

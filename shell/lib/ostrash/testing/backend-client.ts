@@ -3,8 +3,8 @@ import { randomUUID } from "node:crypto";
 import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { createInterface } from "node:readline";
 import type { ReplyLine } from "../../../../protocol/backend-lines";
+import { readLines } from "../read-lines";
 import { buildBackend } from "./build-backend";
 
 export interface StartOptions {
@@ -110,10 +110,9 @@ export class BackendClient {
   }
 
   private async listen(): Promise<void> {
-    const lines = createInterface({ input: this.process.stdout });
     const started = new Promise<void>((resolve, reject) => {
       this.exited.then(() => reject(new Error(`The backend ended: ${this.errors}`)));
-      lines.on("line", (line) => {
+      readLines(this.process.stdout, (line) => {
         this.lines.push(line);
         const record = JSON.parse(line) as Record<string, unknown>;
         if ("session_uuid" in record) {

@@ -1,0 +1,30 @@
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { BackendClient } from "../testing";
+
+let backend: BackendClient;
+beforeAll(async () => {
+  backend = await BackendClient.start();
+});
+afterAll(() => backend.close());
+
+const history = (command: string, args = {}) =>
+  backend.run(`gui.sqlEditor.${command}`, { connection_id: 1, ...args });
+
+it("numbers the code that was run from the newest on", async () => {
+  for (const code of ["select 1", "select 22", "print(3)"]) {
+    const language_id = code.startsWith("select") ? "ostra" : "javascript";
+    await history("add_execution_history_entry", { code, language_id });
+  }
+  await history("remove_execution_history_entry", { index: 0 });
+  expect(await history("get_execution_history_entries", { truncate_code_length: 8 })).toMatchObject(
+    [
+      { index: 0, code: "select 2" },
+      { index: 1, code: "select 1" },
+    ],
+  );
+  expect(await history("get_execution_history_entry", { index: 0 })).toMatchObject({
+    code: "select 22",
+    language_id: "ostra",
+  });
+  await expect(history("get_execution_history_entry", { index: 2 })).rejects.toThrow("no entry 2");
+});
