@@ -73,31 +73,30 @@ export class Icon extends ComponentBase<IconProperties> {
   }
 
   private shapeStyle(): CSSProperties {
-    const { color, height, overlays = [], src, style, width } = this.props;
-    const result: CSSProperties = {
-      ...style,
-      width: convertPixelValue(width),
-      height: convertPixelValue(height),
-      backgroundColor: color,
-    };
+    const { color, height, overlays, src, style, width } = this.props;
+    const box = { width: convertPixelValue(width), height: convertPixelValue(height) };
     if (!src) {
       // Without a shape the colour would fill the whole box.
-      return { ...result, backgroundColor: "transparent" };
+      return { ...style, ...box, backgroundColor: "transparent" };
     }
 
-    const maskImage = [String(src), ...overlays.map((overlay) => overlay.mask)]
-      .map(imageReference)
-      .join(", ");
-    if (overlays.length > 0) {
-      // The icon less the shapes of all overlays.
-      result.maskSize = ["100% 100%", ...overlays.map(() => "auto auto")].join(", ");
-      result.maskComposite = ["subtract", ...overlays.map(() => "add")].join(", ");
-    }
-
-    return { ...result, maskImage, WebkitMaskImage: maskImage };
+    return { ...style, ...shapeMask(String(src), overlays), ...box, backgroundColor: color };
   }
 }
 
-function imageReference(address: string): string {
+/** The styles that cut an element to the shape of an image, less the shapes of all overlays. */
+export function shapeMask(address: string, overlays: readonly IconOverlay[] = []) {
+  const maskImage = [address, ...overlays.map((overlay) => overlay.mask)]
+    .map(imageReference)
+    .join(", ");
+  const composite = overlays.length > 0 && {
+    maskSize: ["100% 100%", ...overlays.map(() => "auto auto")].join(", "),
+    maskComposite: ["subtract", ...overlays.map(() => "add")].join(", "),
+  };
+
+  return { maskImage, WebkitMaskImage: maskImage, ...composite };
+}
+
+export function imageReference(address: string): string {
   return `url(${JSON.stringify(address)})`;
 }

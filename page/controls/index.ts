@@ -3,6 +3,7 @@
 export * from "./assets";
 export * from "./base64-convert";
 export * from "./button";
+export * from "./cell-elements";
 export * from "./checkbox";
 export * from "./column-types";
 export * from "./component-base";
@@ -38,4 +39,5 @@ export * from "./status-bar-item";
 export * from "./tag-input";
 export * from "./toolbar";
 export * from "./tooltip-provider";
+export * from "./tree-grid";
 export * from "./up-down";

@@ -326,9 +326,9 @@ const modules = {
 };
 
 const cellMarkers = {
-  "data-null": letters("NULL", 0, 5),
-  "data-default": letters("DEF", 2, 5),
-  "data-blob": letters("BLOB", 0, 5),
+  "data-null": letters("NULL", 0, 4, 8),
+  "data-default": letters("DEF", 2, 4, 8),
+  "data-blob": letters("BLOB", 0, 4, 8),
   "data-geometry": [
     "M2.5 12.5l2-8 7-2 2 6.5-5 4.5z",
     dot(2.5, 12.5, 1.3),

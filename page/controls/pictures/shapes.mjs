@@ -52,22 +52,31 @@ export const off = (shape) => [
 export const solid = (outline, inner = []) =>
   cut(`<path d="${outline}" fill="currentColor"/>`, inner);
 
-const letterPaths = {
-  B: "M0 0h1l1 1-1 1 1 1-1 1H0zM0 2h1",
-  D: "M0 0h1l1 1v2l-1 1H0z",
-  E: "M2 0H0v4h2M0 2h1.5",
-  F: "M2 0H0v4M0 2h1.5",
-  J: "M2 0v3l-1 1-1-1",
-  L: "M0 0v4h2",
-  N: "M0 4V0l2 4V0",
-  O: "M0 0h2v4H0z",
-  P: "M0 4V0h2v2H0",
-  S: "M2 0H0v2h2v2H0",
-  T: "M0 0h2M1 0v4",
-  U: "M0 0v4h2V0",
-  Y: "M0 0v1l1 1 1-1V0M1 2v2",
+/** The strokes of each letter as corners, column and row, on a grid of 3 by 5. */
+const letterStrokes = {
+  B: ["00 10 21 12 23 14 04 00", "02 12"],
+  D: ["00 10 21 23 14 04 00"],
+  E: ["20 00 04 24", "02 12"],
+  F: ["20 00 04", "02 12"],
+  J: ["20 23 14 03"],
+  L: ["00 04 24"],
+  N: ["04 00 24 20"],
+  O: ["00 20 24 04 00"],
+  P: ["04 00 20 22 02"],
+  S: ["20 00 02 22 24 04"],
+  T: ["00 20", "10 14"],
+  U: ["00 04 24 20"],
+  Y: ["00 01 12 21 20", "12 14"],
 };
 
-/** Capitals of 3 by 5, one apart, with their upper left corner at x, y. */
-export const letters = (text, x, y) =>
-  [...text].map((letter, index) => move(letterPaths[letter], x + index * 4 + 0.5, y + 0.5));
+/** Capitals 3 wide and one apart, with their upper left corner at x, y. */
+export const letters = (text, x, y, height = 5) =>
+  [...text].flatMap((letter, index) =>
+    letterStrokes[letter].map((stroke) => {
+      const corners = stroke.split(" ").map(([column, row]) => {
+        const down = (Number(row) * (height - 1)) / 4;
+        return `${x + index * 4 + Number(column) + 0.5} ${y + down + 0.5}`;
+      });
+      return `M${corners.join("L")}`;
+    }),
+  );

@@ -1,0 +1,148 @@
+import type {
+  CellComponent,
+  ColumnComponent,
+  ColumnDefinition,
+  Formatter,
+  RowContextMenuSignature,
+} from "tabulator-tables";
+
+/** Column widths by field. */
+export type ColumnWidths = ReadonlyMap<string, number>;
+
+/** Copies of the columns, each with the width remembered for its field. */
+export function applyColumnWidths(
+  columns: readonly ColumnDefinition[],
+  widths: ColumnWidths,
+): ColumnDefinition[] {
+  return mapColumns(columns, (column) => {
+    const width = column.field === undefined ? undefined : widths.get(column.field);
+
+    return width === undefined ? column : { ...column, width };
+  });
+}
+
+/** Copies of the columns that show their whole title in a tooltip when it is cut off. */
+export function addDefaultHeaderTooltips(columns: readonly ColumnDefinition[]): ColumnDefinition[] {
+  return mapColumns(columns, (column) =>
+    column.title && column.headerTooltip === undefined
+      ? { ...column, headerTooltip: showOverflow as never }
+      : column,
+  );
+}
+
+/** The title of a column if it is cut off, else the empty text. */
+export function headerOverflowTooltip(column: ColumnComponent): string {
+  const title = column.getElement().querySelector(".tabulator-col-title");
+  const isCutOff =
+    title &&
+    (title.scrollWidth > title.clientWidth + 1 || title.scrollHeight > title.clientHeight + 1);
+
+  return isCutOff ? (title.textContent ?? "") : "";
+}
+
+const showOverflow = (_event: MouseEvent, column: ColumnComponent) =>
+  asText(headerOverflowTooltip(column));
+
+/**
+ * The grid component reads texts as markup. Titles, cell texts and tooltips come out of databases,
+ * so what is no element becomes a text node here.
+ */
+export function showTextsAsText(columns: readonly ColumnDefinition[]): ColumnDefinition[] {
+  return mapColumns(columns, (column) => {
+    const result: ColumnDefinition = { ...column };
+    result.titleFormatter = textFormatter(column.titleFormatter ?? ((cell) => cell.getValue()));
+    if (column.formatter) {
+      result.formatter = textFormatter(column.formatter);
+    }
+    if (column.tooltip) {
+      result.tooltip = textTooltip(column.tooltip, (cell: CellComponent) => cell.getValue());
+    }
+    if (column.headerTooltip) {
+      const { headerTooltip } = column;
+      result.headerTooltip = textTooltip(headerTooltip, () => column.title);
+    }
+    if (column.editor === "list") {
+      result.editorParams = {
+        itemFormatter: asElement as never,
+        ...(column.editorParams as object),
+      };
+    }
+
+    return result;
+  });
+}
+
+/** The same for the entries of the grid component's own menu. */
+export function showMenuTextsAsText(
+  menu: RowContextMenuSignature | undefined,
+): RowContextMenuSignature | undefined {
+  if (typeof menu === "function") {
+    return ((...parameters: Parameters<typeof menu>) =>
+      showMenuTextsAsText(menu(...parameters) as RowContextMenuSignature)) as typeof menu;
+  }
+
+  return menu?.map((entry) =>
+    "label" in entry && typeof entry.label === "string"
+      ? { ...entry, label: asElement(entry.label) }
+      : entry,
+  ) as RowContextMenuSignature;
+}
+
+function textFormatter(formatter: Formatter): Formatter {
+  if (typeof formatter === "string") {
+    return formatter;
+  }
+
+  return function (this: unknown, ...parameters) {
+    return asText(formatter.apply(this as never, parameters)) as HTMLElement;
+  };
+}
+
+function textTooltip(tooltip: unknown, defaultText: (component: never) => unknown) {
+  return ((event: MouseEvent, component: never, onRendered: unknown) => {
+    const text =
+      typeof tooltip === "function"
+        ? tooltip(event, component, onRendered)
+        : tooltip === true
+          ? defaultText(component)
+          : tooltip;
+
+    return text ? asElement(text) : "";
+  }) as never;
+}
+
+/** Elements stay; anything else becomes a text node, and nothing stays nothing. */
+function asText(content: unknown): Node | string {
+  if (content instanceof Node) {
+    return content;
+  }
+
+  return content === undefined || content === null || content === ""
+    ? ""
+    : document.createTextNode(String(content));
+}
+
+function asElement(content: unknown): HTMLElement {
+  if (content instanceof HTMLElement) {
+    return content;
+  }
+  const element = document.createElement("div");
+  element.append(asText(content));
+
+  return element;
+}
+
+/** Maps columns and, inside column groups, their sub-columns. */
+function mapColumns(
+  columns: readonly ColumnDefinition[],
+  map: (column: ColumnDefinition) => ColumnDefinition,
+): ColumnDefinition[] {
+  return columns.map((column) => {
+    const result = { ...map(column) };
+    if (result.columns) {
+      result.columns = mapColumns(result.columns, map);
+    }
+
+    return result;
+  });
+}
