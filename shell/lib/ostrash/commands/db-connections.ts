@@ -1,4 +1,5 @@
 import { engines } from "../engines";
+import { importConnections } from "../importing/import-connections";
 import { openConnection } from "../sessions/open-connection";
 import { rootFolderId } from "../store/folders";
 import type { CommandFamily } from "./command";
@@ -22,6 +23,12 @@ export const dbConnections: CommandFamily = {
   add_db_connection: (args, { connections, folders }) => {
     const folder = folders.get(args.optionalNumber("folder_path_id") ?? rootFolderId);
     return [connections.add(args.number("profile_id"), folder.id, connectionRecord(args))];
+  },
+  import_davenloft_connections: (args, { connections, store }) => {
+    const importAll = store.transaction(() =>
+      importConnections(args.text("xml_content"), args.number("profile_id"), connections),
+    );
+    return importAll();
   },
   get_db_connection: (args, { connections }) => connections.get(args.number("db_connection_id")),
   update_db_connection: (args, { connections, folders }) => {
