@@ -83,6 +83,13 @@ export function defaultUserDataFolder(platform: string, environment: Environment
   return join(parent, appName);
 }
 
+export function resolveDesktopIconPath(appFolder: string, platform: string) {
+  const [icon, picture] = ["ico", "png"].map((type) =>
+    join(appFolder, "images", `app-icon.${type}`),
+  );
+  return platform === "win32" && existsSync(icon) ? icon : picture;
+}
+
 /** Where the pages find the backend's log and the migration projects. */
 export function buildApplicationData({ shellUserConfigFolder }: HostConfiguration) {
   return {

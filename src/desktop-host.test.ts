@@ -133,6 +133,25 @@ it("opens popup menus of a page one at a time and tells what was chosen", () => 
   ]);
 });
 
+it("shows the backend's log in a window that can read nothing else", async () => {
+  const { shell, main } = host;
+  const openLog = () => shell.menuItem("View", "Developer", "Open ostrash.log File")?.click?.();
+  openLog();
+  await settled();
+  openLog();
+  await settled();
+  expect(shell.windows).toHaveLength(2);
+  const viewer = shell.windows[1];
+  expect(viewer.focused).toBe(1);
+  const read = (window: FakeWindow, url: string) =>
+    shell.receive(window, channels.fileViewerRead, { maxBytes: 5 }, url);
+  expect(await read(viewer, viewer.loadedUrl)).toMatchObject({ fileName: "ostrash.log" });
+  expect(await read(viewer, "app://renderer/")).toBeUndefined();
+  expect(await read(main, viewer.loadedUrl)).toBeUndefined();
+  shell.receive(viewer, channels.hostMessageFromPage, { command: "closeInstance" });
+  expect(viewer.destroyed).toBe(false);
+});
+
 it("leads one migration at a time in a window of its own", async () => {
   const { shell, main, say, heard } = host;
   reportCommands();

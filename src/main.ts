@@ -6,6 +6,7 @@ import {
   appName,
   type HostConfiguration,
   readAdminPages,
+  resolveDesktopIconPath,
   settleConfiguration,
 } from "./configuration";
 import { DesktopHost } from "./desktop-host";
@@ -27,7 +28,10 @@ const adminPages = adminPagesOf(configuration);
 orExit(`The user-data folder ${userDataFolder} cannot be used`, () =>
   privateFiles.ensurePrivateDirectory(userDataFolder),
 );
-const shell = createShell({ name: appName, icon: join(appFolder, "images", "app-icon.png") });
+const shell = createShell({
+  name: appName,
+  icon: resolveDesktopIconPath(appFolder, process.platform),
+});
 if (!(await shell.claimInstance(userDataFolder))) process.exit(0);
 
 openDesktopLog(logFile, privateFiles.privateFileMode);

@@ -28,6 +28,8 @@ export class OstrashProcess {
   private readonly bufferedMessages: string[] = [];
   private readonly errorOutput = new ErrorOutput();
   private readonly output = new LineSplitter();
+  /** What follows the ready line at once: a page has to hear first that it is connected. */
+  private firstLines?: [string, JsonRecord][] = [];
   private ready = false;
   private ended = false;
   private resolveConnected!: (lines: string[]) => void;
@@ -75,7 +77,9 @@ export class OstrashProcess {
   private onOutputLine = (line: string) => {
     const record = parseRecord(line);
     if (this.ready) {
-      if (record && !this.ended) this.options.onLine(line, record);
+      if (!record || this.ended) return;
+      if (this.firstLines) this.firstLines.push([line, record]);
+      else this.options.onLine(line, record);
     } else if (!record) {
       appendDesktopLog(`unexpected ostrash stdout before ready: ${line}`);
       this.fail(`Unexpected non-JSON output from ostrash: ${line}`);
@@ -83,9 +87,16 @@ export class OstrashProcess {
       appendDesktopLog("ostrash desktop bridge ready");
       this.ready = true;
       this.resolveConnected(this.bufferedMessages);
+      setImmediate(this.releaseFirstLines);
     } else {
       this.bufferedMessages.push(line);
     }
+  };
+
+  private releaseFirstLines = () => {
+    const lines = this.firstLines ?? [];
+    this.firstLines = undefined;
+    for (const [line, record] of lines) this.options.onLine(line, record);
   };
 
   private onSpawnError = (error: Error) => {

@@ -11,7 +11,7 @@ import { FakeShell, type FakeWindow } from "./fake-shell";
 /** A started host on a fake desktop, in folders of its own. */
 export async function startTestHost() {
   const folder = mkdtempSync(join(tmpdir(), "test-host-"));
-  for (const path of ["frontend/build", "shell/bin", "user"]) {
+  for (const path of ["frontend/build", "shell/bin", "user/ostrash"]) {
     mkdirSync(join(folder, path), { recursive: true });
   }
   const args = [`--desktop-user-data-dir=${join(folder, "user")}`, "--color=blue"];
