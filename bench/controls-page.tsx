@@ -55,9 +55,7 @@ const scrollToEnd = async () => {
 async function control(tree: boolean): Promise<Contestant> {
   const gridRef = createRef<TreeGrid>();
   const options: TreeGridProperties["options"] = tree ? { treeColumn: "name" } : {};
-  createRoot(newHost()).render(
-    <TreeGrid ref={gridRef} columns={columns} options={options} />,
-  );
+  createRoot(newHost()).render(<TreeGrid ref={gridRef} columns={columns} options={options} />);
   await frame();
   const grid = gridRef.current!;
   await grid.table;

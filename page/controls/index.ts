@@ -36,6 +36,7 @@ export * from "./search";
 export * from "./stack";
 export * from "./status-bar";
 export * from "./status-bar-item";
+export * from "./tabview";
 export * from "./tag-input";
 export * from "./toolbar";
 export * from "./tooltip-provider";

@@ -1,0 +1,81 @@
+/**
+ * Scrolls a strip of tabs that is longer than its room: with a slim slider, with the wheel, and to
+ * the selected tab.
+ */
+export class TabStrip {
+  private lastPointerX?: number;
+
+  constructor(
+    private readonly area: HTMLElement,
+    private readonly slider: HTMLElement,
+  ) {
+    slider.addEventListener("pointerdown", this.startTracking);
+    slider.addEventListener("pointermove", this.track);
+    slider.addEventListener("pointerup", this.stopTracking);
+    area.addEventListener("wheel", this.scrollWithWheel, { passive: false });
+    area.addEventListener("scroll", this.moveSlider);
+  }
+
+  dispose(): void {
+    this.slider.removeEventListener("pointerdown", this.startTracking);
+    this.slider.removeEventListener("pointermove", this.track);
+    this.slider.removeEventListener("pointerup", this.stopTracking);
+    this.area.removeEventListener("wheel", this.scrollWithWheel);
+    this.area.removeEventListener("scroll", this.moveSlider);
+  }
+
+  /** Fits the slider to what can be seen of the strip. */
+  layout(): void {
+    const { clientWidth, scrollWidth } = this.area;
+    const isTooLong = scrollWidth > clientWidth;
+    this.slider.style.display = isTooLong ? "" : "none";
+    this.slider.style.width = isTooLong ? `${clientWidth ** 2 / scrollWidth}px` : "";
+    this.moveSlider();
+  }
+
+  reveal(tab: Element): void {
+    const room = this.area.getBoundingClientRect();
+    const { left, right } = tab.getBoundingClientRect();
+    if (left < room.left) {
+      this.area.scrollLeft -= room.left - left;
+    } else if (right > room.right) {
+      this.area.scrollLeft += right - room.right;
+    }
+    this.moveSlider();
+  }
+
+  private moveSlider = (): void => {
+    const { clientWidth, scrollLeft, scrollWidth } = this.area;
+    this.slider.style.left = `${(scrollLeft * clientWidth) / scrollWidth}px`;
+  };
+
+  private scrollWithWheel = (event: WheelEvent): void => {
+    this.area.scrollLeft += event.deltaX;
+  };
+
+  private startTracking = (event: PointerEvent): void => {
+    if (event.buttons === 1) {
+      this.lastPointerX = event.clientX;
+      this.slider.setPointerCapture(event.pointerId);
+    }
+  };
+
+  private track = (event: PointerEvent): void => {
+    if (this.lastPointerX === undefined) {
+      return;
+    }
+
+    const { clientWidth, scrollWidth } = this.area;
+    const travel = clientWidth - this.slider.offsetWidth;
+    const moved = this.slider.offsetLeft + event.clientX - this.lastPointerX;
+    const position = Math.min(Math.max(moved, 0), travel);
+    this.lastPointerX = event.clientX;
+    this.slider.style.left = `${position}px`;
+    this.area.scrollLeft = ((scrollWidth - clientWidth) * position) / travel;
+  };
+
+  private stopTracking = (event: PointerEvent): void => {
+    this.lastPointerX = undefined;
+    this.slider.releasePointerCapture(event.pointerId);
+  };
+}

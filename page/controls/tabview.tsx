@@ -1,0 +1,387 @@
+import {
+  type CSSProperties,
+  createRef,
+  type DragEvent,
+  type MouseEvent,
+  type ReactElement,
+  type ReactNode,
+} from "react";
+import { ComponentPlacement, TabPosition } from "../base";
+import { Button } from "./button";
+import { ComponentBase, type ComponentProperties } from "./component-base";
+import { Container } from "./container";
+import { Icon } from "./icon";
+import type { IconGlyph } from "./icon-glyph";
+import { Orientation } from "./layout";
+import { Menu, MenuItem, type MenuItemProperties } from "./menu";
+import { TabStrip } from "./tab-strip";
+import "./tabview.css";
+
+export interface TabviewPage {
+  /** Also the element id of the tab. */
+  id: string;
+  caption?: string;
+  icon?: string | IconGlyph;
+  tooltip?: string;
+  content?: ReactNode;
+  /** Shown in the tab behind the caption, e.g. a close button. */
+  auxiliary?: ReactElement;
+  canClose?: boolean;
+}
+
+export interface TabviewProperties extends ComponentProperties {
+  pages: TabviewPage[];
+  selectedId?: string;
+  tabPosition?: TabPosition;
+  /** The tabs share the length of the strip. */
+  stretchTabs?: boolean;
+  hideSingleTab?: boolean;
+  showTabs?: boolean;
+  canReorderTabs?: boolean;
+  tabBorderWidth?: number;
+  contentSeparatorWidth?: number;
+  /** Shown behind the strip. */
+  auxillary?: ReactElement;
+
+  /** Closes pages. The tabs have a menu for that when it is given. */
+  closeTabs?(ids: string[]): Promise<void>;
+  canCloseTab?(id: string): Promise<boolean>;
+  onSelectTab?(id: string): void;
+  onMoveTab?(id: string, oldIndex: number, newIndex: number): void;
+}
+
+type CloseCommand = "closeTab" | "closeOthers" | "closeRight" | "closeAll";
+
+const closeCommands: Record<CloseCommand, string> = {
+  closeTab: "Close",
+  closeOthers: "Close Others",
+  closeRight: "Close to the Right",
+  closeAll: "Close All",
+};
+
+const dragPrefix = "sourceid:";
+
+/** Shows pages one at a time, with a strip of tabs to choose from. Its owner keeps the choice. */
+export class Tabview extends ComponentBase<TabviewProperties> {
+  private readonly areaRef = createRef<HTMLDivElement>();
+  private readonly sliderRef = createRef<HTMLDivElement>();
+  private readonly contentRef = createRef<HTMLDivElement>();
+  private readonly menuRef = createRef<Menu>();
+
+  private strip?: TabStrip;
+  private readonly sizeObserver = new ResizeObserver(() => this.strip?.layout());
+
+  constructor(props: TabviewProperties) {
+    super(props);
+
+    this.addHandledProperties(
+      "pages",
+      "selectedId",
+      "tabPosition",
+      "stretchTabs",
+      "hideSingleTab",
+      "showTabs",
+      "canReorderTabs",
+      "tabBorderWidth",
+      "contentSeparatorWidth",
+      "style",
+      "auxillary",
+      "closeTabs",
+      "canCloseTab",
+      "onSelectTab",
+      "onMoveTab",
+    );
+    if (props.canReorderTabs) {
+      this.connectDragEvents();
+    }
+  }
+
+  /** The page to show once some pages are closed. */
+  static getSelectedPageId(
+    remainingIds: readonly string[],
+    currentId: string | undefined,
+    closingIds: readonly string[],
+    fallbackId?: string,
+  ): string | undefined {
+    if (remainingIds.length === 0 && fallbackId) {
+      return fallbackId;
+    }
+
+    return currentId && !closingIds.includes(currentId) ? currentId : remainingIds.at(-1);
+  }
+
+  override componentDidMount(): void {
+    this.sizeObserver.observe(this.contentRef.current!);
+    this.updateStrip();
+  }
+
+  override componentDidUpdate(): void {
+    this.updateStrip();
+  }
+
+  override componentWillUnmount(): void {
+    this.sizeObserver.disconnect();
+    this.strip?.dispose();
+  }
+
+  override render(): ReactNode {
+    const { contentSeparatorWidth = 0, hideSingleTab, pages, selectedId, style } = this.props;
+    const { showTabs = true, tabBorderWidth = 0, tabPosition = TabPosition.Top } = this.props;
+    const { onDrop } = this.props;
+    const sizes = {
+      "--tabItem-border-width": `${tabBorderWidth}px`,
+      "--content-separator-width": `${contentSeparatorWidth}px`,
+    } as CSSProperties;
+    const strip = showTabs && (!hideSingleTab || pages.length > 1) && this.renderStrip();
+
+    return (
+      <Container
+        className={this.getEffectiveClassNames(["tabview", tabPosition])}
+        orientation={orientations[tabPosition]}
+        style={{ ...style, ...sizes }}
+        {...this.unhandledProperties}
+      >
+        {strip}
+        <Container
+          innerRef={this.contentRef}
+          className="tabContent"
+          orientation={Orientation.TopDown}
+          {...(onDrop && this.contentDropHandlers)}
+        >
+          {pages.find((page) => page.id === selectedId)?.content}
+        </Container>
+      </Container>
+    );
+  }
+
+  private renderStrip(): ReactNode {
+    const { auxillary, canReorderTabs, closeTabs, pages, stretchTabs = true } = this.props;
+    const { tabPosition = TabPosition.Top } = this.props;
+    const isHorizontal = tabPosition === TabPosition.Top || tabPosition === TabPosition.Bottom;
+    const orientation = isHorizontal ? Orientation.LeftToRight : Orientation.TopDown;
+
+    return (
+      <Container className="tabAreaContainer" orientation={orientation} fixedScrollbars={false}>
+        <div className="scrollable">
+          <Container
+            innerRef={this.areaRef}
+            role="tablist"
+            className={stretchTabs ? "tabArea stretched" : "tabArea"}
+            orientation={orientation}
+            fixedScrollbars={false}
+            {...(canReorderTabs && { onDragOver: acceptDrop, onDrop: this.handleTabDrop })}
+          >
+            {pages.map((page) => this.renderTab(page))}
+          </Container>
+          <div className="scrollbar">
+            <div ref={this.sliderRef} className="slider" />
+          </div>
+        </div>
+        {auxillary && <div className="auxillary">{auxillary}</div>}
+        {closeTabs && (
+          <Menu
+            ref={this.menuRef}
+            id="tabMenu"
+            placement={ComponentPlacement.BottomLeft}
+            isItemDisabled={({ id }, payload) =>
+              pagesToClose(id as CloseCommand, pages, payload as string).length === 0
+            }
+            onItemClick={this.handleMenuItem}
+          >
+            {Object.entries(closeCommands).map(([command, title]) => (
+              <MenuItem key={command} id={command} command={{ command, title }} />
+            ))}
+          </Menu>
+        )}
+      </Container>
+    );
+  }
+
+  private renderTab({ auxiliary, caption, icon, id, tooltip }: TabviewPage): ReactNode {
+    const { canReorderTabs, selectedId } = this.props;
+    const isSelected = id === selectedId;
+
+    return (
+      <Button
+        key={id}
+        id={id}
+        role="tab"
+        aria-selected={isSelected}
+        tabIndex={-1}
+        className={["tabItem", auxiliary && "hasAuxillary", isSelected && "selected"]
+          .filter(Boolean)
+          .join(" ")}
+        data-tooltip={tooltip}
+        draggable={canReorderTabs}
+        onMouseDown={this.handleTabPress}
+        onClick={this.handleTabClick}
+        onContextMenu={this.handleTabContextMenu}
+        {...(canReorderTabs && {
+          onDragEnter: this.handleTabDrag,
+          onDragOver: this.handleTabDrag,
+          onDrop: this.handleTabDrop,
+        })}
+      >
+        {icon && <Icon src={icon} data-tooltip="inherit" />}
+        {caption && (
+          <span className="tabCaption" data-tooltip="inherit">
+            {caption}
+          </span>
+        )}
+        {auxiliary && (
+          <span id="auxillary" data-tooltip="inherit">
+            {auxiliary}
+          </span>
+        )}
+      </Button>
+    );
+  }
+
+  private updateStrip(): void {
+    const { current: area } = this.areaRef;
+    const { current: slider } = this.sliderRef;
+    if (!area || !slider) {
+      this.strip?.dispose();
+      this.strip = undefined;
+
+      return;
+    }
+
+    this.strip ??= new TabStrip(area, slider);
+    this.strip.layout();
+    const selected = area.querySelector(":scope > .selected");
+    if (selected) {
+      this.strip.reveal(selected);
+    }
+  }
+
+  private handleTabPress = (event: MouseEvent): void => {
+    // A button inside the tab, e.g. to close it, is not the tab.
+    const isOnTab = (event.target as Element).closest(".button") === event.currentTarget;
+    if (event.button === 0 && isOnTab) {
+      this.props.onSelectTab?.(event.currentTarget.id);
+    }
+  };
+
+  /** Clicks of the pointer were handled when it went down: these come from keys and from code. */
+  private handleTabClick = (event: { currentTarget: EventTarget; detail?: number }): void => {
+    if (!event.detail) {
+      this.props.onSelectTab?.((event.currentTarget as Element).id);
+    }
+  };
+
+  private handleTabContextMenu = (event: MouseEvent): void => {
+    const { pages } = this.props;
+    const { id } = event.currentTarget;
+    event.preventDefault();
+    this.menuRef.current?.close();
+    if (pages.some((page) => page.id === id) && pages.some((page) => page.canClose)) {
+      const pointer = new DOMRect(event.clientX, event.clientY, 2, 2);
+      this.menuRef.current?.open(pointer, false, undefined, id);
+    }
+  };
+
+  private handleMenuItem = (
+    { id }: MenuItemProperties,
+    _altActive: boolean,
+    payload: unknown,
+  ): boolean => {
+    void this.closePages(pagesToClose(id as CloseCommand, this.props.pages, payload as string));
+
+    return true;
+  };
+
+  private async closePages(ids: string[]): Promise<void> {
+    const { canCloseTab, closeTabs } = this.props;
+    const closing: string[] = [];
+    for (const id of ids) {
+      if (!canCloseTab || (await canCloseTab(id))) {
+        closing.push(id);
+      }
+    }
+    await closeTabs?.(closing);
+  }
+
+  private handleTabDrag = (event: DragEvent): void => {
+    const page = this.draggedPage(event);
+    event.preventDefault();
+    event.dataTransfer.dropEffect = page && page.id !== event.currentTarget.id ? "move" : "none";
+  };
+
+  private handleTabDrop = (event: DragEvent): void => {
+    const { onMoveTab, pages } = this.props;
+    const page = this.draggedPage(event);
+    const target = pages.findIndex(({ id }) => id === event.currentTarget.id);
+    const newIndex = target < 0 ? pages.length - 1 : target;
+    const oldIndex = page ? pages.indexOf(page) : -1;
+    event.preventDefault();
+    if (page && oldIndex !== newIndex) {
+      pages.splice(newIndex, 0, ...pages.splice(oldIndex, 1));
+      onMoveTab?.(page.id, oldIndex, newIndex);
+    }
+  };
+
+  /** Only the type of a dragged entry can be read on the way, and browsers write it in lower case. */
+  private draggedPage({ dataTransfer }: DragEvent): TabviewPage | undefined {
+    const [item] = dataTransfer.items;
+    if (item?.kind !== "string" || !item.type.startsWith(dragPrefix)) {
+      return undefined;
+    }
+    const sourceId = item.type.slice(dragPrefix.length).toLowerCase();
+
+    return this.props.pages.find(({ id }) => id.toLowerCase() === sourceId);
+  }
+
+  private readonly contentDropHandlers = {
+    onDragEnter: (event: DragEvent): void => {
+      event.stopPropagation();
+      event.currentTarget.classList.add("dropTarget");
+    },
+    onDragLeave: (event: DragEvent): void => {
+      event.stopPropagation();
+      if (!event.currentTarget.contains(event.relatedTarget as Node | null)) {
+        event.currentTarget.classList.remove("dropTarget");
+      }
+    },
+    onDragOver: (event: DragEvent): void => {
+      event.stopPropagation();
+      event.preventDefault();
+    },
+    onDrop: (event: DragEvent, props: Readonly<ComponentProperties>): void => {
+      event.stopPropagation();
+      event.preventDefault();
+      event.currentTarget.classList.remove("dropTarget");
+      this.props.onDrop?.(event, props);
+    },
+  };
+}
+
+const orientations: Record<TabPosition, Orientation> = {
+  [TabPosition.Top]: Orientation.TopDown,
+  [TabPosition.Right]: Orientation.RightToLeft,
+  [TabPosition.Bottom]: Orientation.BottomUp,
+  [TabPosition.Left]: Orientation.LeftToRight,
+};
+
+function acceptDrop(event: DragEvent): void {
+  event.preventDefault();
+}
+
+/** What a menu command closes, asked for on one page. */
+function pagesToClose(command: CloseCommand, pages: TabviewPage[], id: string): string[] {
+  const index = pages.findIndex((page) => page.id === id);
+  if (command !== "closeAll" && !pages[index]?.canClose) {
+    return [];
+  }
+
+  const isMeant: Record<CloseCommand, (position: number) => boolean> = {
+    closeTab: (position) => position === index,
+    closeOthers: (position) => position !== index,
+    closeRight: (position) => position > index,
+    closeAll: () => true,
+  };
+
+  return pages
+    .filter((page, position) => page.canClose && isMeant[command](position))
+    .map((page) => page.id);
+}
