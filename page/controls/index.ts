@@ -1,6 +1,7 @@
 /** The controls that pages are built from. */
 
 export * from "./assets";
+export * from "./awaitable-value-edit-dialog";
 export * from "./base64-convert";
 export * from "./button";
 export * from "./cell-elements";
@@ -11,6 +12,7 @@ export * from "./confirm-dialog";
 export * from "./container";
 export * from "./dialog";
 export * from "./dialog-content";
+export * from "./dialog-values";
 export * from "./divider";
 export * from "./dropdown";
 export * from "./dropdown-item";
@@ -22,6 +24,7 @@ export * from "./icon-glyph";
 export * from "./input";
 export * from "./label";
 export * from "./layout";
+export * from "./login-page";
 export * from "./menu";
 export * from "./notification-center";
 export * from "./param-dialog";
@@ -33,6 +36,7 @@ export * from "./progress-indicator";
 export * from "./result-status";
 export * from "./row-records";
 export * from "./search";
+export * from "./split-container";
 export * from "./stack";
 export * from "./status-bar";
 export * from "./status-bar-item";
@@ -42,3 +46,6 @@ export * from "./toolbar";
 export * from "./tooltip-provider";
 export * from "./tree-grid";
 export * from "./up-down";
+export * from "./value-edit-custom";
+export * from "./value-edit-dialog";
+export type { CustomEditorProperties } from "./value-editors";
