@@ -52,11 +52,28 @@ it("announces each change and stores it once somebody has asked for a first save
   });
 });
 
-it("tries again what the backend did not store", async () => {
+it("keeps what the backend did not store for the next save, and asks it no more by itself", async () => {
   profile({});
   save.mockResolvedValueOnce(false);
   Settings.set("editor.showHidden", true);
   await Settings.saveSettings();
-  await vi.advanceTimersByTimeAsync(3000);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(save).toHaveBeenCalledTimes(1);
+  await Settings.saveSettings();
   expect(save).toHaveBeenCalledTimes(2);
+});
+
+it("waits for a save that is under way", async () => {
+  profile({});
+  let reply = (_stored: boolean) => {};
+  save.mockReturnValueOnce(new Promise((resolve) => (reply = resolve)));
+  Settings.set("editor.showHidden", true);
+  void Settings.saveSettings();
+  const outcome = vi.fn();
+  const waiting = Settings.saveSettings().then(outcome);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(outcome).not.toHaveBeenCalled();
+  reply(true);
+  await waiting;
+  expect(save).toHaveBeenCalledTimes(1);
 });

@@ -1,10 +1,9 @@
 import { registerSettingsSource } from "../../base";
 import { requisitions, webSession } from "../../messaging";
 import { resolveSettingCategory } from "./settings-registry";
+import { type NestedValues, objectForKey } from "./value-paths";
 
-type Values = Record<string, unknown>;
-
-const initialValues = (): Values => ({ theming: { themes: [], currentTheme: "Auto" } });
+const initialValues = (): NestedValues => ({ theming: { themes: [], currentTheme: "Auto" } });
 
 /** How long after a save the next look for changed values follows. */
 const autoSaveDelay = 3000;
@@ -15,6 +14,8 @@ export class Settings {
   private static values = initialValues();
   private static dirty = false;
   private static saveTimer?: ReturnType<typeof setTimeout>;
+  /** The last save, which may still wait for the backend. */
+  private static saving = Promise.resolve();
 
   /** The stored value, or the caller's default; the registry's default is for the settings page. */
   static get<T>(path: string, defaultValue: T): T;
@@ -22,27 +23,30 @@ export class Settings {
   static get(path: string, defaultValue?: unknown): unknown {
     Settings.validatePath(path);
     const { target, key } = Settings.objectForKey(path, false);
-    return target?.[key] ?? defaultValue;
+    return target[key] ?? defaultValue;
   }
 
   static set(path: string, value: unknown): void {
     Settings.validatePath(path);
     const { target, key } = Settings.objectForKey(path, true);
-    target![key] = value;
+    target[key] = value;
     Settings.dirty = true;
     const change = { key: path, value };
     void requisitions.execute("settingsChanged", change);
     requisitions.executeRemote("settingsChanged", change);
   }
 
-  /** Writes the values into the profile and stores it, when something changed or `force` asks. */
-  static async saveSettings(force = false): Promise<void> {
-    if (!Settings.dirty && !force) return;
-    Settings.dirty = false;
-    webSession.profile.options = Settings.values;
-    Settings.restartAutoSaveTimeout();
-    // What could not be stored is tried again with the next save.
-    if (!(await webSession.saveProfile())) Settings.dirty = true;
+  /**
+   * Writes the values into the profile and stores it, when something changed or `force` asks.
+   * Resolves once the backend has answered to every save up to now.
+   */
+  static saveSettings(force = false): Promise<void> {
+    if (Settings.dirty || force) {
+      Settings.dirty = false;
+      webSession.profile.options = Settings.values;
+      Settings.saving = Promise.all([Settings.saving, Settings.storeProfile()]).then(() => {});
+    }
+    return Settings.saving;
   }
 
   static validatePath(path: string): void {
@@ -52,16 +56,8 @@ export class Settings {
     }
   }
 
-  /** Finds the object that holds the last segment of the path; `create` makes what is missing. */
-  static objectForKey(path: string, create: boolean): { target?: Values; key: string } {
-    const segments = path.split(".");
-    const key = segments.pop()!;
-    let target: Values | undefined = Settings.values;
-    for (const segment of segments) {
-      if (create) target![segment] ||= {};
-      target = (target?.[segment] || undefined) as Values | undefined;
-    }
-    return { target, key };
+  static objectForKey(path: string, create: boolean): { target: NestedValues; key: string } {
+    return objectForKey(Settings.values, path, create);
   }
 
   static restartAutoSaveTimeout(): void {
@@ -75,6 +71,15 @@ export class Settings {
     requisitions.register("profileLoaded", Settings.mergeProfileValues);
     requisitions.register("userLoggedOut", Settings.userLoggedOut);
     requisitions.register("applicationWillFinish", Settings.applicationWillFinish);
+  }
+
+  private static async storeProfile(): Promise<void> {
+    Settings.restartAutoSaveTimeout();
+    if (await webSession.saveProfile()) return;
+    // The user has been told. The next save takes the changes along; asking a backend that is gone
+    // every few seconds would only tell it again and again.
+    Settings.dirty = true;
+    clearTimeout(Settings.saveTimer);
   }
 
   private static readonly mergeProfileValues = async (): Promise<boolean> => {
@@ -92,8 +97,9 @@ export class Settings {
     requisitions.unregister("profileLoaded", Settings.mergeProfileValues);
     requisitions.unregister("userLoggedOut", Settings.userLoggedOut);
     requisitions.unregister("applicationWillFinish", Settings.applicationWillFinish);
-    await Settings.saveSettings();
+    const saved = Settings.saveSettings();
     clearTimeout(Settings.saveTimer);
+    await saved;
     return true;
   };
 }
