@@ -7,9 +7,9 @@ const folders = ["ostra", "sqlite"];
 const notice =
   "// Generated from the grammar above this folder by: node scripts/build.mjs grammars\n";
 
-/** Generates the recognizers of every grammar into the `generated` folder beside it. */
-export function generateAll() {
-  for (const folder of folders) generate(join(import.meta.dirname, folder));
+/** Generates the recognizers of the named grammars, or of all, into `generated` beside them. */
+export function generateAll(names = folders) {
+  for (const name of names) generate(join(import.meta.dirname, name));
 }
 
 function generate(home) {

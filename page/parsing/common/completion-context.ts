@@ -1,0 +1,156 @@
+import { CodeCompletionCore } from "antlr4-c3";
+import type { Parser } from "antlr4ng";
+import type { CompletionRecord } from "./language-service";
+import {
+  determineSchemaTableQualifier,
+  getQualifierInfo,
+  type NameTokens,
+  ShowColumns,
+  ShowObjects,
+} from "./qualifiers";
+import type { Scanner } from "./scanner";
+import { CompletionKind } from "./service-enums";
+
+export interface TableReference {
+  /** Empty when the statement names none, as is the alias. */
+  schema: string;
+  table: string;
+  alias: string;
+}
+
+/** What completion has to know of a dialect's grammar. */
+export interface CompletionGrammar extends NameTokens {
+  from: number;
+  openPar: number;
+  closePar: number;
+  /** The tokens after which a new word begins without a blank. */
+  noSeparatorRequiredFor: ReadonlySet<number>;
+  /** The tokens that are never offered. */
+  ignoredTokens: Iterable<number>;
+  /** The rules that are reported instead of the tokens in them. */
+  preferredRules: Iterable<number>;
+  /** Reads the FROM clause that a text begins with, as far as it goes. */
+  readFromClause(text: string): TableReference[];
+}
+
+type DatabaseObjects = CompletionRecord["dbObjects"];
+
+/** What can stand at the caret of one statement. The scanner stands on the caret's token. */
+export class CompletionContext {
+  private readonly caretIndex: number;
+
+  constructor(
+    private readonly parser: Parser,
+    private readonly scanner: Scanner,
+    private readonly grammar: CompletionGrammar,
+  ) {
+    // A caret that touches a word completes it; after an operator or a dot a new word begins.
+    const startsWord = grammar.noSeparatorRequiredFor.has(scanner.lookBack());
+    this.caretIndex = Math.max(scanner.tokenIndex - (startsWord ? 0 : 1), 0);
+  }
+
+  /** The keywords, with those that must follow each, and the rules that can stand at the caret. */
+  collectCandidates(): { tokens: Map<number, number[]>; rules: number[] } {
+    const core = new CodeCompletionCore(this.parser);
+    core.ignoredTokens = new Set(this.grammar.ignoredTokens);
+    core.preferredRules = new Set(this.grammar.preferredRules);
+    this.parser.reset();
+    const { tokens, rules } = core.collectCandidates(this.caretIndex);
+    return { tokens, rules: [...rules.keys()] };
+  }
+
+  /** The tables that the caret sees: those of its own level of parentheses and the levels around. */
+  collectTableReferences(): TableReference[] {
+    const { caretIndex, grammar } = this;
+    const levels: TableReference[][] = [[]];
+    const read = (scanner: Scanner) => {
+      levels.at(-1)!.push(...grammar.readFromClause(scanner.tokenSubText));
+    };
+
+    this.fromCaret((scanner) => {
+      scanner.seek(0);
+      do {
+        if (scanner.tokenIndex >= caretIndex) break;
+        if (scanner.is(grammar.from)) read(scanner);
+        if (scanner.is(grammar.openPar)) levels.push([]);
+        if (scanner.is(grammar.closePar) && levels.length > 1) levels.pop();
+      } while (scanner.next());
+    });
+    this.fromCaret((scanner) => {
+      let depth = 0;
+      do {
+        if (scanner.is(grammar.openPar)) depth++;
+        if (scanner.is(grammar.closePar)) depth = Math.max(depth - 1, 0);
+        if (scanner.is(grammar.from) && depth === 0) read(scanner);
+      } while (scanner.next());
+    });
+    return levels.flat();
+  }
+
+  /** The nearest token of these types before the caret. */
+  lastOf(types: ReadonlyMap<number, unknown>): number | undefined {
+    return this.fromCaret((scanner) => {
+      while (scanner.previous()) if (types.has(scanner.tokenType)) return scanner.tokenType;
+      return undefined;
+    });
+  }
+
+  /** The qualifier of a name that has at most one. */
+  get qualifier(): { flags: number; qualifier: string } {
+    return this.fromCaret((scanner) => getQualifierInfo(scanner, this.grammar));
+  }
+
+  /** What to list for the name of an object in a schema. */
+  objectsInSchema(currentSchema: string, ...kinds: CompletionKind[]): DatabaseObjects {
+    const { flags, qualifier } = this.qualifier;
+    const objects: DatabaseObjects = [];
+    if (flags & ShowObjects.Schemas) objects.push({ kind: CompletionKind.Schema });
+    for (const kind of kinds)
+      objects.push({ kind, schemas: new Set([qualifier || currentSchema]) });
+    return objects;
+  }
+
+  /** What to list for a column's name, which may begin with a schema, a table or an alias. */
+  columns(currentSchema: string): Pick<CompletionRecord, "dbObjects" | "tables"> {
+    const references = this.collectTableReferences();
+    const { flags, schema, table } = this.fromCaret((scanner) =>
+      determineSchemaTableQualifier(scanner, this.grammar),
+    );
+    const named = schema ? [schema] : references.map((each) => each.schema).filter(Boolean);
+    const schemas = new Set(named.length > 0 ? named : [currentSchema]);
+    const dbObjects: DatabaseObjects = [];
+    const tables: string[] = [];
+
+    if (flags & ShowColumns.Schemas) dbObjects.push({ kind: CompletionKind.Schema });
+    if (flags & ShowColumns.Tables) {
+      dbObjects.push({ kind: CompletionKind.Table, schemas: new Set(schemas) });
+      dbObjects.push({ kind: CompletionKind.View, schemas: new Set(schemas) });
+      if (schema === "" && schemas.has("")) {
+        const unqualified = references.filter((each) => each.schema === "");
+        tables.push(...unqualified.map((each) => each.alias || each.table));
+      }
+    }
+    if (flags & ShowColumns.Columns) {
+      // A single qualifier may be a table of the current schema.
+      if (schema === table) schemas.add(currentSchema);
+      const ofTables = new Set(table ? [table] : references.map((each) => each.table));
+      const aliased = table ? references.find((each) => each.alias === table) : undefined;
+      if (aliased) {
+        ofTables.add(aliased.table);
+        schemas.add(aliased.schema);
+      }
+      if (ofTables.size > 0) {
+        dbObjects.push({ kind: CompletionKind.Column, schemas, tables: ofTables });
+      }
+    }
+    return { dbObjects, tables };
+  }
+
+  /** Runs a reader that moves the scanner, and puts it back on the caret. */
+  private fromCaret<Result>(read: (scanner: Scanner) => Result): Result {
+    this.scanner.push();
+    const result = read(this.scanner);
+    this.scanner.pop();
+    return result;
+  }
+}

@@ -1,0 +1,183 @@
+import {
+  CommonTokenStream,
+  type Parser,
+  type ParserRuleContext,
+  PredictionMode,
+  Token,
+} from "antlr4ng";
+import { unquote } from "../../base/sql-names";
+import { CharacterStream } from "../common/character-stream";
+import {
+  CompletionContext,
+  type CompletionGrammar,
+  type TableReference,
+} from "../common/completion-context";
+import type { CompletionRecord } from "../common/language-service";
+import { ShowObjects } from "../common/qualifiers";
+import type { Scanner } from "../common/scanner";
+import { CompletionKind } from "../common/service-enums";
+import { SQLiteLexer } from "./generated/SQLiteLexer";
+import {
+  Join_clauseContext,
+  SQLiteParser,
+  Table_or_subqueryContext,
+} from "./generated/SQLiteParser";
+import * as Tokens from "./generated/tokens";
+
+const punctuation = Array.from({ length: Tokens.NOT_EQ2 }, (_, i) => i + 1);
+
+type Objects = CompletionRecord["dbObjects"];
+type Listing = (context: CompletionContext, currentSchema: string) => Objects;
+
+const listTables: Listing = (context, schema) =>
+  context.objectsInSchema(schema, CompletionKind.Table, CompletionKind.View);
+
+/** The qualifier of an index is taken for its table. */
+const listIndexes: Listing = ({ qualifier: { flags, qualifier } }) => [
+  ...(flags & ShowObjects.Schemas ? [{ kind: CompletionKind.Table }] : []),
+  { kind: CompletionKind.Index, tables: new Set(qualifier ? [qualifier] : []) },
+];
+
+/** The kinds of objects that DROP names by a keyword. */
+const droppedObjects = new Map([
+  [Tokens.TABLE_, CompletionKind.Table],
+  [Tokens.VIEW_, CompletionKind.View],
+  [Tokens.INDEX_, CompletionKind.Index],
+  [Tokens.TRIGGER_, CompletionKind.Trigger],
+]);
+
+const listDroppedObjects: Listing = (context, schema) => {
+  const kind = droppedObjects.get(context.lastOf(droppedObjects) ?? 0);
+  return kind === undefined ? [] : context.objectsInSchema(schema, kind);
+};
+
+const listNothing: Listing = () => [];
+
+const listFunctions: Listing = () => [{ kind: CompletionKind.SystemFunction }];
+
+/**
+ * What to list where a name can stand. Rules that list nothing are here so that the keywords which
+ * may serve as names are not offered in their place.
+ */
+const listings = new Map<number, Listing>([
+  [SQLiteParser.RULE_function_name, listFunctions],
+  [SQLiteParser.RULE_table_function_name, listFunctions],
+  [SQLiteParser.RULE_schema_name, () => [{ kind: CompletionKind.Schema }]],
+  [SQLiteParser.RULE_table_name, listTables],
+  [
+    SQLiteParser.RULE_table_or_index_name,
+    (context, schema) => [...listTables(context, schema), ...listIndexes(context, schema)],
+  ],
+  [SQLiteParser.RULE_index_name, listIndexes],
+  [
+    SQLiteParser.RULE_trigger_name,
+    (context) => context.objectsInSchema("", CompletionKind.Trigger),
+  ],
+  [
+    SQLiteParser.RULE_view_name,
+    (context, schema) => context.objectsInSchema(schema, CompletionKind.View),
+  ],
+  [SQLiteParser.RULE_collation_name, () => [{ kind: CompletionKind.Collation }]],
+  [SQLiteParser.RULE_any_name, listDroppedObjects],
+  [SQLiteParser.RULE_name, listNothing],
+  [SQLiteParser.RULE_new_table_name, listNothing],
+  [SQLiteParser.RULE_foreign_table, listNothing],
+  [SQLiteParser.RULE_module_name, listNothing],
+  [SQLiteParser.RULE_pragma_name, listNothing],
+  [SQLiteParser.RULE_savepoint_name, listNothing],
+  [SQLiteParser.RULE_table_alias, listNothing],
+  [SQLiteParser.RULE_transaction_name, listNothing],
+  [SQLiteParser.RULE_window_name, listNothing],
+  [SQLiteParser.RULE_alias, listNothing],
+  [SQLiteParser.RULE_filename, listNothing],
+  [SQLiteParser.RULE_base_window_name, listNothing],
+  [SQLiteParser.RULE_simple_func, listNothing],
+  [SQLiteParser.RULE_aggregate_func, listNothing],
+]);
+
+const grammar: Omit<CompletionGrammar, "isIdentifier"> = {
+  dot: Tokens.DOT,
+  from: Tokens.FROM_,
+  openPar: Tokens.OPEN_PAR,
+  closePar: Tokens.CLOSE_PAR,
+  noSeparatorRequiredFor: new Set(punctuation),
+  ignoredTokens: [
+    // Behind a keyword an opening parenthesis tells that it is written like a function.
+    ...punctuation.filter((type) => type !== Tokens.OPEN_PAR),
+    Token.EOF,
+    Tokens.IDENTIFIER,
+    Tokens.NUMERIC_LITERAL,
+    Tokens.BIND_PARAMETER,
+    Tokens.STRING_LITERAL,
+    Tokens.BLOB_LITERAL,
+  ],
+  preferredRules: [...listings.keys(), SQLiteParser.RULE_column_name],
+  readFromClause,
+};
+
+/** What can be written at the caret, on whose token the scanner stands. */
+export function completionsAt(
+  parser: Parser,
+  lexer: SQLiteLexer,
+  scanner: Scanner,
+  currentSchema: string,
+): Omit<CompletionRecord, "isQuoted"> {
+  const isIdentifier = (type: number) => lexer.isIdentifier(type);
+  const context = new CompletionContext(parser, scanner, { ...grammar, isIdentifier });
+  const { tokens, rules } = context.collectCandidates();
+  const dbObjects: Objects = [];
+  const tables: string[] = [];
+  for (const rule of rules) {
+    if (rule === SQLiteParser.RULE_column_name) {
+      const columns = context.columns(currentSchema);
+      dbObjects.push(...columns.dbObjects);
+      tables.push(...columns.tables);
+    } else {
+      dbObjects.push(...listings.get(rule)!(context, currentSchema));
+    }
+  }
+
+  const keywords: string[] = [];
+  const functions: string[] = [];
+  tokens.delete(Tokens.OPEN_PAR);
+  for (const [type, following] of tokens) {
+    const parenthesis = following.indexOf(Tokens.OPEN_PAR);
+    if (parenthesis === 0) {
+      functions.push(`${wordOf(type).toLowerCase()}()`);
+    } else {
+      const more = parenthesis < 0 ? following : following.slice(0, parenthesis);
+      keywords.push([type, ...more].map(wordOf).join(" "));
+    }
+  }
+  return { keywords, functions, dbObjects, tables };
+}
+
+/** The word of a keyword token: "GROUP" of GROUP_. */
+function wordOf(type: number): string {
+  return SQLiteLexer.symbolicNames[type]!.slice(0, -1);
+}
+
+function readFromClause(text: string): TableReference[] {
+  const parser = new SQLiteParser(
+    new CommonTokenStream(new SQLiteLexer(new CharacterStream(text))),
+  );
+  parser.removeErrorListeners();
+  // Only so is the text behind the clause taken for what may follow it.
+  parser.interpreter.predictionMode = PredictionMode.SLL;
+  return tablesIn(parser.from_clause()).flatMap((node) => {
+    const table = nameOf(node.table_name());
+    const alias = nameOf(node.table_alias());
+    return table ? [{ schema: nameOf(node.schema_name()), table, alias }] : [];
+  });
+}
+
+/** The tables of a clause, also those joined and in parentheses, but none of a subquery. */
+function tablesIn(node: ParserRuleContext): Table_or_subqueryContext[] {
+  const parts = node.children.filter(
+    (child) => child instanceof Table_or_subqueryContext || child instanceof Join_clauseContext,
+  );
+  const own = parts.filter((part) => part instanceof Table_or_subqueryContext);
+  return [...own, ...parts.flatMap(tablesIn)];
+}
+
+const nameOf = (node: { getText(): string } | null) => unquote(node?.getText() ?? "", "\"`'[(");

@@ -1,0 +1,3 @@
+/** The language service of SQLite. It runs in the language worker. */
+
+export { SQLiteParsingServices } from "./parsing-services";

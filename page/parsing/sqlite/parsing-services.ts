@@ -1,0 +1,179 @@
+import { CommonTokenStream, type Token } from "antlr4ng";
+import { unquote } from "../../base/sql-names";
+import type { QueryType } from "../../base/statement-kinds";
+import sqliteFunctions from "../../reference/sqlite-functions.json";
+import { CharacterStream } from "../common/character-stream";
+import type {
+  CompletionRecord,
+  LanguageService,
+  PreprocessedStatement,
+  ScopedToken,
+  StatementSpan,
+  SymbolInfo,
+  SyntaxErrorRecord,
+} from "../common/language-service";
+import { Scanner } from "../common/scanner";
+import { SymbolKind } from "../common/service-enums";
+import { tokenFromPosition } from "../common/token-position";
+import { parseInTwoStages, setInput } from "../common/two-stage-parse";
+import { completionsAt } from "./completion";
+import { SQLiteErrorListener } from "./error-listener";
+import { SQLiteLexer } from "./generated/SQLiteLexer";
+import { type ParseContext, SQLiteParser } from "./generated/SQLiteParser";
+import * as Tokens from "./generated/tokens";
+import { isSqliteKeyword, SqliteKeywordDialect } from "./keywords";
+import { insertAfter, preprocessQuery } from "./query-preprocessing";
+import { determineQueryType } from "./statement-classifier";
+import { splitStatements } from "./statement-splitter";
+
+const functionHelp = new Map<string, string[]>(Object.entries(sqliteFunctions));
+
+/**
+ * The language service of SQLite: one for each worker, for one request at a time. The dialect has
+ * neither versions nor modes, so what callers tell of them is ignored.
+ */
+export class SQLiteParsingServices implements LanguageService {
+  private static services?: SQLiteParsingServices;
+
+  static get instance(): SQLiteParsingServices {
+    SQLiteParsingServices.services ??= new SQLiteParsingServices();
+    return SQLiteParsingServices.services;
+  }
+
+  private readonly lexer = new SQLiteLexer(new CharacterStream(""));
+  private readonly tokenStream = new CommonTokenStream(this.lexer);
+  private readonly parser = new SQLiteParser(this.tokenStream);
+  private readonly errors: SyntaxErrorRecord[] = [];
+  private readonly recognizers = {
+    lexer: this.lexer,
+    tokenStream: this.tokenStream,
+    parser: this.parser,
+    errors: this.errors,
+  };
+
+  private constructor() {
+    this.lexer.removeErrorListeners();
+    this.parser.removeErrorListeners();
+    this.parser.addErrorListener(new SQLiteErrorListener((error) => this.errors.push(error)));
+  }
+
+  errorCheck(sql: string): boolean {
+    this.startParsing(sql, true);
+    return this.errors.length === 0;
+  }
+
+  errorsWithOffset(offset: number): SyntaxErrorRecord[] {
+    return this.errors.map((error) => ({ ...error, charOffset: error.charOffset + offset }));
+  }
+
+  async getQuickInfo(sql: string, offset: number): Promise<SymbolInfo | undefined> {
+    this.readTokens(sql);
+    const token = tokenFromPosition(this.tokenStream, offset);
+    if (token?.type !== Tokens.IDENTIFIER) return undefined;
+    const text = token.text ?? "";
+    const name = text.toLowerCase();
+    const description = functionHelp.get(name);
+    if (!description) return undefined;
+    return {
+      kind: SymbolKind.SystemFunction,
+      name,
+      source: "Embedded",
+      definition: { text, span: { start: token.start, length: text.length } },
+      description,
+    };
+  }
+
+  getCompletionsAtPosition(
+    sql: string,
+    offset: number,
+    line: number,
+    column: number,
+    currentSchema: string,
+  ): CompletionRecord {
+    this.readTokens(sql);
+    const text = tokenFromPosition(this.tokenStream, offset)?.text?.trim() ?? "";
+    const scanner = new Scanner(this.tokenStream);
+    scanner.advanceToPosition(line, column);
+    return {
+      isQuoted: unquote(text).length < text.length,
+      ...completionsAt(this.parser, this.lexer, scanner, currentSchema),
+    };
+  }
+
+  determineStatementRanges(sql: string, delimiter = ";"): StatementSpan[] {
+    return splitStatements(sql, delimiter);
+  }
+
+  determineQueryType(sql: string): QueryType {
+    setInput(this.recognizers, sql);
+    return determineQueryType(this.lexer);
+  }
+
+  preprocessStatement(
+    sql: string,
+    _version: number,
+    _sqlMode: string,
+    offset: number,
+    count: number,
+  ): PreprocessedStatement {
+    const tree = this.parseFlawless(sql);
+    return tree
+      ? preprocessQuery(sql, tree, offset, count)
+      : { query: sql, changed: false, updatable: false };
+  }
+
+  checkAndAddSemicolon(sql: string): [string, boolean] {
+    const last = this.parseFlawless(sql)?.sql_stmt_list().at(0)?.stop;
+    if (!last || last.type === Tokens.SCOL) return [sql, false];
+    return [insertAfter(sql, last.stop, ";"), true];
+  }
+
+  /** No comment of SQLite carries parameters. */
+  extractQueryParameters(): [string, string][] {
+    return [];
+  }
+
+  async tokenize(statements: readonly { text: string; offset: number }[]): Promise<ScopedToken[]> {
+    return statements.flatMap(({ text, offset }) => {
+      this.readTokens(text);
+      return this.tokenStream.getTokens().map((token) => ({
+        type: this.lexerTypeToScope(token),
+        offset: token.start + offset,
+        length: token.stop - token.start + 1,
+      }));
+    });
+  }
+
+  private lexerTypeToScope(token: Token): string {
+    const { type } = token;
+    const word = token.text?.toUpperCase() ?? "";
+    if (isSqliteKeyword(word, SqliteKeywordDialect.Standard)) return "keyword";
+    if (this.lexer.isIdentifier(type)) return "identifier";
+    if (this.lexer.isNumber(type)) return "number";
+    if (this.lexer.isOperator(type)) return "operator";
+    if (this.lexer.isDelimiter(type)) return "delimiter";
+    return scopes[type] ?? "";
+  }
+
+  private readTokens(sql: string): void {
+    setInput(this.recognizers, sql);
+    this.tokenStream.fill();
+  }
+
+  private startParsing(sql: string, fast: boolean): ParseContext | undefined {
+    return parseInTwoStages(this.recognizers, sql, () => this.parser.parse(), fast);
+  }
+
+  /** The tree of a text, unless it has an error. */
+  private parseFlawless(sql: string): ParseContext | undefined {
+    const tree = this.startParsing(sql, false);
+    return this.errors.length === 0 ? tree : undefined;
+  }
+}
+
+const scopes: Record<number, string> = {
+  [Tokens.STRING_LITERAL]: "string",
+  [Tokens.MULTILINE_COMMENT]: "comment.block",
+  [Tokens.SINGLE_LINE_COMMENT]: "comment.line",
+  [Tokens.UNEXPECTED_CHAR]: "invalid",
+};

@@ -1,0 +1,142 @@
+import type { StatementSpan } from "../common/language-service";
+import { StatementFinishState } from "../common/service-enums";
+
+/** Between these a delimiter is text, and nothing escapes the closing character. */
+const closingQuotes: Record<string, string> = { "'": "'", '"': '"', "`": "`", "[": "]" };
+
+const delimiterCommand = /delimiter[ \t]([^\n]*)/iy;
+
+const gap = String.raw`(?:\s|--[^\n]*\n|/\*(?:[^*]|\*(?!/))*\*/)`;
+const triggerStart = new RegExp(
+  `${gap}*(?:explain${gap}+(?:query${gap}+plan${gap}+)?)?create${gap}+(?:temp(?:orary)?${gap}+)?trigger\\b`,
+  "iy",
+);
+const endOnly = new RegExp(`^${gap}*end${gap}*$`, "i");
+
+/**
+ * Cuts a script into statements. Only a comment at the very end of the text can stay outside the
+ * ranges, which follow each other without a gap.
+ */
+export function splitStatements(sql: string, delimiter = ";"): StatementSpan[] {
+  return new StatementSplitter(sql, delimiter).split();
+}
+
+class StatementSplitter {
+  private readonly ranges: StatementSpan[] = [];
+  private position = 0;
+  private start = 0;
+  /** Where the statement begins, or where it can begin at the earliest while none has been met. */
+  private contentStart = 0;
+  private hasContent = false;
+  /** Where the last statement inside a trigger began. */
+  private innerStart = 0;
+
+  constructor(
+    private readonly sql: string,
+    private delimiter: string,
+  ) {}
+
+  split(): StatementSpan[] {
+    const { sql } = this;
+    while (this.position < sql.length) this.step();
+    if (this.contentStart < sql.length) {
+      this.delimiter = "";
+      this.finishRange(StatementFinishState.NoDelimiter);
+    }
+    return this.ranges;
+  }
+
+  private step(): void {
+    const { position, sql } = this;
+    const character = sql[position];
+    const next = sql[position + 1];
+    if (this.delimiter !== "" && sql.startsWith(this.delimiter, position)) {
+      this.takeDelimiter();
+    } else if (character === "-" && next === "-") {
+      this.skipComment("\n", 0);
+    } else if (character === "/" && next === "*") {
+      if (sql[position + 2] === "!") this.markContent();
+      this.skipComment("*/", 2);
+    } else if (character in closingQuotes) {
+      this.skipQuotedText(closingQuotes[character]);
+    } else if (character !== "d" && character !== "D") {
+      if (character > " " && character !== "-" && character !== "/") this.markContent();
+      this.position++;
+    } else {
+      this.markContent();
+      if (!this.takeDelimiterCommand()) this.position++;
+    }
+  }
+
+  private markContent(): void {
+    if (!this.hasContent) this.contentStart = this.position;
+    this.hasContent = true;
+  }
+
+  /** Steps over a comment, with as many characters of its end as belong to it. */
+  private skipComment(end: string, endLength: number): void {
+    const found = this.sql.indexOf(end, this.position + 2);
+    if (found < 0) {
+      this.finishText(StatementFinishState.OpenComment);
+      return;
+    }
+    this.position = found + endLength;
+    if (!this.hasContent) this.contentStart = this.position;
+  }
+
+  private skipQuotedText(closing: string): void {
+    this.hasContent = true;
+    const found = this.sql.indexOf(closing, this.position + 1);
+    if (found < 0) this.finishText(StatementFinishState.OpenString);
+    else this.position = found + 1;
+  }
+
+  private takeDelimiter(): void {
+    const isInTrigger = this.isInTrigger();
+    this.position += this.delimiter.length;
+    if (isInTrigger) this.innerStart = this.position;
+    else this.finishRange(StatementFinishState.Complete);
+  }
+
+  /** The statements in a trigger end with semicolons too. The one after a lone END ends it all. */
+  private isInTrigger(): boolean {
+    if (this.delimiter !== ";" || !this.hasContent) return false;
+    triggerStart.lastIndex = this.contentStart;
+    if (!triggerStart.test(this.sql)) return false;
+    const isFirst = this.innerStart <= this.start;
+    return isFirst || !endOnly.test(this.sql.slice(this.innerStart, this.position));
+  }
+
+  /** The word is a command only as the first one on its line; elsewhere it may be a name. */
+  private takeDelimiterCommand(): boolean {
+    delimiterCommand.lastIndex = this.position;
+    const command = delimiterCommand.exec(this.sql);
+    if (!command) return false;
+    const lineStart = this.sql.lastIndexOf("\n", this.position - 1) + 1;
+    if (this.position > 0 && this.sql.slice(lineStart, this.position).trim() !== "") return false;
+    if (this.position > this.start) this.finishRange(StatementFinishState.NoDelimiter);
+    this.markContent();
+    this.delimiter = command[1].trim();
+    this.position += command[0].length;
+    this.finishRange(StatementFinishState.DelimiterChange);
+    return true;
+  }
+
+  private finishText(state: StatementFinishState): void {
+    this.position = this.sql.length;
+    this.finishRange(state);
+  }
+
+  /** Ends the range at the position and begins the next one there. */
+  private finishRange(state: StatementFinishState): void {
+    this.ranges.push({
+      delimiter: this.delimiter,
+      span: { start: this.start, length: this.position - this.start },
+      contentStart: this.hasContent ? this.contentStart : this.start - 1,
+      state,
+    });
+    this.start = this.position;
+    this.contentStart = this.position;
+    this.hasContent = false;
+  }
+}
