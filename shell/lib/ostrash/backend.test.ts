@@ -36,7 +36,7 @@ it("lets the local user in without a password only when it runs for that user", 
   expect(reply.active_profile).toMatchObject({ id: 1, user_id: 1 });
   await expect(signIn("LocalAdministrator", "guess")).rejects.toThrow("Incorrect login");
   await backend.run("gui.users.create_user", { username: "ann", password: "pass word" });
-  await backend.close();
+  await backend.kill();
 
   backend = await BackendClient.start({ folder: backend.folder, words: ["--require-login"] });
   expect(backend.session).toMatchObject({ local_user_mode: false, active_profile: null });
@@ -45,7 +45,7 @@ it("lets the local user in without a password only when it runs for that user", 
   await expect(signIn("nobody", "")).rejects.toThrow("Incorrect login");
   await signIn("ann", "pass word");
   const uuid = String(backend.session.session_uuid);
-  await backend.close();
+  await backend.kill();
 
   const words = ["--require-login", `--session-uuid=${uuid}`];
   backend = await BackendClient.start({ folder: backend.folder, words });

@@ -38,7 +38,7 @@ export const sqlEditor: CommandFamily = {
     sessionOf(args, context).editorSession.call("startTransaction"),
   commit_transaction: (args, context) => sessionOf(args, context).editorSession.call("commit"),
   rollback_transaction: (args, context) => sessionOf(args, context).editorSession.call("rollback"),
-  get_auto_commit: (args, context) => sessionOf(args, context).editorSession.call("autoCommit"),
+  get_auto_commit: (args, context) => sessionOf(args, context).editorSession.autoCommit,
   set_auto_commit: (args, context) =>
     sessionOf(args, context).editorSession.call("setAutoCommit", isOn(args.any("state"))),
 

@@ -8,10 +8,10 @@ export const visualExplain: CommandFamily = {
     const start = performance.now();
     const sql = args.text("sql");
     const options = args.optionalRecord("options") ?? {};
-    const { editorSession } = moduleSessions.get(args.text("module_session_id"));
+    const { catalogSession } = moduleSessions.get(args.text("module_session_id"));
     const plan =
       (options.plan as PlanStep | undefined) ??
-      (await editorSession.call("explain", sql, options.analyze === true));
+      (await catalogSession.call("explain", sql, options.analyze === true));
     const svg = drawPlan(plan, {
       compact: options.compact === true,
       darkMode: options.dark_mode === true,

@@ -83,6 +83,18 @@ describe("the password", () => {
   });
 });
 
+it("hands on every result set of a call", async () => {
+  const connection = await open();
+  await connection.execute(
+    "create procedure two() begin select 1 as a; select 2 as b, 'x' as c from customers where 0; end",
+  );
+  const sets = await connection.execute("call two()");
+  expect(sets.map(({ columns, rows }) => [columns.map(({ name }) => name), rows])).toEqual([
+    [["a"], [[1]]],
+    [["b", "c"], []],
+  ]);
+});
+
 it("tells a server that is off from a refused account", async () => {
   const error = await open({ port: 3999 }).catch((error) => error);
   expect(error.code).toBeGreaterThanOrEqual(2000);

@@ -83,6 +83,10 @@ export class DatabaseSession {
     return this.state.currentSchema;
   }
 
+  get autoCommit(): boolean {
+    return this.state.autoCommit;
+  }
+
   get isBusy(): boolean {
     return this.running !== undefined;
   }

@@ -22,7 +22,7 @@ export class ModuleSession {
   }
 
   /**
-   * Where the catalogue is read. The editor's own session sees its temporary and uncommitted
+   * Where the catalogue and plans are read. The editor's own session sees its temporary and uncommitted
    * objects, so it comes first whenever it is free.
    */
   get catalogSession(): DatabaseSession {

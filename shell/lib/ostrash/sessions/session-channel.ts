@@ -16,7 +16,6 @@ export interface SessionCalls {
   execute(sql: string, params: unknown[], packetSize: number): void;
   explain(sql: string, analyze: boolean): PlanStep;
   setCurrentSchema(name: string): void;
-  autoCommit(): boolean;
   setAutoCommit(on: boolean): void;
   startTransaction(): void;
   commit(): void;

@@ -59,7 +59,6 @@ const calls: SessionCalls = {
   },
   explain: (sql, analyze) => opened().explain(sql, analyze),
   setCurrentSchema: (name) => opened().setCurrentSchema(name),
-  autoCommit: () => opened().autoCommit(),
   setAutoCommit: (on) => opened().setAutoCommit(on),
   startTransaction: () => opened().startTransaction(),
   commit: () => opened().commit(),

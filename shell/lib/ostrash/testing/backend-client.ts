@@ -1,6 +1,6 @@
 import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
-import { mkdtempSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { ReplyLine } from "../../../../protocol/backend-lines";
@@ -45,7 +45,7 @@ export class BackendClient {
   }
 
   static async start(options: StartOptions = {}): Promise<BackendClient> {
-    const folder = options.folder ?? mkdtempSync(join(tmpdir(), "ostrash-"));
+    const folder = options.folder ?? temporaryFolder();
     const program = options.program ?? (await buildBackend());
     const child = spawn(process.execPath, [program, ...(options.words ?? [])], {
       env: { ...process.env, OSTRASH_USER_CONFIG_HOME: folder },
@@ -104,9 +104,12 @@ export class BackendClient {
     await this.exited;
   }
 
+  /** Ends it in peace, and removes its folder when that was a temporary one. */
   async close(): Promise<void> {
     this.process.stdin.end();
     await this.exited;
+    if (!temporaryFolders.delete(this.folder)) return;
+    rmSync(this.folder, { recursive: true, force: true, maxRetries: 5 });
   }
 
   private async listen(): Promise<void> {
@@ -133,4 +136,13 @@ export class BackendError extends Error {
   ) {
     super(message);
   }
+}
+
+/** Folders made here, which a backend that is killed leaves to the next one. */
+const temporaryFolders = new Set<string>();
+
+function temporaryFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), "ostrash-"));
+  temporaryFolders.add(folder);
+  return folder;
 }

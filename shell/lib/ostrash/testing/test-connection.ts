@@ -84,12 +84,15 @@ function joinPackets(packets: Packet[]): ResultSet[] {
 }
 
 /** Opens a new SQLite file with the given content. Its statements don't wait for locks. */
-export function openSqlite(backend: BackendClient, content = ""): Promise<TestConnection> {
+export function openSqlite(
+  backend: BackendClient,
+  content = "",
+  parameters = "busy_timeout = 0",
+): Promise<TestConnection> {
   const file = join(backend.folder, `${crypto.randomUUID()}.sqlite3`);
   const database = new Database(file);
-  // An empty transaction still writes the file's head.
   database.exec(content);
   database.close();
-  const options = { db_file: file, other_parameters: "busy_timeout = 0" };
+  const options = { db_file: file, other_parameters: parameters };
   return TestConnection.open(backend, { db_type: "Sqlite", options });
 }

@@ -100,4 +100,15 @@ describe("refuses", () => {
     other.close();
     expect(await file.rows("select count(*) from customers")).toEqual([[1]]);
   });
+
+  it.each([
+    ["mode = ro", "readonly"],
+    ["max_page_count = 3", "full"],
+  ])("what a file with %s cannot take, and keeps the rest", async (parameters, message) => {
+    const content = "create table t (a); insert into t values (1)";
+    const small = await openSqlite(backend, content, parameters);
+    const insert = small.execute("insert into t select zeroblob(9000) from t union all select 2");
+    await expect(insert).rejects.toThrow(message);
+    expect(await small.rows("select a from t")).toEqual([[1]]);
+  });
 });
