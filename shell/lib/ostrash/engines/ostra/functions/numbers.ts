@@ -175,6 +175,13 @@ export const numberFunctions: FunctionTable = {
 };
 
 export function decimalText(value: Value, scale: number): string {
+  if (typeof value === "number") {
+    const fixed = value.toFixed(scale);
+    // Values of columns have the right digits already; the rest is rounded as decimals are.
+    if (Number(fixed) === value && !fixed.includes("e")) {
+      return fixed;
+    }
+  }
   const source = typeof value === "number" ? value.toPrecision(15) : String(value);
   const plain = /e/i.test(source)
     ? Number(source).toLocaleString("en-US", { useGrouping: false, maximumFractionDigits: 30 })

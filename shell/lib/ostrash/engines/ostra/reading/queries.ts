@@ -1,3 +1,4 @@
+import { serverError } from "../errors";
 import type { Cursor } from "./cursor";
 import { readExpression, readOrder, readWindow } from "./expressions";
 import type {
@@ -282,7 +283,10 @@ function readJoinWords(cursor: Cursor): string | undefined {
 }
 
 function readSource(cursor: Cursor): TableSource {
-  cursor.take("LATERAL");
+  const unsupported = cursor.takeOne("LATERAL", "JSON_TABLE");
+  if (unsupported) {
+    throw serverError("notSupported", unsupported);
+  }
   if (cursor.isMark("(")) {
     if (!isQueryAhead(cursor)) {
       return cursor.inParentheses(() => readSources(cursor));

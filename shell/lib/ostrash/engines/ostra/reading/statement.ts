@@ -1,3 +1,4 @@
+import { serverError } from "../errors";
 import type {
   EventDefinition,
   SchemaOptions,
@@ -166,9 +167,19 @@ export function readStatement(cursor: Cursor): Statement {
   if (isQueryAhead(cursor) || cursor.is("VALUES")) {
     return { kind: "query", query: readQuery(cursor) };
   }
-  const read = statements[cursor.token.upper];
-  return read ? read(cursor) : cursor.fail();
+  const word = cursor.token.upper;
+  if (otherStatements.has(word)) {
+    throw serverError("notSupported", word);
+  }
+  return statements[word]?.(cursor) ?? cursor.fail();
 }
+
+/** Statements that the dialect knows and this server does not. */
+const otherStatements = new Set(
+  "BINLOG CACHE CHANGE CLONE HANDLER HELP IMPORT INSTALL LOAD PURGE RESET RESTART SHUTDOWN STOP UNINSTALL XA".split(
+    " ",
+  ),
+);
 
 /** What a statement's first word leads to. The word is still ahead. */
 const statements: Record<string, ((cursor: Cursor) => Statement) | undefined> = {

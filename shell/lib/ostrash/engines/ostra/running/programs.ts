@@ -3,6 +3,7 @@ import type { CreateProgram, EventBounds } from "../reading/programs";
 import type { StatementOf } from "../reading/statement";
 import type { Expression, ObjectName } from "../reading/syntax";
 import type { Run, ServerSession } from "../session/server-session";
+import { isSystemSchema } from "../storage/schemas";
 import { sameName } from "../translating/scope";
 import type { EventDefinition, ObjectKind, SchemaObjects } from "../types/definitions";
 import { evaluate } from "./data";
@@ -41,7 +42,9 @@ export function findObject<Kind extends ObjectKind>(
   name: ObjectName,
 ): { schema: string; definition: SchemaObjects[Kind] } {
   const schema = session.schemaOf(name);
-  const definition = session.connection.schemas.file(schema).object(kind, name.name);
+  const definition = isSystemSchema(schema)
+    ? undefined
+    : session.connection.schemas.file(schema).object(kind, name.name);
   if (!definition) {
     throw missing[kind](name.name, schema);
   }

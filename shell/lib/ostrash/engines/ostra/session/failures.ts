@@ -34,6 +34,8 @@ const byCode: Record<string, (error: SqliteFailure, change?: TranslatedChange) =
   SQLITE_READONLY: () => serverError("readOnly", "--read-only"),
   SQLITE_CORRUPT: (error) => serverError("fileDamaged", error.message),
   SQLITE_NOTADB: (error) => serverError("fileDamaged", error.message),
+  SQLITE_CANTOPEN: (error) =>
+    serverError("unknownFailure", `The embedded server cannot open its files: ${error.message}`),
   SQLITE_BUSY_SNAPSHOT: () => serverError("deadlock"),
   SQLITE_BUSY: () => serverError("lockWaitTimeout"),
 };

@@ -16,6 +16,7 @@ import { changeSchema } from "../running/settings";
 import { makeSample, sampleUser } from "../sample/sample";
 import { ServerFile } from "../storage/server-file";
 import { Accounts } from "./accounts";
+import { serverFailure } from "./failures";
 import { ServerSession } from "./server-session";
 import { defaultVersion, Settings, versionComment } from "./settings";
 import { Statistics } from "./statistics";
@@ -33,37 +34,49 @@ export class OstraSession implements EngineSession {
   private readonly server: ServerFile;
   private readonly statistics: Statistics;
 
-  constructor({ options, password }: ConnectionTarget, host: EngineHost) {
-    const { port, extra } = reachable(options);
-    this.server = new ServerFile(host.dataFolder);
+  constructor(target: ConnectionTarget, host: EngineHost) {
+    const details = reachable(target.options);
+    let server: ServerFile | undefined;
     try {
-      const settings = new Settings(this.server, {
-        version: String(extra["server-version"] ?? defaultVersion),
-        sqlMode: text(options["sql-mode"] ?? extra["sql-mode"]),
-        port,
-        sessionId: host.sessionId,
-      });
+      server = new ServerFile(host.dataFolder);
+      this.server = server;
+      this.server.forgetEnded(host.sessions(), host.sessionId);
+      const settings = new Settings(this.server, { ...details, sessionId: host.sessionId });
       this.statistics = new Statistics(this.server, host.sessionId, settings);
-      const accounts = new Accounts(this.server);
-      const parts = { server: this.server, settings, accounts, statistics: this.statistics, host };
-      makeSample(parts);
-      const account = accounts.signIn(text(options.user) ?? sampleUser, password);
-      this.session = new ServerSession({ ...parts, account });
-      const schema = text(options.schema);
-      if (schema) {
-        changeSchema(this.session, schema);
-      }
+      this.session = this.signIn(target, settings, host);
     } catch (error) {
-      this.server.close();
-      throw error;
+      server?.close();
+      throw serverFailure(error);
     }
     this.catalog = new Catalogue(this.session);
     this.info = {
-      version: String(this.session.settings.get("", "version")),
+      version: details.version,
       versionComment,
       sqlMode: this.session.settings.mode,
       edition: "",
     };
+  }
+
+  private signIn(
+    { options, password }: ConnectionTarget,
+    settings: Settings,
+    host: EngineHost,
+  ): ServerSession {
+    const { server, statistics } = this;
+    const accounts = new Accounts(server);
+    const parts = { server, settings, accounts, statistics, host };
+    makeSample(parts);
+    const account = accounts.signIn(text(options.user) ?? sampleUser, password);
+    const session = new ServerSession({ ...parts, account });
+    try {
+      if (text(options.schema)) {
+        changeSchema(session, String(options.schema));
+      }
+      return session;
+    } catch (error) {
+      session.close();
+      throw error;
+    }
   }
 
   execute(sql: string, params: unknown[], sink: ResultSink): void {
@@ -76,7 +89,8 @@ export class OstraSession implements EngineSession {
     let failure: { code: number; message: string } | undefined;
     try {
       session.execute(sql, params.map(parameter), counting);
-    } catch (error) {
+    } catch (thrown) {
+      const error = serverFailure(thrown);
       const { message } = error as Error;
       failure = { code: error instanceof EngineError ? error.code : 1105, message };
       session.warn(message, failure.code, "Error");
@@ -172,17 +186,24 @@ const text = (value: unknown): string | undefined =>
 /** Only this machine and the server's own port lead here; nothing answers anywhere else. */
 function reachable(options: Record<string, unknown>): {
   port: number;
-  extra: Record<string, unknown>;
+  version: string;
+  sqlMode?: string;
 } {
   const host = String(options.host ?? "").trim();
   const port = Number(options.port ?? ownPort);
-  if (!ownHosts.includes(host.toLowerCase()) || port !== ownPort || options.socket || options.ssh) {
+  const elsewhere = !ownHosts.includes(host.toLowerCase()) || port !== ownPort;
+  if (elsewhere || options.socket || options.ssh) {
     const place = options.socket
       ? `through socket '${options.socket}'`
       : `on '${host || "localhost"}:${port}'`;
     throw new EngineError(`Can't connect to Ostra server ${place}`, errorCode.cannotConnect);
   }
-  return { port, extra: (options["extra-options"] as Record<string, unknown>) ?? {} };
+  const extra = (options["extra-options"] as Record<string, unknown>) ?? {};
+  return {
+    port,
+    version: text(extra["server-version"]) ?? defaultVersion,
+    sqlMode: text(options["sql-mode"]) ?? text(extra["sql-mode"]),
+  };
 }
 
 function parameter(value: unknown): Value {

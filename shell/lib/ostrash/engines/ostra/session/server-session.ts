@@ -152,6 +152,7 @@ export class ServerSession {
       now: clockText(this.statementTime, offsetOf(zone)),
       utcNow: clockText(this.statementTime, 0),
       strict: this.settings.strict,
+      zeroIsNumber: this.settings.mode.includes("NO_AUTO_VALUE_ON_ZERO"),
       warn: (message, code) => this.warn(message, code),
     };
   }

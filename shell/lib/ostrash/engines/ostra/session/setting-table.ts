@@ -128,7 +128,6 @@ export const globalSettings: Record<string, SettingValue> = {
   connect_timeout: 10,
   default_password_lifetime: 0,
   disconnect_on_expired_password: true,
-  event_scheduler: "OFF",
   flush: false,
   flush_time: 0,
   general_log: false,
@@ -175,6 +174,8 @@ export const fixedSettings: Record<string, SettingValue> = {
   bind_address: "127.0.0.1",
   character_set_system: "utf8mb3",
   core_file: false,
+  // Events are kept but do not run: the server lives only as long as somebody is connected.
+  event_scheduler: "DISABLED",
   general_log_file: "",
   have_compress: "YES",
   have_dynamic_loading: "NO",

@@ -1,3 +1,4 @@
+import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { openDatabase } from "./open-database";
 
@@ -10,6 +11,7 @@ export class ServerFile {
   private readonly statements = new Map<string, import("better-sqlite3").Statement>();
 
   constructor(readonly folder: string) {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
     this.database = openDatabase(join(folder, "server.db"));
     this.database.defaultSafeIntegers(false);
     // Losing the last statistics in a power cut hurts nobody; the schemas have files of their own.
@@ -37,6 +39,20 @@ export class ServerFile {
       ) WITHOUT ROWID;
       CREATE TABLE IF NOT EXISTS threads (session INTEGER PRIMARY KEY, record TEXT NOT NULL);
     `);
+  }
+
+  /** Clears away what sessions have left that were killed, and starts anew when nobody is there. */
+  forgetEnded(sessions: { id: number }[], ownId: number): void {
+    const living = JSON.stringify(sessions.map(({ id }) => id).filter((id) => id !== ownId));
+    for (const table of ["locks", "events", "threads"]) {
+      this.run(
+        `DELETE FROM ${table} WHERE session NOT IN (SELECT value FROM json_each(?))`,
+        living,
+      );
+    }
+    if (living === "[]") {
+      this.run("DELETE FROM settings WHERE persisted = 0");
+    }
   }
 
   all<Row = Record<string, unknown>>(sql: string, ...values: unknown[]): Row[] {

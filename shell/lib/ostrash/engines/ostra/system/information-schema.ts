@@ -1,4 +1,5 @@
 import { globalPrivileges, quotedAccount } from "../session/accounts";
+import { isSqliteFailure } from "../session/failures";
 import type { ServerSession } from "../session/server-session";
 import type { SchemaFile } from "../storage/schema-file";
 import { type SchemaRow, systemSchemas } from "../storage/schemas";
@@ -35,7 +36,18 @@ function eachSchema<T>(
   return schemas
     .all()
     .filter(({ name }) => isVisible(session, name, accounts, account))
-    .flatMap((schema) => read(schema, schemas.file(schema.name)));
+    .flatMap((schema) => {
+      try {
+        return read(schema, schemas.file(schema.name));
+      } catch (error) {
+        // One damaged file must not hide the other schemas.
+        if (!isSqliteFailure(error)) {
+          throw error;
+        }
+        session.warn(`Schema '${schema.name}' cannot be read: ${error.message}`, 1033);
+        return [];
+      }
+    });
 }
 
 function isVisible(
@@ -55,13 +67,8 @@ function isVisible(
 /** Changes whenever some schema's objects change, or the schemas themselves. */
 function catalogueVersion(session: ServerSession): string {
   const { schemas } = session.connection;
-  return schemas
-    .all()
-    .map(
-      (schema) =>
-        `${schema.file}:${schemas.file(schema.name).version}:${schema.charset}:${schema.collation}`,
-    )
-    .join();
+  const versions = eachSchema(session, (_, file) => [`${file.path} ${file.version}`]);
+  return JSON.stringify([schemas.all(), versions]);
 }
 
 interface Listed {

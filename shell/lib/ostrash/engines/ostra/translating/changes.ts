@@ -72,8 +72,8 @@ export function rowNumber(definition: TableDefinition): string {
   return ["_rowid_", "rowid", "oid"].find((name) => !names.includes(name)) ?? "_rowid_";
 }
 
-const isAutoValue = (value: unknown) =>
-  value === null || value === undefined || Number(value) === 0;
+const asksForNumber = ({ around }: Translation, value: unknown) =>
+  value === null || (Number(value) === 0 && !around.zeroIsNumber);
 
 /** The value in the form that the column keeps. */
 export function stored(
@@ -229,14 +229,16 @@ function insertedRow(
   return `(${values.join(", ")})`;
 }
 
-/** NULL and 0 ask for the next number. */
+/** NULL asks for the next number, and so does 0 unless the SQL mode says otherwise. */
 function autoValue(t: Translation, table: Target, column: ColumnDefinition, piece: Piece): string {
   const isRowNumber = rowNumberColumn(table.definition) === column;
-  if (piece.constant !== undefined && !isAutoValue(piece.constant)) {
+  if (piece.constant !== undefined && !asksForNumber(t, piece.constant)) {
     return stored(t, piece, column, 1);
   }
   t.generatesId = true;
-  const value = piece.constant !== undefined ? "NULL" : `nullif(${stored(t, piece, column, 1)}, 0)`;
+  const given = stored(t, piece, column, 1);
+  const value =
+    piece.constant !== undefined ? "NULL" : t.around.zeroIsNumber ? given : `nullif(${given}, 0)`;
   return isRowNumber
     ? value
     : t.call("next_auto_value", String(t.autoCounter(table, column.name)), value);

@@ -57,6 +57,8 @@ export interface Surroundings {
   now: string;
   utcNow: string;
   strict: boolean;
+  /** 0 is a number like others in a column that counts. */
+  zeroIsNumber: boolean;
   warn(message: string, code: number): void;
 }
 
