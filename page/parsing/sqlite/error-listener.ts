@@ -80,6 +80,7 @@ function describeExpected(parser: Parser, exception: RecognitionException | null
     return "";
   }
   const types = parser.getExpectedTokens();
+  if (types.contains(Token.EOF)) return "the end of the statement";
   if (types.contains(Tokens.NUMERIC_LITERAL)) return "an expression";
   if (types.contains(Tokens.IDENTIFIER)) return "a name";
   return tokenList(types, parser.vocabulary);
@@ -88,10 +89,9 @@ function describeExpected(parser: Parser, exception: RecognitionException | null
 const mostTokens = 6;
 
 function tokenList(types: IntervalSet, vocabulary: Vocabulary): string {
-  const names = types.toArray().map((type) => {
-    if (type === Token.EOF) return "the end of the text";
-    return vocabulary.getDisplayName(type)?.replace(/_$/, "") ?? String(type);
-  });
-  const shown = names.slice(0, mostTokens).join(", ");
-  return names.length > mostTokens ? `${shown}, ...` : shown;
+  const names = types
+    .toArray()
+    .map((type) => vocabulary.getDisplayName(type)?.replace(/_$/, "") ?? String(type));
+  const shown = names.slice(0, mostTokens).join(", ") + (names.length > mostTokens ? ", ..." : "");
+  return names.length > 1 ? `one of ${shown}` : shown;
 }
