@@ -1,6 +1,7 @@
 import { DesktopShell, type ShellOptions } from "./desktop-shell";
 import type { Shell } from "./shell";
 
+export { findChromium } from "./chromium";
 export type { ShellOptions } from "./desktop-shell";
 export type { BridgePort } from "./page/port";
 export type * from "./shell";
