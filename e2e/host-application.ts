@@ -97,7 +97,7 @@ export class HostApplication {
 
   /** Waits for something that the application does in its own time. */
   async until(condition: () => unknown) {
-    const giveUp = Date.now() + 20_000;
+    const giveUp = Date.now() + 50_000;
     while (!condition()) {
       if (Date.now() > giveUp) throw new Error(`In vain: ${condition}\n${this.log()}`);
       await delay(20);

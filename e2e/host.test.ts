@@ -118,6 +118,7 @@ it("says in one sentence why it cannot start", async () => {
   await cannotStart(noFolder, /^The user-data folder .*a-file\/user cannot be used: /);
   const noBrowser = { environment: { OSTRA_CHROMIUM: "/missing/chromium" } };
   await cannotStart(noBrowser, /\/missing\/chromium/);
+  await cannotStart({ environment: { DESKTOP_RENDERER_URL: "page" } }, /no web address: page$/);
 });
 
 it("starts hidden without a display, with a broken state file and a runtime that cannot run", async () => {
@@ -130,9 +131,11 @@ it("starts hidden without a display, with a broken state file and a runtime that
   chmodSync(join(runtime, "bin", "ostrash"), 0o644);
   const application = start({
     args: ["--desktop-e2e-background=false", `--ostrash-runtime-dir=${runtime}`],
-    environment: { DISPLAY: undefined, WAYLAND_DISPLAY: undefined },
+    environment: { DISPLAY: ":987", WAYLAND_DISPLAY: undefined },
   });
   await application.until(() => application.errorOutput.includes("Unable to start ostrash"));
-  expect(application.errorOutput).toMatch(/^No display: running hidden\..*\n/);
+  expect(application.errorOutput).toMatch(
+    /^The display :987 does not answer: running hidden\..*\n/,
+  );
   await application.until(() => application.log().includes("main window load resolved"));
 });

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { DesktopBackendBridge } from "./backend-bridge";
+import { eventually } from "./testing/eventually";
 import { FakeWindow } from "./testing/fake-shell";
 import { createRuntimeFolder, echoingBackend } from "./testing/stand-in-backend";
 
@@ -25,8 +26,7 @@ const linesOf = (window: FakeWindow) =>
   window.posted.map(({ channel, payload }) =>
     channel === "backend-message" ? JSON.parse(payload as string) : channel,
   );
-const until = (condition: () => unknown) =>
-  vi.waitFor(() => expect(condition()).toBeTruthy(), { timeout: 5000, interval: 5 });
+const until = (condition: () => unknown) => eventually(() => expect(condition()).toBeTruthy());
 
 it("joins characters and lines that arrive in pieces, and holds back what comes before ready", async () => {
   const { bridge, main } = createBridge(`

@@ -67,9 +67,16 @@ export function settleConfiguration(
     recentFilesFile: join(userDataFolder, "recent-files.json"),
     logFile: join(userDataFolder, `${appName}-desktop.log`),
     shellUserConfigFolder: join(userDataFolder, "ostrash"),
-    developmentPageAddress:
-      environment.DESKTOP_RENDERER_URL || commandLine["renderer-url"] || undefined,
+    developmentPageAddress: webAddress(
+      environment.DESKTOP_RENDERER_URL || commandLine["renderer-url"],
+    ),
   };
+}
+
+function webAddress(text: string | undefined) {
+  if (!text) return undefined;
+  if (/^https?:\/\//i.test(text) && URL.canParse(text)) return text;
+  throw new Error(`The development page address is no web address: ${text}`);
 }
 
 export function defaultUserDataFolder(platform: string, environment: Environment) {

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { channels } from "./channels";
+import { eventually } from "./testing/eventually";
 import type { FakeWindow } from "./testing/fake-shell";
+import { echoingBackend } from "./testing/stand-in-backend";
 import { startTestHost, type TestHost } from "./testing/test-host";
 
 let host: TestHost;
@@ -131,6 +133,25 @@ it("opens popup menus of a page one at a time and tells what was chosen", () => 
     { type: "select", requestId: "second", itemId: "root.1.0" },
     { type: "close", requestId: "second", cancelled: false },
   ]);
+});
+
+it("answers a reloaded page, also when the old one says farewell late", async () => {
+  const served = await startTestHost(echoingBackend);
+  const { shell, main } = served;
+  served.say(main, "startMigrationAssistant", {});
+  await settled();
+  const backendLines = (window: FakeWindow) =>
+    window.posted.filter(({ channel }) => channel === channels.backendMessage);
+  for (const window of shell.windows) {
+    await shell.receive(window, channels.backendConnect, "old document");
+    await shell.receive(window, channels.backendConnect, "new document");
+    await shell.receive(window, channels.backendDisconnect, "old document");
+    window.posted.length = 0;
+    shell.receive(window, channels.backendSend, '{"request_id":"a","states":["OK","OK"]}');
+    await eventually(() => expect(backendLines(window).length).toBeGreaterThan(1));
+  }
+  main.close();
+  served.remove();
 });
 
 it("shows the backend's log in a window that can read nothing else", async () => {

@@ -205,6 +205,7 @@ export class DesktopHost {
     });
     this.windows.add(window);
     window.on("closed", () => this.windows.delete(window));
+    appendDesktopLog(`page created in "${options.title}"`);
     logPageEvents(window, options.title);
     return window;
   }

@@ -1,7 +1,8 @@
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it } from "vitest";
 import { buildScriptDialogFilters, toDialogFilters } from "./files";
+import { eventually } from "./testing/eventually";
 import { startTestHost, type TestHost } from "./testing/test-host";
 
 let host: TestHost;
@@ -18,7 +19,7 @@ const base64 = (text: string) => Buffer.from(text).toString("base64");
 async function ask(command: string, data: unknown) {
   host.say(host.main, command, data);
   let answer: unknown[] = [];
-  await vi.waitFor(() => {
+  await eventually(() => {
     answer = host.heard(host.main);
     expect(answer.length).toBeGreaterThan(0);
   });
@@ -84,7 +85,7 @@ it("saves a notebook under the proposed name and content in its encoding", async
   ]) {
     host.shell.chosen = [path(encoding)];
     host.say(host.main, "saveFile", { content: base64("ü"), encoding });
-    await vi.waitFor(() => expect(readFileSync(path(encoding), "utf8")).toBe(written));
+    await eventually(() => expect(readFileSync(path(encoding), "utf8")).toBe(written));
   }
 });
 
@@ -97,7 +98,7 @@ it.each([
 ])("shows why %s of %j failed", async (command, data, message, dialogs) => {
   host.shell.chosen = [path("missing/folder/x.sql")];
   host.say(host.main, command, data);
-  await vi.waitFor(() => expect(host.shell.boxes).toHaveLength(1));
+  await eventually(() => expect(host.shell.boxes).toHaveLength(1));
   expect(host.shell.boxes[0]).toMatchObject({
     title: "Save Failed",
     message: expect.stringMatching(message),
@@ -117,7 +118,7 @@ it("keeps ten recent files over a restart and drops one that has gone", async ()
   expect(recentFiles()).toEqual(names);
 
   host.shell.menuItem("File", "Open Recent", names[1])?.click?.();
-  await vi.waitFor(() => expect(host.shell.boxes).toHaveLength(1));
+  await eventually(() => expect(host.shell.boxes).toHaveLength(1));
   expect(host.shell.boxes[0].title).toBe("Open Recent Failed");
   const left = names.filter((name) => name !== names[1]);
   expect(recentFiles()).toEqual(left);

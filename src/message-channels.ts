@@ -63,21 +63,21 @@ export function openMessageChannels(options: MessageChannelsOptions) {
   shell.handle(channels.fileViewerRead, (sender, request) => fileViewer.read(sender, request));
   shell.handle(channels.fileViewerBrowse, (sender) => fileViewer.browse(sender));
 
-  /** The document of the main window that connected last. */
-  let connectedDocument: unknown;
+  // On a reload the old document's farewell can come after the new one has connected, or never.
+  const connectedDocuments = new WeakMap<ShellWindow, unknown>();
   serve(channels.backendConnect, (window, document) => {
     const bridge = getBridge();
-    if (options.isMainWindow(window) && document !== connectedDocument) {
-      // On a reload the old document's farewell can come too late or never. Without it the old
-      // backend would go on holding that document's sessions, transactions and locks.
-      if (connectedDocument !== undefined) void bridge?.disconnect();
-      connectedDocument = document;
-    }
+    const isReload = connectedDocuments.has(window) && connectedDocuments.get(window) !== document;
+    connectedDocuments.set(window, document);
+    // The old backend would go on holding the old document's sessions, transactions and locks.
+    if (isReload && options.isMainWindow(window)) void bridge?.disconnect();
+    bridge?.addWindow(window);
     return bridge?.connect().catch(reportStartFailure);
   });
   serve(channels.backendDisconnect, (window, document) => {
-    if (!options.isMainWindow(window)) return getBridge()?.removeWindow(window);
-    return document === connectedDocument ? getBridge()?.disconnect() : undefined;
+    if (connectedDocuments.get(window) !== document) return undefined;
+    if (options.isMainWindow(window)) return getBridge()?.disconnect();
+    return getBridge()?.removeWindow(window);
   });
   receive(channels.backendSend, (window, payload) => getBridge()?.send(String(payload), window));
 }

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { HostMessage } from "../../protocol/host-messages";
@@ -8,12 +8,14 @@ import { DesktopHost } from "../desktop-host";
 import { createPrivateFiles } from "../private-files";
 import { FakeShell, type FakeWindow } from "./fake-shell";
 
-/** A started host on a fake desktop, in folders of its own. */
-export async function startTestHost() {
+/** A started host on a fake desktop, in folders of its own, with a script for its backend. */
+export async function startTestHost(backend = "") {
   const folder = mkdtempSync(join(tmpdir(), "test-host-"));
   for (const path of ["frontend/build", "shell/bin", "user/ostrash"]) {
     mkdirSync(join(folder, path), { recursive: true });
   }
+  const ostrash = `#!${process.execPath}\n${backend}`;
+  writeFileSync(join(folder, "shell", "bin", "ostrash"), ostrash, { mode: 0o755 });
   const args = [`--desktop-user-data-dir=${join(folder, "user")}`, "--color=blue"];
   const configuration = settleConfiguration(["host", ...args], {}, join(folder, "dist"));
   const shell = new FakeShell();
