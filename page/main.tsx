@@ -1,3 +1,3 @@
-import { createRoot } from "react-dom/client";
+import { startPage } from "./app/start";
 
-createRoot(document.getElementById("root") as HTMLElement).render(<p>Ostra Davenloft</p>);
+startPage(document.getElementById("root") as HTMLElement);

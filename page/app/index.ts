@@ -1,10 +1,14 @@
 /** What the application shell offers to the modules that it shows. */
 
+// The page as a whole.
+export * from "./about/about-box";
 // What trees, tabs and pages hold.
 export * from "./admin-pages/admin-page-table";
 export * from "./admin-pages/administration-page-body";
 export * from "./connections/connection-constants";
 export * from "./connections/connection-endpoints";
+export * from "./dialogs/dialog-host";
+export * from "./dialogs/value-dialog-base";
 export * from "./documents/document-captions";
 export * from "./documents/workspace-ids";
 export * from "./entries/document-context";
@@ -12,7 +16,14 @@ export * from "./entries/entity-types";
 export * from "./entries/entry-icons";
 export * from "./features/cloud-types";
 export * from "./features/kalo-types";
+export * from "./results/application-db";
 // Running code.
 export * from "./scripting/console-texts";
 export * from "./scripting/scripting-api";
 export * from "./scripting/statement-results";
+export * from "./settings/settings";
+export * from "./start/error-boundary";
+export * from "./start/window-closing";
+export * from "./state/profile-state";
+export * from "./theme/theme-color";
+export * from "./theme/theme-manager";

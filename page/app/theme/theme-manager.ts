@@ -164,7 +164,7 @@ export class ThemeManager {
   parseHostTheme({ css, themeClass }: HostTheme): ThemeDocument {
     const font: Record<string, string> = {};
     const colors: Record<string, string> = {};
-    for (const declaration of css.split(";")) {
+    for (const declaration of css.split(/[;{}]/)) {
       const [property, value] = declaration.split(":").map((part) => part.trim());
       if (!property || !value) continue;
       const name = property.replace(/--(vscode-)?/, "");
@@ -189,7 +189,8 @@ export class ThemeManager {
   private readonly settingsChanged = async (change?: { key: string }): Promise<boolean> => {
     if (this.hostThemeActive || (change?.key && !change.key.startsWith("theming."))) return false;
     if (this.updating) return true;
-    for (const theme of Settings.get<ThemeDocument[]>("theming.themes", [])) {
+    for (const { font, ...theme } of Settings.get<ThemeDocument[]>("theming.themes", [])) {
+      // Fonts come from an embedding host alone: their texts go into the style sheet as they are.
       this.loadThemeDetails(theme);
     }
     const chosen = Settings.get("theming.currentTheme", "Auto");

@@ -1,0 +1,102 @@
+import type { ReactNode } from "react";
+import { CheckState } from "../../base";
+import { Checkbox, Dropdown, DropdownItem, Input, Label, UpDown } from "../../controls";
+import { ThemeManager } from "../theme/theme-manager";
+import { Settings } from "./settings";
+import type { SettingParameters, SettingValue } from "./settings-registry";
+
+/** A setting with its title, description and editor. Each change is written at once. */
+export function SettingCell({ setting }: { setting: SettingValue }): ReactNode {
+  const { defaultValue, id, title } = setting;
+  const stored = Settings.get<unknown>(id);
+  const isDefault = stored === undefined || stored === defaultValue;
+
+  return (
+    <section
+      id={id}
+      className={`settingsListCell${isDefault ? "" : " nonDefault"}`}
+      data-tooltip={isDefault ? undefined : "Modified"}
+    >
+      <Label className="settingTitle" data-tooltip="inherit" caption={title} />
+      {renderEditor(setting, stored ?? defaultValue)}
+    </section>
+  );
+}
+
+function renderEditor(setting: SettingValue, value: unknown): ReactNode {
+  const { description, id, parameters, title, valueType } = setting;
+  const set = (newValue: unknown) => Settings.set(id, newValue);
+  const text = <Label className="settingDescription" wrap caption={description} />;
+
+  switch (valueType) {
+    case "string":
+      return (
+        <>
+          {text}
+          <Input
+            aria-label={title}
+            spellCheck={false}
+            value={String(value)}
+            onChange={(_event, { value: newText = "" }) => set(newText)}
+          />
+        </>
+      );
+    case "boolean":
+      return (
+        <Checkbox
+          checkState={value ? CheckState.Checked : CheckState.Unchecked}
+          onChange={(state) => set(state === CheckState.Checked)}
+        >
+          {description}
+        </Checkbox>
+      );
+    case "number": {
+      const [min, max] = parameters.range ?? [];
+      return (
+        <>
+          {text}
+          <UpDown
+            value={value as number}
+            min={min}
+            max={max}
+            onChange={(newValue) => {
+              if (newValue === "") return;
+              const number = Number(newValue);
+              // While a number is being typed it may lie outside its range.
+              set(Math.min(Math.max(number, min ?? number), max ?? number));
+            }}
+          />
+        </>
+      );
+    }
+    case "choice": {
+      const choices = choicesOf(id, parameters);
+      return (
+        <>
+          {text}
+          <Dropdown
+            aria-label={title}
+            showDescription
+            selection={String(value)}
+            onSelect={(_final, selection) => set([...selection][0])}
+          >
+            {choices.map(([caption, choice, details]) => (
+              <DropdownItem key={choice} id={choice} caption={caption} description={details} />
+            ))}
+          </Dropdown>
+        </>
+      );
+    }
+    default:
+      return null;
+  }
+}
+
+function choicesOf(id: string, { choices = [] }: SettingParameters) {
+  if (!id.endsWith(".currentTheme")) return choices;
+  const themes = ThemeManager.get.installedThemes;
+  return [
+    ["Auto", "Auto", "Pseudo theme to match the current system theme"],
+    ...themes.map((name) => [name, name, "Built-in Theme"]),
+  ];
+}

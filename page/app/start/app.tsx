@@ -1,0 +1,164 @@
+import { Component, createRef, type ReactNode } from "react";
+import { appParameters, isDesktopBackend, isDesktopHost, MessageType, setUi } from "../../base";
+import {
+  Button,
+  LoginPage,
+  Message,
+  NotificationCenter,
+  PasswordDialog,
+  StatusBar,
+  TooltipProvider,
+} from "../../controls";
+import { MessageScheduler, requisitions } from "../../messaging";
+import { DialogHost } from "../dialogs/dialog-host";
+import { PageMessages } from "../dialogs/page-messages";
+import { ApplicationDB } from "../results/application-db";
+import { ProfileState } from "../state/profile-state";
+import { ThemeManager } from "../theme/theme-manager";
+import { ErrorBoundary } from "./error-boundary";
+import { installCodiconStyles } from "./icon-font";
+import { LazyAppRouter } from "./lazy-app-router";
+import { SessionStart, type StartProblem } from "./session-start";
+import { startupPlaceholder, startupProgress } from "./waiting";
+import "./app.css";
+
+interface AppState {
+  loginInProgress: boolean;
+  needsLogin: boolean;
+  problem?: StartProblem;
+}
+
+/** The root of every window's page: brings the user in, then shows the window's module. */
+export class App extends Component<{}, AppState> {
+  override state: AppState = { loginInProgress: true, needsLogin: false };
+
+  private readonly notificationCenterRef = createRef<NotificationCenter>();
+  private readonly passwordDialogRef = createRef<PasswordDialog>();
+
+  private readonly session = new SessionStart({
+    onProfileLoaded: () =>
+      this.setState({ loginInProgress: false, needsLogin: false, problem: undefined }),
+    onLoggedOut: () => this.setState({ loginInProgress: true }),
+    onLoginNeeded: () => this.setState({ needsLogin: true }),
+    onProblem: (problem) => this.setState({ problem }),
+  });
+
+  private readonly cleanUps: Array<() => void> = [() => this.session.dispose()];
+
+  override componentDidMount(): void {
+    setUi(
+      new PageMessages({
+        notificationCenter: () => this.notificationCenterRef.current,
+        passwordDialog: () => this.passwordDialogRef.current,
+      }),
+    );
+    const { hostThemeChange } = ThemeManager.get;
+    requisitions.register("hostThemeChange", hostThemeChange);
+    requisitions.register("themeChanged", this.themeChanged);
+    this.listen(document.body, "contextmenu", (event) => event.preventDefault());
+    this.listen(window, "beforeunload", this.confirmLeaving);
+    this.listen(window, "pagehide", this.finish);
+    this.cleanUps.push(
+      () => requisitions.unregister("hostThemeChange", hostThemeChange),
+      () => requisitions.unregister("themeChanged", this.themeChanged),
+      installCodiconStyles(),
+      applyPageStyles(),
+    );
+    if (!appParameters.testsRunning && !isStandaloneFileViewer()) void this.session.connect();
+  }
+
+  override componentWillUnmount(): void {
+    for (const cleanUp of this.cleanUps.splice(0)) cleanUp();
+  }
+
+  override render(): ReactNode {
+    const showsStatusBar = !appParameters.hideStatusBar && !isDesktopHost();
+
+    return (
+      <ErrorBoundary>
+        {this.renderContent()}
+        <TooltipProvider showDelay={200} />
+        <PasswordDialog ref={this.passwordDialogRef} />
+        <DialogHost />
+        {!isStandaloneFileViewer() && (
+          <div id="applicationOverlayDock">
+            <NotificationCenter ref={this.notificationCenterRef} />
+            {showsStatusBar && (
+              <div id="floatingStatusDock">
+                <StatusBar />
+              </div>
+            )}
+          </div>
+        )}
+      </ErrorBoundary>
+    );
+  }
+
+  private renderContent(): ReactNode {
+    const { loginInProgress, needsLogin, problem } = this.state;
+    if (!loginInProgress || isStandaloneFileViewer()) return <LazyAppRouter />;
+    if (problem) {
+      return startupPlaceholder(
+        <>
+          <Message type={MessageType.Error}>{problem.message}</Message>
+          <Button id="retryStart" caption="Try Again" isDefault onClick={() => problem.retry()} />
+        </>,
+      );
+    }
+    // A backend that serves several users asks for a login in the desktop host, too.
+    if (needsLogin) return <LoginPage />;
+    if (isDesktopBackend()) return startupPlaceholder();
+    return appParameters.get("token") ? startupProgress() : <LoginPage />;
+  }
+
+  /** An embedding host follows the colours of the page. */
+  private themeChanged = async (change: unknown): Promise<boolean> => {
+    requisitions.executeRemote("themeChanged", change);
+    return true;
+  };
+
+  /** The desktop host asks by itself before it closes a window. */
+  private confirmLeaving = (event: Event): void => {
+    if (!isDesktopHost() && ProfileState.get("general.closeConfirmation", true)) {
+      event.preventDefault();
+    }
+  };
+
+  private finish = (): void => {
+    // Whatever shall still be sent has to be on its way when this returns.
+    void requisitions.execute("applicationWillFinish");
+    MessageScheduler.get.disconnect();
+    ApplicationDB.cleanUp();
+    this.componentWillUnmount();
+  };
+
+  private listen(target: EventTarget, type: string, listener: (event: Event) => void): void {
+    target.addEventListener(type, listener);
+    this.cleanUps.push(() => target.removeEventListener(type, listener));
+  }
+}
+
+function isStandaloneFileViewer(): boolean {
+  return new URLSearchParams(location.search).get("view") === "fileViewer";
+}
+
+/** Marks the page for the style sheets of the desktop host, and sets its font sizes. */
+function applyPageStyles(): () => void {
+  if (isDesktopHost()) {
+    const classes = ["desktopHost"];
+    if (navigator.userAgent.includes("Mac")) classes.push("desktopMacHost");
+    for (const element of [document.body, document.getElementById("root")]) {
+      element?.classList.add(...classes);
+    }
+  }
+
+  const fontSize = `${appParameters.fontSize || 14}px`;
+  document.documentElement.style.fontSize = fontSize;
+  const editorFontSize = appParameters.editorFontSize
+    ? `${appParameters.editorFontSize}px`
+    : fontSize;
+  const style = document.createElement("style");
+  style.textContent = `.vyr.codeEditor .zoneHost, .vyr.resultHost .resultView { font-size: ${editorFontSize}; }`;
+  document.head.append(style);
+  return () => style.remove();
+}

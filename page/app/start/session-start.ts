@@ -1,0 +1,171 @@
+import { errorText, minimumShellVersion, RunMode, type ShellReply, ui } from "../../base";
+import {
+  MessageScheduler,
+  requisitions,
+  ShellInterface,
+  type ShellProfile,
+  webSession,
+} from "../../messaging";
+
+/** The user whom the backend signs in by itself where it serves one person alone. */
+export const desktopLocalUserName = "LocalAdministrator";
+
+/** Why the page cannot go on, and what the user can do about it. */
+export interface StartProblem {
+  message: string;
+  retry(): void;
+}
+
+interface SessionStartEvents {
+  onProfileLoaded(): void;
+  onLoggedOut(): void;
+  /** The backend wants a name and a password. */
+  onLoginNeeded(): void;
+  /** Without a problem the start is under way again. */
+  onProblem(problem?: StartProblem): void;
+}
+
+interface Announcement extends ShellReply {
+  sessionUuid: string;
+  localUserMode: boolean;
+  activeProfile?: ShellProfile | null;
+}
+
+/** Leads from the backend's announcement of a session to the user's loaded profile. */
+export class SessionStart {
+  /** The profile loaded last. */
+  defaultProfile?: ShellProfile;
+
+  constructor(private readonly events: SessionStartEvents) {
+    requisitions.register("webSessionStarted", this.webSessionStarted);
+    requisitions.register("userAuthenticated", this.completeAuthenticatedProfile);
+    requisitions.register("userLoggedOut", this.userLoggedOut);
+  }
+
+  dispose(): void {
+    requisitions.unregister("webSessionStarted", this.webSessionStarted);
+    requisitions.unregister("userAuthenticated", this.completeAuthenticatedProfile);
+    requisitions.unregister("userLoggedOut", this.userLoggedOut);
+  }
+
+  /** The backend announces its session once the page is connected. */
+  connect = async (): Promise<void> => {
+    this.events.onProblem();
+    try {
+      await MessageScheduler.get.connect();
+    } catch (error) {
+      this.events.onProblem({
+        message: `The backend cannot be reached: ${errorText(error)}`,
+        retry: this.connect,
+      });
+    }
+  };
+
+  webSessionStarted = async (reply: ShellReply): Promise<boolean> => {
+    const { activeProfile, localUserMode, requestState, sessionUuid } = reply as Announcement;
+    webSession.sessionId = sessionUuid;
+    webSession.runMode = localUserMode ? RunMode.LocalUser : RunMode.Normal;
+
+    const isResumed = webSession.userName !== "" || requestState.msg === "Session recovered";
+    if (isResumed && activeProfile) {
+      this.loadAuthenticatedProfile(activeProfile);
+    } else if (!localUserMode) {
+      this.events.onLoginNeeded();
+    } else if (isValid(activeProfile)) {
+      return this.completeDesktopBootstrap(activeProfile);
+    } else {
+      void this.signInLocalUser();
+    }
+    return true;
+  };
+
+  /** The backend has signed the local user in already. */
+  async completeDesktopBootstrap(profile: ShellProfile): Promise<boolean> {
+    if (!(await this.validateShellVersion())) return false;
+    webSession.userName = desktopLocalUserName;
+    webSession.userId = profile.userId;
+    this.loadAuthenticatedProfile(profile);
+    return true;
+  }
+
+  completeAuthenticatedProfile = async (profile: ShellProfile): Promise<boolean> => {
+    if (!(await this.validateShellVersion())) return false;
+    this.loadAuthenticatedProfile(profile);
+    return true;
+  };
+
+  loadAuthenticatedProfile(profile: ShellProfile): void {
+    this.defaultProfile = profile;
+    webSession.loadProfile(profile);
+    this.events.onProfileLoaded();
+  }
+
+  /** Tells the user when the shell is too old for this page. */
+  async validateShellVersion(): Promise<boolean> {
+    let version: number[];
+    try {
+      const { major, minor, patch } = await ShellInterface.core.backendInformation;
+      version = [major, minor, patch];
+    } catch (error) {
+      this.events.onProblem({
+        message: `The version of the shell cannot be read: ${errorText(error)}`,
+        retry: this.reconnect,
+      });
+      return false;
+    }
+    if (version.every(Number.isNaN)) version = [0, 0, 0];
+    if (isSupportedVersion(version)) return true;
+
+    void ui.showErrorMessage(
+      `The connected shell has an unsupported version: ${version.join(".")}`,
+    );
+    this.events.onProblem({
+      message: `Ostra Shell ${minimumShellVersion.join(".")} or newer is needed. Update the shell, then try again.`,
+      retry: this.reconnect,
+    });
+    return false;
+  }
+
+  private signInLocalUser = async (): Promise<void> => {
+    this.events.onProblem();
+    try {
+      // This loads the profile once already; the page shows its module only after the second time,
+      // when the version has been checked.
+      const profile = await ShellInterface.users.authenticate(desktopLocalUserName, "");
+      await requisitions.execute("userAuthenticated", profile);
+    } catch (error) {
+      this.events.onProblem({
+        message: `You could not be signed in: ${errorText(error)}`,
+        retry: this.signInLocalUser,
+      });
+    }
+  };
+
+  /** Starts over with a new backend. */
+  private reconnect = (): void => {
+    MessageScheduler.get.disconnect();
+    webSession.clearSessionData();
+    void this.connect();
+  };
+
+  private userLoggedOut = async (): Promise<boolean> => {
+    ShellInterface.users.logout().catch((error) => console.error(error));
+    this.defaultProfile = undefined;
+    webSession.clearSessionData();
+    this.events.onLoggedOut();
+    return true;
+  };
+}
+
+function isValid(profile?: ShellProfile | null): profile is ShellProfile {
+  return profile != null && profile.id >= 0 && profile.userId >= 0;
+}
+
+/** The first part that differs decides; the patch level takes no part. */
+export function isSupportedVersion(version: readonly number[]): boolean {
+  for (const [index, minimum] of minimumShellVersion.entries()) {
+    if (version[index] < minimum) return false;
+    if (version[index] > minimum) return true;
+  }
+  return true;
+}

@@ -1,0 +1,28 @@
+import { sleep } from "../../base";
+import { requisitions } from "../../messaging";
+import { Settings } from "../settings/settings";
+import { ProfileState } from "../state/profile-state";
+
+/** How long a window waits for a backend that does not answer any more. */
+const saveLimit = 3000;
+
+/**
+ * Answers the host's question whether the window may close. The module that the window shows
+ * registers for "desktopWindowCloseRequested" and passes the event on with its own objections.
+ * What the user has set is stored before the answer, since the backend ends with the window.
+ */
+export async function answerCloseRequest(
+  request: unknown,
+  mayClose: () => Promise<boolean> = async () => true,
+): Promise<boolean> {
+  const { requestId } = Object(request);
+  if (typeof requestId !== "string" || requestId === "") return false;
+  const allow = await mayClose();
+  if (allow) await saveBeforeClosing();
+  return requisitions.executeRemote("desktopWindowCloseResponse", { requestId, allow });
+}
+
+async function saveBeforeClosing(): Promise<void> {
+  const saved = Promise.all([Settings.saveSettings(), ProfileState.saveState()]);
+  await Promise.race([saved, sleep(saveLimit)]);
+}

@@ -1,0 +1,3 @@
+/** The module of the main window. */
+
+export { MainModule } from "./main-module";

@@ -1,0 +1,130 @@
+import { createRef, lazy, type ReactNode, Suspense } from "react";
+import type { DesktopCommandState } from "../../protocol/host-messages";
+import { AboutBox, answerCloseRequest, ProfileState } from "../app";
+import { appParameters, StatusBarAlignment, type StatusItem, ui } from "../base";
+import { ComponentBase, Container, Dialog, Label, Orientation, StatusBar } from "../controls";
+import { desktopCommandRegistry, requisitions } from "../messaging";
+import "./main-module.css";
+
+const SettingsEditor = lazy(async () => ({
+  default: (await import("../app/settings/settings-editor")).SettingsEditor,
+}));
+
+/** What the host's menu can ask of the module. */
+const desktopCommands: DesktopCommandState[] = [
+  { id: "app.about", label: "About Ostra Davenloft", enabled: true },
+  { id: "app.preferences", label: "Preferences...", accelerator: "CmdOrCtrl+,", enabled: true },
+  { id: "app.resetRememberedUiState", label: "Reset Remembered UI State...", enabled: true },
+  // The host asks before it closes the window only when it knows this command.
+  { id: "file.open", label: "Open...", enabled: false },
+];
+
+/** The module of the main window, with the dialogs that belong to the whole application. */
+export class MainModule extends ComponentBase<{}, { aboutVisible: boolean }> {
+  override state = { aboutVisible: false };
+
+  private readonly aboutBoxRef = createRef<AboutBox>();
+  private readonly settingsDialogRef = createRef<Dialog>();
+  private readonly statusItems: StatusItem[] = [];
+
+  override componentDidMount(): void {
+    requisitions.register("showAbout", this.showAbout);
+    requisitions.register("showPreferences", this.showPreferences);
+    requisitions.register("statusBarButtonClick", this.statusBarButtonClick);
+    requisitions.register("desktopWindowCloseRequested", answerCloseRequest);
+    desktopCommandRegistry.registerProvider(this.commandProvider);
+    if (!appParameters.hideStatusBar) {
+      this.addStatusItem("$(gear)", "Toggle Preferences", "application:togglePreferences");
+      this.addStatusItem("$(info)", "Show About", "application:toggleAbout");
+    }
+    void requisitions.execute("applicationDidStart");
+    requisitions.executeRemote("applicationDidStart");
+  }
+
+  override componentWillUnmount(): void {
+    for (const item of this.statusItems.splice(0)) item.dispose();
+    desktopCommandRegistry.unregisterProvider(this.commandProvider);
+    requisitions.unregister("showAbout", this.showAbout);
+    requisitions.unregister("showPreferences", this.showPreferences);
+    requisitions.unregister("statusBarButtonClick", this.statusBarButtonClick);
+    requisitions.unregister("desktopWindowCloseRequested", answerCloseRequest);
+  }
+
+  override render(): ReactNode {
+    return (
+      <Container className="applicationHost" orientation={Orientation.TopDown}>
+        <Label className="emptyPage" caption="Your connections will be listed here." />
+        {this.state.aboutVisible && <AboutBox ref={this.aboutBoxRef} onClose={this.closeAbout} />}
+        <Dialog
+          ref={this.settingsDialogRef}
+          id="settingsDialog"
+          className="settingsDialog"
+          caption="Preferences"
+          content={
+            <Suspense>
+              <SettingsEditor onBack={() => this.settingsDialogRef.current?.close(false)} />
+            </Suspense>
+          }
+        />
+      </Container>
+    );
+  }
+
+  private readonly commandProvider = {
+    getCommands: () => desktopCommands,
+    execute: async (id: string): Promise<boolean> => {
+      switch (id) {
+        case "app.about":
+          return this.showAbout();
+        case "app.preferences":
+          return this.showPreferences();
+        case "app.resetRememberedUiState":
+          await this.resetRememberedUiState();
+          return true;
+        default:
+          return false;
+      }
+    },
+  };
+
+  private showAbout = async (): Promise<boolean> => {
+    this.settingsDialogRef.current?.close(false);
+    await this.setStatePromise({ aboutVisible: true });
+    this.aboutBoxRef.current?.show();
+    return true;
+  };
+
+  private closeAbout = (): void => this.setState({ aboutVisible: false });
+
+  private showPreferences = async (): Promise<boolean> => {
+    this.closeAbout();
+    this.settingsDialogRef.current?.open();
+    return true;
+  };
+
+  private statusBarButtonClick = async ({ type }: { type: string }): Promise<boolean> => {
+    switch (type) {
+      case "application:toggleAbout":
+        if (this.state.aboutVisible) this.closeAbout();
+        else await this.showAbout();
+        return true;
+      case "application:togglePreferences":
+        if (this.settingsDialogRef.current?.isOpen) this.settingsDialogRef.current.close(false);
+        else await this.showPreferences();
+        return true;
+      default:
+        return false;
+    }
+  };
+
+  private async resetRememberedUiState(): Promise<void> {
+    const question = "Reset remembered UI state like warnings, UI tours etc?";
+    if ((await ui.confirm(question, "Reset", "Cancel")) === "Reset") await ProfileState.reset();
+  }
+
+  private addStatusItem(text: string, tooltip: string, command: string): void {
+    const alignment = StatusBarAlignment.Right;
+    const item = StatusBar.createStatusBarItem({ text, tooltip, command, alignment, priority: 9 });
+    this.statusItems.push(item);
+  }
+}
