@@ -130,21 +130,6 @@ test("a label draws terminal colours and takes everything else as text", async (
   await expect.poll(runs).toEqual([["good", "", "", ""]]);
 });
 
-test("a highlighted label follows its text", async () => {
-  const label = (caption: string) => <Label id="code" language="json" caption={caption} />;
-  const screen = await render(label('{"a": 1}'));
-  const element = document.getElementById("code") as HTMLElement;
-  const text = () => [
-    element.querySelectorAll("span").length > 3,
-    element.textContent?.replaceAll("\u00a0", " "),
-  ];
-
-  await expect.poll(text, { timeout: 15_000 }).toEqual([true, '{"a": 1}']);
-  await screen.rerender(label('["<b>"]'));
-  await expect.poll(text).toEqual([true, '["<b>"]']);
-  expect(element.querySelector("b")).toBeNull();
-});
-
 test("a tag can be dropped where its caption is new", async () => {
   const onAdd = vi.fn((_caption: string) => {});
   const screen = await render(
@@ -158,4 +143,19 @@ test("a tag can be dropped where its caption is new", async () => {
   await screen.getByText("blue").first().dropTo(target);
   await screen.getByText("red").dropTo(target);
   expect(onAdd.mock.calls).toEqual([["red", expect.anything()]]);
+});
+
+test("a highlighted label follows its text", async () => {
+  const label = (caption: string) => <Label id="code" language="json" caption={caption} />;
+  const screen = await render(label('{"a": 1}'));
+  const element = document.getElementById("code") as HTMLElement;
+  const text = () => [
+    element.querySelectorAll("span").length > 3,
+    element.textContent?.replaceAll("\u00a0", " "),
+  ];
+
+  await expect.poll(text, { timeout: 15_000 }).toEqual([true, '{"a": 1}']);
+  await screen.rerender(label('["<b>"]'));
+  await expect.poll(text).toEqual([true, '["<b>"]']);
+  expect(element.querySelector("b")).toBeNull();
 });

@@ -61,12 +61,13 @@ export class DialogContent extends ComponentBase<DialogContentProperties> {
     }
   }
 
-  /** Typing goes into the dialog, and Enter means its main button if no field took the focus. */
+  /** Unless a field took the focus, it goes to the first one, or else to the main button. */
   override componentDidMount(): void {
     const frame = this.frameRef.current;
     if (frame && !frame.contains(document.activeElement)) {
+      const field = frame.querySelector<HTMLElement>(".input:not(:disabled, :read-only)");
       const mainButton = frame.querySelector<HTMLElement>(".button.default:not(.disabled)");
-      (mainButton ?? frame).focus({ preventScroll: true });
+      (field ?? mainButton ?? frame).focus({ preventScroll: true });
     }
   }
 

@@ -9,6 +9,9 @@ import { NotificationCenter } from "./notification-center";
 import { StatusBar } from "./status-bar";
 import { TooltipProvider } from "./tooltip-provider";
 
+// Colours need the whole code editor, and these tests look at texts only.
+vi.mock("./code-colors", () => ({ colorizeElement: async () => {} }));
+
 const { Error: Failure, Information, Warning } = NotificationType;
 
 beforeEach(() => {

@@ -1,0 +1,137 @@
+import { Component, createRef, type ReactNode } from "react";
+import { matrixToEntries, SelectionType } from "../base";
+import { Button } from "./button";
+import { Container } from "./container";
+import { Icon } from "./icon";
+import { IconGlyph } from "./icon-glyph";
+import { Orientation } from "./layout";
+import { ParamDialog, type ParamDialogState } from "./param-dialog";
+import { type ColumnDefinition, type RowComponent, TreeGrid } from "./tree-grid";
+
+type Matrix = Record<string, string>;
+
+interface MatrixEditorProperties {
+  value: Matrix;
+  /** Gets a new record, and the names that were added, edited or removed. */
+  onChange(value: Matrix, names: string[]): void;
+}
+
+const columns: ColumnDefinition[] = [
+  { title: "Option", field: "key", resizable: true },
+  { title: "Value", field: "value", resizable: true },
+];
+
+/** Edits a record of names and values as a table. */
+export class MatrixEditor extends Component<MatrixEditorProperties> {
+  private readonly dialogRef = createRef<ParamDialog>();
+
+  /** The names of the selected rows, in the order of selection. */
+  private readonly selection = new Set<string>();
+
+  override componentDidUpdate(): void {
+    // The grid has loaded its rows anew, none of which is selected.
+    this.selection.clear();
+  }
+
+  override render(): ReactNode {
+    const { value } = this.props;
+
+    return (
+      <Container className="matrixContainer" fixedScrollbars={false}>
+        <ParamDialog
+          ref={this.dialogRef}
+          id="paramDialog"
+          caption="Add New Parameter"
+          onClose={this.handleDialogClose}
+        />
+        <TreeGrid
+          id="valueGrid"
+          height="12em"
+          columns={columns}
+          tableData={matrixToEntries(value)}
+          selectedRows={[]}
+          options={{
+            index: "key",
+            selectionType: SelectionType.Multi,
+            horizontalGridLines: false,
+            verticalGridLines: true,
+            layout: "fitColumns",
+          }}
+          onRowSelected={this.handleRowSelected}
+          onRowDeselected={this.handleRowDeselected}
+          onDoubleClick={this.handleDoubleClick}
+        />
+        <Container id="matrixActions" orientation={Orientation.TopDown} fixedScrollbars={false}>
+          <Button
+            id="buttonAddEntry"
+            imageOnly
+            data-tooltip="Add new property entry"
+            onClick={this.handleAdd}
+          >
+            <Icon src={IconGlyph.Add} data-tooltip="inherit" />
+          </Button>
+          <Button
+            id="buttonRemoveEntry"
+            imageOnly
+            data-tooltip="Remove selected entries"
+            disabled={Object.keys(value).length === 0}
+            onClick={this.handleRemove}
+          >
+            <Icon src={IconGlyph.Remove} data-tooltip="inherit" />
+          </Button>
+        </Container>
+      </Container>
+    );
+  }
+
+  private handleRowSelected = (row: RowComponent): void => {
+    this.selection.add(row.getData().key);
+  };
+
+  private handleRowDeselected = (row: RowComponent): void => {
+    this.selection.delete(row.getData().key);
+  };
+
+  private handleAdd = (): void => this.dialogRef.current?.show();
+
+  private handleDoubleClick = (): void => {
+    const [name] = this.selection;
+    const value = this.props.value[name];
+    if (value) {
+      this.dialogRef.current?.show(name, value);
+    }
+  };
+
+  private handleRemove = (): void => {
+    const names = [...this.selection];
+    if (names.length === 0) {
+      return;
+    }
+
+    const value = { ...this.props.value };
+    for (const name of names) {
+      delete value[name];
+    }
+    this.props.onChange(value, names);
+  };
+
+  private handleDialogClose = (cancelled: boolean, state: ParamDialogState): void => {
+    if (!cancelled) {
+      this.props.onChange(changeEntry(this.props.value, state), [state.name]);
+    }
+  };
+}
+
+/** A renamed entry loses its old name. */
+function changeEntry(
+  matrix: Matrix,
+  { initialValues, name, value }: Pick<ParamDialogState, "name" | "value" | "initialValues">,
+): Matrix {
+  const result = { ...matrix };
+  if (initialValues.name && initialValues.name !== name) {
+    delete result[initialValues.name];
+  }
+  result[name] = value;
+
+  return result;
+}
