@@ -88,17 +88,23 @@ export class DesktopShell implements Shell, WindowOwner {
   async messageBox(owner: ShellWindow | undefined, box: MessageBox): Promise<number> {
     if (owner) return (owner as BrowserWindow).surface.ask(box);
     // Nothing to stand on: the box gets a small window of its own.
+    const [{ x, y, width, height }] = this.screens;
+    const size = { width: 520, height: 200 };
     const window = await this.openWindow({
       title: box.title,
       lockTitle: true,
-      ...{ width: 600, height: 320, minWidth: 300, minHeight: 200 },
-      background: this.dark ? "#181818" : "#f6f8fa",
+      ...size,
+      minWidth: 360,
+      minHeight: 160,
+      x: Math.round(x + (width - size.width) / 2),
+      y: Math.round(y + (height - size.height) / 3),
+      background: this.dark ? "#222222" : "#ffffff",
       bridge: "",
       onNewWindow() {},
       allowNavigation: () => false,
     });
     window.load(boxAddress);
-    const pressed = await (window as BrowserWindow).surface.ask(box);
+    const pressed = await (window as BrowserWindow).surface.ask(box, true);
     window.destroy();
     return pressed;
   }

@@ -65,10 +65,11 @@ export class PageSurface {
     return { close: () => this.call("closePopup", id) };
   }
 
-  ask(box: MessageBox): Promise<number> {
+  /** A box that stands alone fills its window. */
+  ask(box: MessageBox, alone = false): Promise<number> {
     const { buttons = ["OK"] } = box;
     return this.open<number>((id, finish) => ({
-      draw: () => this.call("openBox", { ...box, buttons, id }),
+      draw: () => this.call("openBox", { ...box, buttons, id, alone }),
       cancel: () => finish(buttons.length - 1),
       receive: (message) => message.type === "boxAnswered" && finish(message.button),
     }));

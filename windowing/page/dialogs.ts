@@ -8,6 +8,8 @@ export interface DrawnBox {
   message: string;
   detail?: string;
   buttons: string[];
+  /** It fills a window of its own. */
+  alone: boolean;
 }
 
 /** A question over the whole page; the page behind it neither gets keys nor clicks. */
@@ -66,8 +68,10 @@ export function createDialogs(stage: Stage, { element, icon }: Draw) {
       element("p", {}, box.message),
     );
     if (box.detail) text.append(element("p", { className: "detail" }, box.detail));
-    const close = open("box", [element("section", {}, icon(box.kind), text), row], () =>
-      finish(box.buttons.length - 1),
+    const close = open(
+      box.alone ? "box alone" : "box",
+      [element("section", {}, icon(box.kind), text), row],
+      () => finish(box.buttons.length - 1),
     );
     buttons[0].focus();
   }

@@ -91,6 +91,9 @@ footer button:not(.tool) { min-width: 80px; }
 .box .text { display: grid; gap: 8px; align-content: start; user-select: text; -webkit-user-select: text;
   cursor: text; overflow-wrap: anywhere; white-space: pre-wrap; }
 .box .detail { color: var(--quiet); }
+.alone { width: 100vw; max-width: none; height: 100vh; max-height: none; border: 0; border-radius: 0;
+  display: flex; flex-direction: column; }
+.alone section { flex: 1; max-height: none; }
 
 .files { width: min(820px, 94vw); height: min(560px, 90vh); }
 .files[open] { display: flex; flex-direction: column; }
@@ -139,6 +142,6 @@ footer button:not(.tool) { min-width: 80px; }
 export const pageStyles = `
 @layer shell {
   html { box-sizing: border-box; height: 100%; padding-top: var(--host-menu-height, 0px); }
-  body { height: 100%; }
+  body { height: 100%; margin: 0; }
 }
 `;
