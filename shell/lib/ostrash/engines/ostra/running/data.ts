@@ -103,7 +103,8 @@ function fillVariables(
   }
   const first = rows.next();
   if (first.done) {
-    throw serverError("noData");
+    session.noRow();
+    return;
   }
   if (!rows.next().done) {
     rows.return(undefined);

@@ -115,6 +115,9 @@ describe("a function", () => {
     );
     client.run(`CREATE FUNCTION slow_price(n INT) RETURNS DECIMAL(8,2)
       BEGIN DECLARE found DECIMAL(8,2); SELECT price INTO found FROM products WHERE id = n; RETURN found; END`);
+    client.run(
+      "INSERT INTO products (id, name, category, price) VALUES (1, '', 'office', 9) ON DUPLICATE KEY UPDATE stock = 1",
+    );
     expect(client.value("SELECT slow_price(1)")).toBe("24.90");
     client.run("START TRANSACTION");
     client.run("UPDATE products SET price = 5 WHERE id = 1");

@@ -118,13 +118,14 @@ export class Program {
   /** Runs the program and answers what RETURN gives, if it comes to one. */
   run(): Value | undefined {
     const { session } = this;
-    const before = { schema: session.currentSchema, findLocal: session.findLocal };
+    const { currentSchema, findLocal, noRow } = session;
     if (session.depth >= 60) {
       throw serverError("recursionLimit", session.depth, this.schema);
     }
     session.depth++;
     session.currentSchema = this.schema;
     session.findLocal = (name) => this.findLocal(name);
+    session.noRow = () => this.noRow(noRow);
     try {
       const { around } = session.translation({ sql: "", parameters: [] });
       this.step(around.parse(this.body, readProgramStatement));
@@ -136,8 +137,7 @@ export class Program {
       throw thrown;
     } finally {
       session.depth--;
-      session.currentSchema = before.schema;
-      session.findLocal = before.findLocal;
+      Object.assign(session, { currentSchema, findLocal, noRow });
     }
   }
 
@@ -187,6 +187,20 @@ export class Program {
     for (const node of body) {
       this.step(node);
     }
+  }
+
+  private noRow(warn: () => void): void {
+    const { code, message } = serverError("noData");
+    const waits = this.find(
+      (block) =>
+        block.handlers.some(({ conditions }) =>
+          conditions.some((condition) => this.matches(condition, code, states[code])),
+        ) || undefined,
+    );
+    if (waits) {
+      throw new EngineError(message, code);
+    }
+    warn();
   }
 
   /** Runs the nearest handler that waits for the error. */

@@ -22,7 +22,8 @@ export class Connection {
   patience = 50;
   private waited = 0;
   /** Called when a transaction ends, whichever way. */
-  onTransactionEnd = () => {};
+  onTransactionEnd = (_milliseconds: number) => {};
+  private began?: number;
 
   constructor(
     server: ServerFile,
@@ -46,6 +47,7 @@ export class Connection {
   begin(): void {
     this.commit();
     this.database.exec("BEGIN");
+    this.began = Date.now();
   }
 
   commit(): void {
@@ -63,8 +65,12 @@ export class Connection {
   }
 
   private ended(): void {
-    this.written.clear();
-    this.onTransactionEnd();
+    if (this.began !== undefined) {
+      const milliseconds = Date.now() - this.began;
+      this.began = undefined;
+      this.written.clear();
+      this.onTransactionEnd(milliseconds);
+    }
   }
 
   /** Runs several changes so that all of them happen or none. */
@@ -80,6 +86,10 @@ export class Connection {
         this.database.exec(nested ? 'ROLLBACK TO "~statement"; RELEASE "~statement"' : "ROLLBACK");
       }
       throw error;
+    } finally {
+      if (!nested) {
+        this.written.clear();
+      }
     }
   }
 

@@ -74,6 +74,8 @@ export class ServerSession {
   foundRows = 0;
   readOnlyTransaction = false;
   depth = 0;
+  /** Locks of the open transaction that others can see already. */
+  private readonly notedLocks = new Set<string>();
   private autoValues: { next: bigint; first?: bigint }[] = [];
   private readonly functions: StoredFunctions;
   private statementTime = new Date();
@@ -87,8 +89,10 @@ export class ServerSession {
     this.variables = caller?.variables ?? new Map();
     this.locks = new Locks(server, host.sessionId, () => host.sessions().map(({ id }) => id));
     this.connection = new Connection(server, this.functionContext(), this.locks);
-    this.connection.onTransactionEnd = () => {
+    this.connection.onTransactionEnd = (milliseconds) => {
       this.readOnlyTransaction = false;
+      this.notedLocks.clear();
+      parts.statistics.noteTransaction(milliseconds * 1e9);
       if (this.lockedTables.size === 0) {
         this.locks.release(false);
       }
@@ -124,6 +128,12 @@ export class ServerSession {
       this.warnings.push({ level, code, message });
     }
   }
+
+  /** SELECT … INTO without a row warns, unless a handler of the program waits for it. */
+  noRow = (): void => {
+    const { message, code } = serverError("noData");
+    this.warn(message, code);
+  };
 
   /** Begins to translate a statement of this session. */
   translation({ sql, parameters }: Pick<Run, "sql" | "parameters">, lasting = false): Translation {
@@ -260,8 +270,10 @@ export class ServerSession {
     if (anyLocked) {
       this.locks.await(schema, table, write, this.connection.patience);
     }
-    if (this.connection.inTransaction) {
-      const type = write ? "SHARED_WRITE" : "SHARED_READ";
+    const type = write ? "SHARED_WRITE" : "SHARED_READ";
+    const key = `${type} ${schema}.${table}`;
+    if (this.connection.inTransaction && !this.notedLocks.has(key)) {
+      this.notedLocks.add(key);
       this.locks.note({
         schema,
         object: table,
