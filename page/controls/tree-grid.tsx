@@ -416,7 +416,12 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     grid.on("rowMouseDown", this.handleRowPress);
     grid.on("rowClick", this.handleRowClick);
     grid.on("rowSelected", this.handleRowSelected);
-    grid.on("rowDeselected", (row) => this.props.onRowDeselected?.(row));
+    grid.on("rowDeselected", (row) => {
+      if (!this.isRestoringSelection) {
+        this.props.onRowDeselected?.(row);
+      }
+    });
+    grid.on("renderComplete", this.reselectReplacedRows);
     grid.on("cellClick", (event, cell) => this.props.onCellClick?.(event, cell));
     grid.on("cellContext", (event, cell) => this.props.onCellContext?.(event, cell));
     grid.on("columnResized", this.handleColumnResized);
@@ -478,9 +483,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
 
   /** Puts other rows, and perhaps columns, in place while the user keeps seeing the same place. */
   private replaceRows(data: RowData[], columns?: ColumnDefinition[]): void {
-    const selectedIds = this.getSelectedRows()
-      .map((row) => this.idOf(row))
-      .filter((id) => id !== undefined);
+    const selectedIds = this.idsOf(this.getSelectedRows());
 
     this.keepPlace((grid) => {
       if (columns) {
@@ -489,12 +492,38 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
       void grid.setData(data);
     });
 
-    if (selectedIds.length > 0 && !this.props.selectedRows) {
+    if (!this.props.selectedRows) {
+      this.restoreSelection(selectedIds);
+    }
+  }
+
+  /** Selects rows that were selected before, which is no news for the owner. */
+  private restoreSelection(ids: RowId[], replaced: RowComponent[] = []): void {
+    if (ids.length > 0) {
       this.isRestoringSelection = true;
-      this.selectRow(selectedIds);
+      this.deselectRow(replaced);
+      this.selectRow(ids);
       this.isRestoringSelection = false;
     }
   }
+
+  /** A branch makes all its rows anew when one is added, removed or updated. */
+  private readonly reselectReplacedRows = (): void => {
+    const childrenOf = new Map<RowComponent, Set<RowComponent>>();
+    const isReplaced = (row: RowComponent): boolean => {
+      const parent = row.getTreeParent();
+      if (!parent) {
+        return false;
+      }
+      const siblings = childrenOf.get(parent) ?? new Set(parent.getTreeChildren());
+      childrenOf.set(parent, siblings);
+
+      return !siblings.has(row) || isReplaced(parent);
+    };
+
+    const replaced = this.options.treeColumn ? this.getSelectedRows().filter(isReplaced) : [];
+    this.restoreSelection(this.idsOf(replaced), replaced);
+  };
 
   /** New columns come unsorted: the grid sorts by the same fields again. */
   private replaceColumns(grid: Tabulator, columns: readonly ColumnDefinition[]): void {
@@ -558,6 +587,10 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   /** The grid component's own look-up copies the row with everything below it. */
   private idOf(row: RowComponent): RowId | undefined {
     return row.getData()[this.options.index ?? "id"];
+  }
+
+  private idsOf(rows: RowComponent[]): RowId[] {
+    return rows.map((row) => this.idOf(row)).filter((id) => id !== undefined);
   }
 
   private resolveRows(target: RowTarget | RowTarget[]): RowComponent[] {

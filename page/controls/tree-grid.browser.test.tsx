@@ -1,0 +1,253 @@
+import { createRef } from "react";
+import { beforeEach, describe, expect, it, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { SelectionType, SetDataAction } from "../base";
+import { type RowComponent, TreeGrid, type TreeGridProperties } from "./tree-grid";
+
+const ref = createRef<TreeGrid>();
+const log = vi.fn();
+
+beforeEach(() => log.mockClear());
+
+const columns = [
+  { title: "id", field: "id", sorter: "number" as const },
+  { title: "name", field: "name" },
+];
+
+const numbered = (count: number, offset = 0) =>
+  Array.from({ length: count }, (_, index) => ({
+    id: `r${index + 1 + offset}`,
+    name: `row ${index + 1 + offset}`,
+  }));
+
+const tree = () => [
+  { id: "a", name: "a", children: [{ id: "a1", name: "a1" }] },
+  {
+    id: "b",
+    name: "b",
+    children: [{ id: "b1", name: "b1", children: [{ id: "b11", name: "b11" }] }],
+  },
+  { id: "c", name: "c" },
+];
+
+const treeOptions = { treeColumn: "name", selectionType: SelectionType.Single };
+
+async function show(properties: TreeGridProperties) {
+  const page = (more?: TreeGridProperties) => (
+    <div style={{ width: 600, height: 300 }}>
+      <TreeGrid ref={ref} columns={columns} {...properties} {...more} />
+    </div>
+  );
+  const screen = await render(page());
+  await ref.current!.table;
+
+  return {
+    host: screen.container,
+    area: screen.container.querySelector(".tabulator-tableholder")!,
+    update: (more?: TreeGridProperties) => screen.rerender(page(more)),
+  };
+}
+
+const idsOf = (rows: RowComponent[]) => rows.map((row) => row.getData().id);
+const shownNames = () => idsOf(ref.current!.getRows("visible"));
+const cell = (host: Element, name: string) =>
+  [...host.querySelectorAll(".tabulator-cell")].find((element) => element.textContent === name)!;
+
+describe("a reload", () => {
+  test("keeps scroll position, selection, sorting and the user's column widths", async () => {
+    const options = { selectionType: SelectionType.Multi };
+    const { area, update } = await show({ tableData: numbered(1000), options });
+    const grid = ref.current!;
+    const table = (await grid.table)!;
+    table.setSort("name", "desc");
+    grid.selectRow(["r5", "r7"]);
+    grid.getColumns()![1].setWidth(333);
+    area.scrollTop = 4321;
+    await vi.waitFor(() => expect(shownNames().length).toBeGreaterThan(9));
+    const before = shownNames();
+
+    for (const reload of [
+      () => update({ tableData: numbered(1000) }),
+      () => grid.setData(numbered(1000), SetDataAction.Replace),
+    ]) {
+      await reload();
+
+      expect(area.scrollTop).toBe(4321);
+      expect(shownNames()).toEqual(before);
+      expect(idsOf(grid.getSelectedRows())).toEqual(["r5", "r7"]);
+      expect(table.getSorters()).toMatchObject([{ field: "name", dir: "desc" }]);
+      expect(grid.getColumns()![1].getWidth()).toBe(333);
+    }
+  });
+
+  test("keeps branches as the user left them", async () => {
+    const { host, update } = await show({ tableData: tree(), options: treeOptions });
+    await userEvent.click(cell(host, "b"));
+    await userEvent.click(cell(host, "b1"));
+    ref.current!.selectRow("b11");
+    await update({ tableData: tree() });
+
+    expect(shownNames()).toEqual(["a", "b", "b1", "b11", "c"]);
+    expect(idsOf(ref.current!.getSelectedRows())).toEqual(["b11"]);
+  });
+
+  test("leaves a cell alone that is being edited", async () => {
+    const editable = columns.map((column) => ({ ...column, editor: "input" as const }));
+    const data = numbered(3);
+    const { host, update } = await show({ columns: editable, tableData: data });
+    await userEvent.dblClick(cell(host, "row 2"));
+    await update({ columns: editable, tableData: numbered(1) });
+    await userEvent.fill(host.querySelector("input")!, "changed");
+    await userEvent.keyboard("{Enter}");
+
+    expect(ref.current!.getRows()).toHaveLength(3);
+    // The grid edits the objects it was given.
+    expect(data[1].name).toBe("changed");
+    expect(ref.current!.getRow("r2")!.getData()).toBe(data[1]);
+  });
+
+  test("can be left to the owner, while the selection still follows", async () => {
+    const options = {
+      selectionType: SelectionType.Single,
+      updateDataOnComponentUpdate: false,
+    };
+    const { update } = await show({ tableData: numbered(3), selectedRows: [1], options });
+    await update({ tableData: numbered(9), selectedRows: ["r2"] });
+
+    expect(ref.current!.getRows()).toHaveLength(3);
+    expect(idsOf(ref.current!.getSelectedRows())).toEqual(["r2"]);
+  });
+});
+
+describe("rows", () => {
+  it.each([
+    [
+      [2, 4],
+      ["r2", "r4"],
+    ],
+    [
+      ["r3", "r1"],
+      ["r1", "r3"],
+    ],
+  ])("%j are selected from the start", async (selectedRows, expected) => {
+    await show({
+      tableData: numbered(5),
+      selectedRows,
+      options: { selectionType: SelectionType.Multi },
+    });
+
+    expect(idsOf(ref.current!.getSelectedRows()).sort()).toEqual(expected);
+  });
+
+  test("are found at any depth by the field that identifies them", async () => {
+    const data = [
+      { 8: 1, name: "x", children: [{ 8: 2, name: "y", children: [{ 8: 3, name: "x" }] }] },
+    ];
+    await show({ tableData: data, options: { ...treeOptions, index: "8" } });
+    const grid = ref.current!;
+
+    expect(grid.getRow("3")!.getData()).toBe(data[0].children[0].children[0]);
+    expect(grid.searchAllRows("name", "x").map((row) => row.getData()[8])).toEqual([1, 3]);
+    expect(grid.getRowFromIndex([0, 0])!.getData()[8]).toBe(2);
+    expect(grid.getRowFromIndex([0, 1])).toBeUndefined();
+  });
+
+  test("stay selected when their siblings change", async () => {
+    await show({ tableData: tree(), options: { ...treeOptions, expandedLevels: true } });
+    const grid = ref.current!;
+    grid.selectRow("b1");
+    grid.getRow("b")!.addTreeChild({ id: "b2", name: "b2" });
+
+    expect(idsOf(grid.getSelectedRows())).toEqual(["b1"]);
+    expect(grid.getRow("b1")!.getElement().classList).toContain("tabulator-selected");
+  });
+
+  test("are drawn only after the last of nested locks", async () => {
+    const { host } = await show({ tableData: numbered(1) });
+    const grid = ref.current!;
+    const count = () => host.querySelectorAll(".tabulator-row").length;
+    grid.endUpdate();
+    grid.beginUpdate();
+    grid.beginUpdate();
+    await grid.setData(numbered(3, 1), SetDataAction.Add);
+    grid.endUpdate();
+    expect(count()).toBe(1);
+
+    grid.endUpdate();
+    expect(count()).toBe(4);
+  });
+});
+
+describe("a click on a row with children", () => {
+  const withDoubleClick = columns.map((column) => ({ ...column, cellDblClick: log }));
+
+  test("opens it at once, and never one without", async () => {
+    const { host } = await show({ tableData: tree(), options: treeOptions, onRowExpanded: log });
+    await userEvent.click(cell(host, "a"));
+    await userEvent.click(cell(host, "c"));
+
+    expect(shownNames()).toEqual(["a", "a1", "b", "c"]);
+    expect(log).toHaveBeenCalledOnce();
+  });
+
+  test("waits where a double click means something else", async () => {
+    const { host } = await show({
+      columns: withDoubleClick,
+      tableData: tree(),
+      options: treeOptions,
+    });
+    await userEvent.dblClick(cell(host, "a"));
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(log).toHaveBeenCalledOnce();
+    expect(shownNames()).toEqual(["a", "b", "c"]);
+
+    await userEvent.click(cell(host, "a"));
+    expect(shownNames()).toEqual(["a", "b", "c"]);
+    await vi.waitFor(() => expect(shownNames()).toEqual(["a", "a1", "b", "c"]));
+  });
+});
+
+test("arrow keys walk through a tree", async () => {
+  const { area } = await show({ tableData: tree(), selectedRows: ["a"], options: treeOptions });
+  (area as HTMLElement).focus();
+  await userEvent.keyboard("{ArrowDown}{ArrowRight}{ArrowRight}");
+  expect(idsOf(ref.current!.getSelectedRows())).toEqual(["b1"]);
+
+  await userEvent.keyboard("{ArrowLeft}{ArrowLeft}{ArrowUp}");
+  expect(idsOf(ref.current!.getSelectedRows())).toEqual(["a"]);
+  expect(shownNames()).toEqual(["a", "b", "c"]);
+});
+
+test("texts from a database are never read as markup", async () => {
+  const markup = "<b>bold</b>";
+  const { host } = await show({
+    columns: [
+      { title: markup, field: "name" },
+      { title: "made", field: "id", formatter: (shown) => shown.getValue() },
+    ],
+    tableData: [{ id: markup, name: markup }],
+  });
+
+  expect(host.querySelector("b")).toBeNull();
+  expect(host.querySelector(".tabulator-col-title")!.textContent).toBe(markup);
+  expect(cell(host, markup)).toBeDefined();
+});
+
+test("the wheel scrolls the page only where the grid ends", async () => {
+  const { area } = await show({ tableData: numbered(100) });
+  const wheel = (deltaY: number) => {
+    const event = new WheelEvent("wheel", { deltaY, bubbles: true, cancelable: true });
+    area.querySelector(".tabulator-cell")!.dispatchEvent(event);
+
+    return event.defaultPrevented;
+  };
+
+  expect([wheel(-50), wheel(50)]).toEqual([false, true]);
+  await ref.current!.scrollToBottom();
+  await vi.waitFor(() => {
+    area.scrollTop = area.scrollHeight;
+    expect(shownNames()).toContain("r100");
+  });
+  expect([wheel(50), wheel(-50)]).toEqual([false, true]);
+});
