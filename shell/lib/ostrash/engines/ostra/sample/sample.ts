@@ -1,5 +1,6 @@
 import type { SampleConnection } from "../../engine";
 import { globalPrivileges } from "../session/accounts";
+import { toSqlite } from "../session/natives";
 import { ServerSession, type SessionParts } from "../session/server-session";
 import { shopData } from "./shop-data";
 import { shopObjects, shopTables } from "./shop-schema";
@@ -50,22 +51,25 @@ function fill(session: ServerSession): void {
     run(`CREATE DATABASE ${sampleSchema}`);
     run(`USE ${sampleSchema}`);
     shopTables.forEach(run);
-    run("START TRANSACTION");
-    for (const { table, columns, rows } of shopData()) {
-      for (let from = 0; from < rows.length; from += 500) {
-        const values = rows
-          .slice(from, from + 500)
-          .map((row) => `(${row.map(literal).join(", ")})`);
-        run(`INSERT INTO ${table} (${columns.join(", ")}) VALUES ${values.join(", ")}`);
-      }
-    }
-    run("COMMIT");
+    insertRows(session);
     shopObjects.forEach(run);
   } finally {
     session.close();
   }
 }
 
-function literal(value: string | number | null): string {
-  return typeof value === "string" ? `'${value.replace(/'/g, "''")}'` : String(value);
+/** The rows have the form of the files already, so they need not pass through the dialect. */
+function insertRows({ connection }: ServerSession): void {
+  const schema = connection.schemas.attach(sampleSchema);
+  connection.atomically(() => {
+    for (const { table, columns, rows } of shopData()) {
+      const places = columns.map(() => "?").join(", ");
+      const insert = connection.database.prepare(
+        `INSERT INTO ${schema}.${table} (${columns.join(", ")}) VALUES (${places})`,
+      );
+      for (const row of rows) {
+        insert.run(row.map(toSqlite));
+      }
+    }
+  });
 }

@@ -1,3 +1,5 @@
+import { formatJson } from "../types/json";
+
 export interface TableData {
   table: string;
   columns: string[];
@@ -89,7 +91,7 @@ export function shopData(): TableData[] {
   });
   const productRows = products.map(([name, category, price], index) => {
     const available = colors.filter(() => roll(3) === 0).join(",");
-    const details = JSON.stringify({ weight: 50 + roll(40) * 25, warranty: 1 + roll(3) });
+    const details = formatJson({ weight: 50 + roll(40) * 25, warranty: 1 + roll(3) });
     return [index + 1, name, category, price, 5 + roll(200), available || null, details];
   });
   const orderRows: TableData["rows"] = [];
