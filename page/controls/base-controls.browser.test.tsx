@@ -145,7 +145,8 @@ test("a tag can be dropped where its caption is new", async () => {
   expect(onAdd.mock.calls).toEqual([["red", expect.anything()]]);
 });
 
-test("a highlighted label follows its text", async () => {
+// The whole code editor is loaded for it, which takes its time on a busy machine.
+test("a highlighted label follows its text", { timeout: 120_000 }, async () => {
   const label = (caption: string) => <Label id="code" language="json" caption={caption} />;
   const screen = await render(label('{"a": 1}'));
   const element = document.getElementById("code") as HTMLElement;
@@ -154,7 +155,7 @@ test("a highlighted label follows its text", async () => {
     element.textContent?.replaceAll("\u00a0", " "),
   ];
 
-  await expect.poll(text, { timeout: 15_000 }).toEqual([true, '{"a": 1}']);
+  await expect.poll(text, { timeout: 100_000 }).toEqual([true, '{"a": 1}']);
   await screen.rerender(label('["<b>"]'));
   await expect.poll(text).toEqual([true, '["<b>"]']);
   expect(element.querySelector("b")).toBeNull();

@@ -3,8 +3,8 @@ import {
   createRef,
   type FocusEvent,
   type KeyboardEvent,
-  type MouseEvent,
   type ReactElement,
+  type MouseEvent as ReactMouseEvent,
   type ReactNode,
 } from "react";
 import {
@@ -371,7 +371,7 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
     onSelect?.(final, selection, payload);
   }
 
-  private handleEntryEnter = (_event: MouseEvent, props: DropdownItemProperties): void => {
+  private handleEntryEnter = (_event: ReactMouseEvent, props: DropdownItemProperties): void => {
     this.currentSelectionIndex = this.entries.findIndex((entry) => entry.props.id === props.id);
     this.setState({ selectedId: props.id });
     if (this.props.showDescription) {
@@ -379,14 +379,14 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
     }
   };
 
-  private handleEntryLeave = (_event: MouseEvent, props: DropdownItemProperties): void => {
+  private handleEntryLeave = (_event: ReactMouseEvent, props: DropdownItemProperties): void => {
     this.setState({ selectedId: undefined });
     if (this.props.showDescription) {
       this.setState({ hotId: props.id });
     }
   };
 
-  private handleEntryClick = (_event: MouseEvent, props: DropdownItemProperties): void => {
+  private handleEntryClick = (_event: ReactMouseEvent, props: DropdownItemProperties): void => {
     if (props.id !== undefined) {
       this.viewRef.current?.setAttribute("value", props.id);
       this.toggleSelectedItem(props.id, true, props.payload);

@@ -7,6 +7,7 @@ import { requisitions } from "../messaging";
 import { Button } from "./button";
 import { Checkbox } from "./checkbox";
 import { Input, type InputProperties } from "./input";
+import { Search, type SearchProperties } from "./search";
 import { UpDown } from "./up-down";
 
 test("a button leaves the focus where the user types, and keeps its click to itself", async () => {
@@ -146,4 +147,32 @@ test.each([
   await userEvent.click(document.getElementById("up") as HTMLElement);
   expect(document.querySelector("output")?.textContent).toBe(stepped);
   await expect.element(screen.getByRole("textbox")).toHaveValue(shown);
+});
+
+test("a search field reports complete values and leaves the state to its owner", async () => {
+  const changes: unknown[] = [];
+  const buttons = { matchCase: true, useRegExp: true, clearAll: true, hideClearAllWhenEmpty: true };
+  const search = (values: SearchProperties["values"]) => (
+    <Search
+      buttons={buttons}
+      values={values}
+      onChange={(_event, _props, changed) => changes.push(changed)}
+    />
+  );
+  const screen = await render(search({ value: "a", useRegExp: true }));
+
+  await screen.getByRole("button", { name: "Match Case" }).click();
+  await screen.getByRole("button", { name: "Use Regular Expression" }).click();
+  await screen.getByRole("button", { name: "Clear Search Input" }).click();
+  await userEvent.type(screen.getByRole("textbox"), "b");
+
+  const common = { matchCase: false, matchWholeWord: false, useRegExp: true };
+  expect(changes).toEqual([
+    { ...common, value: "a", matchCase: true },
+    { ...common, value: "a", useRegExp: false },
+    { ...common, value: "" },
+    { ...common, value: "ab" },
+  ]);
+  await screen.rerender(search({ value: "" }));
+  expect(document.getElementById("clearAll")).toBeNull();
 });
