@@ -50,35 +50,40 @@ export class AboutBox extends Component<AboutBoxProperties, { data?: BackendInfo
     const { additionalInfo = [], onClose, showLinks = true } = this.props;
 
     return (
-      <Dialog ref={this.dialogRef} caption="Ostra Davenloft" onClose={() => onClose()}>
-        <Container
-          className="aboutBox"
-          orientation={Orientation.TopDown}
-          crossAlignment={ContentAlignment.Center}
-        >
-          <img id="pellinaLogo" src={Assets.modules.appIcon} alt="Ostra Davenloft" />
-          <Container id="heading">
-            <Label id="headingLabel" heading caption="Ostra Davenloft" />
-          </Container>
-          {showLinks && (
-            <Container id="aboutBoxLinks" wrap={ContentWrap.Wrap}>
-              <HelpLinkList helpUrlMap={helpLinks} />
+      <Dialog
+        ref={this.dialogRef}
+        caption="Ostra Davenloft"
+        onClose={() => onClose()}
+        content={
+          <Container
+            className="aboutBox"
+            orientation={Orientation.TopDown}
+            crossAlignment={ContentAlignment.Center}
+          >
+            <img id="pellinaLogo" src={Assets.modules.appIcon} alt="Ostra Davenloft" />
+            <Container id="heading">
+              <Label id="headingLabel" heading caption="Ostra Davenloft" />
             </Container>
-          )}
-          <Grid id="versionGrid" columns={["auto", "auto"]} rowGap={10} columnGap={12}>
-            {this.renderVersions()}
-          </Grid>
-          {additionalInfo.length > 0 && (
-            <Grid id="additionalInfoGrid" columns={5} rowGap={10} columnGap={12}>
-              <Heading caption="Additional Product Information" columnSpan={5} />
-              {additionalInfo.map(([label, value]) => (
-                <Row key={label} label={label} value={value} className="small" columnSpan={4} />
-              ))}
+            {showLinks && (
+              <Container id="aboutBoxLinks" wrap={ContentWrap.Wrap}>
+                <HelpLinkList helpUrlMap={helpLinks} />
+              </Container>
+            )}
+            <Grid id="versionGrid" columns={["auto", "auto"]} rowGap={10} columnGap={12}>
+              {this.renderVersions()}
             </Grid>
-          )}
-          <Button id="copyVersionInfo" caption="Copy" onClick={this.copyVersionInfo} />
-        </Container>
-      </Dialog>
+            {additionalInfo.length > 0 && (
+              <Grid id="additionalInfoGrid" columns={5} rowGap={10} columnGap={12}>
+                <Heading caption="Additional Product Information" columnSpan={5} />
+                {additionalInfo.map(([label, value]) => (
+                  <Row key={label} label={label} value={value} className="small" columnSpan={4} />
+                ))}
+              </Grid>
+            )}
+            <Button id="copyVersionInfo" caption="Copy" onClick={this.copyVersionInfo} />
+          </Container>
+        }
+      />
     );
   }
 
@@ -90,9 +95,9 @@ export class AboutBox extends Component<AboutBoxProperties, { data?: BackendInfo
         <Row
           label="Version:"
           value={
-            <>
+            <span>
               {releaseNumber} <span className="buildHash">({buildId})</span>
-            </>
+            </span>
           }
         />
         <Heading caption="Build Information" columnSpan={2} />
