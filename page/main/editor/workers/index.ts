@@ -1,0 +1,5 @@
+/** Background workers, and how the page talks with them. */
+
+export * from "./language-worker-pool";
+export * from "./worker-callback";
+export * from "./worker-pool";
