@@ -149,6 +149,7 @@ describe("rows", () => {
 
     expect(grid.getRow("3")!.getData()).toBe(data[0].children[0].children[0]);
     expect(grid.searchAllRows("name", "x").map((row) => row.getData()[8])).toEqual([1, 3]);
+    expect((await grid.table)!.getRow("3").getData()).toBe(data[0].children[0].children[0]);
     expect(grid.getRowFromIndex([0, 0])!.getData()[8]).toBe(2);
     expect(grid.getRowFromIndex([0, 1])).toBeUndefined();
   });
@@ -161,6 +162,25 @@ describe("rows", () => {
 
     expect(idsOf(grid.getSelectedRows())).toEqual(["b1"]);
     expect(grid.getRow("b1")!.getElement().classList).toContain("tabulator-selected");
+  });
+
+  test("take new values where their ids match, at any depth", async () => {
+    const data = tree();
+    const { host } = await show({
+      tableData: data,
+      options: { ...treeOptions, expandedLevels: true },
+    });
+    const changes = [
+      { id: "b11", name: "new" },
+      { id: "c", name: "other" },
+      { id: "unknown", name: "lost" },
+    ];
+    await ref.current!.setData(changes, SetDataAction.Update);
+
+    expect(data[1].children![0]).toMatchObject({ children: [{ id: "b11", name: "new" }] });
+    expect(cell(host, "new")).toBeDefined();
+    expect(cell(host, "other")).toBeDefined();
+    expect(shownNames()).toEqual(["a", "a1", "b", "b1", "b11", "c"]);
   });
 
   test("are drawn only after the last of nested locks", async () => {

@@ -92,6 +92,8 @@ export interface TreeGridProperties extends ComponentProperties {
 type RowId = string | number;
 type RowTarget = RowComponent | HTMLElement | RowId;
 
+const defaultHeight = "100%";
+
 /** A second click within this time makes a double click of the first. */
 const doubleClickTime = 200;
 
@@ -153,6 +155,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
 
     this.grid = new TabulatorFull(host, this.gridOptions);
     this.connectGrid(this.grid);
+    this.findNestedRows();
   }
 
   override componentDidUpdate(previous: TreeGridProperties): void {
@@ -217,7 +220,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
       }
 
       case SetDataAction.Update: {
-        await grid!.updateData(data);
+        this.updateRows(data);
         break;
       }
 
@@ -255,11 +258,13 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
       return undefined;
     }
 
-    if (typeof target === "object") {
-      return this.readyGrid.getRow(target) || undefined;
+    if (target instanceof HTMLElement) {
+      const rows = this.internals.rowManager.getDisplayRows();
+
+      return rows.find((row) => row.element === target)?.getComponent();
     }
 
-    return this.resolveRows(target)[0];
+    return typeof target === "object" ? target : this.resolveRows(target)[0];
   }
 
   getSelectedRows(): RowComponent[] {
@@ -345,7 +350,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   }
 
   private get gridOptions(): Options {
-    const { columns = [], frozenRows = 0, height = "100%", rowContextMenu } = this.props;
+    const { columns = [], frozenRows = 0, height = defaultHeight, rowContextMenu } = this.props;
     const { childKey = "children", index = "id", layout, nestedFieldSeparator } = this.options;
     const { layoutColumnsOnNewData = true, renderVertical = "virtual" } = this.options;
     const { resizableRows = false, rowHeight, showHeader = true, treeColumn } = this.options;
@@ -429,6 +434,21 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     grid.on("scrollHorizontal", this.handleScroll);
   }
 
+  /** By itself the grid component knows only top-level rows by their ids. */
+  private findNestedRows(): void {
+    const { rowManager } = this.internals;
+    const findTopLevelRow = rowManager.findRow.bind(rowManager);
+    rowManager.findRow = (target) => {
+      const row = findTopLevelRow(target);
+      const isId = typeof target === "string" || typeof target === "number";
+      if (row || !isId || !this.options.treeColumn) {
+        return row;
+      }
+
+      return (this.getRow(target) as unknown as OwnRow | undefined)?._getSelf() ?? false;
+    };
+  }
+
   private readonly handleBuilt = (): void => {
     if (this.isUnmounted) {
       this.grid?.destroy();
@@ -459,6 +479,10 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     const { preserveColumnWidthsOnDataUpdate = true, updateDataOnComponentUpdate = true } =
       this.options;
 
+    if (this.props.height !== previous.height) {
+      this.grid!.setHeight(this.props.height ?? defaultHeight);
+    }
+
     const selectionChanged = !isSameList(selectedRows, previous.selectedRows);
     if (selectionChanged) {
       this.deselectRow();
@@ -479,6 +503,17 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
       const sameWidths = applyColumnWidths(columns, this.currentWidths);
       this.keepPlace((grid) => this.replaceColumns(grid, sameWidths));
     }
+  }
+
+  /** Writes new values into the rows of the same ids. */
+  private updateRows(data: RowData[]): void {
+    const { index = "id" } = this.options;
+    const changes = new Map(data.map((row) => [String((row as Fields)[index]), row]));
+    this.beginUpdate();
+    for (const row of this.resolveRows([...changes.keys()])) {
+      void row.update(changes.get(String(this.idOf(row)))!);
+    }
+    this.endUpdate();
   }
 
   /** Puts other rows, and perhaps columns, in place while the user keeps seeing the same place. */
@@ -610,7 +645,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     const holdsMatch = (data: Fields): boolean =>
       matches(data) || this.childrenOf(data).some(holdsMatch);
 
-    const search = (rows: readonly GridRow[]) => {
+    const search = (rows: readonly RowReader[]) => {
       for (const row of rows) {
         if (found.length >= limit) {
           return;
@@ -793,9 +828,18 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
 
 type Fields = Record<string, unknown>;
 
-interface GridRow {
+/** What the grid component hides in the rows it hands out. */
+interface OwnRow {
+  _getSelf(): GridRow;
+}
+
+interface RowReader {
   getData(): Fields;
   getComponent(): RowComponent;
+}
+
+interface GridRow extends RowReader {
+  element: HTMLElement | false;
 }
 
 interface GridInternals {
@@ -803,6 +847,7 @@ interface GridInternals {
     element: HTMLElement;
     rows: GridRow[];
     getDisplayRows(): GridRow[];
+    findRow(target: unknown): unknown;
   };
   columnManager: { getContentsElement(): HTMLElement };
   modules: { edit: { getCurrentCell(): CellComponent | false } };
