@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { BridgePort } from "./page/port";
@@ -218,4 +219,41 @@ describe("a menu key", () => {
     await expect.poll(() => click.mock.calls.length).toBe(2);
     expect(test.heard).toEqual(["the page ran it"]);
   });
+});
+
+describe("a dialog", () => {
+  it("is answered by keys alone, which the page does not see", async () => {
+    const window = await test.open();
+    const page = await test.page();
+    await page.evaluate(() => {
+      const { host } = globalThis as unknown as PageWorld;
+      for (const type of ["keydown", "keyup", "input", "click"]) {
+        addEventListener(type, () => host.post("tell", type), true);
+      }
+    });
+    const box = { kind: "warning", title: "Close?", message: "Work is running." } as const;
+    const pressed = test.shell.messageBox(window, { ...box, buttons: ["Close", "Keep"] });
+    await page.getByRole("button", { name: "Close" }).waitFor();
+    await page.keyboard.press("ArrowLeft");
+    await page.keyboard.press("Enter");
+    expect(await pressed).toBe(1);
+
+    const start = join(test.folder, "old.sql");
+    const path = test.shell.saveDialog(window, { start });
+    await page.getByLabel("Name", { exact: true }).waitFor();
+    await page.keyboard.type("new");
+    await page.keyboard.press("Enter");
+    expect(await path).toBe(join(test.folder, "new.sql"));
+    expect(test.heard).toEqual([]);
+  });
+});
+
+it("follows the appearance of the system", async () => {
+  await test.open();
+  const page = await test.page();
+  const changed = new Promise<void>((resolve) => test.shell.on("appearance", resolve));
+  const before = test.shell.isDark();
+  await page.emulateMedia({ colorScheme: before ? "light" : "dark" });
+  await changed;
+  expect(test.shell.isDark()).toBe(!before);
 });

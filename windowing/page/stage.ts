@@ -16,7 +16,7 @@ export function createStage(draw: Draw, settings: { styles: string; open: boolea
   root.adoptedStyleSheets = [styles];
   /** Takes every key while a menu is open; the keyboard's focus stays where it was. */
   let keyTaker: ((event: KeyboardEvent) => void) | undefined;
-  /** Keys pressed for a menu: the page shall not see them released either. */
+  /** Keys that were pressed in a menu or dialog and are not yet released. */
   const takenKeys = new Set<string>();
 
   const repeated = [
@@ -29,21 +29,28 @@ export function createStage(draw: Draw, settings: { styles: string; open: boolea
     ...["pointerover", "pointerout", "mouseover", "mouseout", "dragstart", "selectstart"],
   ];
 
+  /** A key pressed in a menu or dialog is also released there, even when that has closed it. */
+  function isTaken({ type, code, repeat }: KeyboardEvent, isInside: boolean): boolean {
+    const isNew = isInside || keyTaker !== undefined;
+    const isRest = takenKeys.has(code) && (repeat || type !== "keydown");
+    if (isNew && type === "keydown") takenKeys.add(code);
+    else if (type === "keyup" || !isRest) takenKeys.delete(code);
+    return isNew || isRest;
+  }
+
   function repeat(event: MouseEvent | KeyboardEvent): void {
-    if (event instanceof KeyboardEvent && (keyTaker || takenKeys.has(event.code))) {
-      event.stopImmediatePropagation();
-      event.preventDefault();
-      if (event.type === "keyup") takenKeys.delete(event.code);
-      if (event.type !== "keydown" || !event.isTrusted) return;
-      takenKeys.add(event.code);
-      keyTaker?.(event);
-      return;
-    }
-    if (!event.composedPath().includes(host)) return;
+    const isInside = event.composedPath().includes(host);
+    const isKey = event instanceof KeyboardEvent;
+    if (!(isKey ? isTaken(event, isInside) : isInside)) return;
     event.stopImmediatePropagation();
     if (!event.isTrusted) return;
+    if (isKey && !isInside) {
+      event.preventDefault();
+      if (event.type === "keydown") keyTaker?.(event);
+      return;
+    }
     // A button pressed by key is clicked at no place.
-    const byKey = event instanceof KeyboardEvent || (event.type === "click" && !event.detail);
+    const byKey = isKey || (event.type === "click" && !event.detail);
     const target = byKey ? root.activeElement : root.elementFromPoint(event.clientX, event.clientY);
     if (!target || !root.contains(target)) return;
     const details: Record<string, unknown> = {};
