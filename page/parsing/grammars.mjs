@@ -1,37 +1,45 @@
 import { spawnSync } from "node:child_process";
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { createHash } from "node:crypto";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
+import { basename, join } from "node:path";
 
 const folders = ["ostra", "sqlite"];
 
 const notice =
   "// Generated from the grammar above this folder by: node scripts/build.mjs grammars\n";
 
-/** Generates the recognizers of the named grammars, or of all, into `generated` beside them. */
-export function generateAll(names = folders) {
-  for (const name of names) generate(join(import.meta.dirname, name));
+/** Generates the recognizers whose grammar has changed into the `generated` folder beside it. */
+export function generateAll() {
+  for (const folder of folders) generate(join(import.meta.dirname, folder));
 }
 
 function generate(home) {
-  const names = existsSync(home) ? readdirSync(home) : [];
-  const grammars = names.filter((name) => name.endsWith(".g4"));
-  if (grammars.length === 0) return;
-
-  const output = join(home, "generated");
-  rmSync(output, { recursive: true, force: true });
-  mkdirSync(output);
-  for (const name of grammars) {
-    writeFileSync(join(output, name), readFileSync(join(home, name), "utf8"));
+  const grammars = grammarsIn(home);
+  const hash = createHash("sha256").update(readFileSync(import.meta.filename));
+  for (const text of grammars.values()) hash.update(text);
+  const fingerprint = hash.digest("hex");
+  const target = join(home, "generated");
+  const mark = "grammar.sha256";
+  if (existsSync(join(target, mark)) && readFileSync(join(target, mark), "utf8") === fingerprint) {
+    return;
   }
-  const joined = joinParts(join(home, "grammar"));
-  if (joined) writeFileSync(join(output, joined.name), joined.text);
 
-  // The lexer comes first: the parser reads its token numbers.
-  const all = readdirSync(output).sort(
-    (a, b) => Number(a.includes("Parser")) - Number(b.includes("Parser")),
-  );
-  const command = ["--no-install", "antlr-ng", "-Dlanguage=TypeScript", "-o", ".", ...all];
-  const { status } = spawnSync("npx", command, {
+  // The finished folder replaces the former one at once, since others may be reading it.
+  const output = join(import.meta.dirname, "../../.cache", `${basename(home)}-${process.pid}`);
+  rmSync(output, { recursive: true, force: true });
+  mkdirSync(output, { recursive: true });
+  for (const [name, text] of grammars) writeFileSync(join(output, name), text);
+
+  const options = ["-Dlanguage=TypeScript", "-o", ".", ...grammars.keys()];
+  const { status } = spawnSync("npx", ["--no-install", "antlr-ng", ...options], {
     cwd: output,
     stdio: ["ignore", process.stderr, process.stderr],
   });
@@ -44,6 +52,20 @@ function generate(home) {
       writeFileSync(join(output, "tokens.ts"), tokenConstants(text));
     if (name.endsWith(".ts")) writeFileSync(file, notice + withTypeImports(text));
   }
+  writeFileSync(join(output, mark), fingerprint);
+  rmSync(target, { recursive: true, force: true });
+  renameSync(output, target);
+}
+
+/** The texts of a folder's grammars by file name. The lexer comes first: it numbers the tokens. */
+function grammarsIn(home) {
+  const names = readdirSync(home).filter((name) => name.endsWith(".g4"));
+  const files = names.map((name) => [name, readFileSync(join(home, name), "utf8")]);
+  const joined = joinParts(join(home, "grammar"));
+  if (joined) files.push([joined.name, joined.text]);
+  return new Map(
+    files.sort(([a], [b]) => Number(a.includes("Parser")) - Number(b.includes("Parser"))),
+  );
 }
 
 /** A grammar too long for one file lies in parts, which are joined in the order of their names. */
