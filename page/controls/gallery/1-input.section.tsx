@@ -16,7 +16,7 @@ export const title = "Text and input";
 
 export class Section extends Component {
   override state = {
-    text: "select * from actor",
+    text: "select * from customer",
     checkState: CheckState.Indeterminate,
     choice: "table",
     choices: new Set(["table", "view"]),

@@ -37,15 +37,15 @@ const node = (id: string, caption: string, icon: string, children?: object[]) =>
   children,
 });
 
-const schemas = ["shop", "world", "a_schema_with_quite_a_long_name"].map((schema) =>
+const schemas = ["shop", "archive", "a_schema_with_quite_a_long_name"].map((schema) =>
   node(schema, schema, Assets.db.schemaIcon, [
     node(`${schema}.tables`, "Tables", Assets.db.tablesIcon, [
-      node(`${schema}.actor`, "actor", Assets.db.tableIcon, [
-        node(`${schema}.actor.id`, "actor_id", Assets.db.columnPkIcon),
-        node(`${schema}.actor.name`, "last_name", Assets.db.columnNotNullIcon),
-        node(`${schema}.actor.born`, "born", Assets.db.columnNullableIcon),
+      node(`${schema}.customer`, "customer", Assets.db.tableIcon, [
+        node(`${schema}.customer.id`, "customer_id", Assets.db.columnPkIcon),
+        node(`${schema}.customer.name`, "last_name", Assets.db.columnNotNullIcon),
+        node(`${schema}.customer.born`, "born", Assets.db.columnNullableIcon),
       ]),
-      node(`${schema}.film`, "film", Assets.db.tableIcon, []),
+      node(`${schema}.film`, "product", Assets.db.tableIcon, []),
     ]),
     node(`${schema}.views`, "Views", Assets.db.viewsIcon, []),
     node(`${schema}.procedures`, "Procedures", Assets.db.proceduresIcon, []),
@@ -96,7 +96,7 @@ export class Section extends Component {
             style={{ width: 260 }}
             columns={treeColumns}
             tableData={schemas}
-            selectedRows={["shop.actor"]}
+            selectedRows={["shop.customer"]}
             options={{
               treeColumn: "caption",
               selectionType: SelectionType.Single,

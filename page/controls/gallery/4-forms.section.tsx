@@ -16,7 +16,7 @@ import { Specimen } from "./gallery";
 export const title = "Forms";
 
 export class Section extends Component {
-  override state = { search: { value: "actor", matchCase: true } as SearchValues, port: 3306 };
+  override state = { search: { value: "customer", matchCase: true } as SearchValues, port: 3306 };
 
   private readonly formRef = createRef<ValueEditDialog>();
   private readonly passwordRef = createRef<PasswordDialog>();
@@ -104,7 +104,7 @@ export class Section extends Component {
               </Toolbar>
             </ResultStatus>
             <ResultStatus
-              statusInfo={{ type: MessageType.Error, text: "Table 'shop.actr' doesn't exist" }}
+              statusInfo={{ type: MessageType.Error, text: "Table 'shop.custmer' doesn't exist" }}
             />
           </div>
         </Specimen>
@@ -221,13 +221,15 @@ function connectionForm(): DialogValues {
               type: "checkList",
               caption: "Schemas to show",
               horizontalSpan: 4,
-              checkList: ["shop", "world", "sys", "accounts", "test", "tmp"].map((name, index) => ({
-                data: {
-                  id: name,
-                  caption: name,
-                  checkState: index < 2 ? CheckState.Checked : CheckState.Unchecked,
-                },
-              })),
+              checkList: ["shop", "archive", "sys", "accounts", "test", "tmp"].map(
+                (name, index) => ({
+                  data: {
+                    id: name,
+                    caption: name,
+                    checkState: index < 2 ? CheckState.Checked : CheckState.Unchecked,
+                  },
+                }),
+              ),
             },
             accounts: {
               type: "relation",

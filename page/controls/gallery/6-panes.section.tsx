@@ -23,7 +23,7 @@ const frame = { width: 560, height: 160, border: "1px solid var(--panel-border)"
 const text = (content: string) => <div style={{ padding: 12 }}>{content}</div>;
 
 const document = {
-  actor_id: 12345678901234567890n,
+  customer_id: 12345678901234567890n,
   name: 'Ada "the first" Lovelace',
   home: "https://example.com/ada",
   tags: ["mathematics", "engines"],
@@ -33,15 +33,15 @@ const document = {
 
 export class Section extends Component {
   override state = {
-    selectedTab: "film",
-    pages: ["film", "actor", "a_table_with_a_rather_long_name", "city", "store", "staff"].map(
+    selectedTab: "product",
+    pages: ["product", "customer", "a_table_with_a_rather_long_name", "city", "store", "staff"].map(
       (id): TabviewPage => ({
         id,
         caption: id,
         icon: Assets.db.tableIcon,
         tooltip: `Table ${id}`,
         content: text(`The rows of ${id}`),
-        canClose: id !== "film",
+        canClose: id !== "product",
       }),
     ),
     sizes: { left: 160, bottom: 60 } as Record<string, number>,
@@ -219,14 +219,14 @@ export class Section extends Component {
           choices: [{ command: command("collapse", "Collapse All"), icon: IconGlyph.CollapseAll }],
         },
       ],
-      content: ["shop", "world", "a_connection_with_a_long_name"].map((caption) => (
+      content: ["shop", "archive", "a_connection_with_a_long_name"].map((caption) => (
         <Accordion.Item
           key={caption}
           id={caption}
           caption={caption}
           picture={Assets.db.schemaIcon}
           closable={id === "editors"}
-          active={caption === "world"}
+          active={caption === "archive"}
         />
       )),
     };
