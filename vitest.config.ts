@@ -20,6 +20,8 @@ export default defineConfig({
         test: {
           name: "page",
           include: ["page/**/*.browser.test.tsx"],
+          // The first test that shows code waits for the whole code editor.
+          testTimeout: 60_000,
           browser: {
             enabled: true,
             headless: true,

@@ -95,7 +95,6 @@ const stringEscapes: Record<string, string> = {
  * is: servers read the letter of its escape in one case only, and the bare character always.
  */
 export function escapeSqlString(text: string): string {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must be escaped.
   return text.replace(/[\0\b\t\n\r"'\\]/g, (character) => stringEscapes[character]);
 }
 
