@@ -10,10 +10,10 @@ import {
 } from "../session/accounts";
 import type { Run, ServerSession } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
-import { extraOf, keyOf, nextNumber } from "../system/information-schema";
 import { engineRows, pluginRows } from "../system/server-parts";
 import { statusValues } from "../system/status";
 import type { Row } from "../system/system-table";
+import { extraOf, keyOf, nextNumber } from "../system/table-rows";
 import { plainDefault, quotedName, quotedText, tableStatement } from "../system/table-statement";
 import { translateQuery } from "../translating/queries";
 import { describeType, isTextual } from "../types/column-type";
