@@ -2,6 +2,8 @@ import { createRef } from "react";
 import { createRoot } from "react-dom/client";
 import { TabulatorFull } from "tabulator-tables";
 import { SetDataAction } from "../page/base";
+import { SplitContainer } from "../page/controls/split-container";
+import { TooltipProvider } from "../page/controls/tooltip-provider";
 import { TreeGrid, type TreeGridProperties } from "../page/controls/tree-grid";
 
 /** The two ways to show the same rows: our control, and the grid component alone. */
@@ -105,4 +107,80 @@ async function run(create: (tree: boolean) => Promise<Contestant>): Promise<numb
   return times;
 }
 
-Object.assign(window, { runControl: () => run(control), runComponent: () => run(component) });
+/** The longest time between two frames while something goes on in each of them. */
+async function longestFrame(steps: number, act: (step: number) => void): Promise<number> {
+  let longest = 0;
+  let last = await new Promise(requestAnimationFrame);
+  for (let step = 0; step < steps; step++) {
+    act(step);
+    const now = await new Promise(requestAnimationFrame);
+    longest = Math.max(longest, now - last);
+    last = now;
+  }
+
+  return longest;
+}
+
+const pointerAt = (type: string, x: number) =>
+  new PointerEvent(type, { clientX: x, buttons: 1, bubbles: true });
+
+/** Drags the sash between a grid and its neighbour to and fro. */
+async function dragSash(): Promise<number> {
+  const gridRef = createRef<TreeGrid>();
+  const grid = <TreeGrid ref={gridRef} columns={columns} tableData={rows(100_000)} />;
+  const panes = [
+    { id: "grid", initialSize: 500, resizable: true, content: grid },
+    { id: "other", stretch: true },
+  ];
+  createRoot(newHost()).render(<SplitContainer panes={panes} />);
+  await frame();
+  await gridRef.current!.table;
+
+  const sash = document.querySelector<HTMLElement>("#gridSash")!;
+  sash.setPointerCapture = () => {};
+  sash.dispatchEvent(pointerAt("pointerdown", 500));
+  const longest = await longestFrame(100, (step) =>
+    sash.dispatchEvent(pointerAt("pointermove", 500 + 200 * Math.sin(step / 10))),
+  );
+  sash.dispatchEvent(pointerAt("pointerup", 500));
+
+  return longest;
+}
+
+/** Sweeps the pointer over cells whose texts are cut off. */
+async function sweepCells(): Promise<number> {
+  const cells = Array.from({ length: 2000 }, (_, index) => (
+    <div
+      key={rows(1, index)[0].id}
+      className="ellipsis"
+      data-tooltip="expand"
+      style={{ display: "inline-block", width: 40 }}
+    >
+      {`a text that is cut off ${index}`}
+    </div>
+  ));
+  createRoot(newHost()).render(
+    <>
+      <TooltipProvider showDelay={0} />
+      {cells}
+    </>,
+  );
+  await frame();
+
+  const targets = [...document.querySelectorAll(".ellipsis")];
+
+  return longestFrame(100, (step) => {
+    for (const target of targets.slice(step * 20, step * 20 + 20)) {
+      for (const type of ["mouseover", "mousemove", "mouseout"]) {
+        target.dispatchEvent(new MouseEvent(type, { bubbles: true }));
+      }
+    }
+  });
+}
+
+Object.assign(window, {
+  runControl: () => run(control),
+  runComponent: () => run(component),
+  dragSash,
+  sweepCells,
+});

@@ -10,7 +10,7 @@ const names = [
   "grid: expand 5,000 children",
 ];
 
-/** Times of our grid control, and how they compare with the grid component alone. */
+/** Times of the grid, compared with the grid component alone, and how smooth it stays. */
 export async function run() {
   const server = await createServer({
     root,
@@ -40,11 +40,27 @@ export async function run() {
     }
     const best = (results, index) => Math.min(...results.map((times) => times[index]));
 
-    return names.map((name, index) => {
+    const frames = {
+      "sash dragged beside a grid: longest frame": await page.evaluate(() => window.dragSash()),
+      "pointer over 2,000 cut-off cells: longest frame": await page.evaluate(() =>
+        window.sweepCells(),
+      ),
+    };
+
+    const grids = names.map((name, index) => {
       const value = best(rounds.runControl, index);
       const ratio = value / best(rounds.runComponent, index);
       return { name, value: Math.round(value), unit: "ms", ratio: Number(ratio.toFixed(2)) };
     });
+
+    return [
+      ...grids,
+      ...Object.entries(frames).map(([name, value]) => ({
+        name,
+        value: Math.round(value),
+        unit: "ms",
+      })),
+    ];
   } finally {
     await browser.close();
     await server.close();
