@@ -1,7 +1,7 @@
 import { serverError } from "../errors";
 import { type AccountName, currentAccount } from "../reading/accounts";
 import type { Show } from "../reading/show";
-import type { Expression, Query } from "../reading/syntax";
+import type { Expression, Query, Value } from "../reading/syntax";
 import {
   createStatement,
   globalPrivileges,
@@ -69,10 +69,10 @@ const client = {
 };
 
 /** Reads one of the system tables, with columns that SHOW calls otherwise. */
-function fromTable(session: ServerSession, sql: string): Row[] {
+function fromTable(session: ServerSession, sql: string, ...parameters: Value[]): Row[] {
   const rows: Row[] = [];
   let names: string[] = [];
-  session.execute(sql, [], {
+  session.execute(sql, parameters, {
     columns: (columns) => {
       names = columns.map((column) => column.name);
     },
@@ -82,9 +82,6 @@ function fromTable(session: ServerSession, sql: string): Row[] {
   });
   return rows;
 }
-
-const inSchema = (session: ServerSession, { schema }: Show) =>
-  session.schemaOf({ schema }).replace(/'/g, "''");
 
 const routineList =
   (type: "PROCEDURE" | "FUNCTION") =>
@@ -203,14 +200,15 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     ),
   }),
   tables(session, node) {
-    const schema = inSchema(session, node);
+    const schema = session.schemaOf(node);
     if (!isSystemSchema(schema) && !session.connection.schemas.find(schema)) {
       throw serverError("unknownSchema", schema);
     }
     const name = `Tables_in_${schema}`;
     const rows = fromTable(
       session,
-      `SELECT TABLE_NAME, TABLE_TYPE FROM information_schema.TABLES WHERE TABLE_SCHEMA = '${schema}' ORDER BY 1`,
+      "SELECT TABLE_NAME, TABLE_TYPE FROM information_schema.TABLES WHERE TABLE_SCHEMA = ? ORDER BY 1",
+      schema,
     ).map((row) => ({ [name]: row.TABLE_NAME, Table_type: row.TABLE_TYPE }));
     return { columns: withoutBlanks(name) + (node.full ? ", Table_type" : ""), rows };
   },
@@ -225,7 +223,8 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
         "AVG_ROW_LENGTH AS `Avg_row_length`, DATA_LENGTH AS Data_length, MAX_DATA_LENGTH AS Max_data_length, " +
         "INDEX_LENGTH AS Index_length, DATA_FREE AS Data_free, `AUTO_INCREMENT` AS `Auto_increment`, " +
         "CREATE_TIME AS Create_time, TABLE_COLLATION AS `Collation`, CREATE_OPTIONS AS Create_options, " +
-        `TABLE_COMMENT AS Comment FROM information_schema.TABLES WHERE TABLE_SCHEMA = '${inSchema(session, node)}' ORDER BY 1`,
+        "TABLE_COMMENT AS Comment FROM information_schema.TABLES WHERE TABLE_SCHEMA = ? ORDER BY 1",
+      session.schemaOf(node),
     ),
   }),
   columns(session, node) {
@@ -269,7 +268,9 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
           "COLUMN_NAME AS Column_name, COLLATION AS `Collation`, CARDINALITY AS Cardinality, SUB_PART AS Sub_part, " +
           "NULLABLE AS `Null`, INDEX_TYPE AS Index_type, COMMENT AS Comment, INDEX_COMMENT AS Index_comment, " +
           "IS_VISIBLE AS Visible, EXPRESSION AS Expression FROM information_schema.STATISTICS " +
-          `WHERE TABLE_SCHEMA = ${quotedText(schema)} AND TABLE_NAME = ${quotedText(node.object!.name)}`,
+          "WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ?",
+        schema,
+        node.object!.name,
       ),
     };
   },
@@ -387,7 +388,8 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
         "ACTION_STATEMENT AS Statement, ACTION_TIMING AS Timing, CREATED AS Created, SQL_MODE AS sql_mode, DEFINER AS `Definer`, " +
         "CHARACTER_SET_CLIENT AS character_set_client, COLLATION_CONNECTION AS collation_connection, " +
         "DATABASE_COLLATION AS `Database Collation` FROM information_schema.TRIGGERS " +
-        `WHERE TRIGGER_SCHEMA = '${inSchema(session, node)}'`,
+        "WHERE TRIGGER_SCHEMA = ?",
+      session.schemaOf(node),
     ),
   }),
   events: (session, node) => ({
@@ -400,7 +402,8 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
         "EXECUTE_AT AS `Execute at`, INTERVAL_VALUE AS `Interval value`, INTERVAL_FIELD AS `Interval field`, STARTS AS `Starts`, " +
         "ENDS AS `Ends`, STATUS AS `Status`, ORIGINATOR AS Originator, CHARACTER_SET_CLIENT AS character_set_client, " +
         "COLLATION_CONNECTION AS collation_connection, DATABASE_COLLATION AS `Database Collation` " +
-        `FROM information_schema.EVENTS WHERE EVENT_SCHEMA = '${inSchema(session, node)}'`,
+        "FROM information_schema.EVENTS WHERE EVENT_SCHEMA = ?",
+      session.schemaOf(node),
     ),
   }),
   "open tables": () => ({ columns: "Database, Table, In_use int, Name_locked int", rows: [] }),

@@ -238,7 +238,7 @@ export class ServerSession {
         if (written) {
           throw serverError("accessDeniedToSchema", this.parts.account.user, "localhost", schema);
         }
-        this.systemTables.fill(schema, definition.name, t.sourceText);
+        this.systemTables.fill(schema, definition.name, t.readsStored ? undefined : t.sourceText);
         continue;
       }
       const name = definition.name;

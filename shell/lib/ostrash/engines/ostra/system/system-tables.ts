@@ -62,8 +62,11 @@ export class SystemTables {
     this.filled.delete("information_schema.~show");
   }
 
-  /** Brings a table's rows up to date before a statement reads them. */
-  fill(schema: string, name: string, sql: string): void {
+  /**
+   * Brings a table's rows up to date before a statement reads them. With the statement's text, what
+   * it does not name is left out where finding it out takes long.
+   */
+  fill(schema: string, name: string, sql?: string): void {
     const { session } = this;
     const { database } = session.connection;
     const table = this.find(schema, name) as FoundTable & { kind: "table" };
@@ -76,7 +79,7 @@ export class SystemTables {
     const names = table.definition.columns.map((column) => column.name);
     const list = table.definition.columns.map(columnText).join(", ");
     database.exec(`CREATE TABLE IF NOT EXISTS ${table.sql} (${list}); DELETE FROM ${table.sql}`);
-    const everything = sql.includes("*");
+    const everything = sql === undefined || sql.includes("*");
     const asked = (column: string) => everything || new RegExp(`\\b${column}\\b`, "i").test(sql);
     const insert = database.prepare(
       `INSERT INTO ${table.sql} VALUES (${names.map(() => "?").join(", ")})`,

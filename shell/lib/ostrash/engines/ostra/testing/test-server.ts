@@ -110,6 +110,10 @@ export class TestServer {
     };
   }
 
+  disconnect({ id }: TestClient): void {
+    this.close(id);
+  }
+
   private close(id: number): void {
     this.clients.get(id)?.session.close();
     this.clients.delete(id);

@@ -73,6 +73,8 @@ export class Translation {
   outer?: Scope;
   /** The text that the positions of the expressions refer to. */
   sourceText = "";
+  /** Set once a view or function has brought in text of its own. */
+  readsStored = false;
   /** How many views lie one within the other. */
   depth = 0;
   /** IGNORE turns errors about values into warnings. */
@@ -100,6 +102,7 @@ export class Translation {
   /** Translates text from elsewhere, which sees neither the current schema nor local variables. */
   inside<T>(schema: string, text: string, translate: () => T): T {
     const { currentSchema, sourceText } = this;
+    this.readsStored = true;
     if (++this.depth > 60) {
       throw serverError("recursionLimit", 60, "view or function");
     }

@@ -1,0 +1,60 @@
+import { afterAll, expect, it } from "vitest";
+import { TestServer } from "../testing/test-server";
+
+const server = new TestServer();
+const client = server.connect();
+const { session } = client;
+afterAll(() => server.stop());
+
+it("keeps changes back until they are committed", () => {
+  client.run("CREATE TABLE t (n INT)");
+  session.setAutoCommit(false);
+  client.run("INSERT INTO t VALUES (1)");
+  expect([session.autoCommit(), session.inTransaction()]).toEqual([false, true]);
+  session.rollback();
+  client.run("INSERT INTO t VALUES (2)");
+  session.commit();
+  client.run("INSERT INTO t VALUES (3)");
+  client.run("CREATE TABLE u (n INT)");
+  session.rollback();
+  session.setAutoCommit(true);
+  expect(client.rows("SELECT * FROM t")).toEqual([[2], [3]]);
+});
+
+it("goes back to a savepoint", () => {
+  session.startTransaction();
+  client.run("DELETE FROM t");
+  client.run("SAVEPOINT cleared");
+  client.run("INSERT INTO t VALUES (4)");
+  client.run("ROLLBACK TO cleared");
+  expect(client.error("RELEASE SAVEPOINT other")).toMatch(/does not exist$/);
+  session.commit();
+  expect(client.rows("SELECT * FROM t")).toEqual([]);
+});
+
+it("undoes only the failing statement of a transaction", () => {
+  client.run("CREATE TABLE k (n INT PRIMARY KEY)");
+  session.startTransaction();
+  client.run("INSERT INTO k VALUES (1)");
+  expect(client.error("INSERT INTO k VALUES (2), (1)")).toMatch(/^1062/);
+  session.commit();
+  expect(client.rows("SELECT * FROM k")).toEqual([[1]]);
+});
+
+it("finds everything again after a restart", () => {
+  client.run("SET PERSIST max_connections = 7");
+  client.run("SET GLOBAL connect_timeout = 3");
+  const values = "SELECT @@max_connections, @@connect_timeout, (SELECT COUNT(*) FROM k)";
+  expect(client.rows(values)).toEqual([[7, 3, 1]]);
+  server.disconnect(client);
+  expect(server.connect().rows(values)).toEqual([[7, 10, 1]]);
+});
+
+it("takes its version from the connection", () => {
+  const old = server.connect({ "extra-options": { "server-version": "8.0.36" } });
+  expect([old.session.info.version, old.value("SELECT VERSION() /*!90000 , 2 */")]).toEqual([
+    "8.0.36",
+    "8.0.36",
+  ]);
+  expect(old.value("SELECT 1 /*!80000 + 1 */ /*!90000 + 1 */")).toBe(2);
+});
