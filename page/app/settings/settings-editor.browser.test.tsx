@@ -1,0 +1,60 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { requisitions, webSession } from "../../messaging";
+import { Settings } from "./settings";
+import { SettingsEditor } from "./settings-editor";
+
+beforeEach(async () => {
+  vi.spyOn(webSession, "saveProfile").mockResolvedValue(true);
+  document.body.style.height = "500px";
+  await render(
+    <div style={{ height: 500 }}>
+      <SettingsEditor onBack={() => {}} />
+    </div>,
+  );
+});
+afterEach(() => requisitions.execute("userLoggedOut"));
+
+const cell = (id: string) => document.getElementById(id)!;
+const markedCategory = () => document.querySelector(".tabulator-selected")?.textContent;
+
+it("finds settings while the user types, advanced ones on request", async () => {
+  const shown = () => document.querySelectorAll("section.settingsListCell").length;
+  const all = shown();
+  await userEvent.keyboard("worker");
+  await expect.element(page.getByText("1 Settings Found")).toBeVisible();
+  await page.getByRole("checkbox", { name: "Show Advanced Settings" }).click();
+  await expect.element(page.getByText("4 Settings Found")).toBeVisible();
+  await page.getByRole("checkbox", { name: "Show Advanced Settings" }).click();
+  await page.getByLabelText("Clear Search Input").click();
+  await vi.waitFor(() => expect(shown()).toBe(all));
+});
+
+it("marks a changed setting, stores it a second later and leaves the focus where it is", async () => {
+  const id = "editor.wordWrapColumn";
+  cell(id).scrollIntoView();
+  const field = cell(id).querySelector("input")!;
+  await userEvent.click(field);
+  await userEvent.keyboard("{ControlOrMeta>}a{/ControlOrMeta}100");
+  expect([Settings.get(id), cell(id).className]).toEqual([100, "settingsListCell nonDefault"]);
+  expect(webSession.saveProfile).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(webSession.saveProfile).toHaveBeenCalledTimes(1), 3000);
+  expect(document.activeElement).toBe(field);
+  await userEvent.keyboard("{ControlOrMeta>}a{/ControlOrMeta}120");
+  expect(cell(id).className).toBe("settingsListCell");
+});
+
+it("lets tree and list follow each other", async () => {
+  const list = document.getElementById("settingsValueList")!;
+  await page.getByText("Shell Session").first().click();
+  expect(list.scrollTop).toBeGreaterThan(0);
+  await new Promise(requestAnimationFrame);
+  expect(markedCategory()).toBe("Shell Session");
+
+  list.scrollTop = cell("editor.reformatter.keywordCase").offsetTop - list.offsetTop;
+  await vi.waitFor(() => expect(markedCategory()).toBe("SQL Reformatter"));
+  list.scrollTop = 0;
+  await vi.waitFor(() => expect(markedCategory()).toBe("General"));
+  expect(page.getByText("SQL Reformatter").elements()).toHaveLength(1);
+});
