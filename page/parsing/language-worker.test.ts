@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Worker } from "node:worker_threads";
@@ -10,21 +10,12 @@ import { ServiceLanguage } from "./common/service-enums";
 const folder = mkdtempSync(join(tmpdir(), "language-worker-"));
 let worker: Worker;
 
-/** Gives a worker of Node the two functions through which a worker of the page talks. */
-const startInNode = `
-  import { parentPort } from "node:worker_threads";
-  globalThis.self = {
-    postMessage: (message) => parentPort.postMessage(message),
-    addEventListener: (name, listener) => parentPort.on(name, (data) => listener({ data })),
-  };
-  await import("./worker.mjs");
-`;
-
 beforeAll(async () => {
   const input = join(import.meta.dirname, "language-worker.ts");
-  await build({ input, output: { file: join(folder, "worker.mjs") }, logLevel: "warn" });
-  writeFileSync(join(folder, "start.mjs"), startInNode);
-  worker = new Worker(join(folder, "start.mjs"));
+  const file = join(folder, "worker.mjs");
+  await build({ input, output: { file }, logLevel: "warn" });
+  const start = join(import.meta.dirname, "testing", "start-in-node.mjs");
+  worker = new Worker(start, { workerData: file });
 });
 
 afterAll(async () => {
