@@ -200,7 +200,10 @@ export class Connection {
       );
       const [twice] =
         known === undefined
-          ? this.values(`${from} GROUP BY ${keys} HAVING count(*) > 1`, bindings)
+          ? this.values(
+              `${from} GROUP BY ${keys.map((key) => `${key} COLLATE NOCASE`)} HAVING count(*) > 1`,
+              bindings,
+            )
           : [];
       return String(known ?? twice ?? "");
     } catch {

@@ -312,7 +312,7 @@ function hasOneRow(query: Query): boolean {
   );
 }
 
-const aggregates = new Set(
+export const aggregates = new Set(
   (
     "COUNT SUM AVG MIN MAX GROUP_CONCAT BIT_AND BIT_OR BIT_XOR STD STDDEV STDDEV_POP STDDEV_SAMP " +
     "VARIANCE VAR_POP VAR_SAMP JSON_ARRAYAGG JSON_OBJECTAGG"

@@ -55,6 +55,18 @@ it.each<[string, unknown[][]]>([
     [[40, 1]],
   ],
   [
+    "SELECT country, newsletter n, COUNT(*), GROUPING(n) FROM customers WHERE country IN ('BE', 'FI') GROUP BY country, n WITH ROLLUP",
+    [
+      ["BE", 0, 23, 0],
+      ["BE", 1, 12, 0],
+      ["BE", null, 35, 1],
+      ["FI", 0, 9, 0],
+      ["FI", 1, 10, 0],
+      ["FI", null, 19, 1],
+      [null, null, 54, 1],
+    ],
+  ],
+  [
     "VALUES ROW(1, 'a'), ROW(2, 'b')",
     [
       [1, "a"],

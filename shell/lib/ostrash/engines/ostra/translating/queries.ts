@@ -16,6 +16,7 @@ import type {
 import type { StoredText } from "../types/definitions";
 import { collated } from "./comparisons";
 import { condition, expression, isAggregate } from "./expressions";
+import { withSubtotals } from "./rollup";
 import { type CommonTable, type OutputColumn, Scope, sameName } from "./scope";
 import { type Piece, quoteName, type Translation, writeValue } from "./translation";
 import { commonType } from "./value-types";
@@ -84,6 +85,9 @@ export function translateWith(
 }
 
 function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope): TranslatedQuery {
+  if (query.rollup) {
+    return translateQuery(t, withSubtotals(t, query), scope.parent);
+  }
   const inClause = <T>(clause: string, work: () => T): T => {
     scope.clause = clause;
     return work();
@@ -126,9 +130,6 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
     (windows.length > 0 ? ` WINDOW ${windows.join(", ")}` : "") +
     order +
     translateLimit(t, scope, query.limit);
-  if (query.rollup) {
-    throw serverError("notSupported", "WITH ROLLUP");
-  }
   return { sql, columns: items.map(({ column }) => column) };
 }
 
@@ -154,7 +155,7 @@ function translateItem(
 }
 
 /** The name of a column without an alias: its own, or the text of the expression. */
-function itemName(t: Translation, node: Expression): string {
+export function itemName(t: Translation, node: Expression): string {
   if (node.kind === "column") {
     return node.path.at(-1)!;
   }

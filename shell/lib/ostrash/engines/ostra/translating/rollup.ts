@@ -1,0 +1,104 @@
+import type { Expression, OrderItem, Query, QueryTail, Select } from "../reading/syntax";
+import { aggregates } from "./expressions";
+import { itemName } from "./queries";
+import { sameName } from "./scope";
+import type { Translation } from "./translation";
+
+type Grouped = Select & QueryTail;
+
+const nowhere = { start: 0, end: 0 };
+const nothing: Expression = { kind: "literal", type: "null", value: null, ...nowhere };
+
+/**
+ * GROUP BY … WITH ROLLUP as a union: the groups themselves, then the same with one column less
+ * each, down to the total. SQLite has no subtotals of its own.
+ */
+export function withSubtotals(t: Translation, query: Grouped): Query {
+  const group = query.group ?? [];
+  const text = (node: Expression) => t.sourceText.slice(node.start, node.end).toLowerCase();
+  const names = query.items.map((item) => item.alias ?? itemName(t, item.expression));
+  const isNamed = (item: Expression, name: string) =>
+    item.kind === "column" && item.path.length === 1 && sameName(item.path[0], name);
+
+  const level = (count: number): Query => {
+    const gone = group.slice(count);
+    const isGone = (node: Expression) => gone.some((item) => text(item) === text(node));
+    const items = query.items.map(({ expression }, index) => ({
+      alias: names[index],
+      expression: gone.some((item) => isNamed(item, names[index]))
+        ? nothing
+        : withoutGroups(expression, isGone),
+    }));
+    const kept = count > 0 ? group.slice(0, count) : [nothing];
+    const { order: _, limit: __, rollup: ___, ...rest } = query;
+    return { ...rest, items, group: kept, ...nowhere };
+  };
+
+  let all = level(group.length);
+  for (let count = group.length - 1; count >= 0; count--) {
+    all = { kind: "set", operator: "UNION ALL", left: all, right: level(count), ...nowhere };
+  }
+  return {
+    kind: "select",
+    distinct: false,
+    items: [{ expression: { kind: "star", path: [], ...nowhere } }],
+    from: { kind: "derived", query: all, alias: "~query", columns: [] },
+    windows: [],
+    order:
+      query.order ??
+      subtotalsLast(
+        group,
+        names,
+        (item, index) =>
+          isNamed(item, names[index]) || text(item) === text(query.items[index].expression),
+      ),
+    limit: query.limit,
+    ...nowhere,
+  };
+}
+
+/** Each subtotal follows the rows that it sums up. */
+function subtotalsLast(
+  group: Expression[],
+  names: string[],
+  isItem: (item: Expression, index: number) => boolean,
+): OrderItem[] {
+  return group.flatMap((item) => {
+    const name = names.find((_, index) => isItem(item, index));
+    if (name === undefined) {
+      return [];
+    }
+    const column: Expression = { kind: "column", path: [name], ...nowhere };
+    const isTotal: Expression = {
+      kind: "is",
+      operand: column,
+      test: "NULL",
+      not: false,
+      ...nowhere,
+    };
+    return [isTotal, column].map((expression) => ({ expression, descending: false }));
+  });
+}
+
+/** The expression with NULL in the place of each column that is summed up over. */
+function withoutGroups<Node>(node: Node, isGone: (node: Expression) => boolean): Node {
+  if (Array.isArray(node)) {
+    return node.map((item) => withoutGroups(item, isGone)) as Node;
+  }
+  if (node === null || typeof node !== "object" || node instanceof Uint8Array) {
+    return node;
+  }
+  const expression = node as unknown as Expression;
+  if (expression.kind === "call" && expression.name === "GROUPING") {
+    const value = Number(expression.arguments.some(isGone));
+    return { kind: "literal", type: "integer", value, ...nowhere } as Node;
+  }
+  if (expression.kind === "call" && aggregates.has(expression.name)) {
+    return node;
+  }
+  if (expression.kind !== undefined && isGone(expression)) {
+    return nothing as Node;
+  }
+  const entries = Object.entries(node).map(([key, value]) => [key, withoutGroups(value, isGone)]);
+  return Object.fromEntries(entries) as Node;
+}
