@@ -139,6 +139,7 @@ export function renderActions(
           icon={icon}
           data-tooltip={tooltip}
           tabIndex={0}
+          onKeyDown={onActivationKey((event) => (event.currentTarget as HTMLElement).click())}
           subMenuShowOnClick
           subMenuPlacement={ComponentPlacement.BottomLeft}
           onItemClick={(props: MenuItemProperties) => props.command && onAction(props.command)}
@@ -185,6 +186,7 @@ export function onActivationKey(handle: (event: KeyboardEvent) => void) {
   return (event: KeyboardEvent): void => {
     if (event.key === KeyboardKeys.Space || event.key === KeyboardKeys.Enter) {
       event.preventDefault();
+      event.stopPropagation();
       handle(event);
     }
   };

@@ -196,7 +196,8 @@ describe("an accordion", () => {
     const { container, getByText } = await render(<SideBar />);
     await userEvent.hover(getByText("First"));
     await userEvent.click(container.querySelector("#add")!);
-    await userEvent.click(container.querySelector(".menuItem.accordionAction")!);
+    container.querySelector<HTMLElement>(".menuItem.accordionAction")!.focus();
+    await userEvent.keyboard("{Enter}");
     await userEvent.click(getByText("Sort"));
 
     expect(log.mock.calls).toEqual([

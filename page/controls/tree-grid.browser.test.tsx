@@ -70,6 +70,11 @@ describe("a reload", () => {
     for (const reload of [
       () => update({ tableData: numbered(1000) }),
       () => grid.setData(numbered(1000), SetDataAction.Replace),
+      async () => {
+        grid.beginUpdate();
+        await grid.setData(numbered(1000), SetDataAction.Replace);
+        grid.endUpdate();
+      },
     ]) {
       await reload();
 

@@ -90,6 +90,12 @@ export interface TreeGridProperties extends ComponentProperties {
 }
 
 type RowId = string | number;
+/** How far the rows are scrolled. */
+interface Place {
+  left: number;
+  top: number;
+}
+
 type RowTarget = RowComponent | HTMLElement | RowId;
 
 const defaultHeight = "100%";
@@ -114,6 +120,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   private isUnmounted = false;
 
   private updateLocks = 0;
+  private lockedPlace: Place = { left: 0, top: 0 };
   private isRestoringSelection = false;
   private toggleTimer?: ReturnType<typeof setTimeout>;
 
@@ -309,6 +316,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   /** Keeps the grid from redrawing until `endUpdate` was called as often. */
   beginUpdate(): void {
     if (this.readyGrid && this.updateLocks++ === 0) {
+      this.lockedPlace = this.place;
       this.readyGrid.blockRedraw();
     }
   }
@@ -316,6 +324,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   endUpdate(): void {
     if (this.readyGrid && this.updateLocks > 0 && --this.updateLocks === 0) {
       this.readyGrid.restoreRedraw();
+      this.returnTo(this.lockedPlace);
     }
   }
 
@@ -584,13 +593,23 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
 
   /** Lets the grid draw anew, which scrolls it to the start, and takes it back to where it was. */
   private keepPlace(change: (grid: Tabulator) => void): void {
-    const { element: area } = this.internals.rowManager;
-    const { scrollLeft, scrollTop } = area;
+    const { place } = this;
     change(this.grid!);
-    area.scrollTo({ left: scrollLeft, top: scrollTop, behavior: "instant" });
-    this.internals.columnManager.getContentsElement().scrollLeft = scrollLeft;
+    this.returnTo(place);
+  }
+
+  private get place(): Place {
+    const { scrollLeft, scrollTop } = this.internals.rowManager.element;
+
+    return { left: scrollLeft, top: scrollTop };
+  }
+
+  private returnTo(place: Place): void {
+    const { columnManager, rowManager } = this.internals;
+    rowManager.element.scrollTo({ ...place, behavior: "instant" });
+    columnManager.getContentsElement().scrollLeft = place.left;
     // The browser would tell only with the next frame, and the rows would be missing until then.
-    area.dispatchEvent(new Event("scroll"));
+    rowManager.element.dispatchEvent(new Event("scroll"));
   }
 
   private get currentWidths(): ColumnWidths {
