@@ -22,6 +22,7 @@ export * from "./scripting/console-texts";
 export * from "./scripting/scripting-api";
 export * from "./scripting/statement-results";
 export * from "./settings/settings";
+export * from "./settings/sql-settings";
 export * from "./start/error-boundary";
 export * from "./start/window-closing";
 export * from "./state/profile-state";

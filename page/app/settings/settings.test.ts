@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { readSetting } from "../../base";
 import { requisitions, webSession } from "../../messaging";
 import { Settings } from "./settings";
+import { assumedServerVersion, resultPageSize } from "./sql-settings";
 
 const profile = (options: Record<string, unknown>) =>
   webSession.loadProfile({ id: 1, userId: 1, name: "", description: "", options, state: {} });
@@ -31,6 +32,15 @@ it("answers the stored value, or the reader's own default", () => {
     "The settings path editor.colour addresses an unregistered setting.",
   );
   expect(() => Settings.set("edit.colour", 1)).toThrow('path "edit.colour" is invalid');
+});
+
+it.each([
+  [{}, 1000, 80024],
+  [{ sql: { limitRowCount: 0 }, editor: { dbVersion: "9.1.0" } }, undefined, 90100],
+  [{ sql: { limitRowCount: 50 }, editor: { dbVersion: "latest" } }, 50, 80024],
+])("reads %j as page size %s and server version %i", (options, size, version) => {
+  profile(options);
+  expect([resultPageSize(), assumedServerVersion()]).toEqual([size, version]);
 });
 
 it("announces each change and stores it once somebody has asked for a first save", async () => {

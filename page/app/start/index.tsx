@@ -12,5 +12,9 @@ export function startPage(root: HTMLElement): void {
   void ThemeManager.get;
   ProfileState.connect();
   ApplicationDB.loaded.catch((error) => console.error(error));
+  // The Back button shall not lead out of the application: who comes back is taken forward again.
+  window.addEventListener("load", () => setTimeout(() => history.forward(), 100));
+  // A page that the browser had put aside has given up its backend.
+  window.addEventListener("pageshow", ({ persisted }) => persisted && location.reload());
   createRoot(root).render(<App />);
 }
