@@ -1,13 +1,8 @@
+import type { WorkerTaskMessage } from "../../protocol/worker-messages";
 import type { LanguageService } from "./common/language-service";
 import { ServiceLanguage } from "./common/service-enums";
 import { OstraParseUnit, OstraParsingServices } from "./ostra";
 import { SQLiteParsingServices } from "./sqlite";
-
-/** A message between the page's worker pool and a worker, both ways. */
-export interface WorkerTaskMessage<Data = object> {
-  taskId: number;
-  data: Data;
-}
 
 /** What the page asks for. Each operation reads the fields that it needs. */
 export interface LanguageRequest {

@@ -13,7 +13,7 @@ let worker: Worker;
 beforeAll(async () => {
   const input = join(import.meta.dirname, "language-worker.ts");
   const file = join(folder, "worker.mjs");
-  await build({ input, output: { file }, logLevel: "warn" });
+  await build({ input, output: { file, minify: true }, logLevel: "warn" });
   const start = join(import.meta.dirname, "testing", "start-in-node.mjs");
   worker = new Worker(start, { workerData: file });
 });

@@ -12,8 +12,8 @@ it.each([
   ["BOOLEAN", "1"],
   ["", "2024-01-02"],
 ])("a value written for a column of type %j is read back", (type, value) => {
-  const dataTypes: Record<string, { needsQuotes?: boolean }> = info.dataTypes;
-  const literal = dataTypes[sqliteTypeOf(type)].needsQuotes ? `'${value}'` : value;
+  const needsQuotes = "needsQuotes" in info.dataTypes[sqliteTypeOf(type)];
+  const literal = needsQuotes ? `'${value}'` : value;
   const database = new Database(":memory:");
   database.exec(`CREATE TABLE t (a ${type}); INSERT INTO t VALUES (${literal})`);
   expect(String(database.prepare("SELECT a FROM t").pluck().get())).toBe(value);

@@ -51,6 +51,9 @@ export class CompletionContext {
 
   /** The keywords, with those that must follow each, and the rules that can stand at the caret. */
   collectCandidates(): { tokens: Map<number, number[]>; rules: number[] } {
+    // The core keeps what it learns of a grammar under its class's name, and in a minified worker
+    // the parsers of both dialects have the same one.
+    Object.defineProperty(this.parser.constructor, "name", { value: this.parser.grammarFileName });
     const core = new CodeCompletionCore(this.parser);
     core.ignoredTokens = new Set(this.grammar.ignoredTokens);
     core.preferredRules = new Set(this.grammar.preferredRules);

@@ -51,14 +51,9 @@ const listDroppedObjects: Listing = (context, schema) => {
   return kind === undefined ? [] : context.objectsInSchema(schema, kind);
 };
 
-const listNothing: Listing = () => [];
-
 const listFunctions: Listing = () => [{ kind: CompletionKind.SystemFunction }];
 
-/**
- * What to list where a name can stand. Rules that list nothing are here so that the keywords which
- * may serve as names are not offered in their place.
- */
+/** What to list where the name of an object can stand, apart from columns. */
 const listings = new Map<number, Listing>([
   [SQLiteParser.RULE_function_name, listFunctions],
   [SQLiteParser.RULE_table_function_name, listFunctions],
@@ -79,21 +74,25 @@ const listings = new Map<number, Listing>([
   ],
   [SQLiteParser.RULE_collation_name, () => [{ kind: CompletionKind.Collation }]],
   [SQLiteParser.RULE_any_name, listDroppedObjects],
-  [SQLiteParser.RULE_name, listNothing],
-  [SQLiteParser.RULE_new_table_name, listNothing],
-  [SQLiteParser.RULE_foreign_table, listNothing],
-  [SQLiteParser.RULE_module_name, listNothing],
-  [SQLiteParser.RULE_pragma_name, listNothing],
-  [SQLiteParser.RULE_savepoint_name, listNothing],
-  [SQLiteParser.RULE_table_alias, listNothing],
-  [SQLiteParser.RULE_transaction_name, listNothing],
-  [SQLiteParser.RULE_window_name, listNothing],
-  [SQLiteParser.RULE_alias, listNothing],
-  [SQLiteParser.RULE_filename, listNothing],
-  [SQLiteParser.RULE_base_window_name, listNothing],
-  [SQLiteParser.RULE_simple_func, listNothing],
-  [SQLiteParser.RULE_aggregate_func, listNothing],
 ]);
+
+/** Names of which nothing is listed. Here as well, no keyword is offered that may serve as one. */
+const otherNames = [
+  SQLiteParser.RULE_name,
+  SQLiteParser.RULE_new_table_name,
+  SQLiteParser.RULE_foreign_table,
+  SQLiteParser.RULE_module_name,
+  SQLiteParser.RULE_pragma_name,
+  SQLiteParser.RULE_savepoint_name,
+  SQLiteParser.RULE_table_alias,
+  SQLiteParser.RULE_transaction_name,
+  SQLiteParser.RULE_window_name,
+  SQLiteParser.RULE_alias,
+  SQLiteParser.RULE_filename,
+  SQLiteParser.RULE_base_window_name,
+  SQLiteParser.RULE_simple_func,
+  SQLiteParser.RULE_aggregate_func,
+];
 
 const grammar: Omit<CompletionGrammar, "isIdentifier"> = {
   dot: Tokens.DOT,
@@ -111,7 +110,7 @@ const grammar: Omit<CompletionGrammar, "isIdentifier"> = {
     Tokens.STRING_LITERAL,
     Tokens.BLOB_LITERAL,
   ],
-  preferredRules: [...listings.keys(), SQLiteParser.RULE_column_name],
+  preferredRules: [...listings.keys(), ...otherNames, SQLiteParser.RULE_column_name],
   readFromClause,
 };
 
@@ -133,7 +132,7 @@ export function completionsAt(
       dbObjects.push(...columns.dbObjects);
       tables.push(...columns.tables);
     } else {
-      dbObjects.push(...listings.get(rule)!(context, currentSchema));
+      dbObjects.push(...(listings.get(rule)?.(context, currentSchema) ?? []));
     }
   }
 

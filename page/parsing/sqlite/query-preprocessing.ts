@@ -62,10 +62,10 @@ export function describeResult(tree: ParseContext): ResultDescription {
   if (!fullTableName) return readOnly;
 
   const columns = core.result_column();
-  const isWholeTable = columns.some((column) => column.table_name());
+  const hasTableStar = columns.some((column) => column.table_name());
   const readOnlyTitles = columns.flatMap(readOnlyTitle);
   const hasOwnColumn = columns.some((column) => column.STAR() || columnIn(column.expr()));
-  const updatable = !isWholeTable && hasOwnColumn && !core.DISTINCT_() && !isAggregate(core);
+  const updatable = !hasTableStar && hasOwnColumn && !core.DISTINCT_() && !isAggregate(core);
   return { updatable, fullTableName, readOnlyTitles };
 }
 

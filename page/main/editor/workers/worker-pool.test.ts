@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { WorkerTaskMessage } from "../../../../protocol/worker-messages";
 import { registerSettingsSource, setUi, ui } from "../../../base";
 import { requisitions } from "../../../messaging";
-import { WorkerPool, type WorkerTaskMessage } from "./worker-pool";
+import { WorkerPool } from "./worker-pool";
 
 const settings: Record<string, number> = {};
 registerSettingsSource({

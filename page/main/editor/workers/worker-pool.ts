@@ -1,12 +1,7 @@
+import type { WorkerTaskMessage } from "../../../../protocol/worker-messages";
 import { readSetting, ui } from "../../../base";
 import { requisitions } from "../../../messaging";
 import { type ErrorCallback, type ResultCallback, WorkerCallback } from "./worker-callback";
-
-/** A message between a pool and a worker, both ways. */
-export interface WorkerTaskMessage<Data = object> {
-  taskId: number;
-  data: Data;
-}
 
 /** What a pool reads of a reply. */
 export interface WorkerReply {
