@@ -1,4 +1,4 @@
-import { classNames } from "../base";
+import { classNames, convertPixelValue } from "../base";
 import { glyphClassNames, type IconOverlay, imageReference, shapeMask } from "./icon";
 import type { IconGlyph } from "./icon-glyph";
 
@@ -21,14 +21,27 @@ export function cellElement(
   return element;
 }
 
+export interface CellIconOptions {
+  overlays?: IconOverlay[];
+  /** Pixels; an icon is 16 by 16 without them. */
+  width?: number;
+  height?: number;
+}
+
 /** The plain twin of the `Icon` control. */
-export function cellIcon(src: string | IconGlyph, overlays: IconOverlay[] = []): HTMLElement {
+export function cellIcon(
+  src: string | IconGlyph,
+  { height, overlays = [], width }: CellIconOptions = {},
+): HTMLElement {
   if (typeof src === "number") {
     return cellElement(`icon ${glyphClassNames(src)}`);
   }
 
   const icon = cellElement(classNames("icon", overlays.length > 0 && "withOverlay"));
-  Object.assign(icon.style, shapeMask(src, overlays));
+  Object.assign(icon.style, shapeMask(src, overlays), {
+    width: convertPixelValue(width) ?? "",
+    height: convertPixelValue(height) ?? "",
+  });
   if (overlays.length === 0) {
     return icon;
   }

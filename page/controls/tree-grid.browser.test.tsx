@@ -86,6 +86,20 @@ describe("a reload", () => {
     }
   });
 
+  test("tells the owner nothing that it knows, since it may draw again for every news", async () => {
+    const properties = {
+      selectedRows: ["r2"],
+      options: { selectionType: SelectionType.Single },
+      onRowSelected: (row: RowComponent) => log(row.getData().id),
+    };
+    const { update } = await show({ tableData: numbered(3), ...properties });
+    await update({ tableData: numbered(4) });
+    await update({ tableData: numbered(5), selectedRows: ["r5"] });
+    await update({ tableData: numbered(6), selectedRows: ["r5"] });
+
+    expect(log.mock.calls).toEqual([["r2"], ["r5"]]);
+  });
+
   test("keeps branches as the user left them", async () => {
     const { host, update } = await show({ tableData: tree(), options: treeOptions });
     await userEvent.click(cell(host, "b"));

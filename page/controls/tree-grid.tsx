@@ -11,9 +11,7 @@ import type {
 } from "tabulator-tables";
 import { TabulatorFull } from "tabulator-tables";
 import { appParameters, classNames, KeyboardKeys, SelectionType, SetDataAction } from "../base";
-import { cellElement } from "./cell-elements";
 import { ComponentBase, type ComponentProperties } from "./component-base";
-import { glyphClassNames } from "./icon";
 import {
   addDefaultHeaderTooltips,
   applyColumnWidths,
@@ -22,45 +20,15 @@ import {
   showMenuTextsAsText,
   showTextsAsText,
 } from "./tree-grid-columns";
+import { type TreeGridOptions, toGridOptions } from "./tree-grid-options";
 import { scrollWithWheel } from "./tree-grid-wheel";
 import "./tree-grid.css";
 
+export type { TreeGridOptions } from "./tree-grid-options";
 export type { CellComponent, ColumnComponent, ColumnDefinition, RowComponent };
 
 /** A row as its owner keeps it. The grid reads the fields that columns and options name. */
 export type RowData = object;
-
-export interface TreeGridOptions {
-  /** The field of the column that shows the tree. Rows have children only when it is set. */
-  treeColumn?: string;
-  /** Pixels for each level. */
-  treeChildIndent?: number;
-  /** The field that holds a row's children. */
-  childKey?: string;
-  /** Whether rows start expanded: all of them, or by level. */
-  expandedLevels?: boolean | boolean[];
-  showHeader?: boolean;
-  selectionType?: SelectionType;
-  /** The field that identifies a row. */
-  index?: string;
-  /** "virtual" draws only the rows in view, which needs rows of similar height. */
-  renderVertical?: "virtual" | "basic";
-  layoutColumnsOnNewData?: boolean;
-  resizableRows?: boolean;
-  rowHeight?: number;
-  /** False takes field names as they are, with points in them. */
-  nestedFieldSeparator?: string | boolean;
-  layout?: "fitColumns" | "fitData" | "fitDataStretch";
-  selectOnMouseDown?: boolean;
-  autoScrollOnSelect?: boolean;
-  scrollToFirstSelected?: boolean;
-  /** False leaves the rows alone when properties change: the owner loads them with `setData`. */
-  updateDataOnComponentUpdate?: boolean;
-  preserveColumnWidthsOnDataUpdate?: boolean;
-  horizontalGridLines?: boolean;
-  verticalGridLines?: boolean;
-  alternatingRowBackgrounds?: boolean;
-}
 
 export interface TreeGridProperties extends ComponentProperties {
   height?: string | number;
@@ -121,7 +89,8 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
 
   private updateLocks = 0;
   private lockedPlace: Place = { left: 0, top: 0 };
-  private isRestoringSelection = false;
+  /** Rows that are selected again after the grid made them anew: no news for the owner. */
+  private reselectedRows?: Set<unknown>;
   private toggleTimer?: ReturnType<typeof setTimeout>;
 
   /** Rows the user opened or closed, by id, so that new data comes back the same way. */
@@ -359,71 +328,31 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   }
 
   private get gridOptions(): Options {
-    const { columns = [], frozenRows = 0, height = defaultHeight, rowContextMenu } = this.props;
-    const { childKey = "children", index = "id", layout, nestedFieldSeparator } = this.options;
-    const { layoutColumnsOnNewData = true, renderVertical = "virtual" } = this.options;
-    const { resizableRows = false, rowHeight, showHeader = true, treeColumn } = this.options;
-    const { treeChildIndent = 8 } = this.options;
+    const { columns = [], frozenRows = 0, height = defaultHeight, tableData = [] } = this.props;
     const warn = Boolean(appParameters.inDevelopment);
 
-    const options: Options = {
+    return {
+      ...toGridOptions(this.options, this.startsExpanded),
       height,
       columns: this.prepareColumns(columns),
-      // Handles in every cell would double the number of elements.
-      columnDefaults: { resizable: showHeader ? "header" : true },
-      data: this.props.tableData ?? [],
-      index,
+      data: tableData,
       frozenRows,
-      headerVisible: showHeader,
-      layoutColumnsOnNewData,
-      renderVertical,
-      resizableRows,
-      ...selectionOptions(this.options.selectionType),
-      editTriggerEvent: "dblclick",
-      reactiveData: false,
-      autoResize: true,
       rowFormatter: this.formatRow,
-      rowContextMenu: showMenuTextsAsText(rowContextMenu),
+      rowContextMenu: showMenuTextsAsText(this.props.rowContextMenu),
       debugInvalidOptions: warn,
       debugInvalidComponentFuncs: warn,
       debugInitialization: warn,
     };
-
-    if (rowHeight) {
-      options.rowHeight = rowHeight;
-    }
-    if (layout) {
-      options.layout = layout;
-    }
-    if (nestedFieldSeparator !== undefined) {
-      options.nestedFieldSeparator = nestedFieldSeparator as string;
-    }
-    if (treeColumn) {
-      Object.assign(options, {
-        dataTree: true,
-        dataTreeElementColumn: treeColumn,
-        dataTreeChildField: childKey,
-        dataTreeChildIndent: treeChildIndent,
-        dataTreeBranchElement: false,
-        dataTreeExpandElement: cellElement(`treeToggle ${glyphClassNames("chevron-right")}`),
-        dataTreeCollapseElement: cellElement(
-          `treeToggle expanded ${glyphClassNames("chevron-down")}`,
-        ),
-        dataTreeStartExpanded: this.startsExpanded,
-      });
-    }
-
-    return options;
   }
 
   private connectGrid(grid: Tabulator): void {
     grid.on("tableBuilt", this.handleBuilt);
     grid.on("dataTreeRowExpanded", (row, level) => {
-      this.toggledRows.set(this.idOf(row), true);
+      this.rememberToggle(row, true);
       this.props.onRowExpanded?.(row, level);
     });
     grid.on("dataTreeRowCollapsed", (row, level) => {
-      this.toggledRows.set(this.idOf(row), false);
+      this.rememberToggle(row, false);
       this.props.onRowCollapsed?.(row, level);
     });
     grid.on("rowContext", (event, row) => this.props.onRowContext?.(event, row));
@@ -431,7 +360,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     grid.on("rowClick", this.handleRowClick);
     grid.on("rowSelected", this.handleRowSelected);
     grid.on("rowDeselected", (row) => {
-      if (!this.isRestoringSelection) {
+      if (!this.isReselected(row)) {
         this.props.onRowDeselected?.(row);
       }
     });
@@ -504,10 +433,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
       }
 
       const widths = preserveColumnWidthsOnDataUpdate ? this.currentWidths : new Map();
-      this.replaceRows(tableData, columns && applyColumnWidths(columns, widths));
-      if (selectedRows) {
-        this.selectListed(selectedRows);
-      }
+      this.replaceRows(tableData, columns && applyColumnWidths(columns, widths), selectedRows);
     } else if (selectionChanged && columns) {
       const sameWidths = applyColumnWidths(columns, this.currentWidths);
       this.keepPlace((grid) => this.replaceColumns(grid, sameWidths));
@@ -525,9 +451,17 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     this.endUpdate();
   }
 
-  /** Puts other rows, and perhaps columns, in place while the user keeps seeing the same place. */
-  private replaceRows(data: RowData[], columns?: ColumnDefinition[]): void {
-    const selectedIds = this.idsOf(this.getSelectedRows());
+  /**
+   * Puts other rows, and perhaps columns, in place while the user keeps seeing the same place. The
+   * listed rows are selected then, or those that were selected before.
+   */
+  private replaceRows(
+    data: RowData[],
+    columns?: ColumnDefinition[],
+    listedRows?: Array<string | number>,
+  ): void {
+    const selectedRows = this.getSelectedRows();
+    const formerIds = this.idsOf(selectedRows);
 
     this.keepPlace((grid) => {
       if (columns) {
@@ -536,19 +470,23 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
       void grid.setData(data);
     });
 
-    if (!this.props.selectedRows) {
-      this.restoreSelection(selectedIds);
-    }
+    this.reselect(selectedRows, () => {
+      if (listedRows) {
+        this.selectListed(listedRows);
+      } else {
+        this.selectRow(formerIds);
+      }
+    });
   }
 
-  /** Selects rows that were selected before, which is no news for the owner. */
-  private restoreSelection(ids: RowId[], replaced: RowComponent[] = []): void {
-    if (ids.length > 0) {
-      this.isRestoringSelection = true;
-      this.deselectRow(replaced);
-      this.selectRow(ids);
-      this.isRestoringSelection = false;
-    }
+  private reselect(formerRows: RowComponent[], select: () => void): void {
+    this.reselectedRows = new Set(formerRows.map((row) => this.idOf(row) ?? row.getData()));
+    select();
+    this.reselectedRows = undefined;
+  }
+
+  private isReselected(row: RowComponent): boolean {
+    return this.reselectedRows?.has(this.idOf(row) ?? row.getData()) ?? false;
   }
 
   /** A branch makes all its rows anew when one is added, removed or updated. */
@@ -566,7 +504,12 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     };
 
     const replaced = this.options.treeColumn ? this.getSelectedRows().filter(isReplaced) : [];
-    this.restoreSelection(this.idsOf(replaced), replaced);
+    if (replaced.length > 0) {
+      this.reselect(replaced, () => {
+        this.deselectRow(replaced);
+        this.selectRow(this.idsOf(replaced));
+      });
+    }
   };
 
   /** New columns come unsorted: the grid sorts by the same fields again. */
@@ -727,6 +670,13 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     return toggled ?? byLevel ?? false;
   };
 
+  private rememberToggle(row: RowComponent, isExpanded: boolean): void {
+    const id = this.idOf(row);
+    if (id !== undefined) {
+      this.toggledRows.set(id, isExpanded);
+    }
+  }
+
   private readonly formatRow = (row: RowComponent): void => {
     if (this.options.treeColumn) {
       const { classList } = row.getElement();
@@ -751,7 +701,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   };
 
   private readonly handleRowSelected = (row: RowComponent): void => {
-    if (this.isRestoringSelection) {
+    if (this.isReselected(row)) {
       return;
     }
     if (this.options.autoScrollOnSelect) {
@@ -812,7 +762,11 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     if (next !== row) {
       this.deselectRow();
       next.select();
-      next.getElement().scrollIntoView({ block: "nearest" });
+      if (next.getElement().isConnected) {
+        next.getElement().scrollIntoView({ block: "nearest" });
+      } else {
+        void this.scrollTo(next, "center", true);
+      }
     }
   };
 
@@ -876,19 +830,6 @@ interface GridInternals {
 const interactiveParts =
   "button, input, textarea, select, [contenteditable]:not([contenteditable=false]), " +
   ".tabulator-row-resize-handle, .treeToggle";
-
-function selectionOptions(type = SelectionType.None): Options {
-  switch (type) {
-    case SelectionType.None:
-      return { selectableRows: false };
-    case SelectionType.Highlight:
-      return { selectableRows: "highlight" };
-    case SelectionType.Single:
-      return { selectableRows: 1, selectableRowsRangeMode: "click" };
-    case SelectionType.Multi:
-      return { selectableRows: true, selectableRowsRangeMode: "click" };
-  }
-}
 
 function isSameList(a: readonly unknown[] = [], b: readonly unknown[] = []): boolean {
   return a.length === b.length && a.every((entry, index) => entry === b[index]);

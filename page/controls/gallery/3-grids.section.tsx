@@ -27,7 +27,9 @@ const peopleColumns: ColumnDefinition[] = [
 function noteCell(cell: CellComponent): HTMLElement {
   const note = cell.getValue();
 
-  return note === null ? cellIcon(Assets.data.nullIcon) : cellElement("ellipsis", note);
+  return note === null
+    ? cellIcon(Assets.data.nullIcon, { width: 30, height: 11 })
+    : cellElement("ellipsis", note);
 }
 
 const node = (id: string, caption: string, icon: string, children?: object[]) => ({

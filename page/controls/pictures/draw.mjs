@@ -326,9 +326,6 @@ const modules = {
 };
 
 const cellMarkers = {
-  "data-null": letters("NULL", 0, 4, 8),
-  "data-default": letters("DEF", 2, 4, 8),
-  "data-blob": letters("BLOB", 0, 4, 8),
   "data-geometry": [
     "M2.5 12.5l2-8 7-2 2 6.5-5 4.5z",
     dot(2.5, 12.5, 1.3),
@@ -339,6 +336,18 @@ const cellMarkers = {
   ],
   "data-vector": ["M4.5 2.5h-2v11h2M11.5 2.5h2v11h-2M5.5 10.5l5-5M7 5.5h3.5V9"],
   "data-json": [o.braces, "M6.5 8h.01M9.5 8h.01"],
+};
+
+/** Values that are told by a word, in the height of a line of text. */
+const pill = (text) => [
+  `<path d="${box(0.5, 0.5, 29, 10, 3)}" opacity="0.5"/>`,
+  letters(text, Math.floor((31 - 5 * text.length) / 2), 2, 4, 7),
+];
+
+const wordMarkers = {
+  "data-null": pill("NULL"),
+  "data-default": pill("DEF"),
+  "data-blob": pill("BLOB"),
 };
 
 const migration = {
@@ -420,6 +429,9 @@ for (const file of readdirSync(import.meta.dirname)) {
   if (/\.(svg|png)$/.test(file)) rmSync(join(import.meta.dirname, file));
 }
 for (const [name, shape] of Object.entries(pictures)) write(`${name}.svg`, svg(markup(shape)));
+for (const [name, shape] of Object.entries(wordMarkers)) {
+  write(`${name}.svg`, svg(markup(shape), 30, 11));
+}
 write("squiggle.svg", svg(`<path d="M0 2.5l1.5-2 3 2 1.5-2" color="${colors.red}"/>`, 6, 3));
 write("app-icon.svg", svg(appIcon(), 128, 128));
 write("workflowTopLine.png", png(64, 2, [0x8b, 0x92, 0x9c]));

@@ -69,13 +69,14 @@ const letterStrokes = {
   Y: ["00 01 12 21 20", "12 14"],
 };
 
-/** Capitals 3 wide and one apart, with their upper left corner at x, y. */
-export const letters = (text, x, y, height = 5) =>
+/** Capitals, one apart, with their upper left corner at x, y. */
+export const letters = (text, x, y, width = 3, height = 5) =>
   [...text].flatMap((letter, index) =>
     letterStrokes[letter].map((stroke) => {
       const corners = stroke.split(" ").map(([column, row]) => {
+        const right = index * (width + 1) + (Number(column) * (width - 1)) / 2;
         const down = (Number(row) * (height - 1)) / 4;
-        return `${x + index * 4 + Number(column) + 0.5} ${y + down + 0.5}`;
+        return `${x + right + 0.5} ${y + down + 0.5}`;
       });
       return `M${corners.join("L")}`;
     }),
