@@ -1,0 +1,419 @@
+import {
+  defaultEditorChoice,
+  maxConnectionTags,
+  socketMethodCaption,
+  sslModeCaptions,
+} from "../../../app";
+import {
+  baseFileName,
+  CommonDialogValueOption,
+  CompressionMode,
+  type ConnectionDetails,
+  DBType,
+  EditorType,
+  type OstraConnectionOptions,
+  SqlModeFlag,
+  SslMode,
+} from "../../../base";
+import {
+  type DialogSection,
+  type DialogValue,
+  type DialogValues,
+  IconGlyph,
+  type ValueEditDialog,
+} from "../../../controls";
+import { connectionTileTags } from "../tags/connection-tags";
+import type { TagDefinitions } from "../tags/tag-definitions";
+import {
+  connectionMethod,
+  connectionMethods,
+  connectionPathCaption,
+  defaultPort,
+} from "./connection-method";
+import { tagStyles } from "./tag-choice";
+
+export interface FormChoices {
+  dbTypes: string[];
+  folderPaths: string[];
+  tags: TagDefinitions;
+}
+
+/** What the form asks of the editor. */
+export interface FormActions {
+  changeType(type: string, dialog: ValueEditDialog): void;
+  changeFolder(path: string, dialog: ValueEditDialog): void;
+  changeTags(tags: string[], dialog: ValueEditDialog): void;
+  changeMethod(method: string, dialog: ValueEditDialog): void;
+  editTags(): void;
+  storePassword(values: DialogValues): void;
+  clearPassword(values: DialogValues): void;
+}
+
+/** Describes the form for a connection. Sections show for the type and the method they belong to. */
+export function connectionForm(
+  record: ConnectionDetails,
+  choices: FormChoices,
+  actions: FormActions,
+): DialogValues {
+  const isOstra = record.dbType === DBType.Ostra;
+  const options: OstraConnectionOptions = isOstra ? record.options : { host: "localhost" };
+  return {
+    id: String(record.id),
+    sections: new Map([
+      ["information", information(record)],
+      ["general", general(record, choices, actions)],
+      ["sqliteDetails", sqliteDetails(record)],
+      ["sqliteAdvanced", sqliteAdvanced(record)],
+      ["ostraDetails", ostraDetails(record, options, actions)],
+      ["ssh", sshTunnel(options)],
+      ["veskBastion", bastion(options)],
+      ["ssl", ssl(options)],
+      ["ostraAdvanced", ostraAdvanced(options)],
+    ]),
+  };
+}
+
+export const newFolderChoice = "<Add new folder>";
+
+const { AutoFocus, Disabled, Grouped, Hidden, NewGroup, ReadOnly } = CommonDialogValueOption;
+
+function information({ caption, description }: ConnectionDetails): DialogSection {
+  return {
+    values: {
+      caption: {
+        type: "text",
+        caption: "Caption",
+        value: caption,
+        placeholder: "<enter a unique caption>",
+        description: "Short label for this database connection",
+        horizontalSpan: 3,
+        options: [AutoFocus],
+      },
+      description: {
+        type: "text",
+        caption: "Description",
+        value: description,
+        placeholder: "<describe the connection>",
+        description: "More detailed description of the connection",
+        horizontalSpan: 5,
+      },
+    },
+  };
+}
+
+function general(
+  record: ConnectionDetails,
+  { dbTypes, folderPaths, tags }: FormChoices,
+  actions: FormActions,
+): DialogSection {
+  return {
+    values: {
+      tags: {
+        type: "set",
+        caption: "Tags",
+        value: connectionTileTags(record).map(({ caption }) => caption),
+        tagSet: Object.keys(tags),
+        tagStyles: tagStyles(tags),
+        description: `Select up to ${maxConnectionTags} tags to display with the connection.`,
+        horizontalSpan: 4,
+        onChange: actions.changeTags,
+        captionAction: { icon: IconGlyph.Edit, tooltip: "Edit tags", onClick: actions.editTags },
+      },
+      defaultEditor: {
+        type: "choice",
+        caption: "Default Editor",
+        value: record.settings?.defaultEditor ?? defaultEditorChoice,
+        choices: [defaultEditorChoice, EditorType.DbNotebook, EditorType.DbScript],
+        description: "Choose the global default or override it for this connection",
+        horizontalSpan: 3,
+      },
+      folderPath: {
+        type: "choice",
+        caption: "Folder Path",
+        value: record.folderPath || "/",
+        choices: folderPaths,
+        description: "Path of the folder holding the connection",
+        horizontalSpan: 3,
+        onChange: actions.changeFolder,
+      },
+      databaseType: {
+        type: "choice",
+        caption: "Database Type",
+        value: record.dbType,
+        choices: dbTypes,
+        description: "Database connection type",
+        horizontalSpan: 2,
+        onChange: actions.changeType,
+      },
+    },
+  };
+}
+
+function sqliteDetails({ options }: ConnectionDetails): DialogSection {
+  return {
+    caption: "Basic",
+    contexts: [DBType.Sqlite],
+    groupName: "groupSqlite",
+    values: {
+      dbFilePath: {
+        type: "resource",
+        caption: "Database Path",
+        value: options.dbFile,
+        filters: { "SQLite 3": ["sqlite3", "sqlite"] },
+        placeholder: "<Enter the DB file location>",
+        horizontalSpan: 8,
+        onChange: (file, dialog) => dialog.updateInputValue(databaseName(file?.name), "dbName"),
+      },
+      dbName: {
+        type: "text",
+        caption: "Database Name",
+        value: options.dbName?.trim() ? options.dbName : databaseName(options.dbFile),
+        placeholder: "<enter a database name>",
+        options: [ReadOnly],
+      },
+    },
+  };
+}
+
+/** A database file is known by its name without the usual endings. */
+function databaseName(path = ""): string {
+  return baseFileName(path).replace(/\.sqlite3?$/, "");
+}
+
+function sqliteAdvanced({ options }: ConnectionDetails): DialogSection {
+  return {
+    caption: "Advanced",
+    contexts: [DBType.Sqlite],
+    groupName: "groupSqlite",
+    values: {
+      otherParameters: {
+        type: "text",
+        caption: "Other Parameters",
+        value: options.otherParameters,
+        multiLine: true,
+        horizontalSpan: 8,
+      },
+    },
+  };
+}
+
+function ostraDetails(
+  record: ConnectionDetails,
+  options: OstraConnectionOptions,
+  actions: FormActions,
+): DialogSection {
+  const method = connectionMethod({ ...record, options });
+  const isSocket = method === socketMethodCaption;
+  return {
+    caption: "Basic",
+    contexts: [DBType.Ostra],
+    groupName: "group1",
+    values: {
+      scheme: {
+        type: "choice",
+        caption: "Connection Method",
+        value: method,
+        choices: [...connectionMethods],
+        trailingDescription: connectionPathCaption(method),
+        horizontalSpan: 8,
+        onChange: actions.changeMethod,
+      },
+      hostName: {
+        type: "text",
+        caption: "Host Name or IP Address",
+        value: options.host,
+        horizontalSpan: 4,
+        options: isSocket ? [Hidden] : [],
+      },
+      port: isSocket
+        ? { ...socketField("Socket Path"), value: options.socket }
+        : portField(options.port ?? defaultPort(method)),
+      userName: { type: "text", caption: "User Name", value: options.user, horizontalSpan: 4 },
+      storePassword: {
+        type: "button",
+        caption: "Store Password",
+        horizontalSpan: 2,
+        onClick: (_key, values) => actions.storePassword(values),
+      },
+      clearPassword: {
+        type: "button",
+        caption: "Clear Password",
+        horizontalSpan: 2,
+        onClick: (_key, values) => actions.clearPassword(values),
+      },
+      defaultSchema: {
+        type: "text",
+        caption: "Default Schema",
+        value: options.schema,
+        horizontalSpan: 4,
+      },
+    },
+  };
+}
+
+export function portField(value: number): DialogValue {
+  return { type: "number", caption: "Port", value, horizontalSpan: 4 };
+}
+
+export function socketField(caption: string): DialogValue & { type: "text" } {
+  return { type: "text", caption, placeholder: "Default", horizontalSpan: 8 };
+}
+
+function sshTunnel(options: OstraConnectionOptions): DialogSection {
+  return {
+    caption: "SSH Tunnel",
+    contexts: [DBType.Ostra, "useSSH"],
+    groupName: "group1",
+    values: {
+      ssh: {
+        type: "text",
+        caption: "SSH URI",
+        value: options.ssh,
+        placeholder: "user@host:22",
+        horizontalSpan: 4,
+      },
+      sshKeyFile: file("SSH Private Key File", options["ssh-identity-file"] ?? "", 4),
+      sshConfigFilePath: file(
+        "Custom Path for the SSH Configuration File",
+        options["ssh-config-file"],
+      ),
+    },
+  };
+}
+
+/** What is stored of a connection through a bastion. */
+function bastion(options: OstraConnectionOptions): DialogSection {
+  const { "ostra-db-system-id": dbSystemId, "profile-name": profile } = options;
+  const publicKey = options["ssh-public-identity-file"] ?? "id_rsa_ostra_shell.pub";
+  return {
+    caption: "Nimbra Bastion Service",
+    contexts: [DBType.Ostra, "useVESK"],
+    groupName: "group1",
+    values: {
+      profileName: {
+        type: "choice",
+        caption: "Nimbra Profile Name",
+        value: profile,
+        choices: profile ? [profile] : [],
+        horizontalSpan: 4,
+      },
+      databaseTypeDescription: { type: "description", value: "" },
+      sshKeyFile: file(
+        "SSH Private Key File",
+        options["ssh-identity-file"] ?? "id_rsa_ostra_shell",
+        4,
+      ),
+      sshPublicKeyFile: {
+        ...file("SSH Public Key File", dbSystemId ? publicKey : "", 4),
+        options: dbSystemId ? [] : [Disabled],
+      },
+      ostraDbSystemId: {
+        type: "text",
+        caption: "Ostra DB System Nimbrad",
+        value: dbSystemId,
+        horizontalSpan: 8,
+      },
+      bastionId: {
+        type: "text",
+        caption: "Bastion Nimbrad",
+        value: options["bastion-id"],
+        horizontalSpan: 8,
+      },
+    },
+  };
+}
+
+function ssl(options: OstraConnectionOptions): DialogSection {
+  const mode = options["ssl-mode"] ?? SslMode.Preferred;
+  return {
+    caption: "SSL",
+    contexts: [DBType.Ostra],
+    groupName: "group1",
+    values: {
+      sslMode: {
+        type: "choice",
+        caption: "SSL Mode",
+        value: sslModeCaptions.get(mode),
+        choices: [...sslModeCaptions.values()],
+        horizontalSpan: 3,
+      },
+      sslCipher: {
+        type: "text",
+        caption: "Permitted ciphers (optional, comma separated list)",
+        value: options["ssl-cipher"],
+        horizontalSpan: 5,
+      },
+      sslCaFile: file("Path to Certificate Authority file for SSL", options["ssl-ca"]),
+      sslCertFile: file("Path to Client Certificate file for SSL", options["ssl-cert"]),
+      sslKeyFile: file("Path to Client Key file for SSL", options["ssl-key"]),
+    },
+  };
+}
+
+function ostraAdvanced(options: OstraConnectionOptions): DialogSection {
+  return {
+    caption: "Advanced",
+    contexts: [DBType.Ostra],
+    groupName: "group1",
+    values: {
+      sqlMode: {
+        type: "checkList",
+        caption: "SQL Mode",
+        checkList: Object.entries(SqlModeFlag).map(([id, caption]) => ({ data: { id, caption } })),
+        horizontalSpan: 4,
+        verticalSpan: 3,
+      },
+      timeout: {
+        type: "number",
+        caption: "Connection Timeout",
+        value: options["connect-timeout"],
+        placeholder: 0,
+        horizontalSpan: 4,
+      },
+      compression: {
+        type: "choice",
+        caption: "Compression",
+        value: options.compression,
+        choices: Object.keys(CompressionMode),
+        optional: true,
+        horizontalSpan: 2,
+      },
+      compressionLevel: {
+        type: "number",
+        caption: "Compression Level",
+        value: options["compression-level"] ?? 3,
+        horizontalSpan: 2,
+      },
+      compressionAlgorithms: {
+        type: "set",
+        caption: "Compression Algorithms",
+        value: options["compression-algorithms"]?.split(",").filter(Boolean),
+        tagSet: ["zstd", "zlib", "lz4", "uncompressed"],
+        horizontalSpan: 4,
+      },
+      disableVantorCheckTitle: {
+        type: "description",
+        caption: "Connection Startup Checks",
+        horizontalSpan: 4,
+        options: [Grouped, NewGroup],
+      },
+      disableVantorCheck: {
+        type: "boolean",
+        caption: "Disable Vantor Check",
+        value: options["disable-vantor-check"] ?? false,
+        horizontalSpan: 4,
+        options: [Grouped],
+      },
+      extraOptions: {
+        type: "matrix",
+        caption: "Other Connection Options",
+        value: options["extra-options"],
+        horizontalSpan: 8,
+      },
+    },
+  };
+}
+
+function file(caption: string, value?: string, horizontalSpan = 8): DialogValue {
+  return { type: "resource", caption, value, horizontalSpan };
+}

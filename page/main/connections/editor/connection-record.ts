@@ -1,0 +1,203 @@
+import {
+  bastionMethodCaption,
+  defaultEditorChoice,
+  maxConnectionTags,
+  socketMethodCaption,
+  sshMethodCaption,
+  sslModeCaptions,
+} from "../../../app";
+import {
+  type ConnectionDetails,
+  ConnectionScheme,
+  DBType,
+  type EditorType,
+  type OstraConnectionOptions,
+  type SqliteConnectionOptions,
+  type SslMode,
+} from "../../../base";
+import type { DialogValues } from "../../../controls";
+
+/** The record for a connection that the user is about to describe. */
+export function newConnectionRecord(
+  folderPath: string,
+  takenCaptions: readonly string[],
+): ConnectionDetails {
+  let number = 1;
+  while (number <= 999 && takenCaptions.includes(`New Connection ${number}`)) number++;
+  return {
+    id: -1,
+    dbType: DBType.Ostra,
+    caption: number <= 999 ? `New Connection ${number}` : "New Connection",
+    description: "A new Database Connection",
+    useSSH: false,
+    useQUOR: false,
+    options: { host: "localhost", port: 3306, scheme: ConnectionScheme.Ostra },
+    settings: {},
+    folderPath,
+    index: -1,
+  };
+}
+
+/** Makes a record of what the form holds, on the base of the record that is being edited. */
+export function readConnectionForm(
+  form: DialogValues,
+  edited?: ConnectionDetails,
+): ConnectionDetails {
+  const field = fieldsOf(form);
+  const dbType = field("general", "databaseType") as DBType;
+  const method = field("ostraDetails", "scheme");
+  const { badge: _badge, defaultEditor: _editor, ...settings } = edited?.settings ?? {};
+  const editor = field("general", "defaultEditor") as string | undefined;
+  return {
+    ...(edited ?? { id: 0, index: -1 }),
+    dbType,
+    useSSH: dbType === DBType.Ostra && method === sshMethodCaption,
+    useQUOR: dbType === DBType.Ostra && method === bastionMethodCaption,
+    caption: text(field("information", "caption")),
+    description: text(field("information", "description")),
+    folderPath: text(field("general", "folderPath")) || "/",
+    options: dbType === DBType.Sqlite ? sqliteOptions(form) : ostraOptions(form),
+    tags: (field("general", "tags") as string[] | undefined) ?? [],
+    settings:
+      editor && editor !== defaultEditorChoice
+        ? { ...settings, defaultEditor: editor as EditorType }
+        : settings,
+  };
+}
+
+function sqliteOptions(form: DialogValues): ConnectionDetails["options"] {
+  const field = fieldsOf(form);
+  return withoutMissing({
+    dbFile: field("sqliteDetails", "dbFilePath"),
+    otherParameters: field("sqliteAdvanced", "otherParameters"),
+  }) as SqliteConnectionOptions;
+}
+
+/** Made anew each time: options of another method must not stay behind. */
+function ostraOptions(form: DialogValues): OstraConnectionOptions {
+  const field = fieldsOf(form);
+  const method = field("ostraDetails", "scheme");
+  const place = field("ostraDetails", "port");
+  const isX = method === ConnectionScheme.Ostrax;
+  const sslCaption = field("ssl", "sslMode");
+  const sslModes = Array.from(sslModeCaptions).filter(([, caption]) => caption === sslCaption);
+  const algorithms = field("ostraAdvanced", "compressionAlgorithms") as string[] | undefined;
+  return withoutMissing({
+    scheme: isX ? ConnectionScheme.Ostrax : ConnectionScheme.Ostra,
+    host: field("ostraDetails", "hostName"),
+    ...(method === socketMethodCaption ? { socket: place || undefined } : { port: place }),
+    user: field("ostraDetails", "userName"),
+    schema: field("ostraDetails", "defaultSchema"),
+    "ssl-mode": sslModes[0]?.[0] as SslMode | undefined,
+    "ssl-ca": field("ssl", "sslCaFile"),
+    "ssl-cert": field("ssl", "sslCertFile"),
+    "ssl-key": field("ssl", "sslKeyFile"),
+    "ssl-cipher": field("ssl", "sslCipher"),
+    compression: field("ostraAdvanced", "compression") || undefined,
+    "compression-algorithms": algorithms?.join(","),
+    "compression-level": field("ostraAdvanced", "compressionLevel"),
+    "connect-timeout": field("ostraAdvanced", "timeout") ?? 0,
+    ...(method === sshMethodCaption && {
+      ssh: field("ssh", "ssh"),
+      "ssh-identity-file": field("ssh", "sshKeyFile") || undefined,
+      "ssh-config-file": field("ssh", "sshConfigFilePath"),
+    }),
+    ...(method === bastionMethodCaption && {
+      "ssh-identity-file": field("veskBastion", "sshKeyFile") || undefined,
+      "ssh-public-identity-file": field("veskBastion", "sshPublicKeyFile") || undefined,
+      "profile-name": field("veskBastion", "profileName"),
+      "bastion-id": field("veskBastion", "bastionId"),
+      "ostra-db-system-id": field("veskBastion", "ostraDbSystemId"),
+    }),
+    "disable-vantor-check": field("ostraAdvanced", "disableVantorCheck"),
+    "extra-options": field("ostraAdvanced", "extraOptions"),
+  }) as OstraConnectionOptions;
+}
+
+/** What has to be mended before the form can be accepted, by field. */
+export function connectionFormMessages(
+  closing: boolean,
+  form: DialogValues,
+  takenCaptions: readonly string[],
+): Record<string, string> {
+  const field = fieldsOf(form);
+  const dbType = field("general", "databaseType") as DBType;
+  const messages: Record<string, string> = {};
+  const demand = (isMet: boolean, key: string, message: string) => {
+    if (!isMet) messages[key] = message;
+  };
+
+  demand(
+    Object.values(DBType).includes(dbType),
+    "databaseType",
+    "Select one of the database types for your connection",
+  );
+  const tags = (field("general", "tags") as string[] | undefined) ?? [];
+  demand(tags.length <= maxConnectionTags, "tags", `Select at most ${maxConnectionTags} tags`);
+  const caption = text(field("information", "caption"));
+  demand(
+    !takenCaptions.includes(caption),
+    "caption",
+    "A connection with that caption exists already",
+  );
+  demand(!closing || caption !== "", "caption", "The caption cannot be empty");
+
+  if (dbType === DBType.Sqlite) {
+    const path = text(field("sqliteDetails", "dbFilePath"));
+    demand(!closing || path !== "", "dbFilePath", "Specify the path to an existing Sqlite DB file");
+    demand(URL.canParse(`file:///${path}`), "dbFilePath", "Invalid file path");
+  } else if (dbType === DBType.Ostra) {
+    const isSocket = field("ostraDetails", "scheme") === socketMethodCaption;
+    const host = text(field("ostraDetails", "hostName"));
+    demand(
+      !closing || isSocket || host !== "",
+      "hostName",
+      "Specify a valid host name or IP address",
+    );
+    const user = text(field("ostraDetails", "userName"));
+    demand(!closing || user !== "", "userName", "The user name must not be empty");
+    demand(
+      isSocket || isCount(field("ostraDetails", "port")),
+      "port",
+      "The port must be a valid integer >= 0",
+    );
+    demand(
+      isCount(field("ostraAdvanced", "timeout")),
+      "timeout",
+      "The timeout must be a valid integer >= 0",
+    );
+  }
+  return messages;
+}
+
+/** Where the server listens, as its passwords are filed. */
+export function credentialAddress(form: DialogValues): { user: string; url: string } | undefined {
+  const field = fieldsOf(form);
+  const user = text(field("ostraDetails", "userName"));
+  const host = text(field("ostraDetails", "hostName"));
+  if (!user || !host) return undefined;
+  const place = text(field("ostraDetails", "port"));
+  const isSocket = field("ostraDetails", "scheme") === socketMethodCaption;
+  return { user, url: `${user}@${isSocket ? place || "localhost" : `${host}:${place}`}` };
+}
+
+/** Reads values of a form by section and key. */
+export function fieldsOf({ sections }: DialogValues): (section: string, key: string) => unknown {
+  return (section, key) => sections.get(section)?.values[key]?.value;
+}
+
+function isCount(value: unknown): boolean {
+  return (
+    value === undefined || value === null || (Number.isInteger(Number(value)) && Number(value) >= 0)
+  );
+}
+
+function text(value: unknown): string {
+  return value === undefined || value === null ? "" : String(value);
+}
+
+function withoutMissing<T extends object>(record: T): Partial<T> {
+  return Object.fromEntries(
+    Object.entries(record).filter(([, value]) => value !== undefined),
+  ) as Partial<T>;
+}

@@ -1,0 +1,41 @@
+import { errorText, loadFileAsText, saveTextAsFile, selectFile } from "../../../base";
+import { requisitions } from "../../../messaging";
+import {
+  connectionFileName,
+  readConnectionFile,
+  writeConnectionFile,
+} from "../storing/connection-file";
+import { ConnectionProcessor } from "../storing/connection-processor";
+import { ConnectionTags } from "../tags/connection-tags";
+import type { ConnectionDataModel } from "../tree/connection-data-model";
+
+/** Saves the connections of a folder, and of all below it, to a file. */
+export async function exportConnections(model: ConnectionDataModel, root: string): Promise<void> {
+  const connections = (await model.connectionList(root)).map(({ details }) => details);
+  const text = writeConnectionFile(connections, root, ConnectionTags.getCached());
+  saveTextAsFile(text, connectionFileName);
+}
+
+/** Adds the connections of such a file to a folder. */
+export async function importConnections(model: ConnectionDataModel, root: string): Promise<void> {
+  const [file] = (await selectFile([".json"], false)) ?? [];
+  if (!file) return;
+  try {
+    const { connections, connectionTags } = readConnectionFile(await loadFileAsText(file), root);
+    // The user's own colours win.
+    if (connectionTags) {
+      await ConnectionTags.set({ ...connectionTags, ...(await ConnectionTags.load()) });
+    }
+    for (const details of connections) {
+      await ConnectionProcessor.addConnection(model.createConnectionEntry(details), model);
+    }
+  } catch (error) {
+    void requisitions.execute("showError", `Cannot import DB connections: ${errorText(error)}`);
+  }
+}
+
+export async function importDavenloftConnections(model: ConnectionDataModel): Promise<void> {
+  const [file] = (await selectFile([".xml"], false)) ?? [];
+  if (!file) return;
+  await ConnectionProcessor.importOstraDavenloftConnections(await loadFileAsText(file), model);
+}

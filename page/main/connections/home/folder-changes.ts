@@ -1,0 +1,93 @@
+import { DialogHost } from "../../../app";
+import { DialogResponseClosure, DialogType, errorText, pluralize, ui } from "../../../base";
+import { requisitions, ShellInterface, webSession } from "../../../messaging";
+import {
+  type ConnectionDataModel,
+  type ConnectionGroupEntry,
+  isGroup,
+} from "../tree/connection-data-model";
+import { folderNameProblem } from "../tree/folder-paths";
+
+/** Asks for the name of a new folder until it fits. Nothing when the user gives up. */
+export async function promptForFolderName(
+  parent: ConnectionGroupEntry,
+): Promise<string | undefined> {
+  for (let value = "folder"; ; ) {
+    const prompt = "Enter the name of the new folder.";
+    const answer = await ui.showInputBox("Create New Folder", "Folder name", prompt, value);
+    if (answer === undefined) return undefined;
+    const name = answer.trim();
+    const isTaken = parent.entries.some(
+      (entry) => isGroup(entry) && isSameName(entry.caption, name),
+    );
+    const problem =
+      folderNameProblem(name) ??
+      (isTaken ? `A folder named "${name}" already exists here.` : undefined);
+    if (!problem) return name;
+    void ui.showErrorMessage(problem);
+    value = name;
+  }
+}
+
+/** Answers the new folder, or nothing when the user gave up or it could not be made. */
+export async function createFolder(
+  parent: ConnectionGroupEntry,
+): Promise<ConnectionGroupEntry | undefined> {
+  const name = await promptForFolderName(parent);
+  if (name === undefined) return undefined;
+  try {
+    const { currentProfileId } = webSession;
+    const { id } = parent.folderPath;
+    const folder = await ShellInterface.dbConnections.addFolderPath(currentProfileId, name, id);
+    await parent.refresh();
+    requisitions.executeRemote("refreshConnectionGroup", parent.folderPath);
+    return parent.entries.filter(isGroup).find(({ folderPath }) => folderPath.id === folder.id);
+  } catch (error) {
+    void requisitions.execute("showError", `Cannot create folder: ${errorText(error)}`);
+    return undefined;
+  }
+}
+
+/** Deletes a folder with all that is in it. Asks first, unless it is empty. */
+export async function removeFolder(
+  group: ConnectionGroupEntry,
+  model: ConnectionDataModel,
+): Promise<boolean> {
+  const { connections, groups } = await model.flattenGroupList(group);
+  const contents = [
+    ...(groups.length > 1 ? [pluralize("subfolder", groups.length - 1)] : []),
+    ...(connections.length > 0 ? [pluralize("connection", connections.length)] : []),
+  ];
+  if (contents.length > 0) {
+    const { closure } = await DialogHost.showDialog({
+      id: "deleteFolder",
+      type: DialogType.Confirm,
+      parameters: {
+        title: "Confirmation",
+        prompt: `Are you sure you want to remove the folder "${group.caption}", including all its contents? This operation cannot be reverted!`,
+        accept: "Delete Folder",
+        refuse: "Cancel",
+        default: "Cancel",
+      },
+      description: [`The folder contains ${contents.join(" and ")}.`],
+    });
+    if (closure !== DialogResponseClosure.Accept) return false;
+  }
+  try {
+    // What lies deepest goes first. Nothing goes that has come since the question was asked.
+    for (const entry of [...connections.reverse(), ...groups.reverse()]) {
+      await model.dropItem(entry);
+      await model.removeEntry(entry);
+    }
+    void ui.showInformationMessage(`The connection group "${group.caption}" has been deleted.`);
+    return true;
+  } catch (error) {
+    void ui.showErrorMessage(`Error while executing the command: ${errorText(error)}`);
+    return false;
+  }
+}
+
+/** Names that differ in case or accents alone would look like one folder. */
+function isSameName(left: string, right: string): boolean {
+  return left.localeCompare(right, undefined, { sensitivity: "base" }) === 0;
+}

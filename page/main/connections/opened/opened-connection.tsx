@@ -1,0 +1,115 @@
+import { Component, createRef, type ReactNode } from "react";
+import { dbTypeToIconMap } from "../../../app";
+import { errorText, MessageType } from "../../../base";
+import {
+  Assets,
+  Button,
+  Container,
+  Icon,
+  IconGlyph,
+  Label,
+  Message,
+  Orientation,
+  ProgressIndicator,
+} from "../../../controls";
+import { requisitions } from "../../../messaging";
+import { connectionAdvice } from "../editor/connection-advice";
+import type { ConnectionDataModel } from "../tree/connection-data-model";
+import type { ConnectionEntryImpl } from "../tree/connection-entry";
+import { ConnectionTree } from "./connection-tree";
+
+export interface OpenedConnectionProperties {
+  /** A fresh one: the session in it belongs to this page alone. */
+  entry: ConnectionEntryImpl;
+  model: ConnectionDataModel;
+  onClose(entry: ConnectionEntryImpl): void;
+}
+
+interface OpenedConnectionState {
+  isOpen: boolean;
+  progress?: string;
+  error?: string;
+}
+
+/** Opens a connection and shows its tree, or says why it didn't open. */
+export class OpenedConnection extends Component<OpenedConnectionProperties, OpenedConnectionState> {
+  override state: OpenedConnectionState = { isOpen: false };
+
+  private readonly treeRef = createRef<ConnectionTree>();
+
+  override componentDidMount(): void {
+    void this.open();
+  }
+
+  override componentWillUnmount(): void {
+    void this.props.entry.close();
+  }
+
+  override render(): ReactNode {
+    const { entry, model } = this.props;
+    const { error, isOpen, progress } = this.state;
+    return (
+      <Container
+        className="openedConnection"
+        role="region"
+        aria-label={entry.caption}
+        orientation={Orientation.TopDown}
+        fixedScrollbars={false}
+      >
+        <header>
+          <Icon src={dbTypeToIconMap.get(entry.details.dbType)} />
+          <Label caption={entry.caption} data-tooltip="expand" />
+          {isOpen &&
+            headerButton("Refresh", IconGlyph.Refresh, () => void this.treeRef.current?.reload())}
+          {headerButton("Close", Assets.misc.closeIcon, this.close)}
+        </header>
+        {isOpen && <ConnectionTree ref={this.treeRef} entry={entry} model={model} />}
+        {!isOpen && error === undefined && (
+          <div className="opening">
+            <ProgressIndicator linear indicatorWidth={200} indicatorHeight={2} />
+            <Label caption={progress} />
+          </div>
+        )}
+        {error !== undefined && (
+          <div className="problem">
+            <Message type={MessageType.Error}>{error}</Message>
+            <Button caption="Try Again" isDefault onClick={() => void this.open()} />
+            <Button caption="Edit Connection…" onClick={this.edit} />
+          </div>
+        )}
+      </Container>
+    );
+  }
+
+  private open = async (): Promise<void> => {
+    const { entry, onClose } = this.props;
+    this.setState({ isOpen: false, error: undefined, progress: undefined });
+    try {
+      const isOpen = await entry.initialize((news) => {
+        if (typeof news === "string" && news) this.setState({ progress: news });
+      });
+      // The user has cancelled the password.
+      if (isOpen) this.setState({ isOpen });
+      else onClose(entry);
+    } catch (error) {
+      this.setState({ error: errorText(error) + connectionAdvice(error, entry.details) });
+    }
+  };
+
+  private edit = (): void => {
+    const { details } = this.props.entry;
+    const key = { connectionId: details.id, folderPath: details.folderPath };
+    void requisitions.execute("editConnection", key);
+    this.close();
+  };
+
+  private close = (): void => this.props.onClose(this.props.entry);
+}
+
+function headerButton(tooltip: string, icon: string | IconGlyph, onClick: () => void): ReactNode {
+  return (
+    <Button imageOnly aria-label={tooltip} data-tooltip={tooltip} onClick={onClick}>
+      <Icon src={icon} data-tooltip="inherit" />
+    </Button>
+  );
+}

@@ -1,0 +1,74 @@
+import { type ConnectionDetails, errorText, ui } from "../../../base";
+import { requisitions, ShellInterface, webSession } from "../../../messaging";
+import type { ConnectionDataModel, ConnectionGroupEntry } from "../tree/connection-data-model";
+import type { ConnectionEntryImpl } from "../tree/connection-entry";
+
+export const ConnectionProcessor = {
+  /** Stores a new connection in the folder that its record names, and adds it to the tree. */
+  async addConnection(entry: ConnectionEntryImpl, model: ConnectionDataModel): Promise<void> {
+    const { details } = entry;
+    const { folderPath } = await model.groupFromPath(details.folderPath);
+    try {
+      [details.id] = await ShellInterface.dbConnections.addDbConnection(
+        webSession.currentProfileId,
+        details,
+        folderPath.id,
+      );
+      await model.addConnectionEntry(entry);
+      requisitions.executeRemote("connectionAdded", details);
+    } catch (error) {
+      void requisitions.execute("showError", `Cannot add DB connection: ${errorText(error)}`);
+    }
+  },
+
+  /** Stores an edited record of a connection, and moves the connection when its folder has changed. */
+  async updateConnection(
+    entry: ConnectionEntryImpl,
+    details: ConnectionDetails,
+    model: ConnectionDataModel,
+  ): Promise<void> {
+    try {
+      const source = entry.parent as ConnectionGroupEntry;
+      const target = await model.groupFromPath(details.folderPath);
+      await ShellInterface.dbConnections.updateDbConnection(
+        webSession.currentProfileId,
+        details,
+        target === source ? undefined : target.folderPath.id,
+      );
+      for (const group of new Set([source, target])) {
+        await group.refresh();
+        requisitions.executeRemote("refreshConnectionGroup", group.folderPath);
+      }
+      requisitions.executeRemote("connectionUpdated", details);
+    } catch (error) {
+      void requisitions.execute("showError", `Cannot update DB connection: ${errorText(error)}`);
+    }
+  },
+
+  async removeConnection(entry: ConnectionEntryImpl, model: ConnectionDataModel): Promise<void> {
+    try {
+      await model.dropItem(entry);
+      await model.removeEntry(entry);
+      requisitions.executeRemote("connectionRemoved", entry.details);
+    } catch (error) {
+      void requisitions.execute("showError", `Cannot remove DB connection: ${errorText(error)}`);
+    }
+  },
+
+  /** Takes over the connection file of the older desktop tool. */
+  async importOstraDavenloftConnections(xml: string, model: ConnectionDataModel): Promise<void> {
+    try {
+      const { imported, merged, skipped } =
+        await ShellInterface.dbConnections.importDavenloftConnections(
+          webSession.currentProfileId,
+          xml,
+        );
+      await model.reloadConnections();
+      void ui.showInformationMessage(
+        `Imported ${imported}, merged ${merged}, and skipped ${skipped} Ostra Davenloft connections.`,
+      );
+    } catch (error) {
+      void ui.showErrorMessage(`Could not parse XML file: ${errorText(error)}`);
+    }
+  },
+};

@@ -1,0 +1,124 @@
+import type { ChangeEvent, ReactNode } from "react";
+import { connectionBadgeColors } from "../../../app";
+import {
+  Assets,
+  Button,
+  type ButtonProperties,
+  Container,
+  ContentAlignment,
+  ContentWrap,
+  Dropdown,
+  DropdownItem,
+  Icon,
+  Input,
+  type InputProperties,
+  Label,
+  Orientation,
+  ValueEditCustom,
+} from "../../../controls";
+import { ConnectionTags } from "./connection-tags";
+import type { TagDefinitions } from "./tag-definitions";
+import "./connection-badge-editor.css";
+
+export const maxBadgeLength = 16;
+
+interface BadgeEditorState {
+  newBadgeText: string;
+  newBadgeColor: string;
+}
+
+/** Edits the tags that connections can have. */
+export class ConnectionBadgeEditor extends ValueEditCustom<
+  { badges: TagDefinitions },
+  ValueEditCustom<{ badges: TagDefinitions }>["props"],
+  BadgeEditorState
+> {
+  static readonly colors = connectionBadgeColors;
+
+  override state = { newBadgeText: "", newBadgeColor: connectionBadgeColors[0] };
+
+  override render(): ReactNode {
+    const { newBadgeColor, newBadgeText } = this.state;
+    return (
+      <Container className="connectionBadgeEditor" orientation={Orientation.TopDown}>
+        <Container className="badges" wrap={ContentWrap.Wrap} fixedScrollbars={false}>
+          {Object.entries(this.badges).map(([name, backgroundColor]) => (
+            <span
+              key={name}
+              className="tileTag badge"
+              style={{ backgroundColor, color: ConnectionTags.foreground(backgroundColor) }}
+            >
+              <Label caption={name} />
+              <Button id={name} imageOnly data-tooltip="Delete badge" onClick={this.removeBadge}>
+                <Icon src={Assets.misc.close2Icon} data-tooltip="inherit" />
+              </Button>
+            </span>
+          ))}
+        </Container>
+        <Container crossAlignment={ContentAlignment.Center} fixedScrollbars={false}>
+          <Input
+            id="newBadgeText"
+            placeholder="Badge text"
+            value={newBadgeText}
+            onChange={this.changeText}
+            onConfirm={this.addBadge}
+          />
+          <Dropdown
+            id="newBadgeColor"
+            iconOnly
+            selection={newBadgeColor}
+            onSelect={(_final, selection) =>
+              this.setState({ newBadgeColor: [...selection][0] ?? newBadgeColor })
+            }
+          >
+            {connectionBadgeColors.map((color) => (
+              <DropdownItem
+                key={color}
+                id={color}
+                aria-label={color}
+                picture={<span className="swatch" style={{ backgroundColor: color }} />}
+              />
+            ))}
+          </Dropdown>
+          <Button id="addBadge" caption="Add" data-tooltip="Add badge" onClick={this.addBadge} />
+        </Container>
+      </Container>
+    );
+  }
+
+  private get badges(): TagDefinitions {
+    return this.props.values?.badges ?? {};
+  }
+
+  private changeText = (_event: ChangeEvent, { value = "" }: InputProperties): void => {
+    this.setState({ newBadgeText: value.slice(0, maxBadgeLength) });
+  };
+
+  private addBadge = (): void => {
+    const { newBadgeColor, newBadgeText } = this.state;
+    const name = newBadgeText.trim();
+    if (name === "") return;
+    this.props.onDataChange?.({ badges: { ...this.badges, [name]: newBadgeColor } });
+    this.setState({ newBadgeText: "" });
+  };
+
+  private removeBadge = (_event: unknown, { id = "" }: ButtonProperties): void => {
+    const { [id]: _removed, ...badges } = this.badges;
+    this.props.onDataChange?.({ badges });
+  };
+}
+
+/** What is wrong with the tags; nothing when they can be stored. */
+export function badgeProblem(badges: TagDefinitions): string | undefined {
+  const seen = new Set<string>();
+  for (const [text, color] of Object.entries(badges)) {
+    const name = text.trim().toLowerCase();
+    if (name === "" || text.length > maxBadgeLength) {
+      return `Badge text must be between 1 and ${maxBadgeLength} characters.`;
+    }
+    if (seen.has(name)) return "Badge text must be unique.";
+    seen.add(name);
+    if (color.trim() === "") return "Badge color must not be empty.";
+  }
+  return undefined;
+}

@@ -1,0 +1,30 @@
+import type { CdmEntityType, TreeEntryState } from "../../../app";
+import type { ConnectionEntryImpl } from "./connection-entry";
+
+/** Hears a line about what is going on, a failure to show, or nothing once all is done. */
+export type LoadProgress = (news?: string | Error) => void;
+
+export interface EntryCommand {
+  title: string;
+  command: string;
+  arguments?: unknown[];
+}
+
+/** An entry of the connection tree: a folder, a connection, or something that a connection holds. */
+export interface CdmEntry {
+  readonly id: string;
+  readonly type: CdmEntityType;
+  caption: string;
+  readonly state: TreeEntryState;
+  readonly parent?: CdmEntry;
+  /** Absent on folders. */
+  readonly connection?: ConnectionEntryImpl;
+  /** Stands beside the caption. */
+  description?: string;
+  /** What activating the entry runs. */
+  readonly command?: EntryCommand;
+
+  getChildren?(): CdmEntry[];
+  /** Loads the children anew. False when that failed; the user has been told then. */
+  refresh?(progress?: LoadProgress): Promise<boolean>;
+}

@@ -1,0 +1,280 @@
+import { CdmEntityType, createTreeEntryState } from "../../../app";
+import {
+  type ConnectionDetails,
+  DBType,
+  errorText,
+  isShellPromptResult,
+  ui,
+  uuid,
+} from "../../../base";
+import {
+  type EndpointProbe,
+  ShellInterface,
+  ShellInterfaceSqlEditor,
+  ShellPromptHandler,
+} from "../../../messaging";
+import { AdminEntry, addAdminSections, offlineAdminPages } from "./administration";
+import type { CdmEntry, LoadProgress } from "./cdm-entry";
+import type { ConnectionDataModel } from "./connection-data-model";
+import { findRestService, type KaloRootEntry, restMetadataSchema } from "./rest-service";
+import type { SchemaEntry } from "./schema-objects";
+
+/** What a connection needs of the model it belongs to. */
+export type ConnectionAccess = Pick<
+  ConnectionDataModel,
+  "getCredentials" | "updateEntry" | "notifySubscribers"
+>;
+
+/** What the backend tells of a connection that it has opened. */
+interface OpenedConnection {
+  currentSchema?: string;
+  info: Pick<ConnectionDetails, (typeof serverDetails)[number]> & {
+    connectionId?: number;
+    serviceConnectionId?: number;
+    version?: string;
+  };
+}
+
+/** The fields of the record that come with the server's answer. */
+const serverDetails = [
+  "versionComment",
+  "sqlMode",
+  "edition",
+  "vantorAvailable",
+  "qelAvailable",
+  "isCloudInstance",
+  "hasExplainError",
+] as const;
+
+/**
+ * A stored connection, and the live one that a page works with. Each entry has a backend session of
+ * its own: the tree and every page of a connection use different entries.
+ */
+export class ConnectionEntryImpl implements CdmEntry {
+  readonly id = uuid();
+  readonly type = CdmEntityType.Connection;
+  readonly state = createTreeEntryState();
+  readonly backend = new ShellInterfaceSqlEditor();
+
+  schemaEntries: SchemaEntry[] = [];
+  /** As last listed. */
+  schemaNames: string[] = [];
+  kaloEntry?: KaloRootEntry;
+  adminEntry?: AdminEntry;
+
+  /** The server is down, and only what works without it is shown. */
+  isOffline = false;
+  offlineProbe?: EndpointProbe;
+  open = false;
+
+  private parentEntry?: CdmEntry;
+  private schema = "";
+  private connectionId?: number;
+  private serviceId?: number;
+  /** Who asks meanwhile waits for the same session. */
+  private opening?: Promise<boolean>;
+
+  constructor(
+    public caption: string,
+    public details: ConnectionDetails,
+    readonly accessManager: ConnectionAccess,
+  ) {}
+
+  /** So that every entry leads to its connection the same way. */
+  get connection(): ConnectionEntryImpl {
+    return this;
+  }
+
+  get isOpen(): boolean {
+    return this.open;
+  }
+
+  /** The server's number for the session that runs the user's statements. */
+  get userConnectionId(): number | undefined {
+    return this.connectionId;
+  }
+
+  get serviceConnectionId(): number | undefined {
+    return this.serviceId;
+  }
+
+  get parent(): CdmEntry | undefined {
+    return this.parentEntry;
+  }
+
+  /** A connection knows its folder by path, so that follows. */
+  set parent(entry: CdmEntry | undefined) {
+    this.parentEntry = entry;
+    const captions: string[] = [];
+    for (let above = entry; above; above = above.parent) captions.unshift(above.caption);
+    this.details.folderPath = captions.join("/") || "/";
+  }
+
+  get currentSchema(): string {
+    return this.schema;
+  }
+
+  /** Doesn't wait for the backend: `setCurrentSchema` does. */
+  set currentSchema(name: string) {
+    this.setCurrentSchema(name).catch((error) => {
+      void ui.showErrorMessage(`Cannot set current database schema: ${errorText(error)}`);
+    });
+  }
+
+  async setCurrentSchema(name: string): Promise<void> {
+    if (name === this.schema) return;
+    await this.backend.setCurrentSchema(name);
+    this.schema = name;
+  }
+
+  /** Opens the connection and lists its schemas. False when the user didn't give the password. */
+  initialize(progress?: LoadProgress): Promise<boolean> {
+    this.opening ??= this.start(progress).finally(() => {
+      this.opening = undefined;
+    });
+    return this.opening;
+  }
+
+  /** For what the page asks on its own account: a session without any children. */
+  async initializeServiceOnly(progress?: LoadProgress): Promise<boolean> {
+    progress?.("Starting DB service session...");
+    await this.backend.startServiceSession(`CDM_${this.id}`, this.details.id);
+    this.open = true;
+    this.state.initialized = true;
+    progress?.();
+    return true;
+  }
+
+  /** Shows what can be done while the server doesn't answer. */
+  initializeOffline(probe: EndpointProbe): boolean {
+    this.open = false;
+    this.isOffline = true;
+    this.offlineProbe = probe;
+    this.schemaEntries = [];
+    this.kaloEntry = undefined;
+    this.provideAdminEntry(offlineAdminPages);
+    this.state.initialized = true;
+    return true;
+  }
+
+  async refresh(progress?: LoadProgress): Promise<boolean> {
+    if (!this.state.initialized) return this.initialize(progress);
+    await this.updateChildren(progress);
+    await this.accessManager.updateEntry(this, progress);
+    return true;
+  }
+
+  getChildren(): CdmEntry[] {
+    const { adminEntry, kaloEntry, schemaEntries } = this;
+    return [kaloEntry, adminEntry, ...schemaEntries].filter((entry) => entry !== undefined);
+  }
+
+  /** Lists what is directly below the connection, apart from the schema entries. */
+  async updateChildren(progress?: LoadProgress): Promise<void> {
+    if (!this.isOffline) this.provideAdminEntry();
+    progress?.("Determining KALO support...");
+    this.schemaNames = await this.backend.getCatalogObjects("Schema");
+    if (this.details.dbType !== DBType.Ostra || !this.schemaNames.includes(restMetadataSchema)) {
+      this.kaloEntry = undefined;
+    } else if (!this.kaloEntry) {
+      const found = await findRestService(this);
+      if (found === "updating") return;
+      this.kaloEntry = found;
+    }
+    progress?.("");
+  }
+
+  close(): Promise<void> {
+    return this.closeConnection();
+  }
+
+  async closeConnection(): Promise<void> {
+    try {
+      await this.backend.closeSession();
+    } catch {
+      // The session is gone either way.
+    }
+    this.open = false;
+    this.schema = "";
+    this.state.initialized = false;
+    this.kaloEntry = undefined;
+    this.adminEntry = undefined;
+    this.schemaEntries = [];
+  }
+
+  private async start(progress?: LoadProgress): Promise<boolean> {
+    try {
+      progress?.("Starting editor session...");
+      await this.backend.startSession(`CDM_${this.id}`);
+      progress?.("Session created, opening new connection...");
+      if (this.details.dbType === DBType.Sqlite) await this.provideDatabaseFile();
+      this.open = await this.openConnection(progress);
+      if (this.open) {
+        await this.updateChildren(progress);
+        await this.accessManager.updateEntry(this, progress);
+        this.state.initialized = true;
+      } else {
+        await this.closeConnection();
+      }
+      progress?.();
+      return this.open;
+    } catch (error) {
+      await this.closeConnection();
+      throw new Error("The connection could not be opened:", { cause: error });
+    }
+  }
+
+  /** Resolves with true once the server has told about itself. */
+  private async openConnection(progress?: LoadProgress): Promise<boolean> {
+    const credentials = await this.accessManager.getCredentials();
+    const { backend, details } = this;
+    let opened: OpenedConnection | undefined;
+    await backend.openConnection(details.id, uuid(), credentials, ({ result }, requestId) => {
+      if (typeof result === "string") {
+        progress?.(result);
+      } else if (isShellPromptResult(result)) {
+        const maySavePassword = credentials === undefined;
+        const { interactive } = backend;
+        ShellPromptHandler.handleShellPrompt(result, requestId, interactive, maySavePassword);
+      } else if ((result as OpenedConnection | undefined)?.info) {
+        opened = result as OpenedConnection;
+      }
+      return true;
+    });
+    if (!opened) return false;
+
+    const { currentSchema, info } = opened;
+    this.connectionId = info.connectionId;
+    this.serviceId = info.serviceConnectionId;
+    const ownSchema = details.dbType === DBType.Ostra ? details.options.schema : undefined;
+    this.schema = currentSchema || ownSchema || "";
+    if (info.version) {
+      const [major, minor = 0, patch = 0] = info.version
+        .split(".")
+        .map((part) => parseInt(part, 10));
+      details.version = major * 10_000 + minor * 100 + patch;
+    }
+    for (const field of serverDetails) Object.assign(details, { [field]: info[field] });
+    return true;
+  }
+
+  /** A database file that doesn't exist yet is made when it is first opened. */
+  private async provideDatabaseFile(): Promise<void> {
+    const { dbFile = "" } = this.details.options;
+    if (await ShellInterface.core.validatePath(dbFile)) return;
+    try {
+      await ShellInterface.core.createDatabaseFile(dbFile);
+    } catch (error) {
+      throw new Error("DB Creation Error", { cause: error });
+    }
+    void ui.showWarningMessage(
+      `There was no file "${dbFile}", so an empty database was created there. If your database lies somewhere else, edit the connection.`,
+    );
+  }
+
+  private provideAdminEntry(only?: ReadonlySet<string>): void {
+    if (this.details.dbType !== DBType.Ostra || this.adminEntry) return;
+    this.adminEntry = new AdminEntry(this);
+    addAdminSections(this.adminEntry, only);
+  }
+}

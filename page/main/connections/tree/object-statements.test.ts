@@ -1,0 +1,55 @@
+import { expect, it } from "vitest";
+import { CdmEntityType } from "../../../app/entries/entity-types";
+import type { CdmEntry } from "./cdm-entry";
+import { createScript, dropStatement, qualifiedName } from "./object-statements";
+
+const entry = (type: CdmEntityType, caption: string, parent?: CdmEntry, language?: string) =>
+  ({ type, caption, parent, language }) as unknown as CdmEntry;
+
+const schema = entry(CdmEntityType.Schema, "s`1");
+const schemaGroup = entry(CdmEntityType.SchemaGroup, "Tables", schema);
+const table = entry(CdmEntityType.Table, "t", schemaGroup);
+const tableGroup = entry(CdmEntityType.TableGroup, "Columns", table);
+const view = entry(CdmEntityType.View, "v", schemaGroup);
+
+it.each([
+  [schema, "`s``1`", "drop schema `s``1`"],
+  [view, "`s``1`.`v`", "drop view `s``1`.`v`"],
+  [entry(CdmEntityType.Index, "i", tableGroup), "`s``1`.`t`.`i`", "drop index `s``1`.`t`.`i`"],
+  [entry(CdmEntityType.Column, "c", view), "`s``1`.`v`.`c`", "drop column `s``1`.`v`.`c`"],
+  [entry(CdmEntityType.ForeignKey, "f", tableGroup), "`s``1`.`t`.`f`", undefined],
+])("names and drops an entry: %#", (dropped, name, statement) => {
+  expect(qualifiedName(dropped)).toBe(name);
+  expect(dropStatement(dropped)).toBe(statement);
+});
+
+const procedure = (language = "SQL") =>
+  entry(CdmEntityType.StoredProcedure, "p$1", schemaGroup, language);
+
+it("replaces the name of a routine in its header alone", () => {
+  const body = "BEGIN\n  SELECT 'procedure `p$1`';\n  DROP PROCEDURE `p$1`;\nEND";
+  const text = `CREATE DEFINER=\`a procedure \`@\`%\` PROCEDURE \`p$1\`()\n${body}`;
+  expect(createScript(procedure(), text)).toBe(
+    `CREATE DEFINER=\`a procedure \`@\`%\` procedure \`s\`\`1\`.\`p$1\`()\n${body}`,
+  );
+});
+
+const name = "`s``1`.`p$1`";
+
+it.each([
+  ["SQL", {}, `DELIMITER %%\nCREATE PROCEDURE ${name}() SELECT 1%%\nDELIMITER ;`],
+  [
+    "SQL",
+    { includeDrop: true },
+    `DELIMITER %%\nDROP PROCEDURE ${name}%%\nCREATE PROCEDURE ${name}() SELECT 1%%\nDELIMITER ;`,
+  ],
+  ["JAVASCRIPT", {}, `DELIMITER ;\nCREATE PROCEDURE ${name}() SELECT 1;\nDELIMITER ;`],
+  [
+    "JAVASCRIPT",
+    { includeDrop: true, bareStatement: true },
+    `DROP PROCEDURE ${name};\nCREATE PROCEDURE ${name}() SELECT 1;`,
+  ],
+])("scripts a routine in %s with %j", (language, options, script) => {
+  const all = { useDelimiter: true, upperCase: true, ...options };
+  expect(createScript(procedure(language), "CREATE PROCEDURE `p$1`() SELECT 1", all)).toBe(script);
+});

@@ -1,0 +1,97 @@
+import { CdmEntityType, dbObjectTypeNames } from "../../../app/entries/entity-types";
+import { quoteIdentifier } from "../../../base";
+import type { CdmEntry } from "./cdm-entry";
+
+/** The name of a schema object with all that it lies in, each part quoted. */
+export function qualifiedName(entry: CdmEntry): string {
+  return nameParts(entry).map(quoteIdentifier).join(".");
+}
+
+function nameParts(entry: CdmEntry): string[] {
+  const { caption, parent, type } = entry;
+  switch (type) {
+    case CdmEntityType.Schema:
+      return [caption];
+    case CdmEntityType.Table:
+    case CdmEntityType.View:
+    case CdmEntityType.Jdv:
+    case CdmEntityType.StoredProcedure:
+    case CdmEntityType.StoredFunction:
+    case CdmEntityType.Library:
+    case CdmEntityType.Event:
+      return [parent!.parent!.caption, caption];
+    case CdmEntityType.Trigger:
+    case CdmEntityType.Column:
+    case CdmEntityType.Index:
+    case CdmEntityType.ForeignKey:
+      // A view holds its columns itself, a table in groups.
+      return [
+        ...nameParts(parent!.type === CdmEntityType.TableGroup ? parent!.parent! : parent!),
+        caption,
+      ];
+    default:
+      throw new Error(`Cannot determine the fully qualified name of the item ${caption}`);
+  }
+}
+
+/** Nothing for what has no DROP statement of its own. */
+export function dropStatement(entry: CdmEntry): string | undefined {
+  const word = dbObjectTypeNames.get(entry.type);
+  return word ? `drop ${word} ${qualifiedName(entry)}` : undefined;
+}
+
+export function showCreateStatement(entry: CdmEntry): string {
+  return `show create ${dbObjectTypeNames.get(entry.type)} ${qualifiedName(entry)}`;
+}
+
+/** Where the answer to SHOW CREATE holds the statement. */
+export function createStatementColumn(type: CdmEntityType): number {
+  if (type === CdmEntityType.Event) return 3;
+  return routineTypes.has(type) ? 2 : 1;
+}
+
+const routineTypes: ReadonlySet<CdmEntityType> = new Set([
+  CdmEntityType.StoredProcedure,
+  CdmEntityType.StoredFunction,
+  CdmEntityType.Library,
+]);
+
+export interface CreateScriptOptions {
+  /** Puts DELIMITER lines around routines, whose bodies hold semicolons. */
+  useDelimiter?: boolean;
+  includeDrop?: boolean;
+  /** No DELIMITER lines for routines in other languages than SQL. */
+  bareStatement?: boolean;
+  upperCase?: boolean;
+}
+
+/** Makes a script of what the server answered to SHOW CREATE. */
+export function createScript(
+  entry: CdmEntry & { language?: string },
+  statement: string,
+  { bareStatement, includeDrop, upperCase, useDelimiter }: CreateScriptOptions = {},
+): string {
+  if (!routineTypes.has(entry.type)) return statement;
+
+  const cased = (word: string) => (upperCase ? word.toUpperCase() : word);
+  const keyword = cased(dbObjectTypeNames.get(entry.type)!);
+  const name = qualifiedName(entry);
+  const script = statement.replace(routineHeader, (_, start) => `${start}${keyword} ${name}`);
+  if (!useDelimiter) return script;
+
+  const delimiter = cased("delimiter");
+  const isForeign = entry.language === "JAVASCRIPT" || entry.language === "WASM";
+  const end = isForeign ? ";" : "%%";
+  const drop = includeDrop ? `${cased("drop")} ${keyword} ${name}${end}\n` : "";
+  if (isForeign && bareStatement) return `${drop}${script};`;
+  return `${delimiter} ${end}\n${drop}${script}${end}\n${delimiter} ;`;
+}
+
+const quotedName = "`(?:[^`]|``)*`";
+
+/** The start of a routine up to its name. Names in the body are none of our business. */
+const routineHeader = new RegExp(
+  `^(\\s*create\\s+(?:or\\s+replace\\s+)?(?:definer\\s*=\\s*${quotedName}@${quotedName}\\s+)?)` +
+    `(?:procedure|function|library)\\s+${quotedName}(?:\\.${quotedName})?`,
+  "i",
+);
