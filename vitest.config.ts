@@ -39,6 +39,8 @@ export default defineConfig({
             "react/jsx-runtime",
             "react/jsx-dev-runtime",
             "vitest-browser-react",
+            "antlr4ng",
+            "antlr4-c3",
             "monaco-editor",
             "tabulator-tables",
             "dompurify",

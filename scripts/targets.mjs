@@ -13,7 +13,10 @@ export const targets = [
     name: "grammars",
     reads: ["page/parsing"],
     only: /\.(g4|g4part|mjs)$/,
-    writes: ["page/parsing/ostra/generated/OstraKaloParser.ts"],
+    writes: [
+      "page/parsing/ostra/generated/OstraKaloParser.ts",
+      "page/parsing/sqlite/generated/SQLiteParser.ts",
+    ],
     make: async () => (await import("../page/parsing/grammars.mjs")).generateAll(),
   },
   {

@@ -7,6 +7,7 @@ import {
   getDataTypeInfo,
   ostraTypeRegistry,
   parseTypeLength,
+  sqliteTypeRegistry,
 } from "./column-types";
 import { DBType } from "./editor-kinds";
 import { convertRowsToObjects } from "./row-records";
@@ -32,6 +33,20 @@ test("changes to a type's record stay with the caller", () => {
   getDataTypeInfo(DBType.Ostra, "VARCHAR").type = DataType.Bit;
 
   expect(getDataTypeInfo(DBType.Ostra, "varchar")).toEqual({ type: DataType.Varchar });
+});
+
+test("SQLite types are known by what their names hold, and unknown ones count as text", () => {
+  sqliteTypeRegistry.dataTypes.set("text", { type: DataType.Text, needsQuotes: true });
+  sqliteTypeRegistry.dataTypes.set("integer", { type: DataType.Bigint });
+  const types = ["VARCHAR(20)", "mediumint", "colour", ""];
+
+  expect(types.map((type) => getDataTypeInfo(DBType.Sqlite, type).type)).toEqual([
+    DataType.Text,
+    DataType.Bigint,
+    DataType.Text,
+    DataType.Unknown,
+  ]);
+  sqliteTypeRegistry.dataTypes.clear();
 });
 
 it.each([

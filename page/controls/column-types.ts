@@ -1,4 +1,5 @@
 import { DataType, type Multiplicity } from "../base";
+import { sqliteTypeOf } from "../reference/sqlite-types";
 import { DBType } from "./editor-kinds";
 
 export interface CharacterSetInfo {
@@ -60,10 +61,19 @@ export interface ColumnInfo {
 
 /** A copy of what is known about a type, which the caller may change. */
 export function getDataTypeInfo(dbType: DBType, typeName: string): DataTypeInfo {
-  const { dataTypes } = dbType === DBType.Ostra ? ostraTypeRegistry : sqliteTypeRegistry;
-  const info = dataTypes.get(typeName.toLowerCase());
+  const info =
+    dbType === DBType.Ostra
+      ? ostraTypeRegistry.dataTypes.get(typeName.toLowerCase())
+      : sqliteTypeInfo(typeName);
 
   return info ? { ...info } : { type: DataType.Unknown };
+}
+
+/** SQLite takes any word as a type, and reads from its parts what is meant. */
+function sqliteTypeInfo(typeName: string): DataTypeInfo | undefined {
+  const { dataTypes } = sqliteTypeRegistry;
+  const exact = dataTypes.get(typeName.toLowerCase());
+  return exact ?? (typeName ? dataTypes.get(sqliteTypeOf(typeName)) : undefined);
 }
 
 /**
