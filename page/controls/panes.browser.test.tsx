@@ -72,8 +72,9 @@ describe("a tab view", () => {
     await userEvent.click(screen.container.querySelector(`#${tab}`)!, { button: "right" });
     await userEvent.click(screen.getByText(command, { exact: true }), { force: true });
 
-    await new Promise((resolve) => setTimeout(resolve, 50));
-    expect(closeTabs.mock.calls.map(([ids]: unknown[]) => ids)).toEqual(closed);
+    await vi.waitFor(() =>
+      expect(closeTabs.mock.calls.map(([ids]: unknown[]) => ids)).toEqual(closed),
+    );
   });
 
   test("moves a tab to where it is dropped", async () => {

@@ -1,5 +1,5 @@
 import { createRef } from "react";
-import { beforeEach, describe, expect, it, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { SelectionType, SetDataAction } from "../base";
@@ -9,6 +9,7 @@ const ref = createRef<TreeGrid>();
 const log = vi.fn();
 
 beforeEach(() => log.mockClear());
+afterEach(() => vi.useRealTimers());
 
 const columns = [
   { title: "id", field: "id", sorter: "number" as const },
@@ -236,14 +237,20 @@ describe("a click on a row with children", () => {
       tableData: tree(),
       options: treeOptions,
     });
-    await userEvent.dblClick(cell(host, "a"));
-    await new Promise((resolve) => setTimeout(resolve, 300));
+    const click = (type = "click") =>
+      cell(host, "a").dispatchEvent(new MouseEvent(type, { bubbles: true }));
+    vi.useFakeTimers();
+    click();
+    click();
+    click("dblclick");
+    vi.runAllTimers();
     expect(log).toHaveBeenCalledOnce();
     expect(shownNames()).toEqual(["a", "b", "c"]);
 
-    await userEvent.click(cell(host, "a"));
+    click();
     expect(shownNames()).toEqual(["a", "b", "c"]);
-    await vi.waitFor(() => expect(shownNames()).toEqual(["a", "a1", "b", "c"]));
+    vi.runAllTimers();
+    expect(shownNames()).toEqual(["a", "a1", "b", "c"]);
   });
 });
 

@@ -47,7 +47,7 @@ const schemas = ["shop", "archive", "a_schema_with_quite_a_long_name"].map((sche
         node(`${schema}.customer.name`, "last_name", Assets.db.columnNotNullIcon),
         node(`${schema}.customer.born`, "born", Assets.db.columnNullableIcon),
       ]),
-      node(`${schema}.film`, "product", Assets.db.tableIcon, []),
+      node(`${schema}.product`, "product", Assets.db.tableIcon, []),
     ]),
     node(`${schema}.views`, "Views", Assets.db.viewsIcon, []),
     node(`${schema}.procedures`, "Procedures", Assets.db.proceduresIcon, []),

@@ -27,7 +27,7 @@ const document = {
   name: 'Ada "the first" Lovelace',
   home: "https://example.com/ada",
   tags: ["mathematics", "engines"],
-  films: [{ title: "Notes", year: 1843, ready: true, rating: null }],
+  works: [{ title: "Notes", year: 1843, ready: true, rating: null }],
   empty: {},
 };
 
