@@ -15,13 +15,16 @@ export interface BrowserEvents {
 export class Browser {
   /** Tells of each worker of an extension: the shell's helper is one. */
   onExtension?: (worker: Session) => void;
+  /** The empty page of the start, which the first window will take. */
+  readonly firstPage: Promise<Session>;
+  private firstPageTaken = false;
   private readonly sessions = new Map<string, Session>();
-  /** The empty page of the start, until the first window takes it. */
-  private firstPage?: Session;
-  private readonly waiting = [(page: Session): void => this.keepFirstPage(page)];
+  /** Those who wait for a new page. */
+  private readonly waiting: ((page: Session) => void)[] = [];
   private lastOpening: Promise<unknown> = Promise.resolve();
   private readonly pipe: Pipe;
   private running = true;
+  private lastWords = "";
 
   private constructor(
     private readonly program: string,
@@ -30,7 +33,12 @@ export class Browser {
     private readonly events: BrowserEvents,
   ) {
     const [, , , output, input] = process.stdio as [null, null, null, Writable, Readable];
+    this.firstPage = new Promise((resolve) => this.waiting.push(resolve));
     this.pipe = new Pipe(output, input, (event) => this.receive(event));
+    // Unread, its error output would fill up and halt it.
+    process.stderr?.on("data", (data) => {
+      this.lastWords = (this.lastWords + data).slice(-1000);
+    });
     process.on("exit", (code, signal) => this.onExit(code, signal));
     // Without its pipe it is of no use any more; mostly it is just about to end by itself.
     input.on("close", () => {
@@ -76,17 +84,12 @@ export class Browser {
     clearTimeout(timer);
   }
 
-  /** Resolves with the empty page of the start, which the first window will take. */
-  private connected!: (page: Session) => void;
-  readonly started = new Promise<Session>((resolve) => {
-    this.connected = resolve;
-  });
-
   private async connect(): Promise<void> {
     const failed = new Promise<never>((_, reject) => {
       this.process.once("error", reject);
       this.process.once("exit", () => {
-        reject(new Error(`The browser ended before it answered: ${this.program}`));
+        const reason = this.lastWords.trim().split("\n").at(-1);
+        reject(new Error(`${this.program} ended before it answered. ${reason}`));
       });
     });
     failed.catch(() => {});
@@ -107,25 +110,20 @@ export class Browser {
         flatten: true,
         filter: [{ type: "page" }, { type: "service_worker" }, { exclude: true }],
       }),
-      this.started,
+      this.firstPage,
     ]);
     ready.catch(() => {});
     await Promise.race([ready, failed]);
     clearTimeout(timer);
   }
 
-  private keepFirstPage(page: Session): void {
-    this.firstPage = page;
-    page.onEnd = () => {
-      this.firstPage = undefined;
-    };
-    this.connected(page);
-  }
-
   private async nextPage(): Promise<Session> {
-    const ready = this.firstPage;
-    this.firstPage = undefined;
-    if (ready) return ready;
+    if (!this.firstPageTaken) {
+      this.firstPageTaken = true;
+      const first = await this.firstPage;
+      // The user may have closed it already.
+      if (this.sessions.has(first.id)) return first;
+    }
     const page = new Promise<Session>((resolve) => this.waiting.push(resolve));
     // Without a screen the browser refuses the second start, but makes a clean window by itself.
     if (this.launch.hidden) {

@@ -40,7 +40,7 @@ export function findChromium(environment: NodeJS.ProcessEnv = process.env): stri
 export async function startChromium(program: string, launch: Launch): Promise<ChildProcess> {
   await prepareProfile(launch.profile);
   const test = process.env.OSTRA_TEST_BROWSER === "1";
-  const child = spawn(
+  return spawn(
     program,
     [
       "--remote-debugging-pipe=cbor",
@@ -63,9 +63,6 @@ export async function startChromium(program: string, launch: Launch): Promise<Ch
     ],
     { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"] },
   );
-  // Unread, its error output would fill up and halt it.
-  child.stderr?.resume();
-  return child;
 }
 
 /** One more window: the running browser takes the request over and this process ends at once. */

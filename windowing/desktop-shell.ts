@@ -1,13 +1,12 @@
 import { spawn } from "node:child_process";
 import { EventEmitter } from "node:events";
-import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { AppAddresses } from "./app-addresses";
 import { Browser } from "./browser";
 import { Helper } from "./helper";
 import { type Claim, claim } from "./instance";
 import { MenuBar } from "./menu-model";
-import type { PausedRequest } from "./protocol";
+import { messageAddress, PageServer } from "./page-server";
 import type {
   FileDialog,
   MenuItem,
@@ -103,7 +102,7 @@ export class DesktopShell implements Shell, WindowOwner {
       onNewWindow() {},
       allowNavigation: () => false,
     });
-    window.load(boxAddress);
+    window.load(messageAddress);
     const pressed = await (window as BrowserWindow).surface.ask(box, true);
     window.destroy();
     return pressed;
@@ -159,14 +158,10 @@ export class DesktopShell implements Shell, WindowOwner {
     return this.addresses.toApp(url);
   }
 
-  onMessage(channel: string, sender: Sender, payload: unknown): unknown {
+  async onMessage(channel: string, sender: Sender, payload: unknown): Promise<unknown> {
     const handler = this.handlers.get(channel);
-    if (!handler) return Promise.reject(new Error(`Nobody handles "${channel}".`));
-    try {
-      return handler(sender, payload);
-    } catch (error) {
-      return Promise.reject(error);
-    }
+    if (!handler) throw new Error(`Nobody handles "${channel}".`);
+    return handler(sender, payload);
   }
 
   grantPermissions(url: string): void {
@@ -180,8 +175,9 @@ export class DesktopShell implements Shell, WindowOwner {
     }
   }
 
-  async setZoom(windowId: number, factor: number): Promise<void> {
-    await (await this.helper)?.setZoom(windowId, factor);
+  async setZoom(window: BrowserWindow): Promise<void> {
+    const [first] = this.windows;
+    await (await this.helper)?.setZoom(window.windowId, window.zoom(), window === first);
   }
 
   onAppearance(dark: boolean): void {
@@ -197,6 +193,9 @@ export class DesktopShell implements Shell, WindowOwner {
 
   private async startBrowser(): Promise<Browser> {
     const { userData, hidden } = this.settings;
+    const server = new PageServer(this.addresses, this.settings.serve, this.options.icon, (frame) =>
+      [...this.windows].find((window) => window.isMainFrame(frame)),
+    );
     const browser = await Browser.start(
       {
         name: this.options.name,
@@ -205,7 +204,7 @@ export class DesktopShell implements Shell, WindowOwner {
         page: emptyPage(this.options.name),
       },
       {
-        request: (paused) => this.answer(browser, paused),
+        request: (paused) => void server.answer(browser, paused),
         exited: (reason, code) => {
           if (code) this.emitter.emit("processGone", "browser", reason, code);
         },
@@ -215,11 +214,12 @@ export class DesktopShell implements Shell, WindowOwner {
     this.permitted.clear();
     this.helper = Helper.load(browser, join(userData, "browser-helper"), {
       moved: (id) => this.windowOf(id)?.onMoved(),
-      zoomed: (id, factor) => this.windowOf(id)?.onZoomed(factor),
+      zoomed: (id, factor) => this.windowOf(id)?.onUserZoom(factor),
     });
-    // Without it pages keep their size; all else works.
-    this.helper.catch(() => {});
-    const page = await browser.started;
+    this.helper.catch(({ message }) => {
+      if (browser.isRunning) console.warn(`Pages cannot be zoomed: ${message}`);
+    });
+    const page = await browser.firstPage;
     const [{ product }, { screenInfos }, dark] = await Promise.all([
       browser.call("Browser.getVersion"),
       page.call("Emulation.getScreenInfos"),
@@ -242,75 +242,13 @@ export class DesktopShell implements Shell, WindowOwner {
   private windowOf(id: number): BrowserWindow | undefined {
     return [...this.windows].find((window) => window.windowId === id);
   }
-
-  /** Requests to the app's own addresses are answered by the host, all others go their way. */
-  private async answer(browser: Browser, paused: PausedRequest): Promise<void> {
-    const { requestId, request, frameId, resourceType, redirectedRequestId } = paused;
-    // Frames inside the page and its workers have other numbers.
-    const window = [...this.windows].find((each) => each.isMainFrame(frameId));
-    const reply = (status: number, type: string, body: Uint8Array) =>
-      browser.call("Fetch.fulfillRequest", {
-        requestId,
-        responseCode: status,
-        responseHeaders: [
-          { name: "content-type", value: type },
-          { name: "content-security-policy", value: sandbox },
-        ],
-        body,
-      });
-    try {
-      if (resourceType === "Document" && window) {
-        if (!window.allows(request.url, redirectedRequestId !== undefined)) {
-          await browser.call("Fetch.failRequest", { requestId, errorReason: "Aborted" });
-          return;
-        }
-      }
-      const payload = window?.takePayload(new URL(request.url));
-      if (payload) {
-        await reply(200, "text/plain;charset=utf-8", payload);
-        return;
-      }
-      const address = this.toApp(request.url);
-      if (address === request.url) {
-        await browser.call("Fetch.continueRequest", { requestId });
-        return;
-      }
-      if (address === boxAddress) {
-        await reply(
-          200,
-          "text/html",
-          Buffer.from('<meta name="color-scheme" content="light dark">'),
-        );
-        return;
-      }
-      const { status, contentType, body } = await this.settings.serve(new URL(address));
-      // The browser asks for this by itself when a page names no icon.
-      if (status === 404 && this.options.icon && new URL(address).pathname === "/favicon.ico") {
-        await reply(200, "image/png", await readFile(this.options.icon));
-        return;
-      }
-      await reply(status, contentType ?? "application/octet-stream", body);
-    } catch {
-      // The page that asked is gone, or the host could not answer.
-      await browser.call("Fetch.failRequest", { requestId, errorReason: "Failed" }).catch(() => {});
-    }
-  }
 }
 
-const boxAddress = "app://message/";
-
 /** The page asks services on this machine and in its network, and copies and pastes. */
-const permissions = ["local-network-access", "local-network", "loopback-network"].concat(
-  "clipboard-read",
-  "clipboard-write",
-);
-
-/**
- * Takes from the app's pages the means to open windows; all else stays as it is. The browser enforces
- * it, so a popup does not even flash.
- */
-const sandbox =
-  "sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-pointer-lock";
+const permissions = [
+  ...["local-network-access", "local-network", "loopback-network"],
+  ...["clipboard-read", "clipboard-write"],
+];
 
 function emptyPage(title: string): string {
   const page = `<!doctype html><meta name="color-scheme" content="light dark"><title>${title}</title>`;

@@ -5,9 +5,9 @@ import type {
   DrawnFileDialog,
   FileDialogAnswer,
   FileDialogRequest,
-  FolderEntry,
   FolderListing,
 } from "./page/file-dialog";
+import type { FolderEntry } from "./page/file-list";
 import type { FileDialog } from "./shell";
 
 /** The host's half of a file dialog: it reads the folders and decides what a choice means. */

@@ -18,9 +18,12 @@ export class Helper {
   static async load(browser: Browser, folder: string, events: HelperEvents): Promise<Helper> {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     writeFileSync(join(folder, "manifest.json"), JSON.stringify(manifest));
-    writeFileSync(join(folder, "worker.js"), `(${runWorker})()`);
+    writeFileSync(join(folder, workerFile), `(${runWorker})()`);
     const attached = new Promise<Session>((resolve) => {
-      browser.onExtension = resolve;
+      browser.onExtension = (session) => {
+        // The browser has extensions of its own.
+        if (session.info.url.endsWith(workerFile)) resolve(session);
+      };
     });
     await browser.call("Extensions.loadUnpacked", { path: folder });
     const worker = await attached;
@@ -37,17 +40,23 @@ export class Helper {
     return new Helper(worker);
   }
 
-  async setZoom(windowId: number, factor: number): Promise<void> {
-    const expression = `setZoom(${windowId}, ${factor})`;
+  /**
+   * The browser keeps one zoom for all pages of an address, over its end too: the next start shows them
+   * so from the beginning. One window may live by that; the others zoom by themselves.
+   */
+  async setZoom(windowId: number, factor: number, shared: boolean): Promise<void> {
+    const expression = `setZoom(${windowId}, ${factor}, "${shared ? "per-origin" : "per-tab"}")`;
     await this.worker.call("Runtime.evaluate", { expression, awaitPromise: true });
   }
 }
+
+const workerFile = "window-helper.js";
 
 const manifest = {
   manifest_version: 3,
   name: "Window helper",
   version: "1.0",
-  background: { service_worker: "worker.js" },
+  background: { service_worker: workerFile },
 };
 
 /** Runs in the browser, as text. */
@@ -56,21 +65,29 @@ function runWorker(): void {
   const { chrome } = world;
   const tell = (message: object): void => world.tellShell?.(JSON.stringify(message));
   chrome.windows.onBoundsChanged.addListener(({ id }) => tell({ window: id }));
-  /** What the shell sets passes other values on its way; only the user's own zooming is news. */
+  /** A zoom passes other values on its way, and new pages report theirs: only the rest is news. */
   let setting = 0;
-  chrome.tabs.onZoomChange.addListener(async ({ tabId, newZoomFactor }) => {
+  const tellZoom = async (tab: number): Promise<void> => {
     if (setting) return;
-    const { windowId } = await chrome.tabs.get(tabId);
-    tell({ window: windowId, zoom: newZoomFactor });
-  });
+    const [{ windowId }, zoom] = await Promise.all([
+      chrome.tabs.get(tab),
+      chrome.tabs.getZoom(tab),
+    ]);
+    tell({ window: windowId, zoom });
+  };
+  chrome.tabs.onZoomChange.addListener(({ tabId }) => setTimeout(tellZoom, 300, tabId));
   Object.assign(globalThis, {
-    async setZoom(windowId: number, factor: number): Promise<void> {
+    async setZoom(windowId: number, factor: number, scope: string): Promise<void> {
       setting++;
-      setTimeout(() => setting--, 300);
+      setTimeout(() => setting--, 500);
       const [tab] = await chrome.tabs.query({ windowId });
-      // Pages of one address would otherwise all zoom together.
-      await chrome.tabs.setZoomSettings(tab.id, { mode: "automatic", scope: "per-tab" });
-      await chrome.tabs.setZoom(tab.id, factor);
+      const now = await chrome.tabs.getZoomSettings(tab.id);
+      if (now.scope !== scope) {
+        await chrome.tabs.setZoomSettings(tab.id, { mode: "automatic", scope });
+      }
+      // The browser shows each change in a little box, so there should be none without need.
+      const difference = Math.abs((await chrome.tabs.getZoom(tab.id)) - factor);
+      if (difference > 0.001) await chrome.tabs.setZoom(tab.id, factor);
     },
   });
 }
@@ -80,9 +97,11 @@ interface ExtensionWorld {
   chrome: {
     windows: { onBoundsChanged: Listenable<{ id: number }> };
     tabs: {
-      onZoomChange: Listenable<{ tabId: number; newZoomFactor: number }>;
+      onZoomChange: Listenable<{ tabId: number }>;
       get(tab: number): Promise<{ windowId: number }>;
       query(filter: { windowId: number }): Promise<{ id: number }[]>;
+      getZoom(tab: number): Promise<number>;
+      getZoomSettings(tab: number): Promise<{ scope: string }>;
       setZoom(tab: number, factor: number): Promise<void>;
       setZoomSettings(tab: number, settings: { mode: string; scope: string }): Promise<void>;
     };

@@ -80,9 +80,8 @@ export class PageSurface {
       const chooser = new FileChooser(dialog, saving, finish);
       return {
         draw: async () => {
-          const [drawn, start] = await Promise.all([chooser.drawn(id), chooser.start()]);
-          this.call("openFileDialog", drawn);
-          this.call("answerFileDialog", id, start);
+          this.call("openFileDialog", await chooser.drawn(id));
+          this.call("answerFileDialog", id, await chooser.start());
         },
         cancel: () => finish([]),
         receive: async (message) => {

@@ -64,7 +64,7 @@ export interface Events {
   "Page.frameRequestedNavigation": { frameId: string; url: string; disposition: string };
   "Page.frameStartedNavigating": { frameId: string; url: string };
   "Page.frameStoppedLoading": { frameId: string };
-  "Page.javascriptDialogOpening": { type: string };
+  "Page.javascriptDialogOpening": { type: string; hasBrowserHandler: boolean };
   "Page.loadEventFired": object;
   "Page.navigatedWithinDocument": { frameId: string; url: string };
   "Page.windowOpen": { url: string };

@@ -19,10 +19,10 @@ export interface WindowOwner {
   toApp(url: string): string;
   /** Before a page's first load: it may ask services anywhere and use the clipboard. */
   grantPermissions(url: string): void;
-  onMessage(channel: string, sender: Sender, payload: unknown): unknown;
+  onMessage(channel: string, sender: Sender, payload: unknown): Promise<unknown>;
   onAppearance(dark: boolean): void;
   onClosed(window: BrowserWindow): void;
-  setZoom(windowId: number, factor: number): Promise<void>;
+  setZoom(window: BrowserWindow): Promise<void>;
   quit(): void;
 }
 
@@ -100,6 +100,7 @@ export class BrowserWindow implements ShellWindow {
   }
 
   async load(url: string): Promise<void> {
+    if (this.destroyed) return;
     const address = this.owner.toBrowser(url);
     this.owner.grantPermissions(address);
     const loaded = new Promise<void>((resolve) => {
@@ -109,9 +110,12 @@ export class BrowserWindow implements ShellWindow {
     });
     this.navigating = true;
     this.loading = address;
-    const { errorText } = await this.session.call("Page.navigate", { url: address });
+    // It is only refused when the window has gone, which ends the waiting too.
+    const answer = await this.session
+      .call("Page.navigate", { url: address })
+      .catch(() => undefined);
     this.loading = undefined;
-    if (errorText) this.onLoadFailed(errorText, url);
+    if (answer?.errorText) this.onLoadFailed(answer.errorText, url);
     // Otherwise "back" would lead to the empty page of the start.
     else this.session.call("Page.resetNavigationHistory").catch(() => {});
     await loaded;
@@ -192,13 +196,9 @@ export class BrowserWindow implements ShellWindow {
 
   setZoom(factor: number): void {
     if (factor === this.zoomFactor) return;
-    this.onZoomed(factor);
-    this.applyZoom();
-  }
-
-  /** The browser forgets the zoom with each new page. */
-  applyZoom(): void {
-    this.owner.setZoom(this.windowId, this.zoomFactor).catch(() => {});
+    this.zoomFactor = factor;
+    this.emitter.emit("changed");
+    if (this.document) this.owner.setZoom(this).catch(() => {});
   }
 
   popup(
@@ -235,8 +235,9 @@ export class BrowserWindow implements ShellWindow {
     this.geometry.touch();
   }
 
-  onZoomed(factor: number): void {
-    if (factor === this.zoomFactor) return;
+  /** The user has zoomed with the browser's own means, such as Ctrl and the wheel. */
+  onUserZoom(factor: number): void {
+    if (!this.document || Math.abs(factor - this.zoomFactor) < 0.001) return;
     this.zoomFactor = factor;
     this.emitter.emit("changed");
   }
@@ -244,7 +245,7 @@ export class BrowserWindow implements ShellWindow {
   private receive(event: BrowserEvent): void {
     // The browser shows its own question until it has an answer: nothing may come before this.
     if (event.method === "Page.javascriptDialogOpening") {
-      this.onPageDialog(event.params.type);
+      this.onPageDialog(event.params);
       return;
     }
     this.frames.follow(event);
@@ -268,7 +269,8 @@ export class BrowserWindow implements ShellWindow {
       case "Page.frameNavigated":
         if (!this.isMainFrame(event.params.frame.id)) break;
         this.navigating = false;
-        if (this.zoomFactor !== 1) this.applyZoom();
+        // The browser forgets it with each new page.
+        this.owner.setZoom(this).catch(() => {});
         break;
       case "Page.loadEventFired":
         if (this.document) this.emitter.emit("loaded");
@@ -287,13 +289,21 @@ export class BrowserWindow implements ShellWindow {
     }
   }
 
-  private onPageDialog(type: string): void {
-    if (type !== "beforeunload") return;
+  private onPageDialog(dialog: Events["Page.javascriptDialogOpening"]): void {
+    if (dialog.type !== "beforeunload") {
+      // A hidden browser has nobody to ask, and the page would wait for ever.
+      if (!dialog.hasBrowserHandler) this.answerDialog(false);
+      return;
+    }
     const { navigating, refusing } = this;
     const accept = navigating && !refusing;
-    this.session.call("Page.handleJavaScriptDialog", { accept }).catch(() => {});
+    this.answerDialog(accept);
     if (refusing) this.navigating = this.refusing = false;
     if (!navigating) this.close();
+  }
+
+  private answerDialog(accept: boolean): void {
+    this.session.call("Page.handleJavaScriptDialog", { accept }).catch(() => {});
   }
 
   /** Requests of pages are decided when they are made; all else never becomes one. */
@@ -322,8 +332,9 @@ export class BrowserWindow implements ShellWindow {
     // A reloaded page must not get the answers meant for the one before.
     const asker = this.document?.contextId === contextId ? this.document : undefined;
     const answer = this.owner.onMessage(channel, sender, content);
+    // Nobody waits for the end of a one-way message: its failure is the host's to log.
     if (!request) return;
-    Promise.resolve(answer).then(
+    answer.then(
       (value) => asker?.queue.push(request, value),
       (error) =>
         asker?.queue.push(-request, error instanceof Error ? error.message : String(error)),

@@ -1,6 +1,7 @@
 import { createDialogs } from "./dialogs";
 import { createDraw, iconPaths } from "./draw";
 import { createFileDialogs } from "./file-dialog";
+import { createFileList } from "./file-list";
 import { guardPage } from "./guards";
 import { isPressed, runMenuKeys } from "./keys";
 import { createMenus } from "./menus";
@@ -32,7 +33,7 @@ export function surfaceScript(mac: boolean, open: boolean): string {
   const settings = { mac, open, styles, pageStyles, barHeight, iconPaths };
   const parts = {
     ...{ createDraw, createStage, createMenus, createDialogs, createFileDialogs },
-    ...{ guardPage, runMenuKeys, isPressed },
+    ...{ createFileList, guardPage, runMenuKeys, isPressed },
   };
   const texts = Object.entries(parts).map(([name, part]) => `${name}: ${part}`);
   // A new document is empty for a moment. Its own scripts cannot run before it has an element.

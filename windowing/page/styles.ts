@@ -118,16 +118,15 @@ footer button:not(.tool) { min-width: 80px; }
 .heads .changed, .entry .changed { padding-left: 24px; }
 .list { flex: 1; overflow: auto; outline: 0; padding: 4px 8px; scrollbar-gutter: stable; scrollbar-width: thin; }
 .list p { padding: 24px 8px; color: var(--quiet); }
-.entry { grid-template-columns: 24px minmax(0, 1fr) 72px 176px; height: 24px; padding: 0 8px; border-radius: 4px;
-  content-visibility: auto; contain-intrinsic-height: 24px; }
+.entry { grid-template-columns: 24px minmax(0, 1fr) 72px 176px; height: 24px; padding: 0 8px; border-radius: 4px; }
 .entry span { overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
 .entry .size { text-align: right; }
 .entry .size, .entry .changed, .entry .icon { color: var(--quiet); }
 .entry .icon.folder { color: var(--focus); }
 .entry:hover { background: var(--hover); }
-.entry.marked { background: var(--hover); }
-.list:focus .entry.marked { background: var(--accent); color: var(--on-accent); }
-.list:focus .entry.marked > * { color: inherit; }
+.entry[aria-selected=true] { background: var(--hover); }
+.list:focus .entry[aria-selected=true] { background: var(--accent); color: var(--on-accent); }
+.list:focus .entry[aria-selected=true] > * { color: inherit; }
 .note { display: flex; align-items: center; gap: 8px; padding: 8px 16px; border-top: 1px solid var(--line); }
 .note:empty { display: none; }
 .files footer { gap: 8px; }

@@ -1,6 +1,7 @@
 import type { createDialogs } from "./dialogs";
 import type { createDraw } from "./draw";
 import type { createFileDialogs, FileDialogRequest } from "./file-dialog";
+import type { createFileList } from "./file-list";
 import type { guardPage } from "./guards";
 import type { isPressed, runMenuKeys } from "./keys";
 import type { createMenus, DrawnItem } from "./menus";
@@ -27,6 +28,7 @@ export interface SurfaceParts {
   createMenus: typeof createMenus;
   createDialogs: typeof createDialogs;
   createFileDialogs: typeof createFileDialogs;
+  createFileList: typeof createFileList;
   guardPage: typeof guardPage;
   runMenuKeys: typeof runMenuKeys;
   isPressed: typeof isPressed;
@@ -58,7 +60,7 @@ export function createSurface(
     closed: (popup) => tell({ type: "popupClosed", popup }),
   });
   const dialogs = parts.createDialogs(stage, draw);
-  const files = parts.createFileDialogs(draw, dialogs, (dialog, request) =>
+  const files = parts.createFileDialogs(draw, dialogs, parts.createFileList, (dialog, request) =>
     tell({ type: "fileDialog", dialog, request }),
   );
   parts.guardPage(tell);
