@@ -23,14 +23,16 @@ export async function startTestShell(files: Record<string, string>) {
     },
   });
   let driver: Browser | undefined;
+  let window: ShellWindow | undefined;
 
   return {
     shell,
     heard,
     folder,
-    /** Opens a window on "/", whose page has the port as `host`. */
+    /** Opens a window on "/", whose page has the port as `host`, in place of the last one. */
     async open(options: Partial<WindowOptions> = {}): Promise<ShellWindow> {
-      const window = await shell.openWindow({
+      const last = window;
+      window = await shell.openWindow({
         title: "Test",
         ...{ width: 800, height: 600, minWidth: 300, minHeight: 200 },
         background: "#ffffff",
@@ -40,6 +42,9 @@ export async function startTestShell(files: Record<string, string>) {
         ...options,
       });
       await window.load("app://renderer/");
+      // Only now, since the browser ends with its last window.
+      last?.destroy();
+      heard.length = 0;
       return window;
     },
     /** The page as a user has it: with real keys and clicks. */
@@ -47,8 +52,10 @@ export async function startTestShell(files: Record<string, string>) {
       const [port] = readFileSync(join(folder, "browser", "DevToolsActivePort"), "utf8").split(
         "\n",
       );
-      driver ??= await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-      const [page] = driver.contexts()[0].pages();
+      if (!driver?.isConnected()) {
+        driver = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+      }
+      const page = driver.contexts()[0].pages().at(-1) as Page;
       // Questions of the page are the host's to answer.
       page.on("dialog", () => {});
       return page;

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
 import type { BridgePort } from "./page/port";
 import { startTestShell } from "./shell-fixture";
 
@@ -21,11 +21,11 @@ const files = {
   "/word.js": 'export const word = "imported";',
 };
 
-beforeEach(async () => {
+beforeAll(async () => {
   test = await startTestShell(files);
 });
 
-afterEach(() => test.end());
+afterAll(() => test.end());
 
 describe("messages", () => {
   it("arrive in their order, whatever their length and kind", async () => {
