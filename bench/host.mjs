@@ -1,5 +1,7 @@
+import { spawn } from "node:child_process";
 import { chmodSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { createInterface } from "node:readline";
 import { createServer } from "vite";
 
 /**
@@ -16,6 +18,7 @@ export async function run() {
   try {
     const application = await server.ssrLoadModule("/e2e/host-application.ts");
     const packets = await measure(application, `[await ask({ kind: "packets" })]`);
+    const plain = await timeOfPlainReader();
     const lines = await measure(
       application,
       `[await ask({ kind: "line", megabytes: 16 }), await ask({ kind: "line", megabytes: 64 })]`,
@@ -24,7 +27,13 @@ export async function run() {
     const [short, long] = lines.times;
     const [different, alike] = reports.times;
     return [
-      { name: "rows to the page, 20 columns", value: 2e8 / packets.times[0], unit: "rows/s" },
+      {
+        name: "rows to the page, 20 columns",
+        value: 2e8 / packets.times[0],
+        unit: "rows/s",
+        ratio: packets.times[0] / plain,
+      },
+      { name: "the same rows to a plain reader", value: 2e8 / plain, unit: "rows/s" },
       { name: "peak memory of the host, rows", value: packets.host, unit: "MB" },
       { name: "peak memory of the page, rows", value: packets.page, unit: "MB" },
       // The ratio is 1 when the time grows in step with the length.
@@ -66,6 +75,22 @@ async function measure({ HostApplication, createAppFolder, removeAppFolder }, ti
     await application.end();
     removeAppFolder(folder);
   }
+}
+
+/** The same packets, read and parsed by a process without window: what the machine can do now. */
+async function timeOfPlainReader() {
+  const child = spawn(process.execPath, ["--input-type=module", "--eval", backend]);
+  const lines = createInterface({ input: child.stdout });
+  let start = 0;
+  for await (const text of lines) {
+    const line = JSON.parse(text);
+    if (line.event === "ready") {
+      start = performance.now();
+      child.stdin.write('{"request_id":"1","kind":"packets"}\n');
+    } else if (line.request_state.type === "OK") break;
+  }
+  child.kill();
+  return performance.now() - start;
 }
 
 function peakMemory(id) {
