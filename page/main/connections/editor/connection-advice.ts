@@ -1,7 +1,7 @@
 import { type ConnectionDetails, DBType, ResponseError } from "../../../base";
 
 /**
- * What the user can do about a connection that doesn't open, as a line to put under the error.
+ * What the user can do about a connection that doesn't open, as a paragraph to put under the error.
  * Nothing when there is no advice.
  */
 export function connectionAdvice(error: unknown, { dbType, options }: ConnectionDetails): string {
@@ -11,7 +11,7 @@ export function connectionAdvice(error: unknown, { dbType, options }: Connection
     const isOfType = candidate.dbType === undefined || candidate.dbType === dbType;
     return isOfType && (candidate.codes?.includes(code ?? -1) || candidate.text?.test(text));
   });
-  return advice ? `\n${advice.say(options)}` : "";
+  return advice ? `\n\n${advice.say(options)}` : "";
 }
 
 interface Advice {

@@ -56,6 +56,7 @@ import {
 } from "./connection-record";
 import { listFolderPaths } from "./folder-choices";
 import { tagStyles } from "./tag-choice";
+import "./connection-editor.css";
 
 export interface ConnectionEditorProperties extends ComponentProperties {
   onAddConnection?(record: ConnectionDetails): void;

@@ -111,7 +111,7 @@ function general(
       tags: {
         type: "set",
         caption: "Tags",
-        value: connectionTileTags(record).map(({ caption }) => caption),
+        value: connectionTileTags(record, tags).map(({ caption }) => caption),
         tagSet: Object.keys(tags),
         tagStyles: tagStyles(tags),
         description: `Select up to ${maxConnectionTags} tags to display with the connection.`,
@@ -231,13 +231,13 @@ function ostraDetails(
       userName: { type: "text", caption: "User Name", value: options.user, horizontalSpan: 4 },
       storePassword: {
         type: "button",
-        caption: "Store Password",
+        value: "Store Password",
         horizontalSpan: 2,
         onClick: (_key, values) => actions.storePassword(values),
       },
       clearPassword: {
         type: "button",
-        caption: "Clear Password",
+        value: "Clear Password",
         horizontalSpan: 2,
         onClick: (_key, values) => actions.clearPassword(values),
       },
@@ -260,6 +260,7 @@ export function socketField(caption: string): DialogValue & { type: "text" } {
 }
 
 function sshTunnel(options: OstraConnectionOptions): DialogSection {
+  const keyFile = options.ssh === undefined ? "" : options["ssh-identity-file"];
   return {
     caption: "SSH Tunnel",
     contexts: [DBType.Ostra, "useSSH"],
@@ -272,7 +273,7 @@ function sshTunnel(options: OstraConnectionOptions): DialogSection {
         placeholder: "user@host:22",
         horizontalSpan: 4,
       },
-      sshKeyFile: file("SSH Private Key File", options["ssh-identity-file"] ?? "", 4),
+      sshKeyFile: file("SSH Private Key File", keyFile, 4),
       sshConfigFilePath: file(
         "Custom Path for the SSH Configuration File",
         options["ssh-config-file"],
@@ -284,6 +285,8 @@ function sshTunnel(options: OstraConnectionOptions): DialogSection {
 /** What is stored of a connection through a bastion. */
 function bastion(options: OstraConnectionOptions): DialogSection {
   const { "ostra-db-system-id": dbSystemId, "profile-name": profile } = options;
+  // Another method's key is none for a bastion.
+  const privateKey = dbSystemId === undefined ? undefined : options["ssh-identity-file"];
   const publicKey = options["ssh-public-identity-file"] ?? "id_rsa_ostra_shell.pub";
   return {
     caption: "Nimbra Bastion Service",
@@ -298,11 +301,7 @@ function bastion(options: OstraConnectionOptions): DialogSection {
         horizontalSpan: 4,
       },
       databaseTypeDescription: { type: "description", value: "" },
-      sshKeyFile: file(
-        "SSH Private Key File",
-        options["ssh-identity-file"] ?? "id_rsa_ostra_shell",
-        4,
-      ),
+      sshKeyFile: file("SSH Private Key File", privateKey ?? "id_rsa_ostra_shell", 4),
       sshPublicKeyFile: {
         ...file("SSH Public Key File", dbSystemId ? publicKey : "", 4),
         options: dbSystemId ? [] : [Disabled],

@@ -56,7 +56,7 @@ export class TileFocus {
   /** True when the key was for the tiles. */
   handleKey(event: KeyboardEvent): boolean {
     const { tiles } = this;
-    const index = tiles.indexOf(event.target as HTMLElement);
+    const index = tiles.findIndex((tile) => tile.contains(event.target as Node));
     if (index < 0 || event.ctrlKey || event.metaKey || event.altKey) return false;
 
     const columns = tiles.filter(({ offsetTop }) => offsetTop === tiles[0].offsetTop).length;

@@ -1,5 +1,7 @@
 import { type ConnectionDetails, errorText, ui } from "../../../base";
 import { requisitions, ShellInterface, webSession } from "../../../messaging";
+import type { DataModelChange } from "../../documents";
+import type { CdmEntry } from "../tree/cdm-entry";
 import type { ConnectionDataModel, ConnectionGroupEntry } from "../tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../tree/connection-entry";
 
@@ -7,7 +9,9 @@ export const ConnectionProcessor = {
   /** Stores a new connection in the folder that its record names, and adds it to the tree. */
   async addConnection(entry: ConnectionEntryImpl, model: ConnectionDataModel): Promise<void> {
     const { details } = entry;
-    const { folderPath } = await model.groupFromPath(details.folderPath);
+    const newFolders: Array<DataModelChange<CdmEntry>> = [];
+    const { folderPath } = await model.groupFromPath(details.folderPath, newFolders);
+    model.notifySubscribers(newFolders);
     try {
       [details.id] = await ShellInterface.dbConnections.addDbConnection(
         webSession.currentProfileId,

@@ -82,8 +82,10 @@ export interface TagBadge {
 }
 
 /** The tags of a connection that can be shown: those that have a definition. */
-export function connectionTileTags({ settings, tags }: ConnectionDetails): TagBadge[] {
-  const definitions = ConnectionTags.getCached();
+export function connectionTileTags(
+  { settings, tags }: ConnectionDetails,
+  definitions = ConnectionTags.getCached(),
+): TagBadge[] {
   const names = tags ?? (settings?.badge ? [settings.badge] : []);
   return names
     .filter((name) => Object.hasOwn(definitions, name))

@@ -1,0 +1,38 @@
+import { beforeEach, expect, it } from "vitest";
+import { connectionBadgesKey, Settings } from "../../../app";
+import { ShellInterface } from "../../../messaging";
+import { signIn } from "../testing/sign-in";
+import { badgeProblem } from "./connection-badge-editor";
+import { ConnectionTags } from "./connection-tags";
+
+beforeEach(async () => {
+  await signIn();
+});
+
+const stored = () => ShellInterface.dbConnections.listConnectionTags(1);
+
+it("keeps names as they were typed, and the definitions of the last request", async () => {
+  const last = { my_Tag: "#ff2d55", "Other-Tag": "#0a84ff" };
+  const first = ConnectionTags.set({ a: "#ff2d55" });
+  const second = ConnectionTags.set({ b: "#ff2d55" });
+  await Promise.all([first, second, ConnectionTags.set(last)]);
+  expect(await stored()).toEqual(last);
+  ConnectionTags.loaded = false;
+  expect(await ConnectionTags.load()).toEqual(last);
+});
+
+it("moves the tags of older versions out of the settings", async () => {
+  Settings.set(connectionBadgesKey, { " Old ": " #ff2d55 ", "": "#000000", blank: " " });
+  expect(ConnectionTags.getCached()).toEqual({ Old: "#ff2d55" });
+  expect(await ConnectionTags.load()).toEqual({ Old: "#ff2d55" });
+  expect(await stored()).toEqual({ Old: "#ff2d55" });
+  expect(Settings.get(connectionBadgesKey)).toEqual({});
+});
+
+it.each([
+  [{ Prod: "#ff2d55" }, undefined],
+  [{ "": "#ff2d55" }, "Badge text must be between 1 and 16 characters."],
+  [{ Prod: "#ff2d55", "prod ": "#ff2d55" }, "Badge text must be unique."],
+])("finds in %j: %s", (badges, problem) => {
+  expect(badgeProblem(badges)).toBe(problem);
+});

@@ -1,0 +1,35 @@
+import { createRef, type ReactNode } from "react";
+import { render } from "vitest-browser-react";
+import { DialogHost } from "../../../app";
+import { PageMessages } from "../../../app/dialogs/page-messages";
+import { setUi } from "../../../base";
+import { NotificationCenter, PasswordDialog } from "../../../controls";
+import { ConnectionsPage } from "../opened/connections-page";
+import { signIn } from "./sign-in";
+
+/** Shows the home screen as the application does, with its dialogs and messages. */
+export async function showCatalogue(): Promise<{ folder: string; unmount(): Promise<void> }> {
+  const folder = await signIn();
+  const { unmount } = await render(<Page />);
+  return { folder, unmount };
+}
+
+const notificationCenter = createRef<NotificationCenter>();
+const passwordDialog = createRef<PasswordDialog>();
+
+function Page(): ReactNode {
+  setUi(
+    new PageMessages({
+      notificationCenter: () => notificationCenter.current,
+      passwordDialog: () => passwordDialog.current,
+    }),
+  );
+  return (
+    <div style={{ display: "flex", height: 700 }}>
+      <ConnectionsPage />
+      <NotificationCenter ref={notificationCenter} />
+      <PasswordDialog ref={passwordDialog} />
+      <DialogHost />
+    </div>
+  );
+}
