@@ -2,8 +2,9 @@ import { createRef, lazy, type ReactNode, Suspense } from "react";
 import type { DesktopCommandState } from "../../protocol/host-messages";
 import { AboutBox, answerCloseRequest, ProfileState } from "../app";
 import { appParameters, StatusBarAlignment, type StatusItem, ui } from "../base";
-import { ComponentBase, Container, Dialog, Label, Orientation, StatusBar } from "../controls";
+import { ComponentBase, Container, Dialog, Orientation, StatusBar } from "../controls";
 import { desktopCommandRegistry, requisitions } from "../messaging";
+import { ConnectionsPage } from "./connections";
 import "./main-module.css";
 
 const SettingsEditor = lazy(async () => ({
@@ -53,7 +54,7 @@ export class MainModule extends ComponentBase<{}, { aboutVisible: boolean }> {
   override render(): ReactNode {
     return (
       <Container className="applicationHost" orientation={Orientation.TopDown}>
-        <Label className="emptyPage" caption="Your connections will be listed here." />
+        <ConnectionsPage />
         {this.state.aboutVisible && <AboutBox ref={this.aboutBoxRef} onClose={this.closeAbout} />}
         <Dialog
           ref={this.settingsDialogRef}
