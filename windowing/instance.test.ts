@@ -35,6 +35,7 @@ afterAll(() => {
 /** Starts the program and waits for its verdict. */
 async function start(userData: string) {
   const child = spawn(process.execPath, [program, userData], {
+    env: { ...process.env, TMPDIR: folder },
     stdio: ["ignore", "pipe", "inherit"],
   });
   running.push(child);

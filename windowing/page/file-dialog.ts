@@ -165,7 +165,7 @@ export function createFileDialogs(
     name.addEventListener("keyup", showReadiness);
     filter.addEventListener("change", () => list.filter(filters[filter.selectedIndex].extensions));
     for (const { name: kind, extensions } of filters) {
-      const endings = extensions.map((each) => `*.${each}`).join(", ");
+      const endings = extensions.map((each) => (each === "*" ? each : `*.${each}`)).join(", ");
       filter.append(element("option", {}, `${kind} (${endings})`));
     }
     if (filters.length) list.filter(filters[0].extensions);
