@@ -83,13 +83,13 @@ export type Matcher =
 
 /** Compares two structures, either of which may hold matchers. */
 export function deepEqualWithMatchers(a: unknown, b: unknown): boolean {
-  if (a === b) return true;
+  if (Object.is(a, b)) return true;
   if (a === undefined || a === null || b === undefined || b === null) return false;
   if (isMatcher(a) || isMatcher(b)) {
     if (isMatcher(a)) return !isMatcher(b) && matches(a, b);
     return matches(b as Matcher, a);
   }
-  if (typeof a !== "object" || typeof b !== "object") return Object.is(a, b);
+  if (typeof a !== "object" || typeof b !== "object") return false;
   const keys = Object.keys(a);
   return (
     keys.length === Object.keys(b).length &&

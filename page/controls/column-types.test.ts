@@ -1,5 +1,5 @@
 import { afterEach, expect, it, test } from "vitest";
-import { DataType } from "../base";
+import { DataType, DBType } from "../base";
 import { Base64Convert } from "./base64-convert";
 import {
   generateColumnInfo,
@@ -9,7 +9,6 @@ import {
   parseTypeLength,
   sqliteTypeRegistry,
 } from "./column-types";
-import { DBType } from "./editor-kinds";
 import { convertRowsToObjects } from "./row-records";
 
 afterEach(() => ostraTypeRegistry.dataTypes.clear());

@@ -1,6 +1,5 @@
-import { DataType, type Multiplicity } from "../base";
+import { DataType, DBType, type Multiplicity } from "../base";
 import { sqliteTypeOf } from "../reference/sqlite-types";
-import { DBType } from "./editor-kinds";
 
 export interface CharacterSetInfo {
   collations: string[];

@@ -1,15 +1,3 @@
-/** What a connection leads to. Stored with the connection and sent to the backend. */
-export enum DBType {
-  Ostra = "Ostra",
-  Sqlite = "Sqlite",
-}
-
-/** The editor a connection opens in. Stored with the connection and shown as a choice. */
-export enum EditorType {
-  DbNotebook = "DB Notebook",
-  DbScript = "DB Script",
-}
-
 /** The languages of code blocks: "ostra" is the server's SQL, "sql" that of SQLite. */
 export const editorLanguages = [
   "text",

@@ -37,11 +37,8 @@ export interface StatusBarEntry {
   dispose(): void;
 }
 
-/** An item of the status bar in the page. */
-export class StatusBarItem implements StatusBarEntry {
-  private static nextId = 0;
-
-  readonly id: string;
+/** What both kinds of items keep. */
+abstract class StatusBarEntryBase {
   readonly alignment: StatusBarAlignment;
   readonly priority?: number;
   name?: string;
@@ -51,7 +48,22 @@ export class StatusBarItem implements StatusBarEntry {
   command?: string;
   accessibilityInformation?: unknown;
 
-  private currentText: string;
+  protected currentText: string;
+
+  constructor({ alignment, priority, text, tooltip }: StatusBarItemOptions) {
+    this.alignment = alignment ?? StatusBarAlignment.Left;
+    this.priority = priority;
+    this.tooltip = tooltip;
+    this.currentText = text ?? "";
+  }
+}
+
+/** An item of the status bar in the page. */
+export class StatusBarItem extends StatusBarEntryBase implements StatusBarEntry {
+  private static nextId = 0;
+
+  readonly id: string;
+
   private currentTimeout?: number;
   private isVisible = true;
 
@@ -60,12 +72,9 @@ export class StatusBarItem implements StatusBarEntry {
     private readonly redraw: () => void,
     private readonly remove: (item: StatusBarItem) => void,
   ) {
+    super(options);
     this.id = options.id ?? `statusBarItem.${StatusBarItem.nextId++}`;
-    this.alignment = options.alignment ?? StatusBarAlignment.Left;
-    this.priority = options.priority;
-    this.tooltip = options.tooltip;
     this.command = options.command;
-    this.currentText = options.text ?? "";
     this.currentTimeout = options.timeout;
   }
 
@@ -107,30 +116,17 @@ export class StatusBarItem implements StatusBarEntry {
 }
 
 /** An item while the page has no status bar: whatever holds the page is told to show it. */
-export class ProxyStatusBarItem implements StatusBarEntry {
+export class ProxyStatusBarItem extends StatusBarEntryBase implements StatusBarEntry {
   private static nextId = 0;
 
   readonly id: string;
-  readonly alignment: StatusBarAlignment;
-  readonly priority?: number;
-  name?: string;
-  tooltip?: string;
-  color?: string | StatusBarColor;
-  backgroundColor?: string | StatusBarColor;
-  command?: string;
-  accessibilityInformation?: unknown;
   timeout?: number;
 
-  private currentText: string;
-
   constructor(options: StatusBarItemOptions) {
+    super(options);
     const id = options.id ?? `statusBarItem.${ProxyStatusBarItem.nextId++}`;
     this.id = id.startsWith("vyr.") ? id : `vyr.${id}`;
-    this.alignment = options.alignment ?? StatusBarAlignment.Left;
-    this.priority = options.priority;
-    this.tooltip = options.tooltip;
     this.timeout = options.timeout;
-    this.currentText = options.text ?? "";
     this.show();
   }
 

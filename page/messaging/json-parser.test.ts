@@ -47,6 +47,11 @@ it.each([
   expect(() => parse(text)).toThrow(new SyntaxError(message));
 });
 
+it("looks at each digit of a long text once", () => {
+  const text = `3.${"1".repeat(1_000_000)}`;
+  expect(parse(JSON.stringify(text)) === text).toBe(true);
+});
+
 it("keeps keys that mean something else to JavaScript, and the order of all keys", () => {
   const record = parse(
     '{"b":1,"__proto__":{"c":2},"10":3,"2":12345678901234567890,"b":4}',

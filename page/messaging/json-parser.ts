@@ -39,6 +39,7 @@ function hasLongInteger(text: string): boolean {
     while (start > 0 && isDigitAt(text, start - 1)) start--;
     while (end < last && isDigitAt(text, end + 1)) end++;
     if (end - start >= 15 && !(start > 0 && text[start - 1] === ".")) return true;
+    i = end - (end % 16);
   }
   return false;
 }
@@ -232,12 +233,14 @@ class ExactReader {
   private readString(): string {
     const { text } = this;
     let result = "";
+    let quote = -1;
     for (;;) {
       const start = this.position;
-      const quote = text.indexOf('"', start);
-      const end = quote < 0 ? text.length : quote;
+      // Long texts have many escapes before the next quote: look for that only once.
+      if (quote < start) quote = text.indexOf('"', start);
+      if (quote < 0) quote = text.length;
       const special = this.nextSpecial(start);
-      if (special < end) {
+      if (special < quote) {
         result += text.slice(start, special);
         if (text.charCodeAt(special) !== Character.Backslash) {
           throw new SyntaxError("Invalid control character in string.");
@@ -245,7 +248,7 @@ class ExactReader {
         this.position = special + 1;
         result += this.readEscape();
       } else {
-        if (quote < 0) throw new SyntaxError("Unterminated string.");
+        if (quote === text.length) throw new SyntaxError("Unterminated string.");
         this.position = quote + 1;
         return result + text.slice(start, quote);
       }

@@ -121,7 +121,7 @@ it("masks secrets in the trace alone", async () => {
     username: "ann",
     password: "geheim",
     url: "ostra://ann:geheim@host",
-    sql: "alter user ann identified by 'geheim'",
+    sql: "alter user ann identified by 'x\\'geheim'; set password for 'ann' = 'geheim'",
   };
   void scheduler.sendRequest({ requestType: "authenticate", parameters }, false).catch(() => {});
   void scheduler.sendRequest(

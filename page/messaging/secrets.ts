@@ -5,8 +5,9 @@ const mask = "********";
 /** Keys whose values nobody but the receiver may see. */
 const secretKeys = /passw|passphrase|pwd|secret|credential|access_token|auth_string|private_key/i;
 
-/** The password of an account in a statement. */
-const accountPassword = /(\bidentified\b[^'"]*\bby\s+)(['"]).*?\2/gis;
+/** The password of an account in a statement, with its quotes. */
+const accountPassword =
+  /(\bidentified\b[^'"]*\bby\s+|\bpassword\b[^=]*=\s*)(?:'(?:[^'\\]|\\.|'')*'|"(?:[^"\\]|\\.|"")*")/gis;
 
 /** A copy of a request or reply that can be shown: rows as they are, secrets masked. */
 export function withoutSecrets(message: object): object {

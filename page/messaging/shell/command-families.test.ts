@@ -56,6 +56,20 @@ it.each([
     },
   ],
   [
+    "defaults for what is left out",
+    () => editor.kalo.addService("/shop", "Shop", ["HTTPS"], ""),
+    {
+      kwargs: {
+        url_context_root: "/shop",
+        name: "Shop",
+        url_protocol: ["HTTPS"],
+        url_host_name: "",
+        published: false,
+        module_session_id: "m1",
+      },
+    },
+  ],
+  [
     "free records as they are",
     () => editor.kalo.configure(true, undefined, { myKey: { aB: 1 } }),
     { args: { enable_kalo: true, options: { myKey: { aB: 1 } }, module_session_id: "m1" } },

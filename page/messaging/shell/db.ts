@@ -1,4 +1,5 @@
 import { type ConnectionDetails, readSetting } from "../../base";
+import type { GuiCommand } from "../command-names";
 import type { DataCallback, Outcome } from "../message-scheduler";
 import {
   action,
@@ -69,7 +70,7 @@ const startSession = query<[], { moduleSessionId?: string }>("gui.db.start_sessi
   exempt: ["tags", "extra-options"],
 });
 const closeSession = action<[]>("gui.db.close_session", { args: "moduleSessionId" });
-const execute = query<[], SqlExecutionResult>("gui.db.execute", executionForm());
+const execute = executeWith("gui.db.execute");
 
 /** A database session in the backend, for what pages ask the server on their own account. */
 export class ShellInterfaceDb extends withCommands(SessionFamily, {
@@ -141,31 +142,42 @@ export class ShellInterfaceDb extends withCommands(SessionFamily, {
   }
 
   /** Runs a statement that is not the user's. Resolves with nothing when no session is open. */
-  async executeService(
-    sql: string,
-    params?: unknown[],
-    requestId?: string,
-    onData?: DataCallback,
-    featureId?: string,
+  executeService(...statement: Statement): Promise<SqlExecutionResult | undefined> {
+    return this.runStatement(execute, ...statement);
+  }
+
+  protected async runStatement(
+    command: ReturnType<typeof executeWith>,
+    ...[sql, params = [], requestId, onData, featureId]: Statement
   ): Promise<SqlExecutionResult | undefined> {
     if (!this.hasSession) return undefined;
-    const values = executionValues(sql, params, featureId);
-    return this.runWith(execute, { ...values, requestId, onData });
+    const rowPacketSize = readSetting("sql.rowPacketSize", 1000);
+    return this.runWith(command, {
+      sql,
+      params: params.length > 0 ? params : undefined,
+      options: { rowPacketSize, ...(featureId !== undefined && { featureId }) },
+      requestId,
+      onData,
+    });
   }
 }
 
-/** Rows travel as they are: their keys are the server's, and there can be millions of them. */
-export function executionForm() {
-  return { args: "moduleSessionId sql params options", exempt: ["rows"], returns: mergedResult };
-}
+/** What both ways of running a statement take. */
+export type Statement = [
+  sql: string,
+  params?: unknown[],
+  requestId?: string,
+  onData?: DataCallback,
+  featureId?: string,
+];
 
-export function executionValues(sql: string, params: unknown[] = [], featureId?: string) {
-  const rowPacketSize = readSetting("sql.rowPacketSize", 1000);
-  return {
-    sql,
-    params: params.length > 0 ? params : undefined,
-    options: { rowPacketSize, ...(featureId !== undefined && { featureId }) },
-  };
+/** Rows travel as they are: their keys are the server's, and there can be millions of them. */
+export function executeWith(name: GuiCommand) {
+  return query<[], SqlExecutionResult>(name, {
+    args: "moduleSessionId sql params options",
+    exempt: ["rows"],
+    returns: mergedResult,
+  });
 }
 
 /** Puts the packets of a result together. A count of 0 sets no field. */

@@ -82,6 +82,7 @@ const kaloCommands = {
     kwargs: `urlContextRoot name urlProtocol urlHostName comments enabled options authPath
       authCompletedUrl authCompletedUrlValidation authCompletedPageContent metadata
       published moduleSessionId`,
+    defaults: { published: false },
     exempt: om,
   }),
   updateService: action<

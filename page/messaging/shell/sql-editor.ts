@@ -9,7 +9,7 @@ import {
   resultOf,
   withCommands,
 } from "./command-family";
-import { executionForm, executionValues, ShellInterfaceDb, type SqlExecutionResult } from "./db";
+import { executeWith, ShellInterfaceDb, type SqlExecutionResult, type Statement } from "./db";
 import { ShellInterfaceKalo } from "./kalo";
 import { ShellInterfaceQuor } from "./quor";
 import { type PerformanceReportCapabilities, ServerCapabilities } from "./server-capabilities";
@@ -49,7 +49,7 @@ const closeSession = action<[]>("gui.sqlEditor.close_session", { args: "moduleSe
 const openConnection = query<[], BackendRecord>("gui.sqlEditor.open_connection", {
   args: "moduleSessionId dbConnectionId password",
 });
-const execute = query<[], SqlExecutionResult>("gui.sqlEditor.execute", executionForm());
+const execute = executeWith("gui.sqlEditor.execute");
 
 /** The session of an open connection: the user's statements, transactions and server accounts. */
 export class ShellInterfaceSqlEditor extends withCommands(ShellInterfaceDb, {
@@ -219,16 +219,8 @@ export class ShellInterfaceSqlEditor extends withCommands(ShellInterfaceDb, {
   }
 
   /** Runs a statement of the user. Resolves with nothing when no session is open. */
-  async execute(
-    sql: string,
-    params?: unknown[],
-    requestId?: string,
-    onData?: DataCallback,
-    featureId?: string,
-  ): Promise<SqlExecutionResult | undefined> {
-    if (!this.hasSession) return undefined;
-    const values = executionValues(sql, params, featureId);
-    return this.runWith(execute, { ...values, requestId, onData });
+  execute(...statement: Statement): Promise<SqlExecutionResult | undefined> {
+    return this.runStatement(execute, ...statement);
   }
 
   isPerformanceSchemaAvailable(): Promise<boolean> {
