@@ -28,13 +28,20 @@ const rows = (count: number, offset = 0) =>
 const frame = () =>
   new Promise<void>((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
+declare global {
+  interface Window {
+    /** Milliseconds that the page's main thread has worked so far, whatever else the machine does. */
+    workingTime(): Promise<number>;
+  }
+}
+
 async function measure(action: () => unknown): Promise<number> {
   await frame();
-  const start = performance.now();
+  const start = await window.workingTime();
   await action();
   await frame();
 
-  return performance.now() - start;
+  return (await window.workingTime()) - start;
 }
 
 function newHost(): HTMLElement {

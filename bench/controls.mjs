@@ -28,23 +28,29 @@ export async function run() {
   try {
     await server.listen();
     const page = await browser.newPage();
-    await page.goto(`${server.resolvedUrls.local[0]}bench/controls.html`);
+    const devTools = await page.context().newCDPSession(page);
+    await devTools.send("Performance.enable", { timeDomain: "threadTicks" });
+    await page.exposeFunction("workingTime", async () => {
+      const { metrics } = await devTools.send("Performance.getMetrics");
+      return 1000 * metrics.find(({ name }) => name === "TaskDuration").value;
+    });
+    const address = `${server.resolvedUrls.local[0]}bench/controls.html`;
+    const runOnFreshPage = async (name) => {
+      await page.goto(address);
+      await page.waitForFunction((run) => run in window, name);
+      return page.evaluate((run) => window[run](), name);
+    };
 
-    // The first run warms up; of the others the best counts, in turns.
+    // In turns, since other work on the machine comes and goes; the best time counts.
     const rounds = { runControl: [], runComponent: [] };
     for (let round = 0; round < 4; round++) {
-      for (const contestant of Object.keys(rounds)) {
-        const times = await page.evaluate((name) => window[name](), contestant);
-        if (round > 0) rounds[contestant].push(times);
-      }
+      for (const [name, times] of Object.entries(rounds)) times.push(await runOnFreshPage(name));
     }
     const best = (results, index) => Math.min(...results.map((times) => times[index]));
 
     const frames = {
-      "sash dragged beside a grid: longest frame": await page.evaluate(() => window.dragSash()),
-      "pointer over 2,000 cut-off cells: longest frame": await page.evaluate(() =>
-        window.sweepCells(),
-      ),
+      "sash dragged beside a grid: longest frame": await runOnFreshPage("dragSash"),
+      "pointer over 2,000 cut-off cells: longest frame": await runOnFreshPage("sweepCells"),
     };
 
     const grids = names.map((name, index) => {

@@ -50,10 +50,8 @@ const showOverflow = (_event: MouseEvent, column: ColumnComponent) =>
 export function showTextsAsText(columns: readonly ColumnDefinition[]): ColumnDefinition[] {
   return mapColumns(columns, (column) => {
     const result: ColumnDefinition = { ...column };
-    result.titleFormatter = textFormatter(column.titleFormatter ?? ((cell) => cell.getValue()));
-    if (column.formatter) {
-      result.formatter = textFormatter(column.formatter);
-    }
+    result.titleFormatter = textFormatter(column.titleFormatter ?? showValue);
+    result.formatter = textFormatter(column.formatter ?? showValue);
     if (column.tooltip) {
       result.tooltip = textTooltip(column.tooltip, (cell: CellComponent) => cell.getValue());
     }
@@ -71,6 +69,8 @@ export function showTextsAsText(columns: readonly ColumnDefinition[]): ColumnDef
     return result;
   });
 }
+
+const showValue = (cell: CellComponent) => cell.getValue();
 
 /** The same for the entries of the grid component's own menu. */
 export function showMenuTextsAsText(
