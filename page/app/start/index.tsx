@@ -1,4 +1,5 @@
 import { createRoot } from "react-dom/client";
+import { registerTokenColorSource } from "../../controls";
 import { ApplicationDB } from "../results/application-db";
 import { Settings } from "../settings/settings";
 import { ProfileState } from "../state/profile-state";
@@ -9,7 +10,8 @@ import { App } from "./app";
 export function startPage(root: HTMLElement): void {
   // Profiles bring values for these three.
   Settings.connect();
-  void ThemeManager.get;
+  const themes = ThemeManager.get;
+  registerTokenColorSource((scope) => themes.getTokenForegroundColor(scope));
   ProfileState.connect();
   ApplicationDB.loaded.catch((error) => console.error(error));
   // The Back button shall not lead out of the application: who comes back is taken forward again.
