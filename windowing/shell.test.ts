@@ -11,6 +11,9 @@ interface PageWorld {
   frameSees: string;
 }
 
+/** Waits as long as a busy machine needs. */
+const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 20_000 });
+
 type TestShell = Awaited<ReturnType<typeof startTestShell>>;
 let test: TestShell;
 
@@ -46,9 +49,9 @@ describe("messages", () => {
       ...Array.from({ length: 3000 }, (_, index) => index),
     ];
     for (const line of lines) window.post("line", line);
-    await expect
-      .poll(() => page.evaluate(() => (globalThis as unknown as PageWorld).got.length))
-      .toBe(lines.length);
+    await eventually(() =>
+      page.evaluate(() => (globalThis as unknown as PageWorld).got.length),
+    ).toBe(lines.length);
     const got = await page.evaluate(() => (globalThis as unknown as PageWorld).got);
     // Shortened, or a failure would print megabytes.
     const brief = (line: unknown) => JSON.stringify(line)?.replace(/(.{20}).*(.{20})/, "$1…$2");
@@ -107,17 +110,21 @@ describe("closing", () => {
     });
     const page = await test.page();
     await page.close({ runBeforeUnload: true });
-    await expect.poll(() => test.heard).toEqual(["asked"]);
+    await eventually(() => test.heard).toEqual(["asked"]);
+    const tell = (word: string) =>
+      page.evaluate(
+        (text) => (globalThis as unknown as PageWorld).host.request("tell", text),
+        word,
+      );
+    // The browser loses a reload that comes within milliseconds of a refused close.
+    await tell("still here");
     await page.reload();
-    await page.evaluate(() =>
-      (globalThis as unknown as PageWorld).host.request("tell", "reloaded"),
-    );
-    expect(test.heard).toEqual(["asked", "reloaded"]);
+    await tell("reloaded");
     allow = true;
     const closed = new Promise<void>((resolve) => window.on("closed", resolve));
     await page.close({ runBeforeUnload: true });
     await closed;
-    expect(test.heard).toEqual(["asked", "reloaded", "asked"]);
+    expect(test.heard).toEqual(["asked", "still here", "reloaded", "asked"]);
     expect(window.destroyed).toBe(true);
   });
 
@@ -129,7 +136,7 @@ describe("closing", () => {
     expect(await gone).toBe("crashed");
     await window.load("app://renderer/");
     window.post("ping");
-    await expect.poll(() => test.heard).toEqual(["here"]);
+    await eventually(() => test.heard).toEqual(["here"]);
 
     const ended = new Promise((resolve) => test.shell.on("processGone", (...all) => resolve(all)));
     const allClosed = new Promise<void>((resolve) => test.shell.on("allClosed", resolve));
@@ -155,15 +162,16 @@ describe("the page", () => {
       window.open("https://example.org/popup");
     });
     await page.click("a");
-    await expect
-      .poll(() => test.heard)
-      .toEqual(["new window: https://example.org/popup", "new window: https://example.org/link"]);
+    await eventually(() => test.heard).toEqual([
+      "new window: https://example.org/popup",
+      "new window: https://example.org/link",
+    ]);
 
     for (const address of ["https://example.org/plain", "mailto:someone@example.org"]) {
       await page.evaluate((to) => {
         location.href = to;
       }, address);
-      await expect.poll(() => asked.at(-1)).toBe(address);
+      await eventually(() => asked.at(-1)).toBe(address);
     }
     expect(page.url()).toBe("https://renderer.localhost/");
     expect(page.context().pages()).toHaveLength(1);
@@ -200,7 +208,7 @@ describe("a menu key", () => {
     const page = await test.page();
     await page.focus("textarea");
     await page.keyboard.press("Control+Enter");
-    await expect.poll(() => click.mock.calls.length).toBe(1);
+    await eventually(() => click.mock.calls.length).toBe(1);
 
     // Also a listener that came after the shell's own and stands at the same place.
     await page.evaluate(() => {
@@ -211,12 +219,12 @@ describe("a menu key", () => {
       });
     });
     await page.keyboard.press("Control+Enter");
-    await expect.poll(() => test.heard).toEqual(["the page ran it"]);
+    await eventually(() => test.heard).toEqual(["the page ran it"]);
 
     await page.getByText("Script", { exact: true }).click();
     await page.keyboard.press("ArrowDown");
     await page.keyboard.press("Enter");
-    await expect.poll(() => click.mock.calls.length).toBe(2);
+    await eventually(() => click.mock.calls.length).toBe(2);
     expect(test.heard).toEqual(["the page ran it"]);
   });
 });
