@@ -7,6 +7,7 @@ import type {
   StatementSpan,
   SyntaxErrorRecord,
 } from "../common/language-service";
+import { SteadyPrediction } from "../common/steady-prediction";
 import { parseInTwoStages, setInput } from "../common/two-stage-parse";
 import { characterSetIntroducers } from "./character-sets";
 import { OstraErrorListener } from "./error-listener";
@@ -64,6 +65,7 @@ export class OstraParsingServices implements FirstServices {
   };
 
   private constructor() {
+    SteadyPrediction.install(this.parser);
     this.lexer.charsets = characterSetIntroducers;
     const listener = new OstraErrorListener(
       (message, tokenType, charOffset, line, offset, length) => {

@@ -145,6 +145,10 @@ it.each([
   expect(wordOfError(sql, latest, sqlMode)).toBeUndefined();
 });
 
+it("reads a long sum of intervals, each of which can be taken in two ways", () => {
+  expect(wordOfError(`SELECT a${" + INTERVAL 1 DAY + b".repeat(40)}`)).toBeUndefined();
+});
+
 it("says what is wrong, what would be right and where", () => {
   const services = OstraParsingServices.instance;
   const check = (sql: string, version = latest) => {
