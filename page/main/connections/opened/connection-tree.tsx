@@ -28,19 +28,20 @@ export interface ConnectionTreeProperties {
   model: ConnectionDataModel;
 }
 
-/** A row stays the same for as long as its entry does. */
+/** Another row takes its place when anything in it or below it has changed. */
 interface TreeRow {
-  id: string;
-  caption: string;
-  entry: CdmEntry;
-  children?: TreeRow[];
+  readonly id: string;
+  readonly caption: string;
+  readonly icon: string | IconGlyph;
+  readonly entry: CdmEntry;
+  readonly children?: readonly TreeRow[];
 }
 
 /** Shows what an open connection holds. A branch loads when it is first opened. */
 export class ConnectionTree extends Component<ConnectionTreeProperties> {
   private readonly gridRef = createRef<TreeGrid>();
   private readonly rows = new WeakMap<CdmEntry, TreeRow>();
-  private readonly initialRows = this.rowsBelow(this.props.entry);
+  private shownRows = this.rowsBelow(this.props.entry);
 
   override componentDidMount(): void {
     this.props.model.subscribe(this.modelChanged);
@@ -56,7 +57,7 @@ export class ConnectionTree extends Component<ConnectionTreeProperties> {
         ref={this.gridRef}
         className="connectionTree"
         columns={treeColumns}
-        tableData={this.initialRows}
+        tableData={this.shownRows}
         options={{
           treeColumn: "caption",
           selectionType: SelectionType.Single,
@@ -86,23 +87,28 @@ export class ConnectionTree extends Component<ConnectionTreeProperties> {
     entry.state.expanded = true;
     if (entry.state.expandedOnce) return;
     entry.state.expandedOnce = true;
-    if (!entry.refresh) return;
-    await entry.refresh();
-    this.showRows();
+    await entry.refresh?.();
+    if (!row.getElement().isConnected) return;
+    // Just this row: the others may be thousands.
+    await row.update({ children: this.rowsBelow(entry) });
+    row.reformat();
   };
 
   /** The grid opens a row by a click only when it has children already. */
   private handleClick = (_event: Event, cell: CellComponent): void => {
-    const row = cell.getRow();
-    if (entryOf(row).refresh && !entryOf(row).state.expandedOnce) row.treeExpand();
+    const { isLeaf, expandedOnce } = entryOf(cell.getRow()).state;
+    if (!isLeaf && !expandedOnce) cell.getRow().treeExpand();
   };
 
   private modelChanged = (changes: ReadonlyArray<DataModelChange<CdmEntry>>): void => {
     if (changes.some(({ entry }) => entry?.connection === this.props.entry)) this.showRows();
   };
 
+  /** A grid with ten thousand rows takes its time to draw, so it hears of real changes only. */
   private showRows(): void {
     const rows = this.rowsBelow(this.props.entry);
+    if (isSameList(rows, this.shownRows)) return;
+    this.shownRows = rows;
     void this.gridRef.current?.setData(rows, SetDataAction.Replace);
   }
 
@@ -117,18 +123,29 @@ export class ConnectionTree extends Component<ConnectionTreeProperties> {
 
   private rowOf(entry: CdmEntry): TreeRow {
     const { caption, id, state } = entry;
-    const row = this.rows.get(entry) ?? { id, caption, entry };
-    row.caption = caption;
     // What nobody has opened yet needs no rows below it.
-    if (!state.isLeaf)
-      row.children = state.expandedOnce || !entry.refresh ? this.rowsBelow(entry) : [];
+    const opened = state.expandedOnce ? this.rowsBelow(entry) : [];
+    const children = state.isLeaf ? undefined : opened;
+    const icon = iconOf(entry);
+    const known = this.rows.get(entry);
+    if (known?.caption === caption && known.icon === icon && isSameList(known.children, children)) {
+      return known;
+    }
+    const row = { id, caption, icon, entry, children };
     this.rows.set(entry, row);
     return row;
   }
 }
 
+function isSameList(left?: readonly TreeRow[], right?: readonly TreeRow[]): boolean {
+  return (
+    left?.length === right?.length && (left ?? []).every((row, index) => row === right?.[index])
+  );
+}
+
 async function reloadOpened(entry: CdmEntry): Promise<void> {
-  if (entry.refresh && entry.state.expandedOnce) await entry.refresh();
+  if (!entry.state.expandedOnce) return;
+  await entry.refresh?.();
   await Promise.all((entry.getChildren?.() ?? []).map(reloadOpened));
 }
 
@@ -137,7 +154,7 @@ const treeColumns = [
     title: "",
     field: "caption",
     resizable: false,
-    formatter: (cell: CellComponent) => renderEntry(entryOf(cell.getRow())),
+    formatter: (cell: CellComponent) => renderRow(cell.getRow().getData() as TreeRow),
   },
 ];
 
@@ -145,12 +162,12 @@ function entryOf(row: RowComponent): CdmEntry {
   return (row.getData() as TreeRow).entry;
 }
 
-function renderEntry(entry: CdmEntry): HTMLElement {
+function renderRow({ caption, entry, icon }: TreeRow): HTMLElement {
   const count = entry instanceof MemberGroup && entry.state.initialized && entry.members.length;
   return cellElement(
     "cellContent",
-    cellIcon(iconOf(entry)),
-    cellElement("ellipsis", entry.caption),
+    cellIcon(icon),
+    cellElement("ellipsis", caption),
     count !== false && cellElement("memberCount", count),
   );
 }

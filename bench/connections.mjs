@@ -1,0 +1,160 @@
+import { rmSync, symlinkSync } from "node:fs";
+import { join, resolve } from "node:path";
+import Database from "better-sqlite3";
+import { createServer } from "vite";
+
+const build = resolve(import.meta.dirname, "../frontend/build");
+
+/** The home screen with many connections, and a schema with many tables. */
+export async function run() {
+  const server = await createServer({
+    configFile: false,
+    logLevel: "silent",
+    optimizeDeps: { noDiscovery: true },
+    server: { middlewareMode: true, ws: false },
+  });
+  const { HostApplication, createAppFolder, removeAppFolder } = await server.ssrLoadModule(
+    "/e2e/host-application.ts",
+  );
+  const folder = createAppFolder("");
+  rmSync(join(folder, "frontend", "build"), { recursive: true });
+  symlinkSync(build, join(folder, "frontend", "build"));
+  const application = new HostApplication(folder, { environment: { OSTRA_TEST_BROWSER: "1" } });
+  try {
+    const page = await application.page();
+    await page.addInitScript(preparePage);
+    const single = await bestOf(5, () => timeToTiles(page));
+    await page.evaluate(fillCatalogue, { folders: 50, connections: 500 });
+    const many = await bestOf(5, () => timeToTiles(page));
+    const editor = await bestOf(5, () => page.evaluate(timeToEditor));
+
+    const file = join(folder, "many.sqlite3");
+    createTables(file, 0, 10_000);
+    await page.evaluate(addFile, file);
+    await timeToTiles(page);
+    await page.getByText("Many tables", { exact: true }).click();
+    for (const name of ["main", "Tables", "table_0", "Columns"]) {
+      await page.getByRole("region").getByText(name, { exact: true }).click();
+    }
+    await page.getByRole("region").getByText("id", { exact: true }).waitFor();
+    let count = 10_000;
+    const reload = await bestOf(5, () => {
+      createTables(file, count++, 1);
+      return page.evaluate(timeToReload, String(count));
+    });
+    return [
+      { name: "page load to tiles, 1 connection", value: single, unit: "ms" },
+      {
+        name: "page load to tiles, 500 connections in 50 folders",
+        value: many,
+        unit: "ms",
+        ratio: many / single,
+      },
+      { name: "click to connection editor, 50 folders", value: editor, unit: "ms" },
+      { name: "reload 10,000 tables and a new one, with what was open", value: reload, unit: "ms" },
+    ];
+  } finally {
+    await application.end();
+    removeAppFolder(folder);
+    await server.close();
+  }
+}
+
+async function bestOf(rounds, measure) {
+  let best = Number.POSITIVE_INFINITY;
+  for (let round = 0; round < rounds; round++) best = Math.min(best, await measure());
+  return best;
+}
+
+async function timeToTiles(page) {
+  await page.reload();
+  await page.locator(".connectionTile").first().waitFor();
+  return page.evaluate(() => window.firstTileAt);
+}
+
+function createTables(file, first, count) {
+  const database = new Database(file);
+  database.exec("begin");
+  for (let i = first; i < first + count; i++) {
+    database.exec(`create table table_${i} (id integer, name text)`);
+  }
+  database.exec("commit");
+  database.close();
+}
+
+// What follows runs in the page.
+
+function preparePage() {
+  // The time counts from the start of the page load.
+  const look = () => {
+    if (document.querySelector(".connectionTile")) window.firstTileAt = performance.now();
+    else requestAnimationFrame(look);
+  };
+  look();
+
+  window.ask = (command, args) =>
+    new Promise((resolve) => {
+      const request_id = crypto.randomUUID();
+      const stop = window.backendBridge.onMessage((line) => {
+        const reply = JSON.parse(line);
+        if (reply.request_id !== request_id || reply.result === undefined) return;
+        stop();
+        resolve(reply.result);
+      });
+      const request = { request_id, request: "execute", command, args };
+      window.backendBridge.send(JSON.stringify(request));
+    });
+}
+
+async function fillCatalogue({ connections, folders }) {
+  for (let i = 0; i < folders; i++) {
+    const place = { profile_id: 1, parent_folder_id: 1, caption: `Folder ${i}` };
+    const { id } = await window.ask("gui.dbConnections.add_folder_path", place);
+    for (let j = 0; j < connections / folders; j++) {
+      const options = { host: "db.example.com", port: 3306, user: "ann" };
+      const connection = {
+        db_type: "Ostra",
+        caption: `Server ${i}.${j}`,
+        description: "",
+        options,
+      };
+      await window.ask("gui.dbConnections.add_db_connection", {
+        profile_id: 1,
+        connection: { ...connection, settings: {}, tags: null },
+        folder_path_id: id,
+      });
+    }
+  }
+}
+
+function addFile(db_file) {
+  const connection = { db_type: "Sqlite", caption: "Many tables", description: "" };
+  return window.ask("gui.dbConnections.add_db_connection", {
+    profile_id: 1,
+    connection: { ...connection, options: { db_file }, settings: {}, tags: null },
+    folder_path_id: 1,
+  });
+}
+
+async function timeToEditor() {
+  const frame = () => new Promise(requestAnimationFrame);
+  const start = performance.now();
+  document.getElementById("newConnectionButton").click();
+  while (!document.querySelector("[role=dialog] #caption")) await frame();
+  const time = performance.now() - start;
+  document.getElementById("cancel").click();
+  while (document.querySelector("[role=dialog]")) await frame();
+  return time;
+}
+
+/** Done when the new number of tables is shown, and the columns of the open table are back. */
+async function timeToReload(count) {
+  const has = (text) =>
+    [...document.querySelectorAll(".connectionTree .tabulator-row")].some(
+      (row) => row.textContent === text,
+    );
+  const start = performance.now();
+  document.querySelector(".openedConnection [aria-label=Refresh]").click();
+  while (!has(`Tables${count}`) || !has("id")) await new Promise(requestAnimationFrame);
+  return performance.now() - start;
+}
