@@ -10,15 +10,15 @@ import {
 import {
   ComponentPlacement,
   type ConnectionDetails,
-  ConnectionScheme,
   ConnectionTileAction,
   DBType,
   DialogResponseClosure,
   DialogType,
   DragEventType,
+  errorText,
   isDesktopHost,
   partition,
-  sleep,
+  ui,
   uuid,
 } from "../../../base";
 import {
@@ -36,13 +36,10 @@ import {
   type MenuItemProperties,
   Orientation,
   Toolbar,
-  UIExplainer,
 } from "../../../controls";
 import { requisitions } from "../../../messaging";
-import type { DataModelChange } from "../../documents";
 import { ConnectionEditor } from "../editor/connection-editor";
 import { ConnectionTags, connectionTileTags } from "../tags/connection-tags";
-import type { CdmEntry } from "../tree/cdm-entry";
 import {
   type CatalogueEntry,
   type ConnectionDataModel,
@@ -56,27 +53,27 @@ import {
   ConnectionTile,
   type ConnectionTileProperties,
   type TileActionOptions,
+  tileDataType,
 } from "./connection-tile";
 import {
   exportConnections,
   importConnections,
   importDavenloftConnections,
 } from "./connection-transfer";
-import { createFolder, removeFolder } from "./folder-changes";
-import { connectionGroupPath, moveEntry, moveTarget, moveTargets } from "./folder-moves";
+import { createFolder } from "./folder-changes";
+import { connectionGroupPath, moveEntry } from "./folder-moves";
 import { renderGreeting } from "./home-greeting";
-import { type HomeTourTargets, homeTourSteps } from "./home-tour";
+import { HomeTour } from "./home-tour";
 import {
   browserMenu,
   connectionCommands,
-  connectionTileMenu,
-  groupTileMenu,
-  type MenuEntry,
   menuItems,
   migrationCommand,
-  moveToFolderMenu,
+  newSessionCommand,
 } from "./menu-entries";
+import { cloudRecord, fileRecord, type NewConnectionRequest } from "./prepared-records";
 import { TileFocus } from "./tile-focus";
+import { TileMenus } from "./tile-menus";
 import "./connection-browser.css";
 
 export interface ConnectionBrowserProperties extends ComponentProperties {
@@ -92,24 +89,7 @@ export interface ConnectionBrowserProperties extends ComponentProperties {
 interface ConnectionBrowserState {
   /** The folder that is open; none for the top level. */
   currentGroup?: ConnectionGroupEntry;
-  /** Where the entry of the open menu can go. */
-  moveTargets: MenuEntry[];
   tourActive: boolean;
-}
-
-/** A database system of the cloud that a new connection leads to. */
-interface CloudSystem {
-  id: string;
-  displayName?: string;
-  description?: string;
-  compartmentId?: string;
-  endpoints?: Array<{ ipAddress?: string }>;
-}
-
-interface NewConnectionRequest {
-  veskData?: CloudSystem;
-  profileName?: string;
-  user?: string;
 }
 
 const showGreetingKey = "dbEditor.connectionBrowser.showGreeting";
@@ -125,24 +105,17 @@ export class ConnectionBrowser extends ComponentBase<
   static override contextType = DocumentContext;
   declare context: ContextType<typeof DocumentContext>;
 
-  override state: ConnectionBrowserState = { moveTargets: [], tourActive: false };
+  override state: ConnectionBrowserState = { tourActive: false };
 
   private readonly editorRef = createRef<ConnectionEditor>();
-  private readonly connectionMenuRef = createRef<Menu>();
-  private readonly groupMenuRef = createRef<Menu>();
+  private readonly tileMenusRef = createRef<TileMenus>();
   private readonly browserMenuRef = createRef<Menu>();
   private readonly tilesRef = createRef<HTMLDivElement>();
-  private readonly tourRef = createRef<UIExplainer>();
-  private readonly tourTargets = {
-    newConnection: createRef<HTMLDivElement>(),
-    newFolder: createRef<HTMLDivElement>(),
-    connectionTile: { current: null as Element | null },
-    workspaceSwitcher: { current: null as Element | null },
-  } satisfies HomeTourTargets;
+  private readonly newConnectionRef = createRef<HTMLDivElement>();
+  private readonly newFolderRef = createRef<HTMLDivElement>();
+  private readonly tourRef = createRef<HomeTour>();
 
   private readonly tileFocus = new TileFocus(() => this.tilesRef.current);
-  /** Only the menu that was asked for last opens. */
-  private actionMenuRequestId = 0;
   private model?: ConnectionDataModel;
   /** Until then nobody knows whether there are connections. */
   private isLoaded = false;
@@ -190,15 +163,29 @@ export class ConnectionBrowser extends ComponentBase<
           onAddConnection={this.addConnection}
           onUpdateConnection={this.updateConnection}
         />
-        {this.renderMenus()}
+        <TileMenus
+          ref={this.tileMenusRef}
+          model={() => this.model!}
+          onConnectionCommand={this.runConnectionAction}
+        />
+        <Menu
+          ref={this.browserMenuRef}
+          id="connectionBrowserActionMenu"
+          placement={ComponentPlacement.BottomLeft}
+          onItemClick={this.handleBrowserMenu}
+        >
+          {menuItems(browserMenu)}
+        </Menu>
         <Container id="connectionBrowserContent" orientation={Orientation.TopDown}>
           {showGreeting && renderGreeting(this.closeGreeting, this.startTour)}
           {this.renderConnections()}
         </Container>
         {isDesktopHost() && (
-          <UIExplainer
+          <HomeTour
             ref={this.tourRef}
-            steps={homeTourSteps(this.tourTargets)}
+            newConnection={this.newConnectionRef}
+            newFolder={this.newFolderRef}
+            tiles={this.tilesRef}
             onClose={this.endTour}
           />
         )}
@@ -218,14 +205,14 @@ export class ConnectionBrowser extends ComponentBase<
             "New Connection",
             IconGlyph.Add,
             () => void this.showNewConnection(),
-            this.tourTargets.newConnection,
+            this.newConnectionRef,
           )}
           {headingButton(
             "newFolderButton",
             "New Folder",
             Assets.file.newFolderIcon,
             () => void createFolder(this.currentFolder),
-            this.tourTargets.newFolder,
+            this.newFolderRef,
           )}
           {headingButton(
             "connectionBrowserActionsButton",
@@ -263,6 +250,7 @@ export class ConnectionBrowser extends ComponentBase<
               icon={Assets.toolbar.pagePreviousIcon}
               type={ConnectionTileAction.Back}
               onAction={this.handleTileAction}
+              onDrop={(event) => this.dropInto(currentGroup.parent!, event)}
             />
           )}
           {entries.map(this.renderTile)}
@@ -311,42 +299,10 @@ export class ConnectionBrowser extends ComponentBase<
         icon={Assets.file.folderIcon}
         type={ConnectionTileAction.Group}
         onAction={this.handleTileAction}
+        onDrop={(event) => this.dropInto(entry, event)}
       />
     );
   };
-
-  private renderMenus(): ReactNode {
-    const moveToFolder = moveToFolderMenu(this.state.moveTargets);
-    return (
-      <>
-        <Menu
-          ref={this.connectionMenuRef}
-          id="connectionTileActionMenu"
-          placement={ComponentPlacement.BottomRight}
-          isItemDisabled={isUnknownCommand}
-          onItemClick={this.handleMenuItem}
-        >
-          {menuItems(connectionTileMenu(moveToFolder))}
-        </Menu>
-        <Menu
-          ref={this.groupMenuRef}
-          id="groupTileActionMenu"
-          placement={ComponentPlacement.BottomRight}
-          onItemClick={this.handleMenuItem}
-        >
-          {menuItems(groupTileMenu(moveToFolder))}
-        </Menu>
-        <Menu
-          ref={this.browserMenuRef}
-          id="connectionBrowserActionMenu"
-          placement={ComponentPlacement.BottomLeft}
-          onItemClick={this.handleBrowserMenu}
-        >
-          {menuItems(browserMenu)}
-        </Menu>
-      </>
-    );
-  }
 
   // What is shown.
 
@@ -369,15 +325,12 @@ export class ConnectionBrowser extends ComponentBase<
     return this.roots.some(holdsConnection);
   }
 
-  private modelChanged = (changes: ReadonlyArray<DataModelChange<CdmEntry>>): void => {
+  private modelChanged = (): void => {
     this.isLoaded = true;
     const { currentGroup } = this.state;
-    const [change] = changes;
-    if (changes.length === 1 && change.action === "remove" && change.entry === currentGroup) {
-      this.showGroup(currentGroup?.parent);
-    } else {
-      this.forceUpdate();
-    }
+    const group = stillThere(currentGroup);
+    if (group === currentGroup) this.forceUpdate();
+    else this.showGroup(group);
   };
 
   /** Shows a folder. The focus stays among the tiles when it was there. */
@@ -407,7 +360,9 @@ export class ConnectionBrowser extends ComponentBase<
   ): Promise<void> {
     if (action === "menu") {
       const anchor = options.anchorRect ?? options.target?.getBoundingClientRect();
-      if (entry && anchor) await this.openTileActionMenu(entry, anchor, !options.anchorRect);
+      if (entry && anchor) {
+        await this.tileMenusRef.current?.open(entry, anchor, !options.anchorRect);
+      }
     } else if (entry && isConnection(entry)) {
       await this.runConnectionAction(action, entry, options);
     } else {
@@ -421,16 +376,16 @@ export class ConnectionBrowser extends ComponentBase<
     }
   }
 
-  private async runConnectionAction(
+  private runConnectionAction = async (
     action: string,
     entry: ConnectionEntryImpl,
-    { editor }: TileActionOptions,
-  ): Promise<void> {
+    { editor }: TileActionOptions = {},
+  ): Promise<void> => {
     const { details } = entry;
     switch (action) {
       case "edit":
       case "duplicate":
-        await this.editorRef.current?.show(details.dbType, action === "duplicate", "", details);
+        await this.showEditor(details.dbType, action === "duplicate", "", details);
         break;
       case "remove":
         await this.confirmRemoval(entry);
@@ -444,7 +399,7 @@ export class ConnectionBrowser extends ComponentBase<
         requisitions.executeRemote("selectConnectionWorkspace", { connectionId: details.id });
         break;
       }
-      case "vyr.newSessionUsingConnection": {
+      case newSessionCommand: {
         const session = { sessionId: uuid(), dbConnectionId: details.id, caption: entry.caption };
         await requisitions.execute("openSession", session);
         break;
@@ -452,7 +407,7 @@ export class ConnectionBrowser extends ComponentBase<
       default:
         await connectionCommands.get(action)?.(entry);
     }
-  }
+  };
 
   private async confirmRemoval(entry: ConnectionEntryImpl): Promise<void> {
     const { closure } = await DialogHost.showDialog({
@@ -480,6 +435,13 @@ export class ConnectionBrowser extends ComponentBase<
     if (tile) this.tileFocus.reach(tile);
   };
 
+  /** Moves the entry whose tile was dropped on that of a folder. */
+  private dropInto(group: ConnectionGroupEntry, event: DragEvent): void {
+    const id = event.dataTransfer.getData(tileDataType);
+    const entry = this.shownEntries.find((candidate) => candidate.id === id);
+    if (entry && entry !== group) void moveEntry(entry, group, this.model!);
+  }
+
   /** The host takes dropped files itself, and tells of database files with "dbFileDropped". */
   private handleDrag(type: DragEventType, event: DragEvent): void {
     const { currentTarget, dataTransfer, relatedTarget } = event;
@@ -491,49 +453,9 @@ export class ConnectionBrowser extends ComponentBase<
       event.preventDefault();
       dataTransfer.effectAllowed = "linkMove";
       currentTarget.classList.add("dropTarget");
-    } else if (!currentTarget.contains(relatedTarget as Node | null)) {
+    } else if (type === DragEventType.Drop || !currentTarget.contains(relatedTarget as Node)) {
+      event.preventDefault();
       currentTarget.classList.remove("dropTarget");
-    }
-  }
-
-  // Menus.
-
-  private async openTileActionMenu(
-    entry: CatalogueEntry,
-    anchor: DOMRect,
-    byKeyboard: boolean,
-  ): Promise<void> {
-    const requestId = ++this.actionMenuRequestId;
-    const targets = await moveTargets(entry, this.model!);
-    if (requestId !== this.actionMenuRequestId) return;
-    await this.setStatePromise((state) => ({ ...state, moveTargets: targets }));
-    if (requestId !== this.actionMenuRequestId) return;
-    const menu = isGroup(entry) ? this.groupMenuRef : this.connectionMenuRef;
-    menu.current?.open(anchor, byKeyboard, undefined, entry);
-  }
-
-  private handleMenuItem = (
-    { children, command }: Readonly<MenuItemProperties>,
-    _altActive: boolean,
-    payload: unknown,
-  ): boolean => {
-    if (children || !command) return false;
-    void this.runMenuCommand(command.command, payload as CatalogueEntry);
-    return true;
-  };
-
-  private async runMenuCommand(command: string, entry: CatalogueEntry): Promise<void> {
-    await menuClosed();
-    const model = this.model!;
-    if (command === "move:newFolder") {
-      const target = await createFolder((entry.parent as ConnectionGroupEntry) ?? model.rootGroup);
-      if (target) await moveEntry(entry, target, model);
-    } else if (command.startsWith("move:")) {
-      await moveEntry(entry, await moveTarget(command, model), model);
-    } else if (isGroup(entry)) {
-      await removeFolder(entry, model);
-    } else {
-      await this.runConnectionAction(command, entry, {});
     }
   }
 
@@ -550,14 +472,17 @@ export class ConnectionBrowser extends ComponentBase<
 
   // Connections that are made or changed in the editor.
 
-  private async showNewConnection({
-    profileName,
-    user,
-    veskData,
-  }: NewConnectionRequest = {}): Promise<void> {
+  private async showNewConnection(request: NewConnectionRequest = {}): Promise<void> {
     const path = connectionGroupPath(this.state.currentGroup);
-    const record = veskData?.id ? cloudRecord(veskData, path, user, profileName) : undefined;
-    await this.editorRef.current?.show(DBType.Ostra, true, path, record);
+    await this.showEditor(DBType.Ostra, true, path, cloudRecord(request, path));
+  }
+
+  private async showEditor(...request: Parameters<ConnectionEditor["show"]>): Promise<void> {
+    try {
+      await this.editorRef.current?.show(...request);
+    } catch (error) {
+      void ui.showErrorMessage(`The connection editor cannot be shown: ${errorText(error)}`);
+    }
   }
 
   private addConnection = (details: ConnectionDetails): void => {
@@ -599,17 +524,8 @@ export class ConnectionBrowser extends ComponentBase<
       if (!this.model) return false;
       const path = connectionGroupPath(this.state.currentGroup);
       const { length } = await this.model.connectionList(path);
-      await this.editorRef.current?.show(DBType.Sqlite, true, "", {
-        id: -1,
-        dbType: DBType.Sqlite,
-        caption: `New Connection ${length}`,
-        description: "A new Database Connection",
-        useQUOR: false,
-        useSSH: false,
-        options: { dbFile },
-        folderPath: path,
-        index: -1,
-      });
+      const record = fileRecord(dbFile, length, path);
+      await this.showEditor(DBType.Sqlite, true, "", record);
       return true;
     },
     addNewConnection: async (request: NewConnectionRequest) => {
@@ -624,7 +540,7 @@ export class ConnectionBrowser extends ComponentBase<
   /** False for a connection that isn't there, so that a waiting job offers it again. */
   private async actOn({ connectionId, folderPath }: ConnectionKey, action: string) {
     const entry = await this.model?.findConnectionEntryById(connectionId, folderPath);
-    if (entry) void this.runConnectionAction(action, entry, {});
+    if (entry) void this.runConnectionAction(action, entry);
     return entry !== undefined;
   }
 
@@ -635,19 +551,14 @@ export class ConnectionBrowser extends ComponentBase<
     void ProfileState.saveState(true);
   };
 
-  private startTour = async (): Promise<void> => {
-    await this.setStatePromise((state) => ({ ...state, tourActive: true }));
-    this.tourTargets.connectionTile.current =
-      this.tilesRef.current?.querySelector(".connectionTile:not(.group, .back)") ?? null;
-    this.tourTargets.workspaceSwitcher.current = document.getElementById("workspaceSelector");
-    if (!this.tourRef.current?.start()) this.endTour();
+  private startTour = (): void => {
+    // The tile that it explains must be there first.
+    this.setState({ tourActive: true }, () => {
+      if (!this.tourRef.current?.start()) this.endTour();
+    });
   };
 
-  private endTour = (): void => {
-    this.tourTargets.connectionTile.current = null;
-    this.tourTargets.workspaceSwitcher.current = null;
-    this.setState({ tourActive: false });
-  };
+  private endTour = (): void => this.setState({ tourActive: false });
 }
 
 interface ConnectionKey {
@@ -679,6 +590,15 @@ function headingButton(
   );
 }
 
+/** The folder, or the nearest one above it that has not been removed. */
+function stillThere(group?: ConnectionGroupEntry): ConnectionGroupEntry | undefined {
+  let shown = group;
+  for (let above = group; above?.parent; above = above.parent) {
+    if (!above.parent.entries.includes(above)) shown = above.parent;
+  }
+  return shown?.parent ? shown : undefined;
+}
+
 function breadcrumbPath(group?: ConnectionGroupEntry): BreadcrumbSegment[] {
   const path: BreadcrumbSegment[] = [];
   for (let above = group; above; above = above.parent) {
@@ -688,43 +608,4 @@ function breadcrumbPath(group?: ConnectionGroupEntry): BreadcrumbSegment[] {
   if (path.length === 0) path.push({ id: 1, caption: "Home" });
   path[path.length - 1].disabled = true;
   return path;
-}
-
-/** Commands of features that this version lacks are shown, but cannot be chosen. */
-function isUnknownCommand({ command, disabled }: MenuItemProperties): boolean {
-  const id = command?.command ?? "";
-  if (id === "vyr.newSessionUsingConnection")
-    return requisitions.registrations("openSession") === 0;
-  return id.startsWith("vyr.") ? !connectionCommands.has(id) : (disabled ?? false);
-}
-
-/** A menu gives the focus back when it closes, and a dialog must remember who had it then. */
-function menuClosed(): Promise<void> {
-  return sleep(20);
-}
-
-function cloudRecord(
-  { compartmentId, description = "", displayName = "", endpoints, id }: CloudSystem,
-  folderPath: string,
-  user?: string,
-  profileName = "DEFAULT",
-): ConnectionDetails {
-  return {
-    id: -1,
-    index: 0,
-    caption: displayName,
-    dbType: DBType.Ostra,
-    description,
-    useQUOR: true,
-    useSSH: false,
-    folderPath,
-    options: {
-      user,
-      "compartment-id": compartmentId,
-      "ostra-db-system-id": id,
-      "profile-name": profileName,
-      host: endpoints?.[0]?.ipAddress,
-      scheme: ConnectionScheme.Ostra,
-    },
-  };
 }

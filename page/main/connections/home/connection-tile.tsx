@@ -54,7 +54,8 @@ export interface ConnectionTileProperties extends Omit<ComponentProperties, "onA
 /** A double click must not open a connection twice. */
 const repeatedClickTime = 200;
 
-const tileDataType = "browser/tile";
+/** What the data of a dragged tile are filed under: its id. */
+export const tileDataType = "browser/tile";
 
 /** A connection, a folder or the way back on the home screen. */
 export class ConnectionTile extends ComponentBase<ConnectionTileProperties> {
@@ -94,7 +95,7 @@ export class ConnectionTile extends ComponentBase<ConnectionTileProperties> {
         </span>
         <div className="textHost">
           <Label className="tileCaption" caption={caption} data-tooltip="expand" />
-          <Label className="tileDescription" caption={description} data-tooltip="expand" />
+          <Label className="tileDescription" caption={description} onMouseEnter={showWhenCutOff} />
           {tags.length > 0 && (
             <div className="tileTags">
               {tags.map(({ backgroundColor, caption: name, foregroundColor }) => (
@@ -138,6 +139,7 @@ export class ConnectionTile extends ComponentBase<ConnectionTileProperties> {
   protected override handleDragEvent(type: DragEventType, event: DragEvent): boolean {
     const { currentTarget, dataTransfer, relatedTarget } = event;
     const crossesEdge = !currentTarget.contains(relatedTarget as Node | null);
+    const { onDrop, onTileReorder } = this.props;
     switch (type) {
       case DragEventType.Start:
         dataTransfer.effectAllowed = "move";
@@ -147,14 +149,14 @@ export class ConnectionTile extends ComponentBase<ConnectionTileProperties> {
       case DragEventType.Leave:
         event.stopPropagation();
         event.preventDefault();
-        if (crossesEdge) {
+        if (crossesEdge && (onDrop || onTileReorder)) {
           currentTarget.classList.toggle("dropTarget", type === DragEventType.Enter);
         }
         return true;
       case DragEventType.Drop: {
         currentTarget.classList.remove("dropTarget");
         const draggedId = parseIntegerText(dataTransfer.getData(tileDataType));
-        if (!Number.isNaN(draggedId)) this.props.onTileReorder?.(draggedId, this.props);
+        if (!Number.isNaN(draggedId)) onTileReorder?.(draggedId, this.props);
         return true;
       }
       default:
@@ -256,6 +258,14 @@ const tileActions = [
     icon: IconGlyph.CloudUpload,
   },
 ];
+
+/** A text of two lines cannot expand in its place, so its tooltip stands beside it. */
+function showWhenCutOff({ currentTarget }: MouseEvent): void {
+  const { clientHeight, clientWidth, dataset, scrollHeight, scrollWidth, textContent } =
+    currentTarget as HTMLElement;
+  const isCutOff = scrollHeight > clientHeight + 1 || scrollWidth > clientWidth;
+  dataset.tooltip = isCutOff ? textContent : "";
+}
 
 function menuPlace(event: MouseEvent | KeyboardEvent): TileActionOptions {
   const target = event.currentTarget as HTMLElement;

@@ -56,7 +56,7 @@ export async function moveEntry(
   model: ConnectionDataModel,
 ): Promise<void> {
   const source = (entry.parent as ConnectionGroupEntry | undefined) ?? model.rootGroup;
-  if (source === target) return;
+  if (source === target || isInside(target, entry)) return;
   const { dbConnections } = ShellInterface;
   let record: ConnectionDetails | undefined;
   try {

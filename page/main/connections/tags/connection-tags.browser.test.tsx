@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from "vitest";
 import { connectionBadgesKey, Settings } from "../../../app";
-import { ShellInterface } from "../../../messaging";
+import { requisitions, ShellInterface } from "../../../messaging";
 import { signIn } from "../testing/sign-in";
 import { badgeProblem } from "./connection-badge-editor";
 import { ConnectionTags } from "./connection-tags";
@@ -24,7 +24,13 @@ it("keeps names as they were typed, and the definitions of the last request", as
 it("moves the tags of older versions out of the settings", async () => {
   Settings.set(connectionBadgesKey, { " Old ": " #ff2d55 ", "": "#000000", blank: " " });
   expect(ConnectionTags.getCached()).toEqual({ Old: "#ff2d55" });
+  const listen = async (change?: { key: string; value: unknown }) => {
+    if (change?.key === connectionBadgesKey) ConnectionTags.updateCache(change.value);
+    return true;
+  };
+  requisitions.register("settingsChanged", listen);
   expect(await ConnectionTags.load()).toEqual({ Old: "#ff2d55" });
+  requisitions.unregister("settingsChanged", listen);
   expect(await stored()).toEqual({ Old: "#ff2d55" });
   expect(Settings.get(connectionBadgesKey)).toEqual({});
 });

@@ -70,7 +70,10 @@ export class ConnectionTags {
 
   static async clearLegacySettings(): Promise<void> {
     if (Object.keys(Settings.get(connectionBadgesKey, {})).length === 0) return;
+    const { definitions } = ConnectionTags;
     Settings.set(connectionBadgesKey, {});
+    // Who listens for tags takes the emptied setting for news of them.
+    ConnectionTags.updateCache(definitions);
     await Settings.saveSettings(true);
   }
 }
