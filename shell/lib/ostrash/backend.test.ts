@@ -1,5 +1,6 @@
+import Database from "better-sqlite3";
 import { afterEach, expect, it } from "vitest";
-import { BackendClient } from "./testing";
+import { BackendClient, openSqlite } from "./testing";
 
 let backend: BackendClient;
 afterEach(() => backend.close());
@@ -28,6 +29,35 @@ it("keeps settings that were stored right before it was killed", async () => {
   await backend.kill();
   backend = await BackendClient.start({ folder: backend.folder });
   expect(backend.session.active_profile).toMatchObject({ options: { editor: { font_size: 14 } } });
+});
+
+it("leaves no statement behind that still writes when it is killed", async () => {
+  backend = await BackendClient.start();
+  const file = await openSqlite(backend, "create table t (a)");
+  const path = String((await file.rows("pragma database_list"))[0][2]);
+  await file.run("start_transaction");
+  await file.execute("insert into t values (1)");
+  const sql = `with recursive n (i) as (select 1 union all select i + 1 from n where i < 5000000000)
+    select count(*) from n`;
+  file.execute(sql).catch(() => {});
+  // Once this is answered, the statement runs.
+  await file.execute("select 1", [], "gui.db.execute");
+  await backend.kill();
+  const other = new Database(path, { timeout: 10_000 });
+  other.exec("insert into t values (2)");
+  expect(other.prepare("select a from t").pluck().all()).toEqual([2]);
+  other.close();
+});
+
+it("keeps what belongs to one user from another", async () => {
+  backend = await BackendClient.start();
+  await backend.run("gui.users.create_user", { username: "ann", password: "pass word" });
+  await signIn("ann", "pass word");
+  const profile = { id: 1, options: {} };
+  await expect(backend.run("gui.users.update_profile", { profile })).rejects.toThrow("no profile");
+  const connection = { db_connection_id: 1, profile_id: 2 };
+  const get = backend.run("gui.dbConnections.get_db_connection", connection);
+  await expect(get).rejects.toThrow("no connection");
 });
 
 it("lets the local user in without a password only when it runs for that user", async () => {

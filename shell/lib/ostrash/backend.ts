@@ -1,5 +1,6 @@
 import { CommandArguments, isRecord } from "./arguments";
 import { commands } from "./commands";
+import { checkOwnership } from "./commands/ownership";
 import { openServices, type Services } from "./context";
 import { Output } from "./output";
 import { readLines } from "./read-lines";
@@ -126,15 +127,16 @@ class Backend {
     const name = String(message.command);
     const command = commands.get(name);
     if (!command) throw new Error(`The command "${name}" is not available.`);
-    const { userId, profileId } = this.session;
-    if (!command.needsNoUser && userId === undefined) throw new Error("Sign in first.");
+    const { userId = -1, profileId = -1 } = this.session;
+    if (!command.needsNoUser && userId < 0) throw new Error("Sign in first.");
     const context = {
       ...this.services,
-      userId: userId ?? -1,
-      profileId: profileId ?? -1,
+      userId,
+      profileId,
       useProfile: (id: number) => this.useProfile(id),
     };
     const values = { ...fieldsOf(message.args), ...fieldsOf(message.kwargs) };
+    checkOwnership(values, userId, this.services.store);
     request.finish(await command.run(new CommandArguments(values), context, request));
   }
 

@@ -1,4 +1,4 @@
-import type { CommandArguments } from "../arguments";
+import { CommandArguments } from "../arguments";
 import { engines } from "../engines";
 import type { ConnectionFields } from "../store/connections";
 import type { CommandContext } from "./command";
@@ -15,16 +15,17 @@ export function connectionArgument(
 
 /** The connection record among the arguments, with what the page may leave out. */
 export function connectionRecord(args: CommandArguments): ConnectionFields {
-  const fields = args.record("connection") as Partial<ConnectionFields>;
-  if (!fields.db_type || !(fields.db_type in engines)) {
-    throw new Error(`There is no database of the type "${fields.db_type}".`);
+  const fields = new CommandArguments(args.record("connection"));
+  const dbType = fields.text("db_type");
+  if (!Object.hasOwn(engines, dbType)) {
+    throw new Error(`There is no database of the type "${dbType}".`);
   }
   return {
-    db_type: fields.db_type,
-    caption: fields.caption ?? "",
-    description: fields.description ?? "",
-    options: fields.options ?? {},
-    settings: fields.settings ?? {},
-    tags: fields.tags ?? null,
+    db_type: dbType,
+    caption: fields.optionalText("caption") ?? "",
+    description: fields.optionalText("description") ?? "",
+    options: fields.optionalRecord("options") ?? {},
+    settings: fields.optionalRecord("settings") ?? {},
+    tags: fields.has("tags") ? (fields.list("tags") as string[]) : null,
   };
 }

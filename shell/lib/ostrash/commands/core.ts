@@ -1,6 +1,7 @@
-import { accessSync, closeSync, constants, openSync, statSync, unlinkSync } from "node:fs";
+import { accessSync, closeSync, constants, openSync, statSync } from "node:fs";
 import { connect } from "node:net";
 import { resolve } from "node:path";
+import type { CommandArguments } from "../arguments";
 import type { CommandFamily } from "./command";
 
 /** What the backend says about itself, files for databases, and whether a server answers. */
@@ -18,22 +19,14 @@ export const core: CommandFamily = {
   }),
 
   validate_path: (args) => {
-    const path = resolve(args.text("path"));
+    const path = pathOf(args);
     if (!statSync(path, { throwIfNoEntry: false })) throw new Error(`"${path}" does not exist.`);
     accessSync(path, constants.R_OK);
     return true;
   },
 
   /** An empty file is a valid, empty SQLite database. An existing one is never overwritten. */
-  create_file: (args) => {
-    const path = resolve(args.text("path"));
-    closeSync(openSync(path, "wx"));
-  },
-
-  delete_file: (args) => {
-    const path = resolve(args.text("path"));
-    unlinkSync(path);
-  },
+  create_file: (args) => closeSync(openSync(pathOf(args), "wx")),
 
   probe_local_connection_endpoint: async (args) => {
     const kind = args.text("kind");
@@ -46,6 +39,12 @@ export const core: CommandFamily = {
     return { kind, status: problem ? "not reachable" : "reachable", target, message: problem };
   },
 };
+
+function pathOf(args: CommandArguments): string {
+  const path = args.text("path");
+  if (!path) throw new Error("The path is empty.");
+  return resolve(path);
+}
 
 /** Tries to connect. The answer is why it failed, or nothing. */
 function connectionProblem(

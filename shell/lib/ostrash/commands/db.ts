@@ -1,4 +1,4 @@
-import type { CommandArguments } from "../arguments";
+import { CommandArguments, isRecord } from "../arguments";
 import type { ColumnName } from "../engines/engine";
 import { openConnection } from "../sessions/open-connection";
 import type { CommandContext, CommandFamily } from "./command";
@@ -58,7 +58,7 @@ export const db: CommandFamily = {
       args.text("name"),
     ),
   get_columns_metadata: (args, context) =>
-    sessionOf(args, context).catalogSession.catalog("columns", args.list("names") as ColumnName[]),
+    sessionOf(args, context).catalogSession.catalog("columns", args.list("names").map(columnName)),
   get_routines_metadata: async (args, context, request) => {
     const { catalogSession } = sessionOf(args, context);
     request.send(await catalogSession.catalog("routines", args.text("schema_name")));
@@ -71,6 +71,11 @@ export const db: CommandFamily = {
 
 function sessionOf(args: CommandArguments, { moduleSessions }: CommandContext) {
   return moduleSessions.get(args.text("module_session_id"));
+}
+
+function columnName(value: unknown): ColumnName {
+  const name = new CommandArguments(isRecord(value) ? value : {});
+  return { schema: name.text("schema"), table: name.text("table"), column: name.text("column") };
 }
 
 /** A single name, or a pattern with the wildcards of LIKE. */

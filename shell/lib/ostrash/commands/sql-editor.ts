@@ -40,7 +40,7 @@ export const sqlEditor: CommandFamily = {
   rollback_transaction: (args, context) => sessionOf(args, context).editorSession.call("rollback"),
   get_auto_commit: (args, context) => sessionOf(args, context).editorSession.autoCommit,
   set_auto_commit: (args, context) =>
-    sessionOf(args, context).editorSession.call("setAutoCommit", isOn(args.any("state"))),
+    sessionOf(args, context).editorSession.call("setAutoCommit", stateOf(args)),
 
   get_current_schema: (args, context) => sessionOf(args, context).editorSession.currentSchema,
   set_current_schema: async (args, context) => {
@@ -77,6 +77,10 @@ function openedConnection(editor: DatabaseSession, service: DatabaseSession) {
   };
 }
 
-function isOn(value: unknown): boolean {
-  return value === true || /^(1|on|true|yes)$/i.test(String(value).trim());
+/** A flag in any of the forms in which servers write one. */
+function stateOf(args: CommandArguments): boolean {
+  const state = String(args.any("state")).trim();
+  if (/^(1|on|true|yes)$/i.test(state)) return true;
+  if (/^(0|off|false|no)$/i.test(state)) return false;
+  throw new Error('The argument "state" must be true or false.');
 }

@@ -1,6 +1,7 @@
-import type { CommandArguments } from "../arguments";
+import { CommandArguments } from "../arguments";
 import type { Profile } from "../store/profiles";
 import type { CommandFamily } from "./command";
+import { checkOwnership } from "./ownership";
 
 /** Profiles with the user's settings and screen state, and the users themselves. */
 export const users: CommandFamily = {
@@ -16,9 +17,10 @@ export const users: CommandFamily = {
   set_default_profile: (args, { profiles }) =>
     profiles.setDefault(args.number("user_id"), args.number("profile_id")),
   add_profile: (args, { profiles }) => profiles.add(args.number("user_id"), profileOf(args)),
-  update_profile: (args, { profiles }) => {
-    const id = Number(args.record("profile").id);
-    return profiles.update({ ...profileOf(args), id });
+  update_profile: (args, { profiles, store, userId }) => {
+    const id = new CommandArguments(args.record("profile")).number("id");
+    checkOwnership({ profile_id: id }, userId, store);
+    return profiles.update(id, profileOf(args));
   },
   delete_profile: (args, { profiles }) =>
     profiles.remove(args.number("user_id"), args.number("profile_id")),
@@ -27,6 +29,11 @@ export const users: CommandFamily = {
 };
 
 function profileOf(args: CommandArguments): Partial<Profile> {
-  const { name, description, options, state } = args.record("profile") as Partial<Profile>;
-  return { name, description, options, state };
+  const fields = new CommandArguments(args.record("profile"));
+  return {
+    name: fields.optionalText("name"),
+    description: fields.optionalText("description"),
+    options: fields.optionalRecord("options"),
+    state: fields.optionalRecord("state"),
+  };
 }

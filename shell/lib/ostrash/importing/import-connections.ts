@@ -48,7 +48,7 @@ export function importConnections(
 
 function recordOf({ attributes, children }: XmlElement): ConnectionFields {
   const { type, caption, description = "" } = attributes;
-  if (!(type in engines) || !caption) {
+  if (!Object.hasOwn(engines, type) || !caption) {
     throw new Error(`The connection "${caption ?? ""}" has no known type or no caption.`);
   }
   const options = Object.fromEntries(

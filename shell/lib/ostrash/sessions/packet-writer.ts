@@ -4,6 +4,10 @@ import { encodeRows } from "./encode-rows";
 /** Rows turned into bytes at a time: much longer texts cost V8 twice the time. */
 const batchSize = 64;
 
+/** Long rows are not collected until there are many: their texts would not fit into a line. */
+const longBatch = 1 << 20;
+const longPacket = 16 << 20;
+
 /**
  * Collects rows into packets, written as JSON. The last packet of a result set waits for the
  * totals, so that the page knows it by them.
@@ -12,6 +16,7 @@ export class PacketWriter implements ResultSink {
   private head?: ResultColumn[];
   private batch: unknown[][] = [];
   private readonly json = new TextBytes();
+  private batchLength = 0;
   private rowsInPacket = 0;
   private rowCount = 0;
   private start = performance.now();
@@ -27,12 +32,14 @@ export class PacketWriter implements ResultSink {
   }
 
   row(values: unknown[]): void {
-    if (this.rowsInPacket >= this.packetSize) this.endPacket("");
+    if (this.rowsInPacket >= this.packetSize || this.json.length > longPacket) {
+      this.endPacket("");
+    }
     this.batch.push(values);
     this.rowsInPacket++;
     this.rowCount++;
-    if (this.batch.length < batchSize) return;
-    this.writeBatch();
+    this.batchLength += lengthOf(values);
+    if (this.batch.length >= batchSize || this.batchLength > longBatch) this.writeBatch();
     this.throwWhenStopped();
   }
 
@@ -62,10 +69,11 @@ export class PacketWriter implements ResultSink {
 
   private writeBatch(): void {
     if (this.batch.length === 0) return;
-    if (this.json.isEmpty) this.startRows();
+    if (this.json.length === 0) this.startRows();
     else this.json.add(",");
     this.json.add(encodeRows(this.batch));
     this.batch = [];
+    this.batchLength = 0;
   }
 
   private startRows(): void {
@@ -75,30 +83,41 @@ export class PacketWriter implements ResultSink {
   }
 }
 
+/** Only texts and bytes can be long. */
+function lengthOf(values: unknown[]): number {
+  let length = 0;
+  for (const value of values) {
+    if (typeof value === "string" || value instanceof Uint8Array) length += value.length;
+  }
+  return length;
+}
+
+const usualRoom = 1 << 18;
+
 /** A text under construction, as UTF-8. Its memory serves for the next one. */
 class TextBytes {
-  private bytes = Buffer.allocUnsafe(1 << 18);
-  private length = 0;
-
-  get isEmpty(): boolean {
-    return this.length === 0;
-  }
+  private bytes = Buffer.allocUnsafe(usualRoom);
+  length = 0;
 
   add(text: string): void {
     // No character takes more than three bytes for each of its units.
-    const needed = this.length + text.length * 3;
-    if (needed > this.bytes.length) {
-      const larger = Buffer.allocUnsafe(needed * 2);
-      this.bytes.copy(larger, 0, 0, this.length);
-      this.bytes = larger;
-    }
+    if (this.length + text.length * 3 > this.bytes.length) this.makeRoom(Buffer.byteLength(text));
     this.length += this.bytes.write(text, this.length);
   }
 
   /** The bytes are valid until the next text begins. */
   take(): Uint8Array {
     const taken = this.bytes.subarray(0, this.length);
+    if (this.bytes.length > longPacket) this.bytes = Buffer.allocUnsafe(usualRoom);
     this.length = 0;
     return taken;
+  }
+
+  private makeRoom(size: number): void {
+    const needed = this.length + size;
+    if (needed <= this.bytes.length) return;
+    const larger = Buffer.allocUnsafe(Math.max(needed, this.bytes.length * 2));
+    this.bytes.copy(larger, 0, 0, this.length);
+    this.bytes = larger;
   }
 }

@@ -34,20 +34,12 @@ export class SessionProcessPool {
   }
 }
 
-/** Every session's process that lives. One that is busy would not notice the backend's end. */
-const living = new Set<ChildProcess>();
-process.on("exit", () => {
-  for (const child of living) child.kill("SIGKILL");
-});
-
 function startProcess(): ChildProcess {
   const program = process.argv[1];
   const child = spawn(process.execPath, [program, sessionProcessFlag], {
-    stdio: ["pipe", "pipe", "inherit", "pipe"],
+    stdio: ["pipe", "pipe", "inherit", "pipe", "pipe"],
     windowsHide: true,
   });
-  living.add(child);
-  child.once("exit", () => living.delete(child));
   // A process that cannot start or has gone is noticed by its exit; writing to it is no error.
   child.on("error", () => child.emit("exit", null, null));
   child.stdin?.on("error", () => {});

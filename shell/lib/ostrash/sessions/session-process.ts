@@ -1,4 +1,5 @@
 import { readSync, writeSync } from "node:fs";
+import { Worker } from "node:worker_threads";
 import { engines } from "../engines";
 import { type EngineCatalog, EngineError, type EngineSession, errorCode } from "../engines/engine";
 import { readLines } from "../read-lines";
@@ -9,6 +10,7 @@ import {
   FrameKind,
   frameHead,
   type HostCalls,
+  lifelineDescriptor,
   type SessionCalls,
   type SessionMessage,
   type SessionState,
@@ -22,10 +24,33 @@ export function runSessionProcess(): void {
     const { call, args } = JSON.parse(line) as CallMessage;
     send(answerTo(call, args));
   };
-  readLines(process.stdin, serve, () => process.exit(0));
+  endWithBackend();
+  readLines(process.stdin, serve, leave);
 }
 
 let session: EngineSession | undefined;
+
+/**
+ * A statement keeps this thread busy, so another one watches for the end of the backend. It leaves
+ * an idle session the time to close its files.
+ */
+function endWithBackend(): void {
+  new Worker(
+    `const backend = new (require("node:net").Socket)({ fd: ${lifelineDescriptor} });
+     const end = () => process.kill(process.pid, "SIGKILL");
+     backend.on("close", () => setTimeout(end, 1000)).resume();`,
+    // Its output would be tied to this one's, which could then no longer be written at once.
+    { eval: true, stdout: true, stderr: true },
+  );
+}
+
+function leave(): never {
+  try {
+    session?.close();
+  } finally {
+    process.exit(0);
+  }
+}
 
 function answerTo(call: keyof SessionCalls, args: unknown[]): SessionMessage {
   try {
@@ -114,8 +139,14 @@ function send(message: SessionMessage): void {
 
 /** Waits until the backend has taken everything: that keeps a long result from piling up here. */
 function writeFrame(kind: FrameKind, content: Uint8Array): void {
-  for (const bytes of [frameHead(kind, content.length), content]) {
-    for (let written = 0; written < bytes.length; ) written += writeSync(1, bytes, written);
+  try {
+    for (const bytes of [frameHead(kind, content.length), content]) {
+      for (let written = 0; written < bytes.length; ) written += writeSync(1, bytes, written);
+    }
+  } catch (error) {
+    const isAlone = ["EPIPE", "ECONNRESET"].includes((error as NodeJS.ErrnoException).code ?? "");
+    if (isAlone) leave();
+    throw error;
   }
 }
 
@@ -124,7 +155,7 @@ function readLine(descriptor: number): string {
   for (;;) {
     const piece = Buffer.allocUnsafe(65536);
     const length = readSync(descriptor, piece);
-    if (length === 0) process.exit(0);
+    if (length === 0) leave();
     pieces.push(piece.subarray(0, length));
     if (piece[length - 1] === 10) return Buffer.concat(pieces).toString();
   }

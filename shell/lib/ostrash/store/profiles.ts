@@ -44,8 +44,8 @@ export class Profiles {
   }
 
   /** Stores the given fields; those left out stay as they are. */
-  update(profile: Partial<Profile> & { id: number }): Profile {
-    const merged = { ...this.get(profile.id), ...withoutAbsent(profile) };
+  update(id: number, profile: Partial<Profile>): Profile {
+    const merged = { ...this.get(id), ...withoutAbsent(profile) };
     this.database
       .prepare("update profiles set name = ?, description = ?, options = ?, state = ? where id = ?")
       .run(
@@ -53,9 +53,9 @@ export class Profiles {
         merged.description,
         JSON.stringify(merged.options),
         JSON.stringify(merged.state),
-        merged.id,
+        id,
       );
-    return this.get(profile.id);
+    return this.get(id);
   }
 
   remove(userId: number, id: number): void {

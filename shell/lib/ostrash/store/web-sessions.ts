@@ -32,7 +32,9 @@ export class WebSessions {
       return;
     }
     const save = this.database.transaction(() => {
-      this.database.prepare("delete from web_sessions where user_id = ?").run(userId);
+      this.database
+        .prepare("delete from web_sessions where user_id = ? or uuid = ?")
+        .run(userId, uuid);
       this.database
         .prepare("insert into web_sessions (uuid, user_id, profile_id) values (?, ?, ?)")
         .run(uuid, userId, profileId);

@@ -85,9 +85,11 @@ it("begins a transaction by itself only while auto-commit is off", async () => {
 });
 
 describe("refuses", () => {
-  it("two statements in one text, and runs neither", async () => {
-    const both = "delete from customers; select 1";
-    await expect(file.execute(both)).rejects.toThrow("more than one statement");
+  it.each([
+    ["two statements in one text", "delete from customers; select 1", "more than one statement"],
+    ["a statement with a NUL", "delete from customers \0 where id = 7", "NUL"],
+  ])("%s, and runs no part of it", async (_, sql, message) => {
+    await expect(file.execute(sql)).rejects.toThrow(message);
     expect(await file.rows("select count(*) from customers")).toEqual([[1]]);
   });
 

@@ -20,6 +20,8 @@ export class SqliteSession implements EngineSession {
   }
 
   execute(sql: string, params: unknown[], sink: ResultSink): void {
+    // SQLite reads up to the first NUL, and half of a statement can do harm.
+    if (sql.includes("\0")) throw new Error("The statement contains a NUL character.");
     const statement = this.database.prepare(sql);
     if (this.implicitTransactions && !this.database.inTransaction && changesData(statement)) {
       this.startTransaction();
@@ -75,7 +77,14 @@ export class SqliteSession implements EngineSession {
   }
 
   close(): void {
-    this.database.close();
+    try {
+      // Sessions that close at the same moment leave it to each other to complete the file.
+      this.database.pragma("wal_checkpoint");
+    } catch {
+      // What the file lacks stays in the log beside it, and every reader takes it from there.
+    } finally {
+      this.database.close();
+    }
   }
 
   private readRows(statement: Database.Statement, values: unknown[], sink: ResultSink): void {
