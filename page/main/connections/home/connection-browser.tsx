@@ -553,9 +553,7 @@ export class ConnectionBrowser extends ComponentBase<
 
   private startTour = (): void => {
     // The tile that it explains must be there first.
-    this.setState({ tourActive: true }, () => {
-      if (!this.tourRef.current?.start()) this.endTour();
-    });
+    this.setState({ tourActive: true }, () => this.tourRef.current?.start());
   };
 
   private endTour = (): void => this.setState({ tourActive: false });

@@ -10,21 +10,27 @@ export interface HomeTourProperties {
 }
 
 /** Explains the home screen step by step. */
-export class HomeTour extends Component<HomeTourProperties> {
+export class HomeTour extends Component<HomeTourProperties, { steps: ExplainerStep[] }> {
+  override state = { steps: [] as ExplainerStep[] };
+
   private readonly explainerRef = createRef<UIExplainer>();
   private readonly connectionTile = { current: null as Element | null };
   private readonly workspaceSwitcher = { current: null as Element | null };
 
-  /** False when there is nothing to begin with. */
-  start(): boolean {
+  /** Leaves out what isn't on the screen. */
+  start(): void {
     const connection = ".connectionTile:not(.group, .back)";
     this.connectionTile.current = this.props.tiles.current?.querySelector(connection) ?? null;
     this.workspaceSwitcher.current = document.getElementById("workspaceSelector");
-    return this.explainerRef.current?.start() ?? false;
+    const steps = this.steps.filter(({ target }) => target.current);
+    this.setState({ steps }, () => {
+      if (!this.explainerRef.current?.start()) this.props.onClose();
+    });
   }
 
   override render(): ReactNode {
-    return <UIExplainer ref={this.explainerRef} steps={this.steps} onClose={this.props.onClose} />;
+    const { steps } = this.state;
+    return <UIExplainer ref={this.explainerRef} steps={steps} onClose={this.props.onClose} />;
   }
 
   private readonly steps: ExplainerStep[] = [
