@@ -121,7 +121,7 @@ test("a label draws terminal colours and takes everything else as text", async (
     ]);
 
   await expect.poll(runs).toEqual([
-    ["bad", "rgb(36, 114, 200)", "rgb(205, 49, 49)", "ansi-bold"],
+    ["bad", "rgb(45, 125, 215)", "rgb(222, 74, 70)", "ansi-bold"],
     [" <b>&amp;</b>", "", "", ""],
     ["!", "rgb(255, 0, 0)", "", ""],
   ]);
@@ -145,17 +145,13 @@ test("a tag can be dropped where its caption is new", async () => {
   expect(onAdd.mock.calls).toEqual([["red", expect.anything()]]);
 });
 
-// The whole code editor is loaded for it, which takes its time on a busy machine.
-test("a highlighted label follows its text", { timeout: 120_000 }, async () => {
+test("a highlighted label follows its text", async () => {
   const label = (caption: string) => <Label id="code" language="json" caption={caption} />;
   const screen = await render(label('{"a": 1}'));
   const element = document.getElementById("code") as HTMLElement;
-  const text = () => [
-    element.querySelectorAll("span").length > 3,
-    element.textContent?.replaceAll("\u00a0", " "),
-  ];
+  const text = () => [element.querySelectorAll("span").length > 2, element.textContent];
 
-  await expect.poll(text, { timeout: 100_000 }).toEqual([true, '{"a": 1}']);
+  await expect.poll(text, { timeout: 10_000 }).toEqual([true, '{"a": 1}']);
   await screen.rerender(label('["<b>"]'));
   await expect.poll(text).toEqual([true, '["<b>"]']);
   expect(element.querySelector("b")).toBeNull();

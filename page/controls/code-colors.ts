@@ -1,51 +1,57 @@
-import type { languages } from "monaco-editor";
+import { requisitions } from "../messaging";
 
-/**
- * Highlights the text of an element as code, in the colours of the code editor's current theme.
- * The editor comes on demand, since most pages show no code outside of it.
- */
-export async function colorizeElement(element: HTMLElement, language: string): Promise<void> {
-  const text = element.textContent ?? "";
-  if (!text) {
-    return;
-  }
-
-  const { editor, languages } = await import("monaco-editor");
-  if (language === "json" && !knowsJson) {
-    // The editor loads its own rules for JSON only with the first JSON document.
-    languages.setMonarchTokensProvider("json", jsonTokens);
-    knowsJson = true;
-  }
-  const markup = await editor.colorize(text, language, { tabSize: 4 });
-
-  // Another text may have come meanwhile, with a highlighting of its own under way.
-  if (element.textContent !== text) {
-    return;
-  }
-
-  element.innerHTML = markup;
-  if (element.lastElementChild?.tagName === "BR") {
-    element.lastElementChild.remove();
-  }
-  for (const part of element.querySelectorAll("*")) {
-    part.setAttribute("data-tooltip", "inherit");
-  }
+/** A stretch of code in one colour. */
+export interface CodeRun {
+  content: string;
+  color?: string;
 }
 
-let knowsJson = false;
+const variables = new Map<string, string>();
+const styles = document.head.appendChild(document.createElement("style"));
 
-const jsonTokens: languages.IMonarchLanguage = {
-  tokenPostfix: ".json",
-  tokenizer: {
-    root: [
-      [/"(?:[^"\\]|\\.)*"(?=\s*:)/, "string.key"],
-      [/"(?:[^"\\]|\\.)*"?/, "string.value"],
-      [/-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/, "number"],
-      [/true|false|null/, "keyword"],
-      [/[{}]/, "delimiter.bracket"],
-      [/[[\]]/, "delimiter.array"],
-      [/:/, "delimiter.colon"],
-      [/,/, "delimiter.comma"],
-    ],
-  },
-};
+type TokenColorSource = (type: string) => string | undefined;
+
+let themeColorOf: TokenColorSource = () => undefined;
+
+/** The theme manager tells here which colour the theme gives to a type of token. */
+export function registerTokenColorSource(source: TokenColorSource): void {
+  themeColorOf = source;
+  writeStyles();
+}
+
+/** The colour of a token type, for a style. It follows the theme. */
+export function codeColor(type: string): string {
+  if (!variables.has(type)) {
+    variables.set(type, `--code-${type.replace(/[^\w]/g, "-")}`);
+    writeStyles();
+  }
+
+  return `var(${variables.get(type)}, var(--editor-foreground))`;
+}
+
+/**
+ * Cuts code into its coloured runs, or answers nothing for an unknown language. The tokenizer comes
+ * on demand, since most pages show no code outside of the editor.
+ */
+export async function colorizeCode(text: string, language: string): Promise<CodeRun[] | undefined> {
+  const { tokenize } = await import("./code-tokenizer");
+  const tokens = await tokenize(text, language);
+
+  return tokens?.map(({ content, type }) => ({
+    content,
+    color: type && content.trim() ? codeColor(type) : undefined,
+  }));
+}
+
+function writeStyles(): void {
+  const lines = Array.from(variables, ([type, name]) => [name, themeColorOf(type)])
+    .filter(([, color]) => color)
+    .map(([name, color]) => `${name}: ${color};`);
+  styles.textContent = `:root { ${lines.join(" ")} }`;
+}
+
+requisitions.register("themeChanged", () => {
+  writeStyles();
+
+  return false;
+});

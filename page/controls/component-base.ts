@@ -16,6 +16,7 @@ import {
   DragEventType,
   FocusEventType,
   KeyboardEventType,
+  KeyboardKeys,
   MouseEventType,
   PointerEventType,
 } from "../base";
@@ -176,7 +177,10 @@ export class ComponentBase<
 
   protected isDisabled(event: SyntheticEvent): boolean {
     if (this.props.disabled) {
-      event.preventDefault();
+      // The Tab key leads on from here all the same.
+      if ((event as KeyboardEvent).key !== KeyboardKeys.Tab) {
+        event.preventDefault();
+      }
 
       return true;
     }

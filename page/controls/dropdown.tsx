@@ -76,6 +76,9 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
   private currentSelectionIndex = -1;
   private selectionIndexBackup = -1;
 
+  /** What the user types to find an entry; a pause begins anew. */
+  private typed = { text: "", time: 0 };
+
   constructor(props: DropdownProperties) {
     super(props);
 
@@ -429,14 +432,49 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
         return;
       }
 
+      case "Delete": {
+        // The entry that clears the selection is none of those that the arrows go through.
+        if (!this.props.optional) {
+          return;
+        }
+        this.toggleSelectedItem("empty", true);
+        break;
+      }
+
       default: {
-        return;
+        if (!this.isListOpen || !this.findEntry(event)) {
+          return;
+        }
       }
     }
 
     event.preventDefault();
     event.stopPropagation();
   };
+
+  /** Goes to the first or last entry, or to the next one that begins with the typed text. */
+  private findEntry({ altKey, ctrlKey, key, metaKey, timeStamp }: KeyboardEvent): boolean {
+    const { entries } = this;
+    if (key === "Home" || key === "End") {
+      this.currentSelectionIndex = key === "Home" ? 0 : entries.length - 1;
+    } else if (key.length === 1 && !altKey && !ctrlKey && !metaKey) {
+      const isNew = timeStamp - this.typed.time > 1000;
+      const text = (isNew ? "" : this.typed.text) + key.toLowerCase();
+      this.typed = { text, time: timeStamp };
+
+      // A first letter leads on from the current entry, the next ones may still mean the same.
+      const start = Math.max(0, this.currentSelectionIndex + (text.length === 1 ? 1 : 0));
+      const found = [...entries.slice(start), ...entries.slice(0, start)].find((entry) =>
+        entry.props.caption?.toLowerCase().startsWith(text),
+      );
+      this.currentSelectionIndex = found ? entries.indexOf(found) : this.currentSelectionIndex;
+    } else {
+      return false;
+    }
+    this.highlightCurrentEntry();
+
+    return true;
+  }
 
   private chooseFromOpenList(): void {
     this.selectionIndexBackup = this.currentSelectionIndex;

@@ -11,6 +11,7 @@ export * from "./breadcrumb";
 export * from "./button";
 export * from "./cell-elements";
 export * from "./checkbox";
+export { registerTokenColorSource } from "./code-colors";
 export * from "./column-types";
 export * from "./component-base";
 export * from "./confirm-dialog";

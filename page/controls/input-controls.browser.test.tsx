@@ -33,6 +33,20 @@ test("a button leaves the focus where the user types, and keeps its click to its
   expect(outside).toHaveBeenCalledTimes(1);
 });
 
+test("the Tab key leads past a disabled button", async () => {
+  await render(
+    <>
+      <Button id="first" />
+      <Button disabled />
+      <Button id="last" />
+    </>,
+  );
+  document.getElementById("first")?.focus();
+  await userEvent.tab();
+  await userEvent.tab();
+  expect(document.activeElement?.id).toBe("last");
+});
+
 test("a button with a request raises it in place of its click handler, by mouse and key", async () => {
   const clicked = vi.fn();
   const served = vi.fn(() => true);

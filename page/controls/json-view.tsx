@@ -1,20 +1,12 @@
 import { type CSSProperties, createRef, type ReactNode } from "react";
 import { JsonParser } from "../messaging";
+import { codeColor } from "./code-colors";
 import { ComponentBase, type ComponentProperties } from "./component-base";
 import "./json-view.css";
 
 export interface JsonViewProperties extends ComponentProperties {
   /** A JSON text, or a value that was parsed already. */
   json: unknown;
-}
-
-type TokenColorSource = (scope: string) => string | undefined;
-
-let tokenColor: TokenColorSource = () => undefined;
-
-/** The theme manager tells here which colour the theme gives to a token of code. */
-export function registerTokenColorSource(source: TokenColorSource): void {
-  tokenColor = source;
 }
 
 const colorScopes = {
@@ -41,10 +33,7 @@ export class JsonView extends ComponentBase<JsonViewProperties> {
   }
 
   override render(): ReactNode {
-    const colors = Object.entries(colorScopes).map(([name, scope]) => [
-      name,
-      tokenColor(scope) ?? "var(--editor-foreground)",
-    ]);
+    const colors = Object.entries(colorScopes).map(([name, scope]) => [name, codeColor(scope)]);
 
     return (
       <div

@@ -1,7 +1,7 @@
 import { type CSSProperties, createRef, type ReactNode, type RefObject } from "react";
 import { classNames, type MessageType, type TextAlignment } from "../base";
 import { type AnsiRun, parseAnsiText } from "./ansi-text";
-import { colorizeElement } from "./code-colors";
+import { type CodeRun, colorizeCode } from "./code-colors";
 import { ComponentBase, type ComponentProperties } from "./component-base";
 import "./label.css";
 
@@ -22,8 +22,9 @@ export interface LabelProperties extends ComponentProperties {
 }
 
 interface LabelState {
-  /** The coloured runs of the last conversion of an ANSI text. */
+  /** The coloured runs of the last conversion, and what was converted. */
   labelEntries?: ReactNode[];
+  converted?: ReactNode;
 }
 
 /** Shows text: plain, with terminal colours or highlighted as code. */
@@ -50,28 +51,29 @@ export class Label extends ComponentBase<LabelProperties, LabelState> {
   }
 
   override componentDidMount(): void {
-    this.convertContent();
+    void this.convertContent();
   }
 
   override componentDidUpdate(previous: LabelProperties): void {
     if (contentOf(previous) !== contentOf(this.props)) {
-      this.convertContent();
+      void this.convertContent();
     }
   }
 
   override render(): ReactNode {
     const { code, heading, language, quoted, style, textAlignment, type, wrap } = this.props;
-    const { labelEntries } = this.state;
+    const { converted, labelEntries } = this.state;
 
-    const ansiEntries = language === "ansi" ? labelEntries : undefined;
-    const kinds = ansiEntries ? ansiClasses : plainClasses;
+    const content = contentOf(this.props);
+    const isAnsi = language === "ansi" && labelEntries !== undefined;
+    const isColored = isAnsi || (isCode(language) && converted === content);
 
     return (
       <label
         ref={this.labelRef}
         className={this.getEffectiveClassNames([
-          ansiEntries ? "resultText" : "label",
-          this.classFromProperty(type, kinds),
+          isAnsi ? "resultText" : "label",
+          this.classFromProperty(type, isAnsi ? ansiClasses : plainClasses),
           this.classFromProperty(quoted, "quote"),
           this.classFromProperty(code, "code"),
           this.classFromProperty(heading, "heading"),
@@ -79,10 +81,10 @@ export class Label extends ComponentBase<LabelProperties, LabelState> {
         ])}
         style={{ ...style, textAlign: textAlignment }}
         data-tooltip="expand"
-        data-lang={ansiEntries ? undefined : language}
+        data-lang={isAnsi ? undefined : language}
         {...this.unhandledProperties}
       >
-        {ansiEntries ?? contentOf(this.props)}
+        {isColored ? labelEntries : content}
       </label>
     );
   }
@@ -91,13 +93,18 @@ export class Label extends ComponentBase<LabelProperties, LabelState> {
     return this.props.innerRef ?? this.ownRef;
   }
 
-  private convertContent(): void {
+  private async convertContent(): Promise<void> {
     const { language } = this.props;
     const content = contentOf(this.props);
     if (language === "ansi") {
-      this.setState({ labelEntries: parseAnsiText(textOf(content)).map(renderRun) });
-    } else if (language && language !== "text" && this.labelRef.current) {
-      void colorizeElement(this.labelRef.current, language);
+      const labelEntries = parseAnsiText(textOf(content)).map(renderRun);
+      this.setState({ labelEntries, converted: content });
+    } else if (isCode(language)) {
+      const runs = await colorizeCode(textOf(content), language);
+      // Another text may have come meanwhile.
+      if (runs && contentOf(this.props) === content) {
+        this.setState({ labelEntries: runs.map(renderCode), converted: content });
+      }
     }
   }
 }
@@ -137,6 +144,10 @@ function contentOf({ caption, children }: LabelProperties): ReactNode {
   return caption ?? children;
 }
 
+function isCode(language?: string): language is string {
+  return language !== undefined && language !== "text" && language !== "ansi";
+}
+
 /** The text of plain content, which may come in pieces. */
 function textOf(content: ReactNode): string {
   if (Array.isArray(content)) {
@@ -148,13 +159,17 @@ function textOf(content: ReactNode): string {
 
 function renderRun(run: AnsiRun, index: number): ReactNode {
   const has = (decoration: AnsiRun["decorations"][number]) => run.decorations.includes(decoration);
-  const [foreground, background] = has("reverse")
-    ? [run.background, run.foreground]
-    : [run.foreground, run.background];
+  const foreground = run.foreground && `rgba(${run.foreground})`;
+  const background = run.background && `rgba(${run.background})`;
+  const colors = has("reverse")
+    ? {
+        color: background ?? "var(--editor-background)",
+        backgroundColor: foreground ?? "var(--editor-foreground)",
+      }
+    : { color: foreground, backgroundColor: background };
 
   const style: CSSProperties = {
-    color: foreground && `rgba(${foreground})`,
-    backgroundColor: background && `rgba(${background})`,
+    ...colors,
     fontWeight: has("bold") ? "bold" : undefined,
     fontStyle: has("italic") ? "italic" : undefined,
     textDecoration:
@@ -172,6 +187,14 @@ function renderRun(run: AnsiRun, index: number): ReactNode {
       data-tooltip="inherit"
     >
       {run.content}
+    </span>
+  );
+}
+
+function renderCode({ color, content }: CodeRun, index: number): ReactNode {
+  return (
+    <span key={index} style={{ color }} data-tooltip="inherit">
+      {content}
     </span>
   );
 }

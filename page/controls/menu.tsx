@@ -159,6 +159,7 @@ export class MenuItem extends ComponentBase<MenuItemProperties, MenuItemState> {
       <Menu
         ref={this.subMenuRef}
         id={`${id}Submenu`}
+        className="submenu"
         placement={subMenuPlacement}
         // The host shows a native menu as a whole; this one belongs to a menu in the page.
         useNativeMenu={false}

@@ -9,9 +9,6 @@ import { NotificationCenter } from "./notification-center";
 import { StatusBar } from "./status-bar";
 import { TooltipProvider } from "./tooltip-provider";
 
-// Colours need the whole code editor, and these tests look at texts only.
-vi.mock("./code-colors", () => ({ colorizeElement: async () => {} }));
-
 const { Error: Failure, Information, Warning } = NotificationType;
 
 beforeEach(() => {
@@ -56,11 +53,11 @@ test("information passes by itself, a warning only leaves the screen", async () 
   // Also where no transition ends, as in a hidden window.
   await pass(5500);
   expect(await saved).toBeUndefined();
-  expect(toasts()).toEqual(["Slow"]);
+  await expect.poll(toasts).toEqual(["Slow"]);
 
   await pass(9500);
   await pass(500);
-  expect(toasts()).toEqual([]);
+  await expect.poll(toasts).toEqual([]);
   expect(slow).not.toHaveBeenCalled();
   expect(bell()).toBe("1 New Notification");
 });

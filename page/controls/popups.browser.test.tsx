@@ -111,6 +111,7 @@ test.each([
     ],
   ],
   ["Enter chooses from the open list", " {ArrowDown}{ArrowDown}{Enter}", [[true, "event"]]],
+  ["typing finds an entry", " {End}{Home}ev{Enter}", [[true, "event"]]],
   [
     "Escape leaves the choice and the place",
     " {ArrowDown}{Escape}{ArrowDown}",

@@ -158,8 +158,8 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
         0,
         true,
       );
-      x = left + cursorWidth;
-      y = top + cursorHeight;
+      x = Math.min(left + cursorWidth, window.innerWidth - element.offsetWidth);
+      y = Math.min(top + cursorHeight, window.innerHeight - element.offsetHeight);
     }
     element.style.transform = `translate(${x}px, ${y}px)`;
   }

@@ -82,8 +82,8 @@ export class UpDown extends ComponentBase<UpDownProperties, UpDownState> {
     const element = this.gridRef.current;
     element?.style.setProperty("--item-height", `${element.offsetHeight}px`);
 
-    // The user may already be typing elsewhere, e.g. in an earlier field of the same form.
-    if (!document.activeElement?.matches("input, textarea")) {
+    // The user may already be typing elsewhere, and a dialog begins with its first field.
+    if (!document.activeElement?.matches("input, textarea") && !element?.closest(".dialog")) {
       element?.querySelector("input")?.focus({ preventScroll: true });
     }
   }

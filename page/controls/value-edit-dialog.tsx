@@ -93,6 +93,7 @@ export class ValueEditDialog extends ComponentBase<
   };
 
   private readonly dialogRef = createRef<Dialog>();
+  private readonly formRef = createRef<HTMLDivElement>();
   private readonly entryMenuRef = createRef<Menu>();
 
   /** Only the latest validation counts, whichever comes back last. */
@@ -112,6 +113,17 @@ export class ValueEditDialog extends ComponentBase<
       "onToggleAdvanced",
       "onSelectTab",
     );
+  }
+
+  /** What the user is looking at stays in place, whatever appears or goes below it. */
+  override getSnapshotBeforeUpdate(): number | null {
+    return this.scrollArea?.scrollTop ?? null;
+  }
+
+  override componentDidUpdate(_props: unknown, _state: unknown, scrollTop: number | null): void {
+    if (this.scrollArea && scrollTop !== null) {
+      this.scrollArea.scrollTop = scrollTop;
+    }
   }
 
   show(values: DialogValues, options?: DialogShowOptions, payload?: Payload): void {
@@ -276,6 +288,10 @@ export class ValueEditDialog extends ComponentBase<
     );
   }
 
+  private get scrollArea(): Element | null | undefined {
+    return this.formRef.current?.closest(".content");
+  }
+
   private renderAdvancedActions(): ReactElement[] {
     const { advancedAction, advancedActionCaption, customFooter } = this.props;
     const { actionText, activeContexts } = this.state;
@@ -329,7 +345,7 @@ export class ValueEditDialog extends ComponentBase<
     const { activeContexts, description, values } = this.state;
 
     return (
-      <Grid id="contentGrid" columns={8} rowGap={16} columnGap={16}>
+      <Grid id="contentGrid" innerRef={this.formRef} columns={8} rowGap={16} columnGap={16}>
         {description && description.length > 0 && (
           <GridCell className="dialogDescriptionCell" columnSpan={8}>
             <Container className="dialogDescription" orientation={Orientation.TopDown}>
