@@ -151,9 +151,12 @@ export class OstraErrorListener extends BaseErrorListener {
         return `${shown} is not valid at this position${version}${suffix}`;
       }
       const prefix = expectation.length > 1 ? "one of " : "";
-      return message.includes("missing")
-        ? `Missing ${prefix}${expectation} before ${shown}`
-        : `Extraneous input ${shown} found, expecting ${prefix}${expectation}`;
+      if (!message.includes("missing")) {
+        return `Extraneous input ${shown} found, expecting ${prefix}${expectation}`;
+      }
+      return isAtEnd
+        ? `Statement is incomplete${suffix}`
+        : `Missing ${prefix}${expectation} before ${shown}`;
     }
   }
 

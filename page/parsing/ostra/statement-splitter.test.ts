@@ -41,6 +41,7 @@ it.each([
     "SELECT v$id FROM t; DELETE FROM u;",
     ["SELECT v$id FROM t;|Complete ;", "DELETE FROM u;|Complete ;"],
   ],
+  ["SELECT $a; DELETE FROM $b;", ["SELECT $a;|Complete ;", "DELETE FROM $b;|Complete ;"]],
 ])("splits %j", (sql, expected) => {
   expect(split(sql)).toEqual(expected);
 });

@@ -4,6 +4,9 @@ import { StatementFinishState } from "../common/service-enums";
 /** From this server version on, "$$ … $$" may hold a program in another language. */
 const dollarQuotesFrom = 80100;
 
+/** Such a quote, as "$$" or "$js$". With anything else between them the dollars belong to names. */
+const dollarQuote = /\$[\w\u0080-\uffff]*\$/y;
+
 /** The word and the blank after it. */
 const delimiterKeyword = "delimiter ";
 
@@ -73,10 +76,12 @@ class StatementSplitter {
       case "`":
         this.skipQuotedText();
         break;
-      case "$":
-        if (this.knowsDollarQuotes && !this.isInName()) this.skipDollarQuotedText();
+      case "$": {
+        const quote = this.dollarQuoteHere();
+        if (quote) this.skipDollarQuotedText(quote);
         else this.takeWord();
         break;
+      }
       case "d":
       case "D":
         if (!this.isDelimiterCommand()) this.takeWord();
@@ -144,18 +149,19 @@ class StatementSplitter {
     this.finishText(StatementFinishState.OpenString);
   }
 
-  private skipDollarQuotedText(): void {
-    const start = this.position;
-    this.takeContent();
-    const tagEnd = this.sql.indexOf("$", this.position);
-    const tag = this.sql.slice(start, tagEnd + 1);
-    const end = tagEnd < 0 ? -1 : this.sql.indexOf(tag, tagEnd + 1);
-    if (end < 0) this.finishText(StatementFinishState.OpenString);
-    else this.position = end + tag.length;
+  private dollarQuoteHere(): string | undefined {
+    const { position, sql, start } = this;
+    const isInName = position > start && /[\w$\u0080-\uffff]/.test(sql[position - 1]);
+    if (!this.knowsDollarQuotes || isInName) return undefined;
+    dollarQuote.lastIndex = position;
+    return dollarQuote.exec(sql)?.[0];
   }
 
-  private isInName(): boolean {
-    return this.position > this.start && /[\w$\u0080-\uffff]/.test(this.sql[this.position - 1]);
+  private skipDollarQuotedText(quote: string): void {
+    const end = this.sql.indexOf(quote, this.position + quote.length);
+    this.takeContent();
+    if (end < 0) this.finishText(StatementFinishState.OpenString);
+    else this.position = end + quote.length;
   }
 
   private isDelimiterCommand(): boolean {
