@@ -9,7 +9,7 @@ import {
 import {
   CommonDialogValueOption,
   type ConnectionDetails,
-  type DBType,
+  DBType,
   DialogResponseClosure,
   DialogType,
   errorText,
@@ -29,7 +29,7 @@ import {
 } from "../../../controls";
 import { ShellInterface } from "../../../messaging";
 import { badgeProblem, ConnectionBadgeEditor } from "../tags/connection-badge-editor";
-import { ConnectionTags } from "../tags/connection-tags";
+import { ConnectionTags, tagStyles } from "../tags/connection-tags";
 import { sanitizeTags, type TagDefinitions } from "../tags/tag-definitions";
 import { isConnection } from "../tree/connection-data-model";
 import { folderCaptions, folderPathOf } from "../tree/folder-paths";
@@ -42,6 +42,7 @@ import {
   socketField,
 } from "./connection-form";
 import {
+  connectionMethod,
   connectionPathCaption,
   methodContexts,
   portForMethod,
@@ -55,7 +56,7 @@ import {
   readConnectionForm,
 } from "./connection-record";
 import { listFolderPaths } from "./folder-choices";
-import { tagStyles } from "./tag-choice";
+import { testConnection } from "./test-connection";
 import "./connection-editor.css";
 
 export interface ConnectionEditorProperties extends ComponentProperties {
@@ -114,8 +115,7 @@ export class ConnectionEditor extends ComponentBase<
       folderPaths: [newFolderChoice, ...folderPaths],
       tags: ConnectionTags.getCached(),
     };
-    const flags = { useSSH: shown.useSSH, useVESK: shown.useQUOR };
-    const contexts = Object.entries(flags).flatMap(([context, isOn]) => (isOn ? [context] : []));
+    const contexts = methodContexts(connectionMethod(shown));
     this.dialogRef.current?.show(
       connectionForm(shown, choices, this.actions),
       { contexts: [record?.dbType ?? dbType, ...contexts], title: connectionEditorTitle },
@@ -131,7 +131,7 @@ export class ConnectionEditor extends ComponentBase<
           ref={this.dialogRef}
           id="connectionEditor"
           advancedActionCaption="Test Connection"
-          advancedAction={this.testConnection}
+          advancedAction={this.runTest}
           customFooter={progressMessage ? renderProgress(progressMessage) : undefined}
           onValidate={this.validate}
           onClose={this.handleClose}
@@ -176,11 +176,11 @@ export class ConnectionEditor extends ComponentBase<
       .map(({ caption }) => caption);
   }
 
-  private testConnection = async (form: DialogValues): Promise<void> => {
+  private runTest = async (form: DialogValues): Promise<void> => {
     const record = readConnectionForm(form);
     const field = fieldsOf(form);
     const isSocket = field("ostraDetails", "scheme") === socketMethodCaption;
-    if (record.dbType === "Ostra") {
+    if (record.dbType === DBType.Ostra) {
       const { host, ssh, user } = record.options;
       if (!user || (!isSocket && !host)) {
         void ui.showErrorMessage("User and connection endpoint are required.");
@@ -194,8 +194,8 @@ export class ConnectionEditor extends ComponentBase<
     }
     this.setState({ progressMessage: "Testing the connection..." });
     try {
-      await ShellInterface.dbConnections.testConnection(record);
-      void ui.showInformationMessage("Connection test succeeded.");
+      const isOpened = await testConnection(record);
+      if (isOpened) void ui.showInformationMessage("Connection test succeeded.");
     } catch (error) {
       void ui.showErrorMessage(
         `Connection Error: ${errorText(error)}${connectionAdvice(error, record)}`,
@@ -284,7 +284,7 @@ export class ConnectionEditor extends ComponentBase<
     if (closure !== DialogResponseClosure.Accept || !dialog) return;
     const definitions = sanitizeTags(badgesOf(form));
     void runOrTell("The tags could not be stored", () => ConnectionTags.set(definitions));
-    const selected = this.selectedTagsBeforeEdit.filter((name) => name in definitions);
+    const selected = this.selectedTagsBeforeEdit.filter((name) => Object.hasOwn(definitions, name));
     showTags(dialog, definitions, selected);
   };
 }
@@ -302,8 +302,9 @@ function changeMethod(method: string, dialog: ValueEditDialog): void {
   const number =
     port.type === "number" && port.value !== undefined ? Number(port.value) : undefined;
   values.port = isSocket ? socketField("Path") : portField(portForMethod(method, number));
-  dialog.updateActiveContexts({ remove: ["useSSH", "useVESK"], add: [] });
-  dialog.updateActiveContexts({ add: methodContexts(method) });
+  const add = methodContexts(method);
+  const remove = ["useSSH", "useVESK"].filter((context) => !add.includes(context));
+  dialog.updateActiveContexts({ add, remove });
   dialog.setDialogValues(form);
 }
 

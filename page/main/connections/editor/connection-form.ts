@@ -22,7 +22,7 @@ import {
   IconGlyph,
   type ValueEditDialog,
 } from "../../../controls";
-import { connectionTileTags } from "../tags/connection-tags";
+import { connectionTileTags, tagStyles } from "../tags/connection-tags";
 import type { TagDefinitions } from "../tags/tag-definitions";
 import {
   connectionMethod,
@@ -30,7 +30,6 @@ import {
   connectionPathCaption,
   defaultPort,
 } from "./connection-method";
-import { tagStyles } from "./tag-choice";
 
 export interface FormChoices {
   dbTypes: string[];

@@ -1,4 +1,4 @@
-import { errorText, loadFileAsText, saveTextAsFile, selectFile } from "../../../base";
+import { errorText, loadFileAsText, saveTextAsFile, selectFile, ui } from "../../../base";
 import { requisitions } from "../../../messaging";
 import {
   connectionFileName,
@@ -14,6 +14,8 @@ export async function exportConnections(model: ConnectionDataModel, root: string
   const connections = (await model.connectionList(root)).map(({ details }) => details);
   const text = writeConnectionFile(connections, root, ConnectionTags.getCached());
   saveTextAsFile(text, connectionFileName);
+  // The window of the desktop host doesn't show its downloads.
+  void ui.showInformationMessage(`"${connectionFileName}" is among your downloads now.`);
 }
 
 /** Adds the connections of such a file to a folder. */

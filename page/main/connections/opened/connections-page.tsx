@@ -14,7 +14,10 @@ interface ConnectionsPageState {
   opened: ConnectionEntryImpl[];
 }
 
-/** The home screen, with the trees of the open connections beside it. */
+/**
+ * The home screen, with the trees of the open connections beside it: what the main window shows until
+ * connections open in workspaces.
+ */
 export class ConnectionsPage extends Component<{}, ConnectionsPageState> {
   override state: ConnectionsPageState = { opened: [] };
 

@@ -1,3 +1,4 @@
+import type { CSSProperties } from "react";
 import { connectionBadgeColors, connectionBadgesKey, Settings } from "../../../app";
 import type { ConnectionDetails } from "../../../base";
 import { requisitions, ShellInterface, webSession } from "../../../messaging";
@@ -97,4 +98,14 @@ export function connectionTileTags(
       backgroundColor: definitions[name],
       foregroundColor: ConnectionTags.foreground(definitions[name]),
     }));
+}
+
+/** How the names of tags look where they are chosen. */
+export function tagStyles(definitions: TagDefinitions): Map<string, CSSProperties> {
+  return new Map(
+    Object.entries(definitions).map(([name, backgroundColor]) => [
+      name,
+      { backgroundColor, color: ConnectionTags.foreground(backgroundColor) },
+    ]),
+  );
 }

@@ -65,6 +65,9 @@ it("finds folders that were not loaded instead of making them again", async () =
   expect(paths.map(({ caption }) => caption)).toEqual(["B", "B", "A"]);
   expect((await fresh.groupList()).map(({ caption }) => caption)).toEqual(["A", "B"]);
   expect((await fresh.connectionList("/A")).map(({ caption }) => caption)).toEqual(["Shop"]);
+
+  expect(await fresh.findConnectionEntryById(1, "/Gone/Too")).toBeUndefined();
+  expect(await fresh.groupList()).toHaveLength(2);
 });
 
 it("collects everything, also while a folder is still being loaded", async () => {

@@ -135,7 +135,12 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
     path: string,
     matches: (entry: CatalogueEntry) => boolean,
   ): Promise<CatalogueEntry[]> {
-    const start = await this.groupFromPath(path);
+    let start: ConnectionGroupEntry | undefined = this.rootGroup;
+    // Who looks for something in a folder that has gone must not bring it back.
+    for (const caption of folderCaptions(path)) {
+      start = start && (await this.findChildGroup(start, caption));
+    }
+    if (!start) return [];
     await this.loadBelow(start, (group) => !group.state.initialized);
     return loadedBelow(start, matches);
   }
@@ -155,12 +160,9 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
   async groupFromPath(path: string, changes?: Changes): Promise<ConnectionGroupEntry> {
     let group = this.rootGroup;
     for (const caption of folderCaptions(path)) {
-      let next = childGroup(group, caption);
-      if (!next) {
-        await this.updateConnectionGroup(group);
-        next = childGroup(group, caption) ?? (await this.addGroup(group, caption, changes));
-      }
-      group = next;
+      group =
+        (await this.findChildGroup(group, caption)) ??
+        (await this.addGroup(group, caption, changes));
     }
     return group;
   }
@@ -359,6 +361,15 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
     return new ConnectionGroupEntry(folder, (group) => this.updateConnectionGroup(group), parent);
   }
 
+  private async findChildGroup(
+    group: ConnectionGroupEntry,
+    caption: string,
+  ): Promise<ConnectionGroupEntry | undefined> {
+    const find = () => group.entries.filter(isGroup).find((child) => child.caption === caption);
+    if (!find()) await this.updateConnectionGroup(group);
+    return find();
+  }
+
   private async addGroup(
     parent: ConnectionGroupEntry,
     caption: string,
@@ -438,10 +449,6 @@ export function isConnection(entry: CdmEntry): entry is ConnectionEntryImpl {
 
 function keyOf(entry: CatalogueEntry): string {
   return isConnection(entry) ? `true ${entry.details.id}` : `false ${entry.folderPath.id}`;
-}
-
-function childGroup(group: ConnectionGroupEntry, caption: string) {
-  return group.entries.filter(isGroup).find((child) => child.caption === caption);
 }
 
 function loadedBelow(
