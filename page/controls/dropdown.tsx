@@ -271,7 +271,7 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
 
       return cloneElement(entry, {
         ...handlers,
-        key: entry.key ?? id ?? index,
+        key: id ?? `entry ${index}`,
         className: classNames(className, id !== undefined && id === defaultId && "default"),
         selected: id !== undefined && id === selectedId,
         checked: multiSelect ? this.selection.has(id ?? "") : undefined,

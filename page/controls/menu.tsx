@@ -322,12 +322,12 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> {
 
     switch (event.key) {
       case KeyboardKeys.ArrowDown: {
-        this.activate((activeItemIndex + 1) % count);
+        this.activate((activeItemIndex + 1) % count, this.showActiveItem);
         break;
       }
 
       case KeyboardKeys.ArrowUp: {
-        this.activate(activeItemIndex <= 0 ? count - 1 : activeItemIndex - 1);
+        this.activate(activeItemIndex <= 0 ? count - 1 : activeItemIndex - 1, this.showActiveItem);
         break;
       }
 
@@ -385,8 +385,7 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> {
     this.selectableItems = [];
     let count = 0;
 
-    return this.items.map((item, position) => {
-      const key = item.key ?? position;
+    return this.items.map((item, key) => {
       if (item.type !== MenuItem) {
         return cloneElement(item, { key });
       }
@@ -429,9 +428,13 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> {
     };
   }
 
-  private activate(index: number): void {
-    this.setState({ activeItemIndex: index });
+  private activate(index: number, then?: () => void): void {
+    this.setState({ activeItemIndex: index }, then);
   }
+
+  /** A menu can be longer than the window. */
+  private showActiveItem = (): void =>
+    this.contentRef.current?.querySelector(".active")?.scrollIntoView({ block: "nearest" });
 
   private handleItemMouseEnter(index: number): void {
     this.activate(index);

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { createPortal } from "react-dom";
 import { KeyboardKeys } from "../base";
 import { ComponentBase, type ComponentProperties } from "./component-base";
+import { focusableElements } from "./focus";
 import { Stack } from "./stack";
 import "./portal.css";
 
@@ -165,6 +166,26 @@ export class Portal extends ComponentBase<PortalProperties, PortalState> {
     }
   }
 
+  /** Escape is for the topmost portal alone, whether or not it heeds it. */
+  static handleKeyDown(event: KeyboardEvent): void {
+    const portal = Portal.portalStack.top;
+    if (!portal || event.isComposing) {
+      return;
+    }
+
+    if (event.key === KeyboardKeys.Escape && portal.state.options.closeOnEscape) {
+      event.stopImmediatePropagation();
+      portal.close(true);
+    } else if (event.key === KeyboardKeys.Tab && event.target === document.body && portal.host) {
+      // What had the focus has gone: the way on must not lead into the page below.
+      const [first] = focusableElements(portal.host);
+      if (first) {
+        event.preventDefault();
+        first.focus();
+      }
+    }
+  }
+
   private handleHostPress = (event: MouseEvent): void => {
     if (this.state.options.closeOnPortalClick && event.target === this.host) {
       this.close(true);
@@ -179,17 +200,4 @@ export class Portal extends ComponentBase<PortalProperties, PortalState> {
   };
 }
 
-/** Escape is for the topmost portal alone, whether or not it heeds it. */
-function closeTopPortal(event: KeyboardEvent): void {
-  const portal = Portal.portalStack.top;
-  if (
-    portal?.state.options.closeOnEscape &&
-    event.key === KeyboardKeys.Escape &&
-    !event.isComposing
-  ) {
-    event.stopImmediatePropagation();
-    portal.close(true);
-  }
-}
-
-document.body.addEventListener("keydown", closeTopPortal);
+document.body.addEventListener("keydown", Portal.handleKeyDown);

@@ -70,7 +70,9 @@ export class TagInput extends ComponentBase<TagInputProperties> {
         {tags?.map((tag) => (
           <Label key={tag.id} className="tag" style={tag.style} draggable>
             {tag.picture}
-            {tag.caption}
+            <span className="ellipsis" data-tooltip="expand">
+              {tag.caption}
+            </span>
             {removable && (
               <Button
                 id={tag.id}
