@@ -212,7 +212,7 @@ function withoutRefused(
   // Both are the readings that NOT and "||" have under some SQL modes, and mean nothing to a user.
   others.removeOne(Tokens.NOT2_SYMBOL);
   others.removeOne(Tokens.CONCAT_PIPES_SYMBOL);
-  const refused = [token.type, lexer.keywordFromText(text)].find(
+  const refused = [token.type, lexer.keywordFromText(text, true)].find(
     (type) => type !== Tokens.IDENTIFIER && types.contains(type),
   );
   if (refused !== undefined) others.removeOne(refused);

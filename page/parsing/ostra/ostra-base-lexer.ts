@@ -157,10 +157,10 @@ export abstract class OstraBaseLexer extends Lexer {
     return !isReservedKeyword(word, versionFromNumber(this.serverVersion));
   }
 
-  /** The token type of a keyword of this server version, or `noKeyword`. */
-  keywordFromText(text: string): number {
+  /** The token type of a keyword, of this server version unless all are wanted, or `noKeyword`. */
+  keywordFromText(text: string, ofAnyVersion = false): number {
     const word = text.toUpperCase();
-    if (!isKeyword(word, versionFromNumber(this.serverVersion))) return noKeyword;
+    if (!ofAnyVersion && !isKeyword(word, versionFromNumber(this.serverVersion))) return noKeyword;
     if (this.keywordTypes.size === 0) {
       for (let type = 1; type <= this.vocabulary.maxTokenType; type++) {
         const name = this.vocabulary.getSymbolicName(type);

@@ -162,6 +162,7 @@ it("says what is wrong, what would be right and where", () => {
     check("SELECT a FROM t FOR UPDATE", 80030),
     check("ALTER TABLE t ADD COLUMN"),
     check("INSERT INTO t VALUES (1, 2"),
+    check("ALTER INSTANCE ROTATE k MASTER KEY"),
     check("SELECT 'abc"),
     check("SELECT \\"),
     check("SELECT 1 /* and so on"),
@@ -177,6 +178,8 @@ it("says what is wrong, what would be right and where", () => {
     ],
     ["Statement is incomplete, expecting an identifier", 1, 24, 118, 6],
     ["Statement is incomplete, expecting ')'", 1, 26, 125, 1],
+    // The word was expected, but newer servers no longer know it.
+    ['"MASTER" is not valid at this position', 1, 24, 124, 6],
     ["Unfinished single quoted string literal", 1, 7, 107, 4],
     ['"\\" is no valid input at all', 1, 7, 107, 1],
     ["Unfinished multi line comment", 1, 9, 109, 100],
