@@ -149,9 +149,11 @@ test("pages of a group keep the user's choice, and Cancel the user's edits", asy
   await userEvent.type(byId("b"), "3");
   dialog.updateInputValue("new", "b");
   await expect.element(byId("b")).toHaveValue("new");
+  await userEvent.keyboard("{Control>}{PageUp}{/Control}");
+  await expect.element(byId("a")).toHaveFocus();
   await screen.getByText("Cancel").click();
 
-  expect(onSelectTab.mock.calls).toEqual([["Second"]]);
+  expect(onSelectTab.mock.calls).toEqual([["Second"], ["First"]]);
   expect(onClose.mock.calls).toEqual([[Decline, values, undefined]]);
   expect(values.sections.get("section1")?.values.b.value).toBe("new");
 });

@@ -1,4 +1,10 @@
-import { type CSSProperties, createRef, type ReactElement, type ReactNode } from "react";
+import {
+  type CSSProperties,
+  createRef,
+  type KeyboardEvent,
+  type ReactElement,
+  type ReactNode,
+} from "react";
 import { CheckState, DialogResponseClosure, MessageType } from "../base";
 import { Button, type ButtonProperties } from "./button";
 import { Checkbox } from "./checkbox";
@@ -24,6 +30,7 @@ import type {
   DialogValues,
   RelationValue,
 } from "./dialog-values";
+import { focusableElements } from "./focus";
 import { Grid, GridCell } from "./grid";
 import { Icon } from "./icon";
 import { IconGlyph } from "./icon-glyph";
@@ -361,13 +368,19 @@ export class ValueEditDialog extends ComponentBase<
     );
   }
 
-  private renderGroup = ({ activePage, pages }: SectionGroup): ReactNode => {
+  private renderGroup = (group: SectionGroup): ReactNode => {
+    const { activePage, pages } = group;
     if (pages.length === 1) {
       return this.renderSection(pages[0].key, pages[0].section);
     }
 
     return (
-      <GridCell key={pages[0].key} className="sectionGroup" columnSpan={8}>
+      <GridCell
+        key={pages[0].key}
+        className="sectionGroup"
+        columnSpan={8}
+        onKeyDown={(event) => this.turnPage(event, group)}
+      >
         <Tabview
           stretchTabs
           selectedId={activePage}
@@ -594,6 +607,20 @@ export class ValueEditDialog extends ComponentBase<
         this.redrawAndValidate();
       }
     }
+  }
+
+  /** The Tab key leads past the tabs: with Ctrl, the page keys go from one to the next. */
+  private turnPage(event: KeyboardEvent, { activePage, pages }: SectionGroup): void {
+    const step = { PageDown: 1, PageUp: pages.length - 1 }[event.key];
+    if (!event.ctrlKey || !step) {
+      return;
+    }
+
+    event.preventDefault();
+    const group = event.currentTarget as HTMLElement;
+    const index = pages.findIndex((_, position) => activePage === `page${position}`);
+    this.selectPage(pages, `page${(index + step) % pages.length}`);
+    this.forceUpdate(() => focusableElements(group)[0]?.focus());
   }
 
   private selectPage(pages: SectionGroup["pages"], id: string): void {
