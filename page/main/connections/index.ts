@@ -1,11 +1,12 @@
 /** The user's connections: kept, found and opened. */
 
-export * from "./editor/connection-editor";
 // Screens.
+export * from "./editor/connection-editor";
 export * from "./home/connection-browser";
+// Commands for a connection, as menus and features share them.
 export * from "./home/menu-entries";
 export * from "./opened/connections-page";
-// Storing.
+// Storing connections and tags.
 export * from "./storing/connection-processor";
 export * from "./storing/router-interface";
 export * from "./tags/connection-tags";
