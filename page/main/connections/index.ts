@@ -1,16 +1,15 @@
-/** The user's connections: kept, found and opened. */
+/**
+ * The user's connections: `home` shows them, `editor` changes them, `opened` opens them, `storing`
+ * and `tags` keep them, and `tree` is the model of all that they hold.
+ */
 
-// Screens.
 export * from "./editor/connection-editor";
 export * from "./home/connection-browser";
-// Commands for a connection, as menus and features share them.
 export * from "./home/menu-entries";
 export * from "./opened/connections-page";
-// Storing connections and tags.
 export * from "./storing/connection-processor";
 export * from "./storing/router-interface";
 export * from "./tags/connection-tags";
-// The tree of connections, and what they hold.
 export * from "./tree/administration";
 export * from "./tree/cdm-entry";
 export * from "./tree/connection-data-model";
