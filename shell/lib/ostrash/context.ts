@@ -1,6 +1,8 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { CommandContext } from "./commands/command";
+import { engines } from "./engines";
+import { DatabaseSession, type SessionServices } from "./sessions/database-session";
 import { ModuleSessions } from "./sessions/module-sessions";
 import { SessionProcessPool } from "./sessions/session-pool";
 import { SessionRegistry } from "./sessions/session-registry";
@@ -21,7 +23,12 @@ export function openServices(folder: string): Services {
   const folders = new Folders(store);
   const connections = new Connections(store, (id) => folders.pathOf(id));
   const credentials = new Credentials(store, folder);
-  addSampleConnections(store, connections, credentials);
+  const sessions = {
+    pool: new SessionProcessPool(),
+    registry: new SessionRegistry(),
+    dataFolder: (dbType: string) => engineFolder(folder, dbType),
+  };
+  if (addSampleConnections(store, connections, credentials)) openSamples(sessions);
   return {
     folder,
     store,
@@ -31,13 +38,19 @@ export function openServices(folder: string): Services {
     connections,
     credentials,
     history: new ExecutionHistory(store),
-    sessions: {
-      pool: new SessionProcessPool(),
-      registry: new SessionRegistry(),
-      dataFolder: (dbType) => engineFolder(folder, dbType),
-    },
+    sessions,
     moduleSessions: new ModuleSessions(),
   };
+}
+
+/** An engine makes its sample data when they are first opened: before the user's first click. */
+function openSamples(sessions: SessionServices): void {
+  for (const [dbType, { sample }] of Object.entries(engines)) {
+    if (!sample) continue;
+    const opened = DatabaseSession.open({ dbType, ...sample }, sessions);
+    // What is wrong shows when the user opens the connection.
+    opened.then((session) => session.close()).catch(() => {});
+  }
 }
 
 function engineFolder(folder: string, dbType: string): string {

@@ -51,15 +51,15 @@ it("sends rows of many megabytes in packets that a reader can hold", async () =>
   const file = await openSqlite(backend);
   let total = 0;
   const sizes = new Set<number>();
-  const sql = `${numbers(60)} select zeroblob(iif(i < 50, 1, 10000000)) as bytes from n`;
+  const sql = `${numbers(60)} select zeroblob(iif(i < 50, 1, 3000000)) as bytes from n`;
   const onData = (packet: unknown) => {
     const { rows } = packet as { rows: string[][] };
     total += rows.length;
     for (const [bytes] of rows) sizes.add(bytes.length);
   };
   await file.run("execute", { sql }, { onData });
-  expect([total, ...sizes]).toEqual([60, 4, 13333336]);
-  expect(Math.max(...backend.lines.map((line) => line.length))).toBeLessThan(40e6);
+  expect([total, ...sizes]).toEqual([60, 4, 4000000]);
+  expect(Math.max(...backend.lines.map((line) => line.length))).toBeLessThan(25e6);
 });
 
 describe("stopping a statement", () => {
@@ -115,6 +115,14 @@ it("stops a statement that was sent in the same breath", async () => {
   await expect
     .poll(() => backend.lines.find((line) => line.includes('"long"')), { timeout: 5000 })
     .toContain("1201");
+});
+
+it("leaves no connection open in a session that was closed while it opened", async () => {
+  const session = await backend.run("gui.sqlEditor.start_session");
+  const opening = backend.run("gui.sqlEditor.open_connection", { ...session, db_connection_id: 1 });
+  const closing = backend.run("gui.sqlEditor.close_session", session);
+  await expect(opening).rejects.toMatchObject({ code: 2013 });
+  await closing;
 });
 
 it("reports a lost session with a connection error and opens it again on request", async () => {

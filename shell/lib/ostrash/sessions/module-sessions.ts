@@ -10,6 +10,7 @@ export class ModuleSession {
   readonly id = randomUUID();
   private editor?: DatabaseSession;
   private service?: DatabaseSession;
+  private isClosed = false;
 
   /** Runs the user's statements. */
   get editorSession(): DatabaseSession {
@@ -30,12 +31,20 @@ export class ModuleSession {
   }
 
   async attach(sessions: { editor?: DatabaseSession; service: DatabaseSession }): Promise<void> {
-    await this.close();
+    await this.release();
     this.editor = sessions.editor;
     this.service = sessions.service;
+    if (!this.isClosed) return;
+    await this.release();
+    throw new EngineError("The session was closed meanwhile.", errorCode.sessionLost);
   }
 
-  async close(): Promise<void> {
+  close(): Promise<void> {
+    this.isClosed = true;
+    return this.release();
+  }
+
+  private async release(): Promise<void> {
     const open = [this.editor, this.service];
     this.editor = undefined;
     this.service = undefined;

@@ -1,12 +1,15 @@
 import type { ResultColumn, ResultSink } from "../engines/engine";
 import { encodeRows } from "./encode-rows";
 
-/** Rows turned into bytes at a time: much longer texts cost V8 twice the time. */
+/**
+ * Rows and characters turned into JSON at a time. V8 writes texts of up to 16 K in one piece; longer
+ * ones take up to ten times as long for each character.
+ */
 const batchSize = 64;
+const batchLength = 1 << 14;
 
-/** Long rows are not collected until there are many: their texts would not fit into a line. */
-const longBatch = 1 << 20;
-const longPacket = 16 << 20;
+/** Bytes after which a packet ends early, so that long rows make no line that nobody can read. */
+const longestPacket = 16 << 20;
 
 /**
  * Collects rows into packets, written as JSON. The last packet of a result set waits for the
@@ -16,7 +19,7 @@ export class PacketWriter implements ResultSink {
   private head?: ResultColumn[];
   private batch: unknown[][] = [];
   private readonly json = new TextBytes();
-  private batchLength = 0;
+  private lengthOfBatch = 0;
   private rowsInPacket = 0;
   private rowCount = 0;
   private start = performance.now();
@@ -32,14 +35,14 @@ export class PacketWriter implements ResultSink {
   }
 
   row(values: unknown[]): void {
-    if (this.rowsInPacket >= this.packetSize || this.json.length > longPacket) {
+    if (this.rowsInPacket >= this.packetSize || this.json.length > longestPacket) {
       this.endPacket("");
     }
     this.batch.push(values);
     this.rowsInPacket++;
     this.rowCount++;
-    this.batchLength += lengthOf(values);
-    if (this.batch.length >= batchSize || this.batchLength > longBatch) this.writeBatch();
+    this.lengthOfBatch += lengthOf(values);
+    if (this.batch.length >= batchSize || this.lengthOfBatch > batchLength) this.writeBatch();
     this.throwWhenStopped();
   }
 
@@ -73,7 +76,7 @@ export class PacketWriter implements ResultSink {
     else this.json.add(",");
     this.json.add(encodeRows(this.batch));
     this.batch = [];
-    this.batchLength = 0;
+    this.lengthOfBatch = 0;
   }
 
   private startRows(): void {
@@ -108,7 +111,7 @@ class TextBytes {
   /** The bytes are valid until the next text begins. */
   take(): Uint8Array {
     const taken = this.bytes.subarray(0, this.length);
-    if (this.bytes.length > longPacket) this.bytes = Buffer.allocUnsafe(usualRoom);
+    if (this.bytes.length > longestPacket) this.bytes = Buffer.allocUnsafe(usualRoom);
     this.length = 0;
     return taken;
   }

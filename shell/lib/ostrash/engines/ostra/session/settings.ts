@@ -32,9 +32,12 @@ export class Settings {
       hostname: hostname(),
       port: details.port,
       server_uuid: uuid.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*$/, "$1-$2-$3-$4-$5"),
-      system_time_zone: new Intl.DateTimeFormat("en", { timeZoneName: "short" })
-        .formatToParts(new Date())
-        .find((part) => part.type === "timeZoneName")!.value,
+      // Only when it is asked for: this takes longer than all the rest of opening a session.
+      get system_time_zone() {
+        return new Intl.DateTimeFormat("en", { timeZoneName: "short" })
+          .formatToParts(new Date())
+          .find((part) => part.type === "timeZoneName")!.value;
+      },
       version: details.version,
       version_comment: versionComment,
       version_compile_machine: process.arch,
