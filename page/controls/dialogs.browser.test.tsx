@@ -81,6 +81,11 @@ test("a dialog keeps the focus inside and gives it back", async () => {
   await userEvent.tab({ shift: true });
   expect(focused()).toBe("ok");
 
+  // As when the field that had the focus goes away.
+  (document.activeElement as HTMLElement).blur();
+  await userEvent.tab();
+  expect(focused()).toBe("closeButton");
+
   await userEvent.keyboard("{Escape}");
   await expect.poll(focused).toBe("opener");
 });

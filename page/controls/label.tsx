@@ -1,4 +1,4 @@
-import { type CSSProperties, createRef, type ReactNode, type RefObject } from "react";
+import type { CSSProperties, ReactNode, RefObject } from "react";
 import { classNames, type MessageType, type TextAlignment } from "../base";
 import { type AnsiRun, parseAnsiText } from "./ansi-text";
 import { type CodeRun, colorizeCode } from "./code-colors";
@@ -31,8 +31,6 @@ interface LabelState {
 export class Label extends ComponentBase<LabelProperties, LabelState> {
   override state: LabelState = {};
 
-  private readonly ownRef = createRef<HTMLLabelElement>();
-
   constructor(props: LabelProperties) {
     super(props);
 
@@ -61,7 +59,8 @@ export class Label extends ComponentBase<LabelProperties, LabelState> {
   }
 
   override render(): ReactNode {
-    const { code, heading, language, quoted, style, textAlignment, type, wrap } = this.props;
+    const { code, heading, innerRef, language, quoted, style } = this.props;
+    const { textAlignment, type, wrap } = this.props;
     const { converted, labelEntries } = this.state;
 
     const content = contentOf(this.props);
@@ -70,7 +69,7 @@ export class Label extends ComponentBase<LabelProperties, LabelState> {
 
     return (
       <label
-        ref={this.labelRef}
+        ref={innerRef}
         className={this.getEffectiveClassNames([
           isAnsi ? "resultText" : "label",
           this.classFromProperty(type, isAnsi ? ansiClasses : plainClasses),
@@ -87,10 +86,6 @@ export class Label extends ComponentBase<LabelProperties, LabelState> {
         {isColored ? labelEntries : content}
       </label>
     );
-  }
-
-  private get labelRef(): RefObject<HTMLLabelElement | null> {
-    return this.props.innerRef ?? this.ownRef;
   }
 
   private async convertContent(): Promise<void> {

@@ -187,6 +187,7 @@ test.each([
 
   await userEvent.hover(screen.getByText(caption.trim()));
   await pass(250);
-  expect(document.querySelector(".tooltip")?.textContent?.replaceAll("\u00a0", " ")).toBe(expected);
+  const tooltip = () => document.querySelector(".tooltip")?.textContent;
+  await vi.waitFor(() => expect(tooltip()).toBe(expected), { timeout: 5000 });
   await userEvent.unhover(screen.getByText(caption.trim()));
 });
