@@ -2,3 +2,4 @@
 
 export { OstraParseUnit, OstraParsingServices } from "./parsing-services";
 export { isKeyword, isReservedKeyword, versionFromNumber } from "./server-versions";
+export { statementIndexFromPosition } from "./statement-position";
