@@ -5,7 +5,7 @@ import {
   type ReactElement,
   type ReactNode,
 } from "react";
-import { KeyboardEventType, KeyboardKeys, PointerEventType } from "../base";
+import { clampValue, KeyboardEventType, KeyboardKeys, PointerEventType } from "../base";
 import { Assets } from "./assets";
 import { Button } from "./button";
 import { ComponentBase, type ComponentProperties } from "./component-base";
@@ -142,8 +142,9 @@ export class DialogContent extends ComponentBase<DialogContentProperties> {
       }
     } else if (this.isDragging && type === PointerEventType.Move) {
       event.stopPropagation();
-      this.lastDeltaX = event.clientX - this.dragStartX;
-      this.lastDeltaY = event.clientY - this.dragStartY;
+      // The pointer may leave the window, the title bar must not.
+      this.lastDeltaX = clampValue(event.clientX, 0, window.innerWidth) - this.dragStartX;
+      this.lastDeltaY = clampValue(event.clientY, 0, window.innerHeight) - this.dragStartY;
       frame.style.transform = `translate(${this.lastDeltaX}px, ${this.lastDeltaY}px)`;
     } else if (this.isDragging && type === PointerEventType.Up) {
       this.isDragging = false;

@@ -90,7 +90,8 @@ export const person = [circle(8, 4.5, 3), "M2.5 14.5c0-3.3 2.2-5 5.5-5s5.5 1.7 5
 export const personOutline =
   "M8 1.5a3 3 0 1 1 0 6a3 3 0 1 1 0-6zM2.5 14.5c0-3.3 2.2-5 5.5-5s5.5 1.7 5.5 5z";
 export const chipOutline = box(3.5, 3.5, 9, 9);
-export const pins = "M6 1v2.5M10 1v2.5M6 12.5V15M10 12.5V15M1 6h2.5M1 10h2.5M12.5 6H15M12.5 10H15";
+export const pins = 
+  "M5.5 1v2.5M10.5 1v2.5M5.5 12.5V15M10.5 12.5V15M1 5.5h2.5M1 10.5h2.5M12.5 5.5H15M12.5 10.5H15";
 export const lock = [box(3.5, 7.5, 9, 7), "M5.5 7.5V4.5a2.5 2.5 0 0 1 5 0v3", dot(8, 11)];
 export const key = [circle(5, 8, 3.5), "M8.5 8h6v2.5M11.5 8v2"];
 /** Eight teeth around a ring. */
