@@ -9,7 +9,7 @@ export const title = "Grids and trees";
 
 const people = Array.from({ length: 10_000 }, (_, index) => ({
   id: index + 1,
-  name: ["Ada Lovelace", "Grace Hopper", "Edsger Dijkstra", "Barbara Liskov"][index % 4],
+  name: ["Anna Berg", "Tomas Lind", "Maria Kowalska", "Jonas Weber"][index % 4],
   mail: `person.${index + 1}@example.com`,
   balance: ((index * 7919) % 100_000) / 100,
   note:

@@ -24,8 +24,8 @@ const text = (content: string) => <div style={{ padding: 12 }}>{content}</div>;
 
 const document = {
   customer_id: 12345678901234567890n,
-  name: 'Ada "the first" Lovelace',
-  home: "https://example.com/ada",
+  name: 'Anna "the first" Berg',
+  home: "https://example.com/anna",
   tags: ["mathematics", "engines"],
   works: [{ title: "Notes", year: 1843, ready: true, rating: null }],
   empty: {},
@@ -34,7 +34,14 @@ const document = {
 export class Section extends Component {
   override state = {
     selectedTab: "product",
-    pages: ["product", "customer", "a_table_with_a_rather_long_name", "city", "store", "staff"].map(
+    pages: [
+      "product",
+      "customer",
+      "a_table_with_a_rather_long_name",
+      "order",
+      "invoice",
+      "supplier",
+    ].map(
       (id): TabviewPage => ({
         id,
         caption: id,

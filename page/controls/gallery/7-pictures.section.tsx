@@ -14,11 +14,7 @@ export function Section(): ReactNode {
     <Specimen key={group} title={group}>
       {Object.entries(pictures).map(([key, address]) => (
         <span key={key} title={key}>
-          {colored.includes(group) ? (
-            <Image src={address} width={24} height={24} />
-          ) : (
-            <Icon src={address} width={24} height={24} />
-          )}
+          {colored.includes(group) ? <Image src={address} height={16} /> : <Icon src={address} />}
         </span>
       ))}
     </Specimen>

@@ -10,7 +10,7 @@ const { marks } = o;
 
 const databaseObjects = {
   connectionOstra: o.server,
-  connectionSqlite: [o.page, move(marks.cylinder, 5, 6.5)],
+  connectionSqlite: [o.page, move(marks.cylinder, 4.5, 6)],
   schema: o.cylinder,
   schemaCurrent: solid(o.cylinderOutline, o.cylinderLines),
   schemaOstra: corner(o.cylinder, marks.ring),
@@ -116,7 +116,7 @@ const architecture = {
     "M2.5 5.7c0 1.1 2.5 2 5.5 2s5.5-.9 5.5-2M2.5 10.3c0 1.1 2.5 2 5.5 2s5.5-.9 5.5-2",
   ],
   encryption: corner(o.shieldOutline, marks.key),
-  ostraDbSystem: [o.cloudOutline, move(marks.cylinder, 4.5, 5.2)],
+  ostraDbSystem: [o.cloudOutline, move(marks.cylinder, 4.5, 5)],
   ostraVantor: [o.hexagonOutline, move(marks.bolt, 4.5, 4.5)],
   objectStorage: [o.cloudOutline, "M5.5 7.5l.5 3.5h4l.5-3.5zM5 7.5h6"],
   siteToSiteVPN: [

@@ -90,7 +90,7 @@ export const person = [circle(8, 4.5, 3), "M2.5 14.5c0-3.3 2.2-5 5.5-5s5.5 1.7 5
 export const personOutline =
   "M8 1.5a3 3 0 1 1 0 6a3 3 0 1 1 0-6zM2.5 14.5c0-3.3 2.2-5 5.5-5s5.5 1.7 5.5 5z";
 export const chipOutline = box(3.5, 3.5, 9, 9);
-export const pins = 
+export const pins =
   "M5.5 1v2.5M10.5 1v2.5M5.5 12.5V15M10.5 12.5V15M1 5.5h2.5M1 10.5h2.5M12.5 5.5H15M12.5 10.5H15";
 export const lock = [box(3.5, 7.5, 9, 7), "M5.5 7.5V4.5a2.5 2.5 0 0 1 5 0v3", dot(8, 11)];
 export const key = [circle(5, 8, 3.5), "M8.5 8h6v2.5M11.5 8v2"];
@@ -131,31 +131,31 @@ export const turn = "M8.5 0v5.5a3 3 0 0 0 3 3H16";
 
 /** Marks on a grid of 7 by 7, for the corner of another picture. */
 export const marks = {
-  plus: "M3.5.500v6M.5 3.5h6",
+  plus: "M3.5 .5v6M.5 3.5h6",
   minus: "M.5 3.5h6",
   check: "M.5 4l2 2 4-5",
   cross: "M1 1l5 5M6 1l-5 5",
   play: "#M1 0v7l5.7-3.5z",
-  stop: "#M.5.500h6v6h-6z",
+  stop: "#M.5 .5h6v6h-6z",
   ring: circle(3.5, 3.5, 2.8),
   dot: dot(3.5, 3.5, 3),
   bolt: "#M4.5 0L.5 4H3l-.8 3L6.5 3H4z",
   up: "M3.5 6.5v-6M1 3l2.5-2.5L6 3",
-  down: "M3.5.500v6M1 4l2.5 2.5L6 4",
+  down: "M3.5 .5v6M1 4l2.5 2.5L6 4",
   right: "M.5 3.5h6M4 1l2.5 2.5L4 6",
-  diagonal: "M.5 6.5l6-6M2.5.500h4v4",
-  caret: "M1.5.500h4M1.5 6.5h4M3.5.500v6",
+  diagonal: "M.5 6.5l6-6M2.5 .5h4v4",
+  caret: "M1.5 .5h4M1.5 6.5h4M3.5 .5v6",
   lines: "M.5 1h6M.5 3.5h6M.5 6h4",
   hexagon: "#M3.5 0L6.6 1.7v3.6L3.5 7 .4 5.3V1.7z",
   key: [circle(1.8, 3.5, 1.3), "M3.5 3.5h3v1.5"],
   cylinder: [
     "M1 1.5c0-.6 1.1-1 2.5-1s2.5.4 2.5 1-1.1 1-2.5 1-2.5-.4-2.5-1zv4c0 .6 1.1 1 2.5 1s2.5-.4 2.5-1v-4",
   ],
-  page: "M1.5.500h2.5l1.5 1.5v4.5h-4z",
+  page: "M1.5 .5h2.5l1.5 1.5v4.5h-4z",
   cloud: "#M1.8 6a1.7 1.7 0 0 1-.1-3.4 2.3 2.3 0 0 1 4.3.2A1.7 1.7 0 0 1 5.6 6z",
   gear: [circle(3.5, 3.5, 1.9), teeth(3.5, 3.5, 2.7, 1.4)],
   magnifier: [circle(2.8, 2.8, 2.2), "M4.5 4.5l2 2"],
-  undo: "M2.5.500L.5 2.5l2 2M.5 2.5h4a2 2 0 0 1 0 4H3",
-  pencil: "M.5 6.5l.5-2L4.7.800l1.5 1.5L2.5 6z",
+  undo: "M2.5 .5L.5 2.5l2 2M.5 2.5h4a2 2 0 0 1 0 4H3",
+  pencil: "M.5 6.5l.5-2L4.7 .8l1.5 1.5L2.5 6z",
   tree: "M.5 1h2M1.5 1v5h2M1.5 3.5h2M5 3.5h1.5M5 6h1.5",
 };
