@@ -206,7 +206,8 @@ export class DatabaseSession {
 
   private async restore({ currentSchema, autoCommit }: Partial<SessionState>): Promise<void> {
     if (currentSchema && currentSchema !== this.state.currentSchema) {
-      await this.send("setCurrentSchema", [currentSchema]);
+      // The schema may be gone by now; the session is of use without it.
+      await this.send("setCurrentSchema", [currentSchema]).catch(() => {});
     }
     if (autoCommit !== this.state.autoCommit) await this.send("setAutoCommit", [autoCommit]);
   }

@@ -78,6 +78,7 @@ const messages = {
   intoVariables: [1222, "The used SELECT statements have a different number of columns"],
   triggerExists: [1359, "Trigger already exists"],
   unknownTrigger: [1360, "Trigger does not exist"],
+  newRowFixed: [1362, "Updating of NEW row is not allowed in % trigger"],
   noDefault: [1364, "Field '%' doesn't have a default value"],
   divisionByZero: [1365, "Division by 0"],
   incorrectValue: [1366, "Incorrect % value: '%' for column '%' at row %"],

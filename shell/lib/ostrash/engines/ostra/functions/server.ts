@@ -1,5 +1,6 @@
 import { createHash, randomBytes, randomUUID } from "node:crypto";
 import { deflateSync, inflateSync } from "node:zlib";
+import { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import { types } from "../translating/translation";
@@ -234,6 +235,13 @@ export const serverFunctions: FunctionTable = {
     run: ([name, value], { setVariable }) => {
       setVariable(asText(name), value);
       return value;
+    },
+  },
+  SIGNAL: {
+    count: [2],
+    varies: true,
+    run: ([code, message]) => {
+      throw new EngineError(asText(message), Number(code));
     },
   },
   STORE: {

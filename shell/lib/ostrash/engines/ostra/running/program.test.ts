@@ -128,6 +128,41 @@ describe("a function", () => {
 });
 
 describe("a trigger", () => {
+  it("has changed the new row before it is written", () => {
+    client.run(`CREATE TABLE stock (id INT AUTO_INCREMENT PRIMARY KEY, place VARCHAR(9) NOT NULL UNIQUE,
+      amount INT, kept VARCHAR(20))`);
+    client.run(`CREATE TRIGGER fill BEFORE INSERT ON stock FOR EACH ROW BEGIN
+      IF NEW.amount < 0 THEN SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'less than nothing'; END IF;
+      SET NEW.place = UPPER(COALESCE(NEW.place, 'none')), NEW.amount = ABS(NEW.amount) + 1;
+    END`);
+    client.run(`CREATE TRIGGER keep BEFORE UPDATE ON stock FOR EACH ROW BEGIN
+      IF NEW.amount > 9 THEN SET NEW.amount = 9; END IF;
+      SET NEW.kept = CONCAT(OLD.amount, '>', NEW.amount);
+    END`);
+    client.run("INSERT INTO stock (place, amount) VALUES ('a', 1), (NULL, 2)");
+    client.run(
+      "INSERT INTO stock (place, amount) VALUES ('a', 5) ON DUPLICATE KEY UPDATE amount = 3",
+    );
+    client.run(
+      "UPDATE stock JOIN products ON products.id = stock.id SET amount = 50 WHERE stock.id = 2",
+    );
+    expect(client.error("INSERT INTO stock (place, amount) VALUES ('b', -1)")).toBe(
+      "1644: less than nothing",
+    );
+    expect(client.rows("SELECT place, amount, kept FROM stock")).toEqual([
+      ["A", 3, "2>3"],
+      ["NONE", 9, "3>9"],
+    ]);
+    // Other triggers that write to the table follow its own.
+    client.run("CREATE TABLE wishes (place VARCHAR(9))");
+    client.run(
+      "CREATE TRIGGER wish AFTER INSERT ON wishes FOR EACH ROW INSERT INTO stock (place) VALUES (NEW.place)",
+    );
+    client.run("DROP TRIGGER fill");
+    client.run("INSERT INTO wishes VALUES ('c')");
+    expect(client.value("SELECT place FROM stock ORDER BY id DESC LIMIT 1")).toBe("c");
+  });
+
   it("changes the new row, writes elsewhere and refuses", () => {
     client.run("CREATE TABLE log (line VARCHAR(50))");
     client.run(

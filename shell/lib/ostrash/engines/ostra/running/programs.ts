@@ -8,7 +8,7 @@ import { sameName } from "../translating/scope";
 import type { EventDefinition, ObjectKind, SchemaObjects } from "../types/definitions";
 import { evaluate } from "./data";
 import { changeStructure, schemaForChange } from "./tables";
-import { createTriggers, dropTriggers } from "./triggers";
+import { renewTriggers } from "./triggers";
 
 const existing: Record<string, (name: string, schema: string) => Error> = {
   procedure: (name) => serverError("routineExists", "PROCEDURE", name),
@@ -85,8 +85,8 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
         throw serverError("unknownTableName", schema, node.definition.table);
       }
       node.definition.table = table.name;
-      dropTriggers(session, schema, table.name);
-      createTriggers(session, t, schema, table, [...file.objects("trigger"), node.definition]);
+      t.triggers = [...file.objects("trigger"), node.definition];
+      renewTriggers(session, t, schema, table.name);
     }
     schemas.save(schema, kind, definition as SchemaObjects[typeof kind]);
   });
@@ -164,13 +164,11 @@ export function dropObjects(
     changeStructure(session, schema, (t) => {
       schemas.remove(schema, kind, definition.name);
       if (kind === "trigger") {
-        const file = schemas.file(schema);
-        const table = file.object("table", (definition as SchemaObjects["trigger"]).table)!;
-        const others = file
+        t.triggers = schemas
+          .file(schema)
           .objects("trigger")
           .filter((one) => !sameName(one.name, definition.name));
-        dropTriggers(session, schema, table.name);
-        createTriggers(session, t, schema, table, others);
+        renewTriggers(session, t, schema, (definition as SchemaObjects["trigger"]).table);
       }
     });
   }

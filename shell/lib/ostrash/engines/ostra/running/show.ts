@@ -37,11 +37,19 @@ export function show(session: ServerSession, node: Show, run: Run): void {
   runQuery(session, filtered(node, columns), run);
 }
 
-/** LIKE looks at the first column, WHERE at any. */
-function filtered({ like, where, limit }: Show, columns: string): Query {
+/** What LIKE looks at where that is not the first column. */
+const likeColumns: Record<string, string | undefined> = {
+  procedures: "Name",
+  functions: "Name",
+  events: "Name",
+  triggers: "Table",
+};
+
+function filtered({ what, like, where, limit }: Show, columns: string): Query {
   const at = { start: 0, end: 0 };
   const [first] = columns.split(/[ ,]/);
-  const operand: Expression = { kind: "column", path: [first.replace(/~/g, " ")], ...at };
+  const name = likeColumns[what] ?? first.replace(/~/g, " ");
+  const operand: Expression = { kind: "column", path: [name], ...at };
   return {
     kind: "select",
     distinct: false,

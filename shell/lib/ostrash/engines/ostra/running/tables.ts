@@ -6,7 +6,7 @@ import { serverFailure } from "../session/failures";
 import type { Run, ServerSession } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
 import { keyName, keyTexts, tableText } from "../storage/table-text";
-import { defaultOf, emptyValue, stored } from "../translating/changes";
+import { defaultOf, emptyValue, stored } from "../translating/column-values";
 import { translateQuery } from "../translating/queries";
 import { sameName } from "../translating/scope";
 import { type FoundTable, quoteName, type Translation } from "../translating/translation";

@@ -1,16 +1,9 @@
 import { serverError } from "../errors";
 import { type ProgramStatement, readProgramStatement } from "../reading/programs";
-import type { SetItem } from "../reading/statement";
-import type { Expression } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
-import {
-  rowNumber,
-  stored,
-  translateDelete,
-  translateInsert,
-  translateUpdate,
-} from "../translating/changes";
-import { condition, expression } from "../translating/expressions";
+import { translateDelete, translateInsert, translateUpdate } from "../translating/changes";
+import { expression } from "../translating/expressions";
+import { branchesOf, columnsSet, newColumn, signalOf, triggersOf } from "../translating/new-rows";
 import { tableColumns } from "../translating/queries";
 import { Scope, sameName } from "../translating/scope";
 import { quoteName, quoteText, type Translation } from "../translating/translation";
@@ -20,8 +13,6 @@ interface Step {
   /** Conditions under which the step runs, as SQL. */
   when: string[];
   sql: string;
-  /** Gives a column of the new row another value, which SQLite can do only afterwards. */
-  changesNew?: boolean;
 }
 
 /**
@@ -33,20 +24,38 @@ export function createTriggers(
   t: Translation,
   schema: string,
   table: TableDefinition,
-  triggers = session.connection.schemas.file(schema).objects("trigger"),
 ): void {
   const { database, schemas } = session.connection;
   const alias = schemas.attach(schema);
-  const own = triggers
-    .filter((trigger) => sameName(trigger.table, table.name))
-    .sort((one, other) => (one.createdAt < other.createdAt ? -1 : 1));
-  const texts = own.flatMap((trigger) => triggerTexts(t, alias, table, trigger));
+  const texts = triggersOf(t, schema, table).flatMap((trigger) =>
+    triggerTexts(t, alias, table, trigger),
+  );
   for (const text of texts.reverse()) {
     database.exec(text);
   }
 }
 
-export function dropTriggers(session: ServerSession, schema: string, table: string): void {
+/**
+ * Makes the triggers of a table anew, and those of others that may write to it: they hold what its
+ * triggers do to a new row.
+ */
+export function renewTriggers(
+  session: ServerSession,
+  t: Translation,
+  schema: string,
+  changed: string,
+): void {
+  for (const table of session.connection.schemas.file(schema).objects("table")) {
+    const mentions = ({ body }: TriggerDefinition) =>
+      body.text.toLowerCase().includes(changed.toLowerCase());
+    if (sameName(table.name, changed) || triggersOf(t, schema, table).some(mentions)) {
+      dropTriggers(session, schema, table.name);
+      createTriggers(session, t, schema, table);
+    }
+  }
+}
+
+function dropTriggers(session: ServerSession, schema: string, table: string): void {
   const { database, schemas } = session.connection;
   const alias = schemas.attach(schema);
   const names = database
@@ -79,23 +88,24 @@ function triggerTexts(
     const body = t.around.parse(trigger.body, readProgramStatement);
     t.sourceText = trigger.body.text;
     const groups: Step[][] = [];
-    for (const step of stepsOf(t, scope, table, body, [])) {
+    const changesRow = columnsSet(body).length > 0;
+    if (changesRow && (trigger.timing === "AFTER" || trigger.event === "DELETE")) {
+      throw serverError("newRowFixed", `${trigger.timing} ${trigger.event}`);
+    }
+    for (const step of stepsOf(t, scope, body, [], changesRow)) {
       const group = groups.at(-1);
-      const joins =
-        group?.[0].when.join() === step.when.join() && group?.[0].changesNew === step.changesNew;
-      if (group && joins) {
+      if (group?.[0].when.join() === step.when.join()) {
         group.push(step);
       } else {
         groups.push([step]);
       }
     }
     return groups.map((steps, index) => {
-      const [{ when, changesNew }] = steps;
-      const timing = changesNew ? "AFTER" : trigger.timing;
+      const [{ when }] = steps;
       const test = when.length > 0 ? ` WHEN ${when.join(" AND ")}` : "";
       const statements = steps.map(({ sql }) => `${sql};`).join(" ");
       return (
-        `CREATE TRIGGER ${alias}.${quoteName(`${trigger.name}.${index}`)} ${timing} ${trigger.event} ` +
+        `CREATE TRIGGER ${alias}.${quoteName(`${trigger.name}.${index}`)} ${trigger.timing} ${trigger.event} ` +
         `ON ${quoteName(table.name)} FOR EACH ROW${test} BEGIN ${statements} END`
       );
     });
@@ -104,39 +114,32 @@ function triggerTexts(
   }
 }
 
+/** With `changesRow` the statement that writes the row sets its columns and refuses it. */
 function stepsOf(
   t: Translation,
   scope: Scope,
-  table: TableDefinition,
   node: ProgramStatement,
   when: string[],
+  changesRow: boolean,
 ): Step[] {
   const all = (body: ProgramStatement[], conditions: string[]) =>
-    body.flatMap((one) => stepsOf(t, scope, table, one, conditions));
+    body.flatMap((one) => stepsOf(t, scope, one, conditions, changesRow));
   switch (node.kind) {
     case "block":
       return all(node.body, when);
-    case "if": {
-      const before: string[] = [];
-      const steps = node.branches.flatMap(({ when: test, body }) => {
-        const sql = condition(t, scope, test);
-        const branch = all(body, [...when, ...before, `(${sql}) IS TRUE`]);
-        before.push(`(${sql}) IS NOT TRUE`);
-        return branch;
-      });
-      return [...steps, ...all(node.otherwise, [...when, ...before])];
-    }
+    case "if":
+      return branchesOf(t, scope, node).flatMap(({ when: test, body }) =>
+        all(body, [...when, test]),
+      );
     case "signal": {
-      const text = node.items.find((item) => item.name === "MESSAGE_TEXT");
-      const code = node.items.find((item) => item.name === "OSTRA_ERRNO");
-      const message = text
-        ? expression(t, scope, text.value).constant
-        : "Unhandled user-defined exception condition";
-      const number = code ? expression(t, scope, code.value).constant : 1644;
-      return [{ when, sql: `SELECT RAISE(ABORT, ${quoteText(`~signal:${number}:${message}`)})` }];
+      if (changesRow) {
+        return [];
+      }
+      const [code, message] = signalOf(t, scope, node).map(({ constant }) => constant);
+      return [{ when, sql: `SELECT RAISE(ABORT, ${quoteText(`~signal:${code}:${message}`)})` }];
     }
     case "statement":
-      return stepsOfStatement(t, scope, table, node.statement, when);
+      return stepsOfStatement(t, scope, node.statement, when);
     default:
       throw serverError("notSupported", `${node.kind.toUpperCase()} in a trigger`);
   }
@@ -145,7 +148,6 @@ function stepsOf(
 function stepsOfStatement(
   t: Translation,
   scope: Scope,
-  table: TableDefinition,
   statement: Extract<ProgramStatement, { kind: "statement" }>["statement"],
   when: string[],
 ): Step[] {
@@ -157,38 +159,20 @@ function stepsOfStatement(
     case "delete":
       return [{ when, sql: translateDelete(t, statement).sql }];
     case "set":
-      return statement.items.map((item) => setStep(t, scope, table, item, when));
+      return statement.items.flatMap((item) => {
+        if (newColumn(item).length > 0) {
+          return [];
+        }
+        if (item.kind !== "variable") {
+          throw serverError(
+            "notSupported",
+            "SET of anything but NEW columns and user variables in a trigger",
+          );
+        }
+        const value = expression(t, scope, item.value).sql;
+        return { when, sql: `SELECT ${t.call("set_variable", quoteText(item.name), value)}` };
+      });
     default:
       throw serverError("notSupported", `${statement.kind.toUpperCase()} in a trigger`);
   }
-}
-
-function setStep(
-  t: Translation,
-  scope: Scope,
-  table: TableDefinition,
-  item: SetItem,
-  when: string[],
-): Step {
-  if (item.kind === "variable") {
-    const value = expression(t, scope, item.value).sql;
-    return { when, sql: `SELECT ${t.call("set_variable", quoteText(item.name), value)}` };
-  }
-  const column =
-    item.kind === "name" &&
-    sameName(item.path[0], "new") &&
-    table.columns.find((one) => sameName(one.name, item.path[1] ?? ""));
-  if (!column || item.kind !== "name") {
-    throw serverError(
-      "notSupported",
-      "SET of anything but NEW columns and user variables in a trigger",
-    );
-  }
-  const value = stored(t, expression(t, scope, item.value as Expression), column, 1);
-  const id = rowNumber(table);
-  return {
-    when,
-    changesNew: true,
-    sql: `UPDATE ${quoteName(table.name)} SET ${quoteName(column.name)} = ${value} WHERE ${id} = NEW.${id}`,
-  };
 }

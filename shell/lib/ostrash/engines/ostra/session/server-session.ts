@@ -147,6 +147,8 @@ export class ServerSession {
     return {
       currentSchema: this.currentSchema,
       table: (name, schema) => this.findTable(name, schema),
+      triggers: (schema) =>
+        isSystemSchema(schema) ? [] : this.connection.schemas.file(schema).objects("trigger"),
       nativeFunction: (name) => this.connection.natives.use(name),
       storedFunction: (name, schema): StoredFunction | undefined =>
         this.functions.find(name, schema),
@@ -181,7 +183,7 @@ export class ServerSession {
       warning_count: () => this.warnings.length,
       error_count: () => this.warnings.filter(({ level }) => level === "Error").length,
     };
-    const value = own[name]?.() ?? (name in own ? null : this.settings.get(scope, name));
+    const value = Object.hasOwn(own, name) ? own[name]() : this.settings.get(scope, name);
     return typeof value === "boolean" ? Number(value) : value;
   }
 

@@ -50,7 +50,7 @@ export class Settings {
   }
 
   get(scope: SettingScope, name: string): SettingValue {
-    if (name in this.fixed) {
+    if (Object.hasOwn(this.fixed, name)) {
       return this.fixed[name];
     }
     if (name === "pseudo_thread_id") {
@@ -59,8 +59,8 @@ export class Settings {
     if (name === "timestamp") {
       return this.own.get(name) ?? Date.now() / 1000;
     }
-    const isSession = name in sessionSettings;
-    if (!isSession && !(name in globalSettings)) {
+    const isSession = Object.hasOwn(sessionSettings, name);
+    if (!isSession && !Object.hasOwn(globalSettings, name)) {
       throw serverError("unknownVariable", name);
     }
     if (isSession && scope !== "GLOBAL" && this.own.has(name)) {
@@ -82,15 +82,15 @@ export class Settings {
   }
 
   set(scope: SettingScope, name: string, given: Value | "DEFAULT"): void {
-    if (name in this.fixed) {
+    if (Object.hasOwn(this.fixed, name)) {
       throw serverError("readOnlyVariable", name);
     }
     if (name === "timestamp") {
       this.own.set(name, Number(given) || null);
       return;
     }
-    const isSession = name in sessionSettings;
-    if (!isSession && !(name in globalSettings)) {
+    const isSession = Object.hasOwn(sessionSettings, name);
+    if (!isSession && !Object.hasOwn(globalSettings, name)) {
       throw serverError("unknownVariable", name);
     }
     if (!isSession && (scope === "" || scope === "SESSION")) {
@@ -117,7 +117,10 @@ export class Settings {
       ...Object.keys(globalSettings),
       ...Object.keys(sessionSettings),
     ].sort();
-    return names.map((name) => [name, shown(this.get(name in sessionSettings ? scope : "", name))]);
+    return names.map((name) => [
+      name,
+      shown(this.get(Object.hasOwn(sessionSettings, name) ? scope : "", name)),
+    ]);
   }
 
   get mode(): string {

@@ -1,5 +1,4 @@
 import { serverError } from "../errors";
-import { readExpression } from "../reading/expressions";
 import type {
   Assignment,
   Delete,
@@ -10,8 +9,9 @@ import type {
 } from "../reading/syntax";
 import { familyOf } from "../types/column-type";
 import type { ColumnDefinition, TableDefinition } from "../types/definitions";
-import { type StoreTarget, storedValue } from "../types/store";
+import { defaultOf, stored } from "./column-values";
 import { condition, expression } from "./expressions";
+import { type RowTriggers, rowTriggers } from "./new-rows";
 import {
   tableColumns,
   translateLimit,
@@ -21,13 +21,7 @@ import {
   translateWith,
 } from "./queries";
 import { columnSql, type OutputColumn, Scope, type Source, sameName } from "./scope";
-import {
-  type FoundTable,
-  type Piece,
-  quoteName,
-  type Translation,
-  writeValue,
-} from "./translation";
+import { type FoundTable, type Piece, quoteName, type Translation } from "./translation";
 
 /** A change in SQLite's SQL. */
 export interface TranslatedChange {
@@ -75,92 +69,6 @@ export function rowNumber(definition: TableDefinition): string {
 const asksForNumber = ({ around }: Translation, value: unknown) =>
   value === null || (Number(value) === 0 && !around.zeroIsNumber);
 
-/** The value in the form that the column keeps. */
-export function stored(
-  t: Translation,
-  piece: Piece,
-  column: ColumnDefinition,
-  row: number,
-): string {
-  const target: StoreTarget = {
-    type: column.type,
-    column: column.name,
-    nullable: column.nullable || column.autoIncrement === true,
-    strict: t.around.strict && !t.lenient,
-    warn: t.around.warn,
-  };
-  if (piece.constant !== undefined) {
-    const value = storedValue(piece.constant, target, row);
-    return typeof value === "string" || value instanceof Uint8Array
-      ? longValue(t, value)
-      : writeValue(value);
-  }
-  const isSame = piece.column && JSON.stringify(piece.type) === JSON.stringify(column.type);
-  return isSame && target.nullable
-    ? piece.sql
-    : t.call("store", piece.sql, writeValue(JSON.stringify(target)), String(row));
-}
-
-/** Long values travel beside the text. */
-function longValue(t: Translation, value: string | Uint8Array): string {
-  return value.length > 200 && !t.lasting ? t.bind(value) : writeValue(value);
-}
-
-/** What a column gets when the statement says nothing about it. */
-export function defaultOf(
-  t: Translation,
-  column: ColumnDefinition,
-  row: number,
-  explicit: boolean,
-): string {
-  const given = column.default;
-  if (column.autoIncrement) {
-    return "NULL";
-  }
-  if (given?.kind === "expression") {
-    const scope = new Scope(t.outer);
-    const piece = t.around.parse(given.expression, (cursor) =>
-      expression(t, scope, readExpression(cursor)),
-    );
-    return stored(t, piece, column, row);
-  }
-  if (given?.kind === "now") {
-    const now: Expression = { kind: "call", name: "NOW", arguments: [], start: 0, end: 0 };
-    now.arguments.push({ kind: "literal", type: "integer", value: given.digits, start: 0, end: 0 });
-    return expression(t, new Scope(t.outer), now).sql;
-  }
-  if (given?.kind === "bits") {
-    return String(BigInt(`0b${given.value || "0"}`));
-  }
-  if (given) {
-    return stored(t, { sql: "", constant: given.value }, column, row);
-  }
-  if (column.nullable) {
-    return "NULL";
-  }
-  const failure = serverError("noDefault", column.name);
-  if ((t.around.strict && !t.lenient) || explicit) {
-    throw failure;
-  }
-  t.around.warn(failure.message, failure.code);
-  return emptyValue(column);
-}
-
-/** What the server puts where nothing is given and NULL is not allowed. */
-export function emptyValue({ type }: ColumnDefinition): string {
-  const family = familyOf(type);
-  const zeros: Record<string, string> = {
-    date: "0000-00-00",
-    datetime: "0000-00-00 00:00:00",
-    time: "00:00:00",
-    enum: type.values?.[0] ?? "",
-    json: "null",
-  };
-  return writeValue(
-    zeros[family] ?? (["text", "bytes", "set", "spatial"].includes(family) ? "" : 0),
-  );
-}
-
 function findColumn(definition: TableDefinition, name: string): ColumnDefinition {
   const column = definition.columns.find((one) => sameName(one.name, name));
   if (!column) {
@@ -171,8 +79,10 @@ function findColumn(definition: TableDefinition, name: string): ColumnDefinition
 
 export function translateInsert(t: Translation, insert: Insert): TranslatedChange {
   t.lenient = insert.ignore;
-  const table = targetTable(t, insert.table, "INSERT");
-  const { definition } = table;
+  const found = targetTable(t, insert.table, "INSERT");
+  const triggers = rowTriggers(t, found, "INSERT");
+  const definition = triggers?.definition ?? found.definition;
+  const table = { ...found, definition };
   const given = insert.columns?.length
     ? insert.columns.map((name) => findColumn(definition, name))
     : insert.columns && insert.rows?.[0].length === 0
@@ -180,9 +90,10 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
       : definition.columns.filter((column) => !column.invisible);
   const columns = definition.columns.filter((column) => !column.generated);
   const list = columns.map((column) => quoteName(column.name)).join(", ");
-  const rows = insert.rows
+  const givenRows = insert.rows
     ? `VALUES ${insert.rows.map((row, index) => insertedRow(t, table, columns, row.length === 0 ? [] : given, row, index + 1)).join(", ")}`
     : insertedQuery(t, table, columns, given, insert);
+  const rows = triggers ? triggeredRows(triggers, columns, givenRows) : givenRows;
   const conflict = insert.replace ? "OR REPLACE " : insert.ignore ? "OR IGNORE " : "";
   const alias = t.lasting ? "" : ` AS ${quoteName(definition.name)}`;
   const update = insert.onDuplicate ? onDuplicate(t, table, insert) : "";
@@ -192,6 +103,21 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
     sql: `INSERT ${conflict}INTO ${table.sql}${alias} (${list}) ${rows}${update}`,
     candidates: { columns: columns.map((column) => column.name), sql: rows },
   };
+}
+
+/** Takes the rows of an INSERT through the triggers of the table before they are written. */
+function triggeredRows(triggers: RowTriggers, columns: ColumnDefinition[], rows: string): string {
+  const names = columns.map((column) => quoteName(column.name));
+  const before = (column: ColumnDefinition) => ({
+    sql: `"~row".${quoteName(column.name)}`,
+    type: column.type,
+  });
+  const changed = triggers.run(before);
+  const values = columns.map((column) => (changed.get(column.name) ?? before(column)).sql);
+  return (
+    `SELECT ${values.join(", ")} FROM (WITH "~row"(${names.join(", ")}) AS MATERIALIZED (${rows}) ` +
+    'SELECT * FROM "~row") AS "~row" WHERE true'
+  );
 }
 
 function insertedRow(
@@ -304,31 +230,59 @@ function assignments(
   table: Target,
   nodes: Assignment[],
 ): Assigned {
-  const sets: string[] = [];
-  const differences: string[] = [];
-  const named = new Set<string>();
-  for (const { path, value } of nodes) {
-    const column = findColumn(table.definition, path.at(-1)!);
-    const name = quoteName(column.name);
-    if (column.generated) {
-      if (value.kind === "default") {
-        continue;
-      }
-      throw serverError("generatedColumn", column.name, table.definition.name);
+  const values = new Map<string, Piece>();
+  for (const node of nodes) {
+    const [column, sql] = assigned(t, scope, table, node);
+    if (sql === undefined) {
+      continue;
     }
-    const sql =
-      value.kind === "default"
-        ? defaultOf(t, value.column ? findColumn(table.definition, value.column) : column, 1, true)
-        : stored(t, expression(t, scope, value), column, 1);
-    const old = columnSql(source, column);
-    sets.push(`${name} = ${sql}`);
-    differences.push(`${old} COLLATE BINARY IS NOT ${sql}`);
-    named.add(column.name);
+    const value = { sql: `(${sql})`, type: column.type };
+    values.set(column.name, value);
     // Later assignments see the new value.
-    scope.changed.set(old, { sql: `(${sql})`, type: column.type });
+    scope.changed.set(columnSql(source, column), value);
   }
+  return settingAll(t, source, table, values);
+}
+
+/** A column with its new value; a generated one has none, but DEFAULT may name it. */
+function assigned(
+  t: Translation,
+  scope: Scope,
+  table: Target,
+  { path, value }: Assignment,
+): [column: ColumnDefinition, sql?: string] {
+  const column = findColumn(table.definition, path.at(-1)!);
+  if (column.generated) {
+    if (value.kind === "default") {
+      return [column];
+    }
+    throw serverError("generatedColumn", column.name, table.definition.name);
+  }
+  const sql =
+    value.kind === "default"
+      ? defaultOf(t, value.column ? findColumn(table.definition, value.column) : column, 1, true)
+      : stored(t, expression(t, scope, value), column, 1);
+  return [column, sql];
+}
+
+/** Adds what triggers and ON UPDATE make of the assigned values. */
+function settingAll(
+  t: Translation,
+  source: Source,
+  table: Target,
+  values: Map<string, Piece>,
+): Assigned {
+  const changed = rowTriggers(t, table, "UPDATE")?.run(
+    (column) => values.get(column.name) ?? { sql: columnSql(source, column), type: column.type },
+    source,
+  );
+  const all = new Map([...values, ...(changed ?? [])]);
+  const differences = [...all].map(
+    ([name, { sql }]) => `${columnSql(source, { name })} COLLATE BINARY IS NOT ${sql}`,
+  );
+  const sets = [...all].map(([name, { sql }]) => `${quoteName(name)} = ${sql}`);
   for (const column of table.definition.columns) {
-    if (column.updatedNow && !named.has(column.name)) {
+    if (column.updatedNow && !all.has(column.name)) {
       const now = { kind: "now" as const, digits: column.type.length ?? 0 };
       sets.push(
         `${quoteName(column.name)} = ${defaultOf(t, { ...column, default: now }, 1, true)}`,
@@ -432,25 +386,24 @@ function updateJoined(
   scope.clause = "where clause";
   const where = update.where && condition(t, scope, update.where);
   scope.clause = "field list";
-  const values = update.assignments.map(({ path, value }, index) => {
-    const column = findColumn(table.definition, path.at(-1)!);
-    const sql =
-      value.kind === "default"
-        ? defaultOf(t, column, 1, true)
-        : stored(t, expression(t, scope, value), column, 1);
-    return { name: quoteName(column.name), sql: `${sql} AS "~${index}"` };
+  const values = new Map<string, Piece>();
+  const rows = update.assignments.flatMap((node, index) => {
+    const [column, sql] = assigned(t, scope, table, node);
+    if (sql === undefined) {
+      return [];
+    }
+    values.set(column.name, { sql: `"~new"."~${index}"`, type: column.type });
+    return `${sql} AS "~${index}"`;
   });
   const id = rowNumber(table.definition);
-  const rows = `SELECT ${owner.sql}.${id} AS "~id", ${values.map((value) => value.sql).join(", ")} FROM ${from}${and(where)}`;
-  const sets = values.map(({ name }, index) => `${name} = "~new"."~${index}"`).join(", ");
-  const differs = values
-    .map(({ name }, index) => `"~target".${name} COLLATE BINARY IS NOT "~new"."~${index}"`)
-    .join(" OR ");
+  const target = { name: owner.name, sql: '"~target"', columns: tableColumns(table.definition) };
+  const { sets, changed } = settingAll(t, target, table, values);
   return {
     table,
     sql:
-      `${common}UPDATE ${table.sql} AS "~target" SET ${sets} FROM (${rows}) AS "~new" ` +
-      `WHERE "~target".${id} = "~new"."~id" AND (${differs})`,
+      `${common}UPDATE ${table.sql} AS "~target" SET ${sets.join(", ")} FROM ` +
+      `(SELECT ${owner.sql}.${id} AS "~id", ${rows.join(", ")} FROM ${from}${and(where)}) AS "~new" ` +
+      `WHERE "~target".${id} = "~new"."~id" AND ${changed}`,
   };
 }
 

@@ -5,6 +5,7 @@ import type {
   RoutineDefinition,
   StoredText,
   TableDefinition,
+  TriggerDefinition,
   ViewDefinition,
 } from "../types/definitions";
 import type { Scope } from "./scope";
@@ -44,6 +45,7 @@ export interface Surroundings {
   currentSchema: string;
   /** Finds a table and makes it readable, or throws the server's error. */
   table(name: ObjectName, currentSchema: string): FoundTable;
+  triggers(schema: string): TriggerDefinition[];
   /** Makes one of the server's own functions callable and answers its name in SQLite. */
   nativeFunction(name: string): string;
   storedFunction(name: ObjectName, currentSchema: string): StoredFunction | undefined;
@@ -69,6 +71,8 @@ export class Translation {
   readonly tables = new Map<string, { table: FoundTable; written: boolean }>();
   readonly autoCounters: { table: string; column: string }[] = [];
   currentSchema: string;
+  /** The schema's triggers as they are to be, while one of them comes or goes. */
+  triggers?: TriggerDefinition[];
   /** Names that surround the whole statement: NEW and OLD in a trigger. */
   outer?: Scope;
   /** The text that the positions of the expressions refer to. */
@@ -143,7 +147,8 @@ export class Translation {
 }
 
 export function quoteName(name: string): string {
-  return `"${name.replace(/"/g, '""')}"`;
+  // SQLite reads no further than a NUL, which the name of a result column can contain.
+  return `"${name.replace(/"/g, '""').replaceAll("\0", "")}"`;
 }
 
 export function quoteText(text: string): string {

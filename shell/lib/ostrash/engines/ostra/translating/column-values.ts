@@ -1,0 +1,99 @@
+import { serverError } from "../errors";
+import { readExpression } from "../reading/expressions";
+import type { Expression } from "../reading/syntax";
+import { familyOf } from "../types/column-type";
+import type { ColumnDefinition } from "../types/definitions";
+import { type StoreTarget, storedValue } from "../types/store";
+import { expression } from "./expressions";
+import { Scope } from "./scope";
+import { type Piece, type Translation, writeValue } from "./translation";
+
+/** The value in the form that the column keeps. */
+export function stored(
+  t: Translation,
+  piece: Piece,
+  column: ColumnDefinition,
+  row: number,
+): string {
+  const target: StoreTarget = {
+    type: column.type,
+    column: column.name,
+    nullable: column.nullable || column.autoIncrement === true,
+    strict: t.around.strict && !t.lenient,
+    warn: t.around.warn,
+  };
+  if (piece.constant !== undefined) {
+    const value = storedValue(piece.constant, target, row);
+    return typeof value === "string" || value instanceof Uint8Array
+      ? longValue(t, value)
+      : writeValue(value);
+  }
+  const isSame = piece.column && JSON.stringify(piece.type) === JSON.stringify(column.type);
+  return isSame && target.nullable
+    ? piece.sql
+    : t.call("store", piece.sql, writeValue(JSON.stringify(target)), String(row));
+}
+
+/** Long values travel beside the text. */
+function longValue(t: Translation, value: string | Uint8Array): string {
+  return value.length > 200 && !t.lasting ? t.bind(value) : writeValue(value);
+}
+
+/** What a column gets when the statement says nothing about it. */
+export function defaultOf(
+  t: Translation,
+  column: ColumnDefinition,
+  row: number,
+  explicit: boolean,
+): string {
+  const given = column.default;
+  if (column.autoIncrement) {
+    return "NULL";
+  }
+  if (given?.kind === "expression") {
+    const scope = new Scope(t.outer);
+    const piece = t.around.parse(given.expression, (cursor) =>
+      expression(t, scope, readExpression(cursor)),
+    );
+    return stored(t, piece, column, row);
+  }
+  if (given?.kind === "now") {
+    const now: Expression = { kind: "call", name: "NOW", arguments: [], start: 0, end: 0 };
+    now.arguments.push({ kind: "literal", type: "integer", value: given.digits, start: 0, end: 0 });
+    return expression(t, new Scope(t.outer), now).sql;
+  }
+  if (given?.kind === "bits") {
+    return String(BigInt(`0b${given.value || "0"}`));
+  }
+  if (given) {
+    return stored(t, { sql: "", constant: given.value }, column, row);
+  }
+  if (column.nullable) {
+    return "NULL";
+  }
+  if (t.lasting) {
+    // A trigger may be made although what it writes will be refused.
+    return "NULL";
+  }
+  const failure = serverError("noDefault", column.name);
+  if ((t.around.strict && !t.lenient) || explicit) {
+    throw failure;
+  }
+  t.around.warn(failure.message, failure.code);
+  return emptyValue(column);
+}
+
+/** What the server puts where nothing is given and NULL is not allowed. */
+export function emptyValue({ type }: ColumnDefinition): string {
+  const family = familyOf(type);
+  const zeros: Record<string, string> = {
+    date: "0000-00-00",
+    datetime: "0000-00-00 00:00:00",
+    time: "00:00:00",
+    enum: type.values?.[0] ?? "",
+    json: "null",
+  };
+  return writeValue(
+    zeros[family] ?? (["text", "bytes", "set", "spatial"].includes(family) ? "" : 0),
+  );
+}

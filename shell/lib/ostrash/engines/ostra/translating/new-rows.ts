@@ -1,0 +1,200 @@
+import { serverError } from "../errors";
+import { type ProgramStatement, readProgramStatement } from "../reading/programs";
+import type { SetItem } from "../reading/statement";
+import type { Expression, Value } from "../reading/syntax";
+import type { ColumnDefinition, TableDefinition, TriggerDefinition } from "../types/definitions";
+import { stored } from "./column-values";
+import { condition, expression } from "./expressions";
+import { tableColumns } from "./queries";
+import { columnSql, Scope, type Source, sameName } from "./scope";
+import { type FoundTable, type Piece, type Translation, writeValue } from "./translation";
+
+type Table = Extract<FoundTable, { kind: "table" }>;
+type NewValue = (column: ColumnDefinition) => Piece;
+
+/** The triggers of a table that change new rows before they are written. */
+export interface RowTriggers {
+  /** The table for those who write: columns that a trigger fills may arrive empty. */
+  definition: TableDefinition;
+  /** Answers the values of the columns that the triggers set, by name. */
+  run(value: NewValue, old?: Source): Map<string, Piece>;
+}
+
+/**
+ * SQLite's triggers cannot change the row that is being written. What BEFORE triggers do to it
+ * therefore becomes a part of the statement that writes it.
+ */
+export function rowTriggers(
+  t: Translation,
+  table: Table,
+  event: TriggerDefinition["event"],
+): RowTriggers | undefined {
+  // A temporary table hides the one that the triggers belong to.
+  const all = table.sql.startsWith("temp.") ? [] : triggersOf(t, table.schema, table.definition);
+  const triggers = all
+    .filter((trigger) => trigger.timing === "BEFORE" && trigger.event === event)
+    .map((trigger) => ({ trigger, body: t.around.parse(trigger.body, readProgramStatement) }))
+    .filter(({ body }) => columnsSet(body).length > 0);
+  if (triggers.length === 0) {
+    return undefined;
+  }
+  const filled = triggers.flatMap(({ body }) => columnsSet(body));
+  const columns = table.definition.columns.map((column) =>
+    filled.some(({ name }) => sameName(name, column.name)) ? { ...column, nullable: true } : column,
+  );
+  return {
+    definition: { ...table.definition, columns },
+    run(value, old) {
+      const row = new NewRow(t, table.definition, value, old);
+      for (const { trigger, body } of triggers) {
+        t.inside(table.schema, trigger.body.text, () => row.pass(body));
+      }
+      return row.changes();
+    },
+  };
+}
+
+/** A table's triggers, the oldest first. */
+export function triggersOf(
+  t: Translation,
+  schema: string,
+  table: TableDefinition,
+): TriggerDefinition[] {
+  return (t.triggers ?? t.around.triggers(schema))
+    .filter((trigger) => sameName(trigger.table, table.name))
+    .sort((one, other) => (one.createdAt < other.createdAt ? -1 : 1));
+}
+
+/** A row on its way through the triggers: each statement sees what those before it have set. */
+class NewRow {
+  private readonly scope = new Scope();
+  private readonly source: Source;
+  private readonly set = new Map<string, Piece>();
+  /** Conditions under which a trigger refuses the row. Each is true or throws. */
+  private tests: string[] = [];
+
+  constructor(
+    private readonly t: Translation,
+    private readonly table: TableDefinition,
+    value: NewValue,
+    old?: Source,
+  ) {
+    const columns = tableColumns(table);
+    this.source = { name: "NEW", sql: '"~new row"', columns, onlyQualified: true };
+    this.scope.sources.push(this.source);
+    if (old) {
+      this.scope.sources.push({ ...old, name: "OLD", schema: undefined, onlyQualified: true });
+    }
+    for (const column of table.columns) {
+      this.scope.changed.set(columnSql(this.source, column), value(column));
+    }
+  }
+
+  pass(node: ProgramStatement, when?: string): void {
+    const { t, scope } = this;
+    if (node.kind === "block") {
+      for (const one of node.body) {
+        this.pass(one, when);
+      }
+    } else if (node.kind === "if") {
+      for (const { when: test, body } of branchesOf(t, scope, node)) {
+        for (const one of body) {
+          this.pass(one, when ? `${when} AND ${test}` : test);
+        }
+      }
+    } else if (node.kind === "signal") {
+      const refusal = t.call("signal", ...signalOf(t, scope, node).map(sqlOf));
+      this.tests.push(`iif(${when ?? "true"}, ${refusal}, true)`);
+    } else if (node.kind === "statement" && node.statement.kind === "set") {
+      for (const { name, value } of node.statement.items.flatMap(newColumn)) {
+        this.assign(name, value, when);
+      }
+    }
+  }
+
+  changes(): Map<string, Piece> {
+    const [last] = [...this.set.keys()].slice(-1);
+    this.put(last, this.set.get(last)!);
+    return this.set;
+  }
+
+  private assign(name: string, value: Expression, when?: string): void {
+    const column = this.table.columns.find((one) => sameName(one.name, name));
+    if (!column) {
+      throw serverError("unknownColumn", name, "NEW");
+    }
+    const sql = stored(this.t, expression(this.t, this.scope, value), column, 1);
+    const before = this.scope.changed.get(columnSql(this.source, column))!.sql;
+    this.put(column.name, {
+      sql: when ? `iif(${when}, ${sql}, ${before})` : sql,
+      type: column.type,
+    });
+  }
+
+  private put(name: string, { sql, type }: Piece): void {
+    const tested = this.tests.length > 0 ? `iif(${this.tests.join(" AND ")}, ${sql}, NULL)` : sql;
+    this.tests = [];
+    this.set.set(name, { sql: `(${tested})`, type });
+    this.scope.changed.set(columnSql(this.source, { name }), this.set.get(name)!);
+  }
+}
+
+/** The branches of an IF, each with its whole condition. */
+export function branchesOf(
+  t: Translation,
+  scope: Scope,
+  { branches, otherwise }: Extract<ProgramStatement, { kind: "if" }>,
+): { when: string; body: ProgramStatement[] }[] {
+  const before: string[] = [];
+  const all = branches.map(({ when, body }) => {
+    const sql = condition(t, scope, when);
+    const whole = [...before, `(${sql}) IS TRUE`].join(" AND ");
+    before.push(`(${sql}) IS NOT TRUE`);
+    return { when: whole, body };
+  });
+  return [...all, { when: before.join(" AND "), body: otherwise }];
+}
+
+/** The number and the text of the error that SIGNAL raises. */
+export function signalOf(
+  t: Translation,
+  scope: Scope,
+  { items }: Extract<ProgramStatement, { kind: "signal" }>,
+): [code: Piece, message: Piece] {
+  const value = (name: string, usual: Value): Piece => {
+    const item = items.find((one) => one.name === name);
+    return item ? expression(t, scope, item.value) : { sql: "", constant: usual };
+  };
+  return [
+    value("OSTRA_ERRNO", 1644),
+    value("MESSAGE_TEXT", "Unhandled user-defined exception condition"),
+  ];
+}
+
+const sqlOf = ({ sql, constant }: Piece) => (constant === undefined ? sql : writeValue(constant));
+
+/** What a trigger sets in the new row. */
+export function columnsSet(node: ProgramStatement): NewColumn[] {
+  switch (node.kind) {
+    case "block":
+      return node.body.flatMap(columnsSet);
+    case "if":
+      return [...node.branches.flatMap(({ body }) => body), ...node.otherwise].flatMap(columnsSet);
+    case "statement":
+      return node.statement.kind === "set" ? node.statement.items.flatMap(newColumn) : [];
+    default:
+      return [];
+  }
+}
+
+interface NewColumn {
+  name: string;
+  value: Expression;
+}
+
+export function newColumn(item: SetItem): NewColumn[] {
+  if (item.kind !== "name" || item.path.length !== 2 || !sameName(item.path[0], "new")) {
+    return [];
+  }
+  return [{ name: item.path[1], value: item.value as Expression }];
+}
