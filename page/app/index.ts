@@ -24,6 +24,7 @@ export * from "./scripting/statement-results";
 export * from "./settings/settings";
 export * from "./settings/sql-settings";
 export * from "./start/error-boundary";
+export * from "./start/on-demand";
 export * from "./start/window-closing";
 export * from "./state/profile-state";
 export * from "./theme/theme-color";

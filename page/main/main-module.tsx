@@ -1,15 +1,15 @@
-import { createRef, lazy, type ReactNode, Suspense } from "react";
+import { createRef, type ReactNode } from "react";
 import type { DesktopCommandState } from "../../protocol/host-messages";
-import { AboutBox, answerCloseRequest, ProfileState } from "../app";
+import { AboutBox, answerCloseRequest, onDemand, ProfileState } from "../app";
 import { appParameters, StatusBarAlignment, type StatusItem, ui } from "../base";
 import { ComponentBase, Container, Dialog, Orientation, StatusBar } from "../controls";
 import { desktopCommandRegistry, requisitions } from "../messaging";
 import { ConnectionsPage } from "./connections";
 import "./main-module.css";
 
-const SettingsEditor = lazy(async () => ({
-  default: (await import("../app/settings/settings-editor")).SettingsEditor,
-}));
+const SettingsEditor = onDemand(
+  async () => (await import("../app/settings/settings-editor")).SettingsEditor,
+);
 
 /** What the host's menu can ask of the module. */
 const desktopCommands: DesktopCommandState[] = [
@@ -61,11 +61,7 @@ export class MainModule extends ComponentBase<{}, { aboutVisible: boolean }> {
           id="settingsDialog"
           className="settingsDialog"
           caption="Preferences"
-          content={
-            <Suspense>
-              <SettingsEditor onBack={() => this.settingsDialogRef.current?.close(false)} />
-            </Suspense>
-          }
+          content={<SettingsEditor onBack={() => this.settingsDialogRef.current?.close(false)} />}
         />
       </Container>
     );

@@ -1,11 +1,12 @@
-import { Component, type ComponentType, lazy, type ReactNode, Suspense } from "react";
+import type { ComponentType } from "react";
 import { appParameters } from "../../base";
+import { onDemand } from "./on-demand";
 import { waitingElement } from "./waiting";
 
 type PageModule = "fileViewer" | "migration" | "main";
 
 /** Every window loads the same page; its address tells which module the window shows. */
-export function choosePageModule(parameters: {
+function choosePageModule(parameters: {
   get(name: string): string | undefined;
   subApp?: string;
 }): PageModule {
@@ -19,19 +20,14 @@ const modules: Partial<Record<PageModule, () => Promise<ComponentType>>> = {
 
 const chosenModule = choosePageModule(appParameters);
 
-const Module = lazy(async () => {
-  const load = modules[chosenModule];
-  if (!load) throw new Error("This version has no page for this window.");
-  return { default: await load() };
-});
+/** Comes while the backend starts, not only once the user is in. */
+const loading = modules[chosenModule]?.();
 
-/** Shows the module of this window, which comes on demand. */
-export class LazyAppRouter extends Component {
-  override render(): ReactNode {
-    return (
-      <Suspense fallback={chosenModule === "fileViewer" ? null : waitingElement()}>
-        <Module />
-      </Suspense>
-    );
-  }
-}
+/** Shows the module of this window. */
+export const LazyAppRouter = onDemand(
+  async () => {
+    if (!loading) throw new Error("This version has no page for this window.");
+    return loading;
+  },
+  () => (chosenModule === "fileViewer" ? null : waitingElement()),
+);
