@@ -90,6 +90,37 @@ it("tells the windows when the backend ends by itself, and starts it anew", asyn
   await until(() => linesOf(main).some((line) => line.request_id === "again"));
 });
 
+it("lets the backend wait for a page that lags, but not the other windows for one that hangs", async () => {
+  const { bridge, main } = createBridge(`
+    const reply = { request_id: "a", request_state: { type: "PENDING" }, text: "x".repeat(1e5) };
+    const lines = (JSON.stringify(reply) + "\\n").repeat(400);
+    process.stdout.write('{"event":"ready"}\\n' + lines + '{"last":true}\\n');
+    process.stdin.resume();`);
+  let taken = 0;
+  let most = 0;
+  main.backlog = () => {
+    const length = (main.posted.length - taken) * 1e5;
+    most = Math.max(most, length);
+    return { length, idle: 0 };
+  };
+  const taking = setInterval(() => (taken = Math.min(taken + 1, main.posted.length)), 4);
+  cleanUp.push(() => clearInterval(taking));
+  await bridge.connect();
+  await until(() => main.posted.length === 401);
+  expect(most).toBeLessThan(20e6);
+  expect(main.posted.at(-1)?.payload).toBe('{"last":true}');
+
+  const other = createBridge(echoingBackend);
+  const hanging = new FakeWindow({ title: "hanging" } as never);
+  hanging.backlog = () => ({ length: 1e9, idle: 60_000 });
+  other.bridge.addWindow(hanging);
+  await other.bridge.connect();
+  for (const id of ["a", "b", "c"]) {
+    other.bridge.send(`{"request_id":"${id}"}`, other.main);
+    await until(() => linesOf(other.main).at(-1).request_id === id);
+  }
+});
+
 it.each([
   ["process.exit(1)", "(code=1, signal=none)"],
   [`console.log('{"a":1}'); console.error("no disk"); process.exit(1)`, "no disk"],

@@ -1,7 +1,9 @@
+import type { Readable } from "node:stream";
+import { setTimeout as delay } from "node:timers/promises";
 import type { ReplyStateType } from "../protocol/backend-lines";
 import type { ShellWindow } from "../windowing";
 import { type Channel, channels } from "./channels";
-import { type JsonRecord, OstrashProcess } from "./ostrash-process";
+import { type JsonRecord, OstrashProcess, type OutputLine } from "./ostrash-process";
 import {
   buildOstraShellArguments,
   parseOstraShellExtraArguments,
@@ -84,6 +86,7 @@ export class DesktopBackendBridge {
         OSTRASH_USER_CONFIG_HOME: this.folders.shellUserConfigFolder,
       },
       onLine: this.onLine,
+      onOutput: this.waitForPages,
       onEnded: () => {
         if (this.process === started) this.sendToWindows(channels.backendClose);
       },
@@ -91,13 +94,13 @@ export class DesktopBackendBridge {
     return started;
   }
 
-  private onLine = (line: string, record: JsonRecord) => {
-    if ("session_uuid" in record) this.latestWebSessionMessage = line;
+  private onLine = (line: OutputLine, record: JsonRecord) => {
+    if ("session_uuid" in record) this.latestWebSessionMessage = line.toString();
     if (!this.sendToRequestWindow(record, line)) this.sendToWindows(channels.backendMessage, line);
   };
 
   /** False when the line answers no request, or the window that sent it is gone. */
-  private sendToRequestWindow(record: JsonRecord, line: string) {
+  private sendToRequestWindow(record: JsonRecord, line: OutputLine) {
     const id = record.request_id;
     const window = typeof id === "string" ? this.windowByRequestId.get(id) : undefined;
     if (!window) return false;
@@ -108,7 +111,30 @@ export class DesktopBackendBridge {
     window.post(channels.backendMessage, line);
     return true;
   }
+
+  /**
+   * Reads on only when the pages have caught up. A large result would else pile up here, and all that
+   * its page asks meanwhile would stand in the queue behind it.
+   */
+  private waitForPages = async (output: Readable) => {
+    if (output.isPaused() || !this.isPageLate()) return;
+    output.pause();
+    while (this.isPageLate()) await delay(10);
+    output.resume();
+  };
+
+  private isPageLate() {
+    // A page that hangs must not hold up the others for good.
+    const patience = this.windows.size > 1 ? 2000 : Number.POSITIVE_INFINITY;
+    return [...this.windows].some((window) => {
+      const { length, idle } = window.backlog();
+      return length > mostWaiting && idle < patience;
+    });
+  }
 }
+
+/** So much may wait for a page before the backend has to wait too. */
+const mostWaiting = 16 * 1024 * 1024;
 
 const terminalStates: unknown[] = ["OK", "ERROR", "CANCELLED"] satisfies ReplyStateType[];
 

@@ -1,17 +1,21 @@
 import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
 import { once } from "node:events";
+import type { Readable } from "node:stream";
 import { StringDecoder } from "node:string_decoder";
 import { setTimeout as delay } from "node:timers/promises";
 import { appendDesktopLog, describeError } from "./desktop-log";
 
 export type JsonRecord = Record<string, unknown>;
+export type OutputLine = string | Buffer;
 
 interface OstrashProcessOptions {
   binary: string;
   args: string[];
   environment: NodeJS.ProcessEnv;
-  /** Called for each line that comes after the ready line. */
-  onLine(line: string, record: JsonRecord): void;
+  /** Called for each line that comes after the ready line; a long one stays as it came, in bytes. */
+  onLine(line: OutputLine, record: JsonRecord): void;
+  /** Called when a stretch of output has been handled; may pause it. */
+  onOutput(output: Readable): void;
   /** Called once when the process is gone, unless `end` was called before. */
   onEnded(): void;
 }
@@ -29,7 +33,7 @@ export class OstrashProcess {
   private readonly errorOutput = new ErrorOutput();
   private readonly output = new LineSplitter();
   /** What follows the ready line at once: a page has to hear first that it is connected. */
-  private firstLines?: [string, JsonRecord][] = [];
+  private firstLines?: [OutputLine, JsonRecord][] = [];
   private ready = false;
   private ended = false;
   private resolveConnected!: (lines: string[]) => void;
@@ -45,8 +49,10 @@ export class OstrashProcess {
     this.child = spawn(options.binary, options.args, { env: options.environment });
     this.child.on("error", this.onSpawnError);
     this.child.on("exit", this.onExit);
-    this.child.stdout.setEncoding("utf8");
-    this.child.stdout.on("data", (chunk: string) => this.output.consume(chunk, this.onOutputLine));
+    this.child.stdout.on("data", (chunk: Buffer) => {
+      this.output.consume(chunk, this.onOutputLine);
+      if (this.running) options.onOutput(this.child.stdout);
+    });
     this.child.stderr.on("data", (chunk: Buffer) => this.errorOutput.add(chunk));
     // A request written while the process dies: its exit tells the rest.
     this.child.stdin.on("error", (error) => appendDesktopLog(`ostrash stdin: ${error.message}`));
@@ -74,7 +80,7 @@ export class OstrashProcess {
     this.child.once("exit", () => clearTimeout(insist));
   }
 
-  private onOutputLine = (line: string) => {
+  private onOutputLine = (line: OutputLine) => {
     const record = parseRecord(line);
     if (this.ready) {
       if (!record || this.ended) return;
@@ -89,7 +95,7 @@ export class OstrashProcess {
       this.resolveConnected(this.bufferedMessages);
       setImmediate(this.releaseFirstLines);
     } else {
-      this.bufferedMessages.push(line);
+      this.bufferedMessages.push(line.toString());
     }
   };
 
@@ -112,6 +118,7 @@ export class OstrashProcess {
   private onExit = async (code: number | null, signal: string | null) => {
     // What the process printed last may still be on its way. But a child of its own can keep the
     // streams open for good.
+    this.child.stdout.resume();
     await Promise.race([once(this.child, "close"), delay(500)]);
     this.onClosed(code, signal);
   };
@@ -130,28 +137,38 @@ export class OstrashProcess {
   }
 }
 
-/** Cuts a stream of text into trimmed, non-empty lines. */
-export class LineSplitter {
+/** Cuts a stream of bytes into trimmed, non-empty lines. */
+class LineSplitter {
   /** The start of a line whose end has not come yet: kept in pieces, joined once. */
-  private pending: string[] = [];
+  private pending: Buffer[] = [];
 
-  consume(chunk: string, onLine: (line: string) => void) {
+  consume(chunk: Buffer, onLine: (line: OutputLine) => void) {
     let start = 0;
     for (let end = chunk.indexOf("\n"); end >= 0; end = chunk.indexOf("\n", start)) {
-      this.pending.push(chunk.slice(start, end));
-      const line = this.pending.join("").trim();
+      this.pending.push(chunk.subarray(start, end));
+      const line = trimmed(Buffer.concat(this.pending));
       this.pending = [];
       start = end + 1;
-      if (!line) continue;
+      if (!line.length) continue;
       try {
         onLine(line);
       } catch (error) {
         appendDesktopLog(`failed to handle a line of ostrash: ${describeError(error)}`);
       }
     }
-    if (start < chunk.length) this.pending.push(chunk.slice(start));
+    if (start < chunk.length) this.pending.push(chunk.subarray(start));
   }
 }
+
+/** From this length on a line carries a result, which only passes through. */
+const longLine = 64 * 1024;
+
+function trimmed(line: Buffer): OutputLine {
+  if (line.length < longLine) return line.toString().trim();
+  return line.at(-1) === carriageReturn ? line.subarray(0, -1) : line;
+}
+
+const carriageReturn = 0x0d;
 
 /** What the process writes to its error output: logged, shown, and the last of it kept. */
 class ErrorOutput {
@@ -172,17 +189,16 @@ class ErrorOutput {
   }
 }
 
-/** From this length on a line carries a result, and its head tells all that the host needs. */
-const longLine = 64 * 1024;
 const headOfReply =
   /^\{"request_id":("[^"\\]*"),"request_state":\{"type":("PENDING"|"OK"|"ERROR"|"CANCELLED")/;
 
-function parseRecord(line: string): JsonRecord | undefined {
+function parseRecord(line: OutputLine): JsonRecord | undefined {
   try {
-    // Reading rows that only pass through would take longer than all else that is done to them.
-    const head = line.length >= longLine && headOfReply.exec(line);
+    // The head of a long line tells all that the host needs. Reading its rows would take longer than
+    // all else that is done to them.
+    const head = typeof line !== "string" && headOfReply.exec(line.toString("utf8", 0, 1000));
     const text = head ? `{"request_id":${head[1]},"request_state":{"type":${head[2]}}}` : line;
-    const value: unknown = JSON.parse(text);
+    const value: unknown = JSON.parse(text.toString());
     const isRecord = typeof value === "object" && value !== null && !Array.isArray(value);
     return isRecord ? (value as JsonRecord) : undefined;
   } catch {

@@ -6,78 +6,103 @@ import type { Delivery } from "./page/port";
  * and only its number is sent: the page fetches it, which is many times faster.
  */
 export class MessageQueue {
-  private waiting: Delivery[] = [];
-  private sent = 0;
-  private readonly longPayloads = new Map<number, Buffer>();
+  private waiting: Message[] = [];
+  private waitingLength = 0;
+  private movedAt = performance.now();
+  /** Long payloads whose numbers the page has got. */
+  private readonly fetchable = new Map<number, Buffer>();
+  private fetchableSize = 0;
+  private deliver?: Deliver;
   private sending = false;
-  private roomForLong?: () => void;
+  private onFetched?: () => void;
 
-  constructor(private readonly deliver: (deliveries: Delivery[]) => Promise<unknown>) {}
+  /** The document is there: it gets what has gathered and all that follows. */
+  connect(deliver: Deliver): void {
+    this.deliver = deliver;
+    void this.send(deliver);
+  }
 
   /** A text goes to a channel, a number answers that request; a negative one tells its failure. */
   push(to: string | number, payload: unknown): void {
-    this.waiting.push(deliveryOf(to, payload));
-    if (!this.sending) void this.send();
+    const message = messageOf(to, payload);
+    if (!this.waiting.length) this.movedAt = performance.now();
+    this.waiting.push(message);
+    this.waitingLength += message.body.length;
+    if (this.deliver && !this.sending) void this.send(this.deliver);
+  }
+
+  backlog(): { length: number; idle: number } {
+    return { length: this.waitingLength, idle: performance.now() - this.movedAt };
   }
 
   /** The page has come for a long payload. Each is given once. */
   take(number: number): Buffer | undefined {
-    const payload = this.longPayloads.get(number);
-    if (this.longPayloads.delete(number)) this.roomForLong?.();
+    const payload = this.fetchable.get(number);
+    if (!payload) return undefined;
+    this.fetchable.delete(number);
+    this.fetchableSize -= payload.length;
+    this.onFetched?.();
     return payload;
   }
 
-  private async send(): Promise<void> {
+  private async send(deliver: Deliver): Promise<void> {
     this.sending = true;
     try {
-      while (this.sent < this.waiting.length) {
+      while (this.waiting.length) {
         const batch = this.nextBatch();
-        if (batch.length) await this.deliver(batch);
-        else await new Promise<void>((resolve) => (this.roomForLong = resolve));
+        if (batch.length) await deliver(batch);
+        else await new Promise<void>((resolve) => (this.onFetched = resolve));
       }
     } catch {
       // The document is gone, and what was meant for it with it.
-      this.longPayloads.clear();
+      this.fetchable.clear();
+      this.waiting = [];
+      this.waitingLength = 0;
     }
-    this.waiting = [];
-    this.sent = 0;
     this.sending = false;
   }
 
   private nextBatch(): Delivery[] {
     const batch: Delivery[] = [];
-    for (let size = 0; size < longest && this.sent < this.waiting.length; this.sent++) {
-      const [to, form, body] = this.waiting[this.sent];
-      if (form === "longText" || form === "longJson") {
-        if (this.longPayloads.size >= mostLongPayloads) break;
-        this.longPayloads.set(++lastNumber, Buffer.from(body as string));
-        batch.push([to, form, lastNumber]);
+    for (let size = 0; size < long && batch.length < this.waiting.length; ) {
+      const { to, form, body } = this.waiting[batch.length];
+      if (body.length < long) {
+        batch.push([to, form, body.toString()]);
+        size += body.length;
       } else {
-        batch.push([to, form, body]);
-        size += (body as string | undefined)?.length ?? 0;
+        if (this.fetchableSize >= enoughFetchable) break;
+        const payload = typeof body === "string" ? Buffer.from(body) : body;
+        this.fetchable.set(++lastNumber, payload);
+        this.fetchableSize += payload.length;
+        batch.push([to, form, lastNumber]);
       }
+      this.waitingLength -= body.length;
     }
-    // Cutting off what was sent costs a copy of the rest, so it waits until it is the larger half.
-    if (this.sent * 2 > this.waiting.length) {
-      this.waiting = this.waiting.slice(this.sent);
-      this.sent = 0;
-    }
+    this.waiting.splice(0, batch.length);
+    this.movedAt = performance.now();
     return batch;
   }
 }
 
+type Deliver = (deliveries: Delivery[]) => Promise<unknown>;
+
+interface Message {
+  to: string | number;
+  form: Delivery[1];
+  body: string | Buffer;
+}
+
 /** From this length on a payload is fetched by the page. */
-const longest = 64 * 1024;
-/** So many long payloads at a time: more would only fill the memory of the page. */
-const mostLongPayloads = 4;
+const long = 64 * 1024;
+/** So much at a time: less leaves the page waiting, more only fills its memory. */
+const enoughFetchable = 4 * 1024 * 1024;
 let lastNumber = 0;
 
-function deliveryOf(to: string | number, payload: unknown): Delivery {
-  if (payload === undefined) return [to, "none"];
+function messageOf(to: string | number, payload: unknown): Message {
+  if (payload === undefined) return { to, form: "none", body: "" };
+  if (payload instanceof Buffer) return { to, form: "text", body: payload };
   // Half a character cannot be written as bytes, only as the escape that JSON has for it.
-  if (typeof payload === "string" && payload.isWellFormed()) {
-    return [to, payload.length < longest ? "text" : "longText", payload];
-  }
-  const json = JSON.stringify(payload);
-  return [to, json.length < longest ? "json" : "longJson", json];
+  if (typeof payload === "string" && payload.isWellFormed())
+    return { to, form: "text", body: payload };
+  return { to, form: "json", body: JSON.stringify(payload) };
 }

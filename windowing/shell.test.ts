@@ -49,6 +49,9 @@ describe("messages", () => {
       ...Array.from({ length: 3000 }, (_, index) => index),
     ];
     for (const line of lines) window.post("line", line);
+    // Bytes are a text that nobody has read on the way.
+    for (const text of ["short €", long]) window.post("line", Buffer.from(text));
+    lines.push("short €", long);
     await eventually(() =>
       page.evaluate(() => (globalThis as unknown as PageWorld).got.length),
     ).toBe(lines.length);

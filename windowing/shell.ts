@@ -32,15 +32,27 @@ export interface Shell {
 export interface ShellStart {
   userData: string;
   hidden: boolean;
-  serve(url: URL): Promise<{ status: number; contentType?: string; body: Uint8Array }>;
+  serve(url: URL): Promise<ServedFile>;
+}
+
+/** What the app answers for one of its own addresses. Header names are in lower case. */
+export interface ServedFile {
+  status: number;
+  headers: Record<string, string>;
+  body: Uint8Array;
 }
 
 export interface ShellWindow {
   readonly destroyed: boolean;
   /** Resolves when the page stands or has failed, which "loadFailed" tells. */
   load(url: string): Promise<void>;
-  /** Sends a notification to the page: ordered, any length. */
+  /**
+   * Sends a notification to the page: ordered, any length. A `Buffer` is a text in UTF-8 that goes to
+   * the page as it is, without being read on the way.
+   */
   post(channel: string, payload?: unknown): void;
+  /** How much of what was posted still waits, and for how many ms the page has taken nothing of it. */
+  backlog(): { length: number; idle: number };
   /** Asks: runs the "close" listener. */
   close(): void;
   /** Closes unasked. */

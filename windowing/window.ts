@@ -33,9 +33,10 @@ export class BrowserWindow implements ShellWindow {
   private readonly emitter = new EventEmitter();
   private readonly frames: PageFrames;
   private readonly geometry: Geometry;
-  /** The document that the host speaks to; none while a new one is on its way. */
-  private document?: { contextId: string; queue: MessageQueue };
-  private early: [channel: string, payload: unknown][] = [];
+  /** The script context of the document; none while a new one is on its way. */
+  private document?: string;
+  /** What the host says to the document, or to the next one. */
+  private messages = new MessageQueue();
   private surfaceContext?: string;
   /** The page is being replaced, so its question whether to leave is not about the window. */
   private navigating = false;
@@ -122,9 +123,11 @@ export class BrowserWindow implements ShellWindow {
   }
 
   post(channel: string, payload?: unknown): void {
-    if (this.destroyed) return;
-    if (this.document) this.document.queue.push(channel, payload);
-    else this.early.push([channel, payload]);
+    if (!this.destroyed) this.messages.push(channel, payload);
+  }
+
+  backlog(): { length: number; idle: number } {
+    return this.messages.backlog();
   }
 
   close(): void {
@@ -228,7 +231,7 @@ export class BrowserWindow implements ShellWindow {
   /** A long payload that the page has come for. */
   takePayload(url: URL): Buffer | undefined {
     if (!url.pathname.startsWith(names.longPayloads)) return undefined;
-    return this.document?.queue.take(Number(url.pathname.slice(names.longPayloads.length)));
+    return this.messages.take(Number(url.pathname.slice(names.longPayloads.length)));
   }
 
   onMoved(): void {
@@ -254,8 +257,7 @@ export class BrowserWindow implements ShellWindow {
         this.onCall(event.params);
         break;
       case "Runtime.executionContextsCleared":
-        this.document = undefined;
-        this.surface.disconnect();
+        this.onDocumentGone();
         break;
       case "Page.frameRequestedNavigation":
         this.onNavigationRequest(event.params);
@@ -330,24 +332,27 @@ export class BrowserWindow implements ShellWindow {
     const [channel, request, content] = JSON.parse(payload) as [string, number, unknown];
     const sender = { window: this, frameUrl: this.owner.toApp(speaker.frameUrl), mainFrame };
     // A reloaded page must not get the answers meant for the one before.
-    const asker = this.document?.contextId === contextId ? this.document : undefined;
+    const asker = contextId === this.document ? this.messages : undefined;
     const answer = this.owner.onMessage(channel, sender, content);
     // Nobody waits for the end of a one-way message: its failure is the host's to log.
     if (!request) return;
     answer.then(
-      (value) => asker?.queue.push(request, value),
-      (error) =>
-        asker?.queue.push(-request, error instanceof Error ? error.message : String(error)),
+      (value) => asker?.push(request, value),
+      (error) => asker?.push(-request, error instanceof Error ? error.message : String(error)),
     );
   }
 
   private welcomeDocument(contextId: string): void {
-    const queue = new MessageQueue((deliveries) =>
+    this.document = contextId;
+    this.messages.connect((deliveries) =>
       this.evaluate(`${names.receiver}(${JSON.stringify(deliveries)})`, contextId),
     );
-    this.document = { contextId, queue };
-    for (const [channel, payload] of this.early) queue.push(channel, payload);
-    this.early = [];
+  }
+
+  private onDocumentGone(): void {
+    if (this.document) this.messages = new MessageQueue();
+    this.document = undefined;
+    this.surface.disconnect();
   }
 
   private onSurface(contextId: string, message: SurfaceMessage): void {
@@ -441,13 +446,13 @@ export class BrowserWindow implements ShellWindow {
   }
 
   private onCrash(reason: string, code: number): void {
-    this.document = undefined;
-    this.surface.disconnect();
+    this.onDocumentGone();
     this.emitter.emit("pageGone", reason, code);
   }
 
   private onClosed(): void {
     this.destroyed = true;
+    this.messages = new MessageQueue();
     this.geometry.stop();
     this.surface.end();
     this.emitter.emit("closed");

@@ -171,6 +171,7 @@ export class FakeWindow implements ShellWindow {
   normalBounds = () => this.currentBounds;
   state = () => this.currentState;
   zoom = () => this.currentZoom;
+  backlog = () => ({ length: 0, idle: 0 });
   setZoom(factor: number) {
     this.currentZoom = factor;
   }

@@ -36,11 +36,9 @@ export interface PortNames {
 
 /**
  * One delivery to the page. A text is a channel; a number answers the request of that number, and a
- * negative one fails it. The form tells how the payload travels.
+ * negative one fails it. Of a long payload only the number comes, by which the page fetches it.
  */
-export type Delivery = [to: string | number, form: PayloadForm, body?: string | number];
-
-export type PayloadForm = "none" | "text" | "json" | "longText" | "longJson";
+export type Delivery = [to: string | number, form: "none" | "text" | "json", body: string | number];
 
 /** Runs in the page, as text: it can use nothing but its arguments and the page's own globals. */
 export function connectPort(names: PortNames, bridge: (port: BridgePort) => void): void {
@@ -77,9 +75,9 @@ export function connectPort(names: PortNames, bridge: (port: BridgePort) => void
     }
   };
 
-  const fetchPayload = async (form: PayloadForm, number: unknown): Promise<unknown> => {
+  const fetchPayload = async (number: number, form: string): Promise<unknown> => {
     const response = await fetchLong(names.longPayloads + number);
-    return form === "longText" ? response.text() : response.json();
+    return form === "text" ? response.text() : response.json();
   };
 
   // Long payloads are fetched at once, several side by side, and handed on in their order.
@@ -103,15 +101,13 @@ export function connectPort(names: PortNames, bridge: (port: BridgePort) => void
   Object.defineProperty(globalThis, names.receiver, {
     value: (deliveries: Delivery[]) => {
       for (const [to, form, body] of deliveries) {
-        if (form === "longText" || form === "longJson") {
-          const payload = fetchPayload(form, body);
+        if (typeof body === "number") {
+          const payload = fetchPayload(body, form);
           // A failure is reported when its turn comes.
           payload.catch(() => {});
           queue.push([to, payload]);
-        } else {
-          const payload = form === "json" ? parse(body as string) : body;
-          queue.push([to, form === "none" ? undefined : payload]);
-        }
+        } else if (form === "none") queue.push([to, undefined]);
+        else queue.push([to, form === "json" ? parse(body) : body]);
       }
       void deliver();
     },
