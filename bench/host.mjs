@@ -56,8 +56,7 @@ export async function run() {
  * would slow down what is measured.
  */
 async function measure({ HostApplication, createAppFolder, removeAppFolder }, times) {
-  const folder = createAppFolder(`${page}<script type="module">
-    console.log("times " + JSON.stringify(${times}));</script>`);
+  const folder = createAppFolder(`${page}\nconsole.log("times " + JSON.stringify(${times}));`);
   const runtime = join(folder, "runtime");
   mkdirSync(join(runtime, "bin"), { recursive: true });
   writeFileSync(join(runtime, "bin", "ostrash"), `#!${process.execPath}\n${backend}`);
@@ -98,7 +97,7 @@ function peakMemory(id) {
   return Number(kilobytes) / 1024;
 }
 
-const page = `<!doctype html><title>Bench</title><script>
+const page = `
   let done;
   backendBridge.onMessage((text) => {
     const line = JSON.parse(text);
@@ -123,8 +122,7 @@ const page = `<!doctype html><title>Bench</title><script>
     }
     await hostBridge.canStartMigrationAssistant();
     return performance.now() - start;
-  };
-</script>`;
+  };`;
 
 // The lines are made before the clock runs, and written as bytes: only their way is measured.
 const backend = `

@@ -77,7 +77,11 @@ async function host(createShell) {
   await shell.start({
     userData,
     hidden: hidden === "hidden",
-    serve: async () => ({ status: 200, contentType: "text/html", body: Buffer.from(page) }),
+    serve: async () => ({
+      status: 200,
+      headers: { "content-type": "text/html" },
+      body: Buffer.from(page),
+    }),
   });
   const window = await shell.openWindow({
     title: "Bench",

@@ -17,11 +17,15 @@ import { type Browser, chromium } from "playwright";
 
 const checkout = join(import.meta.dirname, "..");
 
-/** An app folder with the built host, the backend of the checkout and a page of one's own. */
-export function createAppFolder(page: string) {
+/** An app folder with the built host, the backend of the checkout and a page with the given script. */
+export function createAppFolder(script: string) {
   const folder = mkdtempSync(join(tmpdir(), "host-application-"));
-  mkdirSync(join(folder, "frontend", "build"), { recursive: true });
-  writeFileSync(join(folder, "frontend", "build", "index.html"), page);
+  const build = join(folder, "frontend", "build");
+  mkdirSync(build, { recursive: true });
+  const page =
+    '<!doctype html><title>Test page</title><script type="module" src="/page.js"></script>';
+  writeFileSync(join(build, "index.html"), page);
+  writeFileSync(join(build, "page.js"), script);
   cpSync(join(checkout, "dist"), join(folder, "dist"), { recursive: true });
   cpSync(join(checkout, "package.json"), join(folder, "package.json"));
   for (const shared of ["shell", "windowing", "images", "frontend/src"]) {

@@ -10,7 +10,7 @@ import {
 } from "./host-application";
 
 /** Connects, answers for its closing, and lets tests send a command to the backend. */
-const page = `<!doctype html><title>Test page</title><script>
+const page = `
   const waiting = new Map();
   window.closes = 0;
   const command = (command, data) => hostBridge.postMessage({ source: "app", command, data });
@@ -32,8 +32,7 @@ const page = `<!doctype html><title>Test page</title><script>
     const reply = new Promise((resolve) => waiting.set(id, resolve));
     backendBridge.send(JSON.stringify({ request_id: id, request: "execute", command }));
     return (await reply).request_state.type;
-  };
-</script>`;
+  };`;
 
 let folder: string;
 const started: HostApplication[] = [];
@@ -104,6 +103,32 @@ it("opens one window for two starts at once, and no port", async () => {
   const own = [winner.process.pid, ...winner.processes("")];
   const sockets = execFileSync("ss", ["-Hlntup"], { encoding: "utf8" }).split("\n");
   expect(sockets.filter((line) => own.some((id) => line.includes(`pid=${id},`)))).toEqual([]);
+});
+
+it("lets text become code only in the worker and the frame that run scripts of the user", async () => {
+  const build = join(folder, "frontend", "build");
+  const evaluate = `let result; try { result = eval("6 * 7"); } catch (error) { result = error.name; }`;
+  for (const name of ["plain-worker.js", "script-worker-a1b2.js"]) {
+    writeFileSync(join(build, name), `${evaluate} postMessage(result);`);
+  }
+  writeFileSync(join(build, "script-frame.html"), "<!doctype html>");
+  writeFileSync(
+    join(build, "page.js"),
+    `const inWorker = (name) => new Promise((resolve) => {
+      new Worker("/" + name, { type: "module" }).onmessage = ({ data }) => resolve(data);
+    });
+    const frame = document.body.appendChild(document.createElement("iframe"));
+    frame.src = "/script-frame.html";
+    await new Promise((resolve) => { frame.onload = resolve; });
+    ${evaluate}
+    console.log("results " + JSON.stringify([
+      result, await inWorker("plain-worker.js"),
+      await inWorker("script-worker-a1b2.js"), frame.contentWindow.eval("6 * 7"),
+    ]));`,
+  );
+  const application = start();
+  await application.until(() => application.log().includes("results"));
+  expect(application.log()).toContain('results ["EvalError","EvalError",42,42]');
 });
 
 it("says in one sentence why it cannot start", async () => {

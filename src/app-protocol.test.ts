@@ -31,9 +31,7 @@ it.each([
   ["app://other/index.html", 404, "Not Found", undefined],
 ])("answers %s with %i", async (address, status, text, contentType) => {
   const reply = await createAppProtocol(build)(new URL(address));
-  expect([reply.status, Buffer.from(reply.body).toString(), reply.contentType]).toEqual([
-    status,
-    text,
-    contentType,
-  ]);
+  expect([reply.status, Buffer.from(reply.body).toString(), reply.headers["content-type"]]).toEqual(
+    [status, text, contentType],
+  );
 });

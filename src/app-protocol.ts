@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
-import { extname, isAbsolute, join, relative } from "node:path";
+import { basename, extname, isAbsolute, join, relative } from "node:path";
 import type { ShellStart } from "../windowing";
 import { appendDesktopLog, errorMessage } from "./desktop-log";
 
@@ -25,6 +25,15 @@ const contentTypes: Record<string, string> = {
   ".woff2": "font/woff2",
 };
 
+/**
+ * Text becomes code only where scripts of the user run: in the worker and in the frame made for them.
+ * A worker has the rules of its own file, not those of the page that starts it.
+ */
+function restrictionsOf(file: string): Record<string, string> {
+  if (/^script-(worker|frame)\b/.test(basename(file))) return {};
+  return { "content-security-policy": "script-src 'self' 'wasm-unsafe-eval'" };
+}
+
 /** The read-only file server behind the `app` scheme. */
 export function createAppProtocol(pageBuildFolder: string): ShellStart["serve"] {
   return async (url) => {
@@ -40,13 +49,17 @@ export function createAppProtocol(pageBuildFolder: string): ShellStart["serve"] 
       file = join(pageBuildFolder, "index.html");
     }
     try {
-      const contentType = contentTypes[extname(file).toLowerCase()] ?? "application/octet-stream";
-      return { status: 200, contentType, body: await readFile(file) };
+      const headers = { "content-type": contentTypeOf(file), ...restrictionsOf(file) };
+      return { status: 200, headers, body: await readFile(file) };
     } catch (error) {
       appendDesktopLog(`protocol read failure path=${file} error=${errorMessage(error)}`);
       return failure(500, "Internal Server Error");
     }
   };
+}
+
+function contentTypeOf(file: string) {
+  return contentTypes[extname(file).toLowerCase()] ?? "application/octet-stream";
 }
 
 export function isPathWithinDirectory(directory: string, candidate: string) {
@@ -63,5 +76,5 @@ function decodePath(path: string) {
 }
 
 function failure(status: number, text: string) {
-  return { status, body: Buffer.from(text) };
+  return { status, headers: {}, body: Buffer.from(text) };
 }

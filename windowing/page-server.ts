@@ -2,7 +2,7 @@ import { readFile } from "node:fs/promises";
 import type { AppAddresses } from "./app-addresses";
 import type { Browser } from "./browser";
 import type { PausedRequest } from "./protocol";
-import type { ShellStart } from "./shell";
+import type { ServedFile, ShellStart } from "./shell";
 import type { BrowserWindow } from "./window";
 
 /** The address of the empty page below a message that has a window of its own. */
@@ -32,13 +32,12 @@ export class PageServer {
         await browser.call("Fetch.continueRequest", { requestId });
         return;
       }
-      const { status, contentType = "application/octet-stream", body } = found;
-      const type = { name: "content-type", value: contentType };
+      const headers = Object.entries(found.headers).map(([name, value]) => ({ name, value }));
       await browser.call("Fetch.fulfillRequest", {
         requestId,
-        responseCode: status,
-        responseHeaders: isDocument ? [type, sandbox] : [type],
-        body,
+        responseCode: found.status,
+        responseHeaders: isDocument ? [...headers, sandbox] : headers,
+        body: found.body,
       });
     } catch {
       // The page that asked is gone, or the host could not answer.
@@ -46,24 +45,24 @@ export class PageServer {
     }
   }
 
-  private async find(url: URL, window: BrowserWindow | undefined): Promise<Answer | undefined> {
+  private async find(url: URL, window: BrowserWindow | undefined): Promise<ServedFile | undefined> {
     const payload = window?.takePayload(url);
-    if (payload) return { status: 200, contentType: "text/plain;charset=utf-8", body: payload };
+    if (payload) return file("text/plain;charset=utf-8", payload);
     const address = this.addresses.toApp(url.href);
     if (address === url.href) return undefined;
-    if (address === messageAddress) {
-      return { status: 200, contentType: "text/html", body: Buffer.from("<!doctype html>") };
-    }
+    if (address === messageAddress) return file("text/html", Buffer.from("<!doctype html>"));
     const answer = await this.serve(new URL(address));
     // The browser asks for this by itself when a page names no icon.
     if (answer.status === 404 && this.icon && url.pathname === "/favicon.ico") {
-      return { status: 200, contentType: "image/png", body: await readFile(this.icon) };
+      return file("image/png", await readFile(this.icon));
     }
     return answer;
   }
 }
 
-type Answer = Awaited<ReturnType<ShellStart["serve"]>>;
+function file(type: string, body: Uint8Array): ServedFile {
+  return { status: 200, headers: { "content-type": type }, body };
+}
 
 /**
  * Takes from the app's pages the means to open windows; all else stays as it is. The browser enforces

@@ -18,8 +18,10 @@ export async function startTestShell(files: Record<string, string>) {
     hidden: true,
     async serve({ pathname }) {
       const text = files[pathname];
-      const contentType = pathname.endsWith(".js") ? "text/javascript" : "text/html";
-      return { status: text === undefined ? 404 : 200, contentType, body: Buffer.from(text ?? "") };
+      const headers = {
+        "content-type": pathname.endsWith(".js") ? "text/javascript" : "text/html",
+      };
+      return { status: text === undefined ? 404 : 200, headers, body: Buffer.from(text ?? "") };
     },
   });
   let driver: Browser | undefined;
