@@ -11,10 +11,12 @@ const history = (command: string, args = {}) =>
   backend.run(`gui.sqlEditor.${command}`, { connection_id: 1, ...args });
 
 it("numbers the code that was run from the newest on", async () => {
-  for (const code of ["select 1", "select 22", "print(3)"]) {
-    const language_id = code.startsWith("select") ? "ostra" : "javascript";
+  for (const code of ["select 1", "select 22", "set password = 'x'", "print(3)"]) {
+    const language_id = code.startsWith("print") ? "javascript" : "ostra";
     await history("add_execution_history_entry", { code, language_id });
   }
+  await history("remove_execution_history_entry", { index: 0 });
+  expect((await history("get_execution_history_entry", { index: 0 })).code).not.toContain("x");
   await history("remove_execution_history_entry", { index: 0 });
   expect(await history("get_execution_history_entries", { truncate_code_length: 8 })).toMatchObject(
     [

@@ -1,3 +1,4 @@
+import { withoutSecrets } from "../formatting/secrets";
 import type { StoreDatabase } from "./store";
 
 export interface HistoryEntry {
@@ -16,13 +17,14 @@ export class ExecutionHistory {
   constructor(private readonly database: StoreDatabase) {}
 
   add(profileId: number, connectionId: number, code: string, languageId: string): void {
+    const kept = /sql|ostra/.test(languageId) ? withoutSecrets(code) : code;
     const add = this.database.transaction(() => {
       this.database
         .prepare(
           `insert into execution_history (profile_id, connection_id, code, language_id, executed_at)
            values (?, ?, ?, ?, ?)`,
         )
-        .run(profileId, connectionId, code, languageId, new Date().toISOString());
+        .run(profileId, connectionId, kept, languageId, new Date().toISOString());
       this.database
         .prepare(
           `delete from execution_history where id in (

@@ -30,6 +30,8 @@ it("lets in only who knows the password, and only at its own place", () => {
   ]).toEqual([1045, 1045, 1045, 2003, 2003]);
   root.run("ALTER USER 'ann'@'localhost' ACCOUNT LOCK");
   expect(codeOf(() => server.connect({ user: "ann" }, "secret"))).toBe(3118);
+  const statements = root.rows("SELECT sql_text FROM performance_schema.events_statements_history");
+  expect(statements[0]).toEqual(["CREATE USER 'ann'@'localhost' IDENTIFIED BY '***'"]);
   expect(JSON.stringify(root.rows("SELECT * FROM ostra.user"))).not.toContain("secret");
 });
 

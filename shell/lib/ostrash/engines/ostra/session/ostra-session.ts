@@ -1,3 +1,4 @@
+import { withoutRest, withoutSecrets } from "../../../formatting/secrets";
 import {
   type ConnectionTarget,
   EngineError,
@@ -99,7 +100,7 @@ export class OstraSession implements EngineSession {
       const used = process.cpuUsage(cpu);
       const sample = {
         schema,
-        sql,
+        sql: withoutSecrets(sql),
         event: `statement/sql/${/[a-z]+/i.exec(sql)?.[0].toLowerCase() ?? "error"}`,
         startedAt,
         time: Number(process.hrtime.bigint() - start) * 1000,
@@ -108,7 +109,7 @@ export class OstraSession implements EngineSession {
         rowsSent: counting.rows,
         rowsAffected: counting.affected,
         warnings: session.warnings.length,
-        error: failure,
+        error: failure && { ...failure, message: withoutRest(failure.message) },
       };
       this.statistics.note(sample, () => this.flagsOf(sql, params, failure !== undefined));
     }

@@ -1,0 +1,24 @@
+import { expect, it } from "vitest";
+import { withoutSecrets } from "./secrets";
+
+it.each([
+  ["create user 'a'@'b' identified by 'x', c identified with 'p' by \"y\" comment 'z'"],
+  ["alter user a identified by 'x' replace 'y' password expire"],
+  ["set password for 'a'@'b' = 'x'; select 'b' = 'b'"],
+  ["SET PASSWORD = PASSWORD('x')"],
+  ["change replication source to source_user='a', source_password='x', source_port=1"],
+  ["-- it's new\ncreate server s options (user 'a', password 'x')"],
+])("masks the passwords in %s", (sql) => {
+  expect(withoutSecrets(sql)).toBe(sql.replace(/'[xy]'|"y"/g, "'***'"));
+});
+
+it.each([
+  "select 'my password', 'x' from t where name = 'x'",
+  "select identified, replace(a, 'x', 'y') from t",
+])("leaves %s as it is", (sql) => {
+  expect(withoutSecrets(sql)).toBe(sql);
+});
+
+it("keeps nothing behind the word in a text that cannot be read", () => {
+  expect(withoutSecrets("create user a identified by 'x")).not.toContain("x");
+});
