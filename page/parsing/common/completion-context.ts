@@ -49,8 +49,11 @@ export class CompletionContext {
     this.caretIndex = Math.max(scanner.tokenIndex - (startsWord ? 0 : 1), 0);
   }
 
-  /** The keywords, with those that must follow each, and the rules that can stand at the caret. */
-  collectCandidates(): { tokens: Map<number, number[]>; rules: number[] } {
+  /**
+   * The keywords, with those that must follow each, and the rules that can stand at the caret, with
+   * those around each.
+   */
+  collectCandidates(): { tokens: Map<number, number[]>; rules: Map<number, number[]> } {
     // The core keeps what it learns of a grammar under its class's name, and in a minified worker
     // the parsers of both dialects have the same one.
     Object.defineProperty(this.parser.constructor, "name", { value: this.parser.grammarFileName });
@@ -59,7 +62,7 @@ export class CompletionContext {
     core.preferredRules = new Set(this.grammar.preferredRules);
     this.parser.reset();
     const { tokens, rules } = core.collectCandidates(this.caretIndex);
-    return { tokens, rules: [...rules.keys()] };
+    return { tokens, rules: new Map([...rules].map(([rule, { ruleList }]) => [rule, ruleList])) };
   }
 
   /** The tables that the caret sees: those of its own level of parentheses and the levels around. */
@@ -98,6 +101,16 @@ export class CompletionContext {
     });
   }
 
+  /** The text behind the nearest token of a type before the caret, or else the first after it. */
+  textBehind(type: number): string {
+    return this.fromCaret((scanner) => {
+      while (scanner.previous() && !scanner.is(type));
+      if (!scanner.is(type) && !scanner.advanceToType(type)) return "";
+      scanner.next();
+      return scanner.tokenSubText;
+    });
+  }
+
   /** The qualifier of a name that has at most one. */
   get qualifier(): { flags: number; qualifier: string } {
     return this.fromCaret((scanner) => getQualifierInfo(scanner, this.grammar));
@@ -113,9 +126,14 @@ export class CompletionContext {
     return objects;
   }
 
-  /** What to list for a column's name, which may begin with a schema, a table or an alias. */
-  columns(currentSchema: string): Pick<CompletionRecord, "dbObjects" | "tables"> {
-    const references = this.collectTableReferences();
+  /**
+   * What to list for the name of a column of these tables. It may begin with a schema, a table or
+   * an alias.
+   */
+  columns(
+    references: TableReference[],
+    currentSchema: string,
+  ): Pick<CompletionRecord, "dbObjects" | "tables"> {
     const { flags, schema, table } = this.fromCaret((scanner) =>
       determineSchemaTableQualifier(scanner, this.grammar),
     );

@@ -59,7 +59,7 @@ export function determineSchemaTableQualifier(
 function moveToFirstName(scanner: Scanner, names: NameTokens, count: number): number {
   const caret = scanner.tokenIndex;
   const isName = () => names.isIdentifier(scanner.tokenType);
-  if (scanner.tokenChannel !== 0) scanner.next();
+  // At the end of a name the caret's own token is what follows it.
   if (!scanner.is(names.dot) && !isName()) scanner.previous();
   if (caret === 0) return caret;
 

@@ -9,12 +9,18 @@ export function childrenByPath(node: ParserRuleContext, ...rules: number[]): Par
 }
 
 /**
- * All nodes of a rule at or below a node, a node before those in it. Trees can be thousands of
- * levels deep, so the search keeps a list of its own instead of calling itself.
+ * All nodes of a rule at or below a node, a node before those in it, but none inside the excluded
+ * rule. Trees can be thousands of levels deep, so the search keeps a list of its own instead of
+ * calling itself.
  */
-export function* nodesOfRule(root: ParserRuleContext, rule: number): Generator<ParserRuleContext> {
+export function* nodesOfRule(
+  root: ParserRuleContext,
+  rule: number,
+  excluded?: number,
+): Generator<ParserRuleContext> {
   const waiting = [root];
   for (let node = waiting.pop(); node; node = waiting.pop()) {
+    if (node.ruleIndex === excluded) continue;
     if (node.ruleIndex === rule) yield node;
     waiting.push(...ruleNodes(node).reverse());
   }

@@ -19,6 +19,7 @@ import { CompletionKind } from "../common/service-enums";
 import { SQLiteLexer } from "./generated/SQLiteLexer";
 import {
   Join_clauseContext,
+  type Qualified_table_nameContext,
   SQLiteParser,
   Table_or_subqueryContext,
 } from "./generated/SQLiteParser";
@@ -76,6 +77,17 @@ const listings = new Map<number, Listing>([
   [SQLiteParser.RULE_any_name, listDroppedObjects],
 ]);
 
+/** The word before the table that a statement or clause is about, where it has no FROM. */
+const wordsBeforeTable = new Map([
+  [SQLiteParser.RULE_update_stmt, Tokens.UPDATE_],
+  [SQLiteParser.RULE_update_stmt_limited, Tokens.UPDATE_],
+  [SQLiteParser.RULE_insert_stmt, Tokens.INTO_],
+  [SQLiteParser.RULE_alter_table_stmt, Tokens.TABLE_],
+  [SQLiteParser.RULE_create_index_stmt, Tokens.ON_],
+  [SQLiteParser.RULE_create_trigger_stmt, Tokens.ON_],
+  [SQLiteParser.RULE_foreign_key_clause, Tokens.REFERENCES_],
+]);
+
 /** Names of which nothing is listed. Here as well, no keyword is offered that may serve as one. */
 const otherNames = [
   SQLiteParser.RULE_name,
@@ -126,9 +138,9 @@ export function completionsAt(
   const { tokens, rules } = context.collectCandidates();
   const dbObjects: Objects = [];
   const tables: string[] = [];
-  for (const rule of rules) {
+  for (const [rule, rulesAround] of rules) {
     if (rule === SQLiteParser.RULE_column_name) {
-      const columns = context.columns(currentSchema);
+      const columns = context.columns(tablesFor(context, rulesAround), currentSchema);
       dbObjects.push(...columns.dbObjects);
       tables.push(...columns.tables);
     } else {
@@ -156,18 +168,51 @@ function wordOf(type: number): string {
   return SQLiteLexer.symbolicNames[type]!.slice(0, -1);
 }
 
+/** The tables whose columns can be named inside these rules. */
+function tablesFor(context: CompletionContext, rulesAround: number[]): TableReference[] {
+  const word = wordsBeforeTable.get(rulesAround.findLast((rule) => wordsBeforeTable.has(rule))!);
+  if (word === undefined) return context.collectTableReferences();
+  const isInQuery = rulesAround.includes(SQLiteParser.RULE_select_stmt);
+  // The queries of an UPDATE see its table as well, that of an INSERT does not.
+  if (isInQuery && word !== Tokens.UPDATE_) return context.collectTableReferences();
+  const changed = readTable(context.textBehind(word));
+  return isInQuery ? [...changed, ...context.collectTableReferences()] : changed;
+}
+
+/** Reads the table that a text begins with. */
+function readTable(text: string): TableReference[] {
+  const parser = parserOf(text);
+  const { tokenStream } = parser;
+  if (tokenStream.LA(1) === Tokens.OR_) {
+    // UPDATE OR IGNORE t
+    tokenStream.consume();
+    tokenStream.consume();
+  }
+  const node = parser.qualified_table_name();
+  return referenceTo(node, node.alias());
+}
+
 function readFromClause(text: string): TableReference[] {
-  const parser = new SQLiteParser(
-    new CommonTokenStream(new SQLiteLexer(new CharacterStream(text))),
+  return tablesIn(parserOf(text).from_clause()).flatMap((node) =>
+    referenceTo(node, node.table_alias()),
   );
+}
+
+function parserOf(text: string): SQLiteParser {
+  const lexer = new SQLiteLexer(new CharacterStream(text));
+  const parser = new SQLiteParser(new CommonTokenStream(lexer));
   parser.removeErrorListeners();
-  // Only so is the text behind the clause taken for what may follow it.
+  // Only so is the text behind a clause taken for what may follow it.
   parser.interpreter.predictionMode = PredictionMode.SLL;
-  return tablesIn(parser.from_clause()).flatMap((node) => {
-    const table = nameOf(node.table_name());
-    const alias = nameOf(node.table_alias());
-    return table ? [{ schema: nameOf(node.schema_name()), table, alias }] : [];
-  });
+  return parser;
+}
+
+function referenceTo(
+  node: Table_or_subqueryContext | Qualified_table_nameContext,
+  alias: ParserRuleContext | null,
+): TableReference[] {
+  const table = nameOf(node.table_name());
+  return table ? [{ schema: nameOf(node.schema_name()), table, alias: nameOf(alias) }] : [];
 }
 
 /** The tables of a clause, also those joined and in parentheses, but none of a subquery. */

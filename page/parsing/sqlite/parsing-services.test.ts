@@ -45,6 +45,8 @@ describe("paging", () => {
     ["SELECT DISTINCT a FROM t", "SELECT DISTINCT a FROM t LIMIT 0, 11", false, "t"],
     ["SELECT a + 1 FROM t", "SELECT a + 1 FROM t LIMIT 0, 11", false, "t"],
     ["SELECT a, max(b) FROM t", "SELECT a, max(b) FROM t LIMIT 0, 11", false, "t"],
+    ["SELECT a, (SELECT max(b) FROM u) FROM t LIMIT 1", undefined, true, "t"],
+    ["SELECT name FROM pragma_table_info('t') LIMIT 1", undefined, false, ""],
     ["SELECT a FROM t, u", "SELECT a FROM t, u LIMIT 0, 11", false, ""],
     ["SELECT 1; SELECT 2", "SELECT 1 LIMIT 0, 11; SELECT 2", false, ""],
     // The word after a table is its alias only where nothing else fits.
@@ -57,7 +59,7 @@ describe("paging", () => {
     ["SELECT 1 UNION VALUES (2)", "SELECT 1 UNION VALUES (2)", false, ""],
     ["EXPLAIN SELECT * FROM t", "EXPLAIN SELECT * FROM t", false, ""],
     ["SELEC 1", "SELEC 1", false, undefined],
-  ])("%s", (sql, query, updatable, fullTableName) => {
+  ])("%s", (sql, query = sql, updatable, fullTableName) => {
     const page = services.preprocessStatement(sql, 0, "", 0, 11);
     expect(page).toMatchObject({ query, changed: query !== sql, updatable });
     expect(page.fullTableName).toBe(fullTableName);
@@ -135,6 +137,10 @@ describe("completion", () => {
     ],
     ["SELECT * FROM t1 a LEFT JOIN s.t2 b ON b.|", ["Column b+main+s b+t2", "Table b", "View b"]],
     ["DROP TRIGGER |", ["Schema", "Trigger main"]],
+    ["SELECT t.a| FROM t, u", ["Column t+main t", "Table t", "View t"]],
+    ["UPDATE OR IGNORE s.t SET |", ["Column s+main t", "Schema", "Table s", "View s"]],
+    ["INSERT INTO t (a, |) SELECT b, c FROM u", ["Column main t", "Schema", ...inMain]],
+    ["INSERT INTO t SELECT | FROM u", ["Column main u", "Schema", "SystemFunction", ...inMain]],
   ])("lists objects for %s", (text, expected) => {
     expect(objects(text)).toEqual(expected);
   });

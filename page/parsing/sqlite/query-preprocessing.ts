@@ -76,6 +76,8 @@ function singleTableOf(core: Select_coreContext): string | undefined {
   const [table, ...others] = clause?.table_or_subquery() ?? [];
   const name = table?.table_name()?.any_name();
   if (!name || others.length > 0 || clause?.join_clause()) return undefined;
+  // What reads like an alias in parentheses is the argument of a function: pragma_table_info('t').
+  if (table.table_alias()?.any_name().any_name()) return undefined;
   const schema = table.schema_name()?.any_name();
   return schema ? `${bareName(schema)}.${bareName(name)}` : bareName(name);
 }
@@ -90,9 +92,10 @@ const aggregates = new Set(["avg", "count", "group_concat", "string_agg", "sum",
 
 /** Whether the core makes one row of many, though it has no GROUP BY. */
 function isAggregate(core: Select_coreContext): boolean {
+  const { RULE_expr, RULE_select_stmt } = SQLiteParser;
   return core
     .result_column()
-    .flatMap((column) => [...nodesOfRule(column, SQLiteParser.RULE_expr)] as ExprContext[])
+    .flatMap((column) => [...nodesOfRule(column, RULE_expr, RULE_select_stmt)] as ExprContext[])
     .some((call) => {
       const name = unquote(call.function_name()?.getText() ?? "").toLowerCase();
       const isGreatest = (name === "max" || name === "min") && call.expr().length === 1;
