@@ -33,7 +33,7 @@ export async function run() {
     await page.evaluate(addFile, file);
     await timeToTiles(page);
     await page.getByText("Many tables", { exact: true }).click();
-    for (const name of ["main", "Tables", "table_0", "Columns"]) {
+    for (const name of ["table_0", "Columns"]) {
       await page.getByRole("region").getByText(name, { exact: true }).click();
     }
     await page.getByRole("region").getByText("id", { exact: true }).waitFor();

@@ -42,8 +42,6 @@ it("keeps a new connection to a file, and shows the tables in it", async () => {
   const second = await start();
   await second.getByText("Notes", { exact: true }).click();
   const tree = second.getByRole("region", { name: "Notes" });
-  await tree.getByText("main", { exact: true }).click();
-  await tree.getByText("Tables", { exact: true }).click();
   await tree.getByText("notes", { exact: true }).waitFor();
   expect(await tree.locator(".tabulator-row").allTextContents()).toEqual(
     expect.arrayContaining(["Tables2", "notes", "tags"]),

@@ -42,6 +42,7 @@ export class ConnectionTree extends Component<ConnectionTreeProperties> {
   private readonly gridRef = createRef<TreeGrid>();
   private readonly rows = new WeakMap<CdmEntry, TreeRow>();
   private shownRows = this.rowsBelow(this.props.entry);
+  private readonly startRows = [currentSchemaOf(this.props.entry)?.id ?? ""];
 
   override componentDidMount(): void {
     this.props.model.subscribe(this.modelChanged);
@@ -58,12 +59,17 @@ export class ConnectionTree extends Component<ConnectionTreeProperties> {
         className="connectionTree"
         columns={treeColumns}
         tableData={this.shownRows}
+        selectedRows={this.startRows}
+        isRowExpanded={(row) => entryOf(row).state.expanded}
         options={{
           treeColumn: "caption",
           selectionType: SelectionType.Single,
           showHeader: false,
           layout: "fitColumns",
+          scrollToFirstSelected: true,
           updateDataOnComponentUpdate: false,
+          // The one column always fills the grid. Laying it out again would draw all closed rows.
+          layoutColumnsOnNewData: false,
         }}
         onRowExpanded={this.handleExpanded}
         onRowCollapsed={(row) => {
@@ -135,6 +141,21 @@ export class ConnectionTree extends Component<ConnectionTreeProperties> {
     this.rows.set(entry, row);
     return row;
   }
+}
+
+/**
+ * Most people open a connection for the tables of one schema. The tree shows them at once when they
+ * have been loaded before it.
+ */
+export async function openCurrentTables(connection: ConnectionEntryImpl): Promise<void> {
+  const schema = currentSchemaOf(connection);
+  if (!schema) return;
+  for (const { state } of [schema, schema.tables]) state.expanded = state.expandedOnce = true;
+  await schema.tables.refresh();
+}
+
+function currentSchemaOf({ currentSchema, schemaEntries }: ConnectionEntryImpl) {
+  return schemaEntries.find(({ caption }) => caption === currentSchema);
 }
 
 function isSameList(left?: readonly TreeRow[], right?: readonly TreeRow[]): boolean {

@@ -16,7 +16,7 @@ import { requisitions } from "../../../messaging";
 import { connectionAdvice } from "../editor/connection-advice";
 import type { ConnectionDataModel } from "../tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../tree/connection-entry";
-import { ConnectionTree } from "./connection-tree";
+import { ConnectionTree, openCurrentTables } from "./connection-tree";
 
 export interface OpenedConnectionProperties {
   /** A fresh one: the session in it belongs to this page alone. */
@@ -66,7 +66,7 @@ export class OpenedConnection extends Component<OpenedConnectionProperties, Open
         {isOpen && <ConnectionTree ref={this.treeRef} entry={entry} model={model} />}
         {!isOpen && error === undefined && (
           <div className="opening">
-            <ProgressIndicator linear indicatorWidth={200} indicatorHeight={2} />
+            <ProgressIndicator linear indicatorHeight={2} />
             <Label caption={progress} />
           </div>
         )}
@@ -88,9 +88,13 @@ export class OpenedConnection extends Component<OpenedConnectionProperties, Open
       const isOpen = await entry.initialize((news) => {
         if (typeof news === "string" && news) this.setState({ progress: news });
       });
-      // The user has cancelled the password.
-      if (isOpen) this.setState({ isOpen });
-      else onClose(entry);
+      if (isOpen) {
+        await openCurrentTables(entry);
+        this.setState({ isOpen });
+      } else {
+        // The user has cancelled the password.
+        onClose(entry);
+      }
     } catch (error) {
       this.setState({ error: errorText(error) + connectionAdvice(error, entry.details) });
     }

@@ -171,7 +171,7 @@ export class ConnectionEntryImpl implements CdmEntry {
 
   /** Lists what is directly below the connection, apart from the schema entries. */
   async updateChildren(progress?: LoadProgress): Promise<void> {
-    if (!this.isOffline) this.provideAdminEntry();
+    this.provideAdminEntry();
     progress?.("Determining KALO support...");
     this.schemaNames = await this.backend.getCatalogObjects("Schema");
     if (this.details.dbType !== DBType.Ostra || !this.schemaNames.includes(restMetadataSchema)) {
@@ -203,6 +203,8 @@ export class ConnectionEntryImpl implements CdmEntry {
   }
 
   private async start(progress?: LoadProgress): Promise<boolean> {
+    this.isOffline = false;
+    this.offlineProbe = undefined;
     try {
       progress?.("Starting editor session...");
       await this.backend.startSession(`CDM_${this.id}`);

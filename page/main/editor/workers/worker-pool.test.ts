@@ -115,6 +115,15 @@ it("loses no worker to a hundred that die or to requests that cannot be sent", a
   expect(heard.at(-1)).toBe("b: 1");
 });
 
+it("frees the worker of a task once, however often its messages cannot be sent", async () => {
+  start("a");
+  pool.continueTask(0, { notToBeSent: () => 0 });
+  pool.continueTask(0, { notToBeSent: () => 0 });
+  await Promise.resolve();
+  for (const name of ["b", "c"]) start(name);
+  expect(living().map(({ received }) => received.at(-1)?.taskId)).toEqual([1, 2]);
+});
+
 it("refuses a task when too many wait", async () => {
   settings["workers.maxPendingTaskCount"] = 1;
   await requisitions.execute("settingsChanged", { key: "workers.maxPendingTaskCount", value: 1 });

@@ -42,7 +42,8 @@ export abstract class WorkerPool<Reply extends WorkerReply = WorkerReply> {
   private maxPendingTaskCount = 0;
   private timer?: ReturnType<typeof setInterval>;
 
-  constructor() {
+  /** The workers' script, where the pool's owner knows it. */
+  constructor(protected readonly workerAddress: string | URL = "") {
     this.setup();
     requisitions.register("settingsChanged", this.settingsChanged);
   }
@@ -151,8 +152,8 @@ export abstract class WorkerPool<Reply extends WorkerReply = WorkerReply> {
   }
 
   private endTask({ taskId, assignedWorker }: WorkerTask<Reply>): void {
+    if (!this.runningTasks.delete(taskId)) return;
     assignedWorker!.postMessage({ taskId, data: { api: "cleanup" } });
-    this.runningTasks.delete(taskId);
     this.employ(assignedWorker!);
   }
 
