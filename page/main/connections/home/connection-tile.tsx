@@ -120,14 +120,15 @@ export class ConnectionTile extends ComponentBase<ConnectionTileProperties> {
   }
 
   protected override handleKeyboardEvent(type: KeyboardEventType, event: KeyboardEvent): boolean {
-    const isOnTile = event.target === event.currentTarget;
+    const actions = event.currentTarget.querySelector<HTMLElement>("#actions");
+    // A menu that was opened with a key leaves the focus on the box of its button.
+    const isOnTile = event.target === event.currentTarget || event.target === actions;
     if (type !== KeyboardEventType.Down || !isOnTile) return true;
     if (event.key === KeyboardKeys.Enter || event.key === KeyboardKeys.Space) {
       event.preventDefault();
       if (!event.repeat) this.click(event);
       return false;
     }
-    const actions = event.currentTarget.querySelector<HTMLElement>("#actions");
     if (event.key !== KeyboardKeys.A || event.ctrlKey || event.metaKey || !actions) return true;
     event.preventDefault();
     event.stopPropagation();
