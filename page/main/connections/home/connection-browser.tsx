@@ -116,6 +116,7 @@ export class ConnectionBrowser extends ComponentBase<
   private readonly tourRef = createRef<HomeTour>();
 
   private readonly tileFocus = new TileFocus(() => this.tilesRef.current);
+  private stopFollowingLayout?: () => void;
   private model?: ConnectionDataModel;
   /** Until then nobody knows whether there are connections. */
   private isLoaded = false;
@@ -123,6 +124,7 @@ export class ConnectionBrowser extends ComponentBase<
   override componentDidMount(): void {
     this.model = this.context?.connectionsDataModel;
     this.model?.subscribe(this.modelChanged);
+    this.stopFollowingLayout = this.tileFocus.followLayout();
     this.isLoaded = this.roots.length > 0;
     for (const [name, handler] of this.hubHandlers) requisitions.register(name, handler);
     ConnectionTags.load().then(
@@ -138,6 +140,7 @@ export class ConnectionBrowser extends ComponentBase<
 
   override componentWillUnmount(): void {
     this.model?.unsubscribe(this.modelChanged);
+    this.stopFollowingLayout?.();
     for (const [name, handler] of this.hubHandlers) requisitions.unregister(name, handler);
   }
 

@@ -47,6 +47,20 @@ export class TileFocus {
     if (current) this.reach(current);
   }
 
+  /** With more or less room the tiles change places: the one in use stays in view. */
+  followLayout(): () => void {
+    let width: number | undefined;
+    const observer = new ResizeObserver(([{ contentRect }]) => {
+      const isNew = width !== undefined && width !== contentRect.width;
+      width = contentRect.width;
+      const used = isNew && this.tiles.find((tile) => tile.contains(document.activeElement));
+      if (used) used.scrollIntoView({ block: "nearest" });
+    });
+    const host = this.host();
+    if (host) observer.observe(host);
+    return () => observer.disconnect();
+  }
+
   /** Puts the focus on a tile, or on the first one when that isn't there. */
   focusTile(id?: string): void {
     const { tiles } = this;
