@@ -1,7 +1,16 @@
 import { CommandArguments } from "../arguments";
 import { engines } from "../engines";
+import type { ModuleSession } from "../sessions/module-sessions";
 import type { ConnectionFields } from "../store/connections";
 import type { CommandContext } from "./command";
+
+/** The page's session that a command works in. */
+export function sessionArgument(
+  args: CommandArguments,
+  { moduleSessions }: CommandContext,
+): ModuleSession {
+  return moduleSessions.get(args.text("module_session_id"));
+}
 
 /** The connection that a command is to open: the id of a stored one, or a record. */
 export function connectionArgument(

@@ -1,8 +1,8 @@
 import { CommandArguments, isRecord } from "../arguments";
-import type { ColumnName } from "../engines/engine";
+import type { ColumnName, EngineCatalog } from "../engines/engine";
 import { openConnection } from "../sessions/open-connection";
-import type { CommandContext, CommandFamily } from "./command";
-import { connectionArgument } from "./connection-argument";
+import type { CommandFamily, CommandFunction } from "./command";
+import { connectionArgument, sessionArgument } from "./connection-argument";
 import { executeStatement } from "./execute-statement";
 
 /** What the page itself needs of a connection: the names in it, and statements of its own. */
@@ -21,36 +21,24 @@ export const db: CommandFamily = {
     return { module_session_id: moduleSession.id };
   },
   close_session: (args, { moduleSessions }) => moduleSessions.close(args.text("module_session_id")),
-  reconnect: (args, context) => sessionOf(args, context).serviceSession.reconnect(),
+  reconnect: (args, context) => sessionArgument(args, context).serviceSession.reconnect(),
 
   execute: (args, context, request) =>
-    executeStatement(sessionOf(args, context).serviceSession, args, request),
+    executeStatement(sessionArgument(args, context).serviceSession, args, request),
 
-  get_catalog_object_names: async (args, context, request) => {
-    const { catalogSession } = sessionOf(args, context);
-    const names = await catalogSession.catalog("catalogObjects", args.text("type"));
-    request.send(names.filter(filterOf(args)));
-  },
-  get_schema_object_names: async (args, context, request) => {
-    const names = await sessionOf(args, context).catalogSession.catalog(
-      "schemaObjects",
-      args.text("schema_name"),
-      args.text("type"),
-      args.optionalText("routine_type"),
-    );
-    request.send(names.filter(filterOf(args)));
-  },
-  get_table_object_names: async (args, context, request) => {
-    const names = await sessionOf(args, context).catalogSession.catalog(
-      "tableObjects",
-      args.text("schema_name"),
-      args.text("table_name"),
-      args.text("type"),
-    );
-    request.send(names.filter(filterOf(args)));
-  },
+  get_catalog_object_names: names("catalogObjects", (args) => [args.text("type")]),
+  get_schema_object_names: names("schemaObjects", (args) => [
+    args.text("schema_name"),
+    args.text("type"),
+    args.optionalText("routine_type"),
+  ]),
+  get_table_object_names: names("tableObjects", (args) => [
+    args.text("schema_name"),
+    args.text("table_name"),
+    args.text("type"),
+  ]),
   get_table_object: (args, context) =>
-    sessionOf(args, context).catalogSession.catalog(
+    sessionArgument(args, context).catalogSession.catalog(
       "tableObject",
       args.text("schema_name"),
       args.text("table_name"),
@@ -58,19 +46,30 @@ export const db: CommandFamily = {
       args.text("name"),
     ),
   get_columns_metadata: (args, context) =>
-    sessionOf(args, context).catalogSession.catalog("columns", args.list("names").map(columnName)),
+    sessionArgument(args, context).catalogSession.catalog(
+      "columns",
+      args.list("names").map(columnName),
+    ),
   get_routines_metadata: async (args, context, request) => {
-    const { catalogSession } = sessionOf(args, context);
+    const { catalogSession } = sessionArgument(args, context);
     request.send(await catalogSession.catalog("routines", args.text("schema_name")));
   },
   get_libraries_metadata: async (args, context, request) => {
-    const { catalogSession } = sessionOf(args, context);
+    const { catalogSession } = sessionArgument(args, context);
     request.send(await catalogSession.catalog("libraries", args.text("schema_name")));
   },
 };
 
-function sessionOf(args: CommandArguments, { moduleSessions }: CommandContext) {
-  return moduleSessions.get(args.text("module_session_id"));
+/** Answers a list of the catalogue, as far as its names pass the filter. */
+function names<List extends "catalogObjects" | "schemaObjects" | "tableObjects">(
+  list: List,
+  read: (args: CommandArguments) => Parameters<EngineCatalog[List]>,
+): CommandFunction {
+  return async (args, context, request) => {
+    const { catalogSession } = sessionArgument(args, context);
+    const all = await catalogSession.catalog(list, ...read(args));
+    request.send(all.filter(filterOf(args)));
+  };
 }
 
 function columnName(value: unknown): ColumnName {

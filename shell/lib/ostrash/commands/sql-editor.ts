@@ -1,7 +1,8 @@
 import type { CommandArguments } from "../arguments";
 import { DatabaseSession } from "../sessions/database-session";
 import { openConnection } from "../sessions/open-connection";
-import type { CommandContext, CommandFamily } from "./command";
+import type { CommandFamily } from "./command";
+import { sessionArgument } from "./connection-argument";
 import { executeStatement } from "./execute-statement";
 
 /** The sessions in which the user writes and runs SQL. */
@@ -25,27 +26,29 @@ export const sqlEditor: CommandFamily = {
     }
   },
   reconnect: async (args, context) => {
-    const { editorSession, serviceSession } = sessionOf(args, context);
+    const { editorSession, serviceSession } = sessionArgument(args, context);
     await Promise.all([editorSession.reconnect(), serviceSession.reconnect()]);
   },
 
   execute: (args, context, request) =>
-    executeStatement(sessionOf(args, context).editorSession, args, request),
-  kill_query: (args, context) => sessionOf(args, context).editorSession.stopStatement(),
-  kill_session: (args, context) => sessionOf(args, context).editorSession.end(),
+    executeStatement(sessionArgument(args, context).editorSession, args, request),
+  kill_query: (args, context) => sessionArgument(args, context).editorSession.stopStatement(),
+  kill_session: (args, context) => sessionArgument(args, context).editorSession.end(),
 
   start_transaction: (args, context) =>
-    sessionOf(args, context).editorSession.call("startTransaction"),
-  commit_transaction: (args, context) => sessionOf(args, context).editorSession.call("commit"),
-  rollback_transaction: (args, context) => sessionOf(args, context).editorSession.call("rollback"),
-  get_auto_commit: (args, context) => sessionOf(args, context).editorSession.autoCommit,
+    sessionArgument(args, context).editorSession.call("startTransaction"),
+  commit_transaction: (args, context) =>
+    sessionArgument(args, context).editorSession.call("commit"),
+  rollback_transaction: (args, context) =>
+    sessionArgument(args, context).editorSession.call("rollback"),
+  get_auto_commit: (args, context) => sessionArgument(args, context).editorSession.autoCommit,
   set_auto_commit: (args, context) =>
-    sessionOf(args, context).editorSession.call("setAutoCommit", stateOf(args)),
+    sessionArgument(args, context).editorSession.call("setAutoCommit", stateOf(args)),
 
-  get_current_schema: (args, context) => sessionOf(args, context).editorSession.currentSchema,
+  get_current_schema: (args, context) => sessionArgument(args, context).editorSession.currentSchema,
   set_current_schema: async (args, context) => {
     const schema = args.text("schema_name");
-    const { editorSession, serviceSession } = sessionOf(args, context);
+    const { editorSession, serviceSession } = sessionArgument(args, context);
     await editorSession.call("setCurrentSchema", schema);
     await serviceSession.call("setCurrentSchema", schema);
   },
@@ -53,10 +56,6 @@ export const sqlEditor: CommandFamily = {
   is_gui_module_backend: () => true,
   get_gui_module_display_info: () => ({ name: "SQL Editor", description: "Runs SQL statements" }),
 };
-
-function sessionOf(args: CommandArguments, { moduleSessions }: CommandContext) {
-  return moduleSessions.get(args.text("module_session_id"));
-}
 
 function openedConnection(editor: DatabaseSession, service: DatabaseSession) {
   const { version, versionComment, sqlMode, edition } = editor.info;

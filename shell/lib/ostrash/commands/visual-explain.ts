@@ -1,14 +1,15 @@
 import type { PlanStep } from "../engines/engine";
 import { drawPlan } from "../explaining/plan-picture";
 import type { CommandFamily } from "./command";
+import { sessionArgument } from "./connection-argument";
 
 export const visualExplain: CommandFamily = {
   /** A plan among the options is drawn again, without asking the database for it. */
-  visual_explain: async (args, { moduleSessions }, request) => {
+  visual_explain: async (args, context, request) => {
     const start = performance.now();
     const sql = args.text("sql");
     const options = args.optionalRecord("options") ?? {};
-    const { catalogSession } = moduleSessions.get(args.text("module_session_id"));
+    const { catalogSession } = sessionArgument(args, context);
     const plan =
       (options.plan as PlanStep | undefined) ??
       (await catalogSession.call("explain", sql, options.analyze === true));

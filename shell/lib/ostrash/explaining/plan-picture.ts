@@ -148,9 +148,10 @@ function widthOf(lines: Line[]): number {
   return Math.max(0, ...lines.map(({ text, look }) => lettersOf(text, look) * letterWidth));
 }
 
-/** Bold letters are wider. */
+/** Capitals and bold letters are wider. */
 function lettersOf(text: string, look: Line["look"]): number {
-  return look === "title" ? text.length * 1.1 : text.length;
+  const capitals = text.match(/\p{Lu}/gu)?.length ?? 0;
+  return (text.length + capitals * 0.3) * (look === "title" ? 1.1 : 1);
 }
 
 /** Cuts long texts at blanks where there are some. */

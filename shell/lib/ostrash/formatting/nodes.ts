@@ -57,7 +57,7 @@ export function inline(nodes: Node[]): string | undefined {
   return text;
 }
 
-export function* flatten(nodes: Node[]): Generator<Token> {
+function* flatten(nodes: Node[]): Generator<Token> {
   for (const node of nodes) {
     if (!isGroup(node)) {
       yield node;

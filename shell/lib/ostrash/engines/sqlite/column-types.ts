@@ -20,7 +20,7 @@ const affinities: [RegExp, string][] = [
   [/real|floa|doub/i, "real"],
 ];
 
-export function affinityOf(declaredType: string): string {
+function affinityOf(declaredType: string): string {
   return affinities.find(([pattern]) => pattern.test(declaredType))?.[1] ?? "numeric";
 }
 

@@ -1,21 +1,11 @@
 import type { Database } from "better-sqlite3";
+import { type PlanLine, planSteps } from "../../explaining/plan-steps";
 import type { PlanStep } from "../engine";
-
-interface PlanRow {
-  id: number;
-  parent: number;
-  detail: string;
-}
 
 /** The plan of a statement, from SQLite's own account of it. */
 export function planOf(database: Database, sql: string, analyze: boolean): PlanStep {
   const statement = database.prepare(`explain query plan ${sql}`);
-  const rows = statement.all() as PlanRow[];
-  const stepsBelow = (parent: number): PlanStep[] =>
-    rows
-      .filter((row) => row.parent === parent)
-      .map((row) => ({ ...describe(row.detail), inputs: stepsBelow(row.id) }));
-  const inputs = stepsBelow(0);
+  const inputs = planSteps(statement.all() as PlanLine[], describe);
   return { title: "Result", details: [], inputs, ...(analyze ? measure(database, sql) : {}) };
 }
 

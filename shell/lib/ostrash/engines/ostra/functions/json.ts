@@ -23,7 +23,7 @@ import type { FunctionTable, ServerFunction } from "./function-table";
 
 const { json, flag, bigint, text } = types;
 
-export function documentOf(value: Value, position = 1, name = "json"): Json {
+function documentOf(value: Value, position = 1, name = "json"): Json {
   try {
     return parseJson(asText(value));
   } catch (error) {

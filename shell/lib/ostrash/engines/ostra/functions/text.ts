@@ -42,7 +42,7 @@ const quoted = (source: string) =>
 const patterns = new Map<string, RegExp>();
 
 /** The server ignores case unless told otherwise. */
-export function regularExpression(pattern: Value, mode = "i"): RegExp {
+function regularExpression(pattern: Value, mode = "i"): RegExp {
   const flags = `u${mode.includes("c") ? "" : "i"}${mode.includes("m") ? "m" : ""}${mode.includes("n") ? "s" : ""}`;
   const key = `${flags}/${pattern}`;
   let found = patterns.get(key);

@@ -52,7 +52,7 @@ function readPath(cursor: Cursor): string[] {
   return path;
 }
 
-export function readAssignments(cursor: Cursor): Assignment[] {
+function readAssignments(cursor: Cursor): Assignment[] {
   return cursor.list(() => {
     const path = readPath(cursor);
     if (!cursor.takeMark("=")) {

@@ -370,7 +370,7 @@ function readDefault(cursor: Cursor): DefaultValue {
   return { kind: "value", value: value.value === null ? null : String(value.value) };
 }
 
-export function readTableOptions(cursor: Cursor): TableOptions {
+function readTableOptions(cursor: Cursor): TableOptions {
   const options: TableOptions = { others: [] };
   while (!cursor.atEnd) {
     const before = cursor.at;

@@ -1,3 +1,4 @@
+import { type PlanLine, planSteps } from "../../../explaining/plan-steps";
 import type { PlanStep } from "../../engine";
 import type { Statement } from "../reading/statement";
 import { toBindings } from "../session/connection";
@@ -7,12 +8,6 @@ import type { PlanFlags } from "../session/statistics";
 import { translateDelete, translateInsert, translateUpdate } from "../translating/changes";
 import { translateQuery } from "../translating/queries";
 import type { Translation } from "../translating/translation";
-
-interface PlanLine {
-  id: number;
-  parent: number;
-  detail: string;
-}
 
 /** Translates what has a plan: queries and changes. */
 function translated(t: Translation, statement: Statement): string | undefined {
@@ -83,7 +78,7 @@ function accessOf(detail: string): Access | undefined {
     return undefined;
   }
   const [, word, table, using = ""] = match;
-  const key = /INDEX (\S+)/.exec(using)?.[1].replace(/^.*\./, "");
+  const key = /INDEX ([^\s(]+)/.exec(using)?.[1].replace(/^.*\./, "");
   const condition = /\((.*)\)$/.exec(using)?.[1];
   const isPrimary = /PRIMARY KEY/.test(using);
   const equals = condition !== undefined && !/[<>]/.test(condition);
@@ -92,7 +87,8 @@ function accessOf(detail: string): Access | undefined {
   return {
     table,
     type,
-    key: isPrimary ? "PRIMARY" : /autoindex/.test(key ?? "") ? "UNIQUE" : key,
+    // Other keys are made with names of their own.
+    key: isPrimary || /autoindex/.test(key ?? "") ? "PRIMARY" : key,
     condition,
   };
 }
@@ -141,11 +137,7 @@ export function planRows(lines: PlanLine[]): Record<string, string | number | nu
 
 /** The plan as nested steps, for FORMAT=JSON, FORMAT=TREE and the page's drawing. */
 export function planStep(lines: PlanLine[], statement: Statement): PlanStep {
-  const below = (parent: number): PlanStep[] =>
-    lines
-      .filter((line) => line.parent === parent)
-      .map((line) => stepOf(line.detail, below(line.id)));
-  const inputs = below(0);
+  const inputs = planSteps(lines, describe);
   const titles: Record<string, string> = {
     insert: "Insert rows",
     update: "Update rows",
@@ -154,20 +146,13 @@ export function planStep(lines: PlanLine[], statement: Statement): PlanStep {
   if (inputs.length === 1 && !titles[statement.kind]) {
     return inputs[0];
   }
-  const isJoin = inputs.filter((step) => /scan|look-up/.test(step.title)).length > 1;
-  return {
-    title: titles[statement.kind] ?? (isJoin ? "Nested loop" : "Result"),
-    details: [],
-    inputs,
-  };
+  return { title: titles[statement.kind] ?? "Result", details: [], inputs };
 }
 
-function stepOf(detail: string, inputs: PlanStep[]): PlanStep {
+function describe(detail: string): Omit<PlanStep, "inputs"> {
   const access = accessOf(detail);
   if (!access) {
-    const sort = /^USE TEMP B-TREE FOR (.*)$/.exec(detail)?.[1];
-    const title = sort ? (/ORDER/.test(sort) ? "Sort" : "Temporary table") : sentence(detail);
-    return { title, subject: sort, details: [], inputs };
+    return { title: sentence(detail), details: [] };
   }
   const titles: Record<string, string> = {
     ALL: "Table scan",
@@ -184,7 +169,6 @@ function stepOf(detail: string, inputs: PlanStep[]): PlanStep {
       access.condition && `Condition: ${access.condition}`,
     ].filter((line) => line !== undefined),
     expensive: access.type === "ALL" || undefined,
-    inputs,
   };
 }
 

@@ -122,7 +122,7 @@ const definerClause = (definer: string) => {
   return `DEFINER=${quotedAccount({ user: definer.slice(0, at), host: definer.slice(at + 1) })}`;
 };
 
-export function routineStatement(routine: RoutineDefinition): string {
+function routineStatement(routine: RoutineDefinition): string {
   const { type, name, parameterText, returnsText, language, body } = routine;
   const lines = [
     `CREATE ${definerClause(routine.definer)} ${type} ${quotedName(name)}(${parameterText})${

@@ -23,7 +23,7 @@ import { defaultVersion, Settings, versionComment } from "./settings";
 import { Statistics } from "./statistics";
 
 /** The port on which the embedded server counts as running. */
-export const ownPort = 3306;
+const ownPort = 3306;
 
 const ownHosts = ["", "localhost", "127.0.0.1", "::1", "[::1]"];
 

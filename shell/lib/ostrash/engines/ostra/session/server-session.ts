@@ -367,7 +367,7 @@ export function threadId(sessionId: number): number {
 }
 
 /** A time as the clocks of a zone show it, with six digits behind the second. */
-export function clockText(time: Date, offset = -time.getTimezoneOffset()): string {
+function clockText(time: Date, offset = -time.getTimezoneOffset()): string {
   const local = new Date(time.getTime() + offset * 60_000).toISOString();
   return `${local.slice(0, 10)} ${local.slice(11, 23)}000`;
 }

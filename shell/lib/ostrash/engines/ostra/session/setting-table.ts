@@ -224,12 +224,3 @@ export const fixedSettings: Record<string, SettingValue> = {
   thread_stack: 1048576,
   tls_version: "TLSv1.2,TLSv1.3",
 };
-
-/** Settings that exist for one session only and are asked for by name. */
-export const privateSettings = [
-  "last_insert_id",
-  "pseudo_thread_id",
-  "timestamp",
-  "rand_seed1",
-  "identity",
-];

@@ -166,7 +166,7 @@ const combinedModes: Record<string, string> = {
     "TRADITIONAL,NO_ENGINE_SUBSTITUTION",
 };
 
-export function normalizedMode(value: string): string {
+function normalizedMode(value: string): string {
   const names = value
     .toUpperCase()
     .split(",")

@@ -84,7 +84,7 @@ function add(totals: EventTotals, time: number): void {
 const growth = 10 ** 0.02;
 
 /** Buckets grow by a twentieth each, from 10 microseconds on. */
-export function bucketOf(time: number): number {
+function bucketOf(time: number): number {
   return Math.max(0, Math.min(449, Math.floor(Math.log(time / 10_000_000) / Math.log(growth)) + 1));
 }
 
@@ -236,7 +236,7 @@ export class Statistics {
 }
 
 /** The statement without its values, so that like statements count together. */
-export function digestText(sql: string, settings: Pick<Settings, "readingMode">): string {
+function digestText(sql: string, settings: Pick<Settings, "readingMode">): string {
   let tokens: Token[];
   try {
     tokens = readTokens(sql, settings.readingMode());

@@ -125,7 +125,7 @@ const totalColumns =
   "THREAD_ID unsigned, EVENT_NAME, COUNT_STAR unsigned, SUM_TIMER_WAIT unsigned, MIN_TIMER_WAIT unsigned, AVG_TIMER_WAIT unsigned, " +
   "MAX_TIMER_WAIT unsigned";
 
-export function totalRow({ count, time, shortest, longest }: EventTotals): Row {
+function totalRow({ count, time, shortest, longest }: EventTotals): Row {
   return {
     COUNT_STAR: count,
     SUM_TIMER_WAIT: Math.round(time),

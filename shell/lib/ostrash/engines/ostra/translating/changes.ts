@@ -61,7 +61,7 @@ export function rowNumberColumn(definition: TableDefinition): ColumnDefinition |
 }
 
 /** A name for the row's number that no column of the table takes away. */
-export function rowNumber(definition: TableDefinition): string {
+function rowNumber(definition: TableDefinition): string {
   const names = definition.columns.map((column) => column.name.toLowerCase());
   return ["_rowid_", "rowid", "oid"].find((name) => !names.includes(name)) ?? "_rowid_";
 }

@@ -59,7 +59,7 @@ export function formatDate({ year, month, day }: Moment): string {
   return `${pad(year, 4)}-${pad(month)}-${pad(day)}`;
 }
 
-export function formatFraction(micro: number, digits: number): string {
+function formatFraction(micro: number, digits: number): string {
   return digits > 0 ? `.${pad(micro, 6).slice(0, digits)}` : "";
 }
 
