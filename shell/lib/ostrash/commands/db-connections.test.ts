@@ -65,6 +65,13 @@ it("stores passwords only encrypted, under a key that only the user can read", a
   expect(backend.errors).toBe("");
 });
 
+it("stores passwords again after a crash has left half a key", async () => {
+  await backend.kill();
+  writeFileSync(join(backend.folder, "credentials.key"), "half");
+  backend = await BackendClient.start({ folder: backend.folder });
+  await family("set_credential", { url: "me@localhost:3306", password: "new" });
+});
+
 it.each([
   ["a file that is gone", "no database file", () => {}],
   [

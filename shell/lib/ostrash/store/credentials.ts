@@ -1,8 +1,9 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
-import { readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { StoreDatabase } from "./store";
 
+const keyLength = 32;
 const nonceLength = 12;
 const tagLength = 16;
 
@@ -14,7 +15,8 @@ export class Credentials {
     private readonly database: StoreDatabase,
     folder: string,
   ) {
-    this.key = keyIn(join(folder, "credentials.key"));
+    // Another backend that starts at the same moment waits, and finds the same key.
+    this.key = database.transaction(keyIn).immediate(join(folder, "credentials.key"));
   }
 
   set(userId: number, url: string, password: string): void {
@@ -61,13 +63,15 @@ export class Credentials {
   }
 }
 
+/** The key in the file. One that is missing or damaged is replaced, whatever it has locked. */
 function keyIn(file: string): Buffer {
-  try {
-    writeFileSync(file, randomBytes(32), { flag: "wx", mode: 0o600 });
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
-  }
-  return readFileSync(file);
+  const known = existsSync(file) ? readFileSync(file) : undefined;
+  if (known?.length === keyLength) return known;
+  const key = randomBytes(keyLength);
+  // By way of another name: no crash may leave half a key.
+  writeFileSync(`${file}.new`, key, { mode: 0o600 });
+  renameSync(`${file}.new`, file);
+  return key;
 }
 
 /** The address under which the password of a connection's account is kept. */
