@@ -28,7 +28,7 @@ import {
   ValueEditDialog,
 } from "../../../controls";
 import { ShellInterface } from "../../../messaging";
-import { badgeProblem, ConnectionBadgeEditor } from "../tags/connection-badge-editor";
+import { allBadges, badgeProblem, ConnectionBadgeEditor } from "../tags/connection-badge-editor";
 import { ConnectionTags, tagStyles } from "../tags/connection-tags";
 import { sanitizeTags, type TagDefinitions } from "../tags/tag-definitions";
 import { isConnection } from "../tree/connection-data-model";
@@ -331,7 +331,7 @@ function tagForm(badges: TagDefinitions): DialogValues {
 }
 
 function badgesOf(form: DialogValues): TagDefinitions {
-  return (fieldsOf(form)("badges", "badges") as { badges: TagDefinitions }).badges;
+  return allBadges(fieldsOf(form)("badges", "badges") as Parameters<typeof allBadges>[0]);
 }
 
 function validateTags(_closing: boolean, form: DialogValues): DialogValidation {

@@ -22,6 +22,12 @@ import "./connection-badge-editor.css";
 
 export const maxBadgeLength = 16;
 
+interface BadgeValues {
+  badges: TagDefinitions;
+  /** The tag that is being named. Who goes on to OK without "Add" wants it, too. */
+  draft?: TagDefinitions;
+}
+
 interface BadgeEditorState {
   newBadgeText: string;
   newBadgeColor: string;
@@ -29,8 +35,8 @@ interface BadgeEditorState {
 
 /** Edits the tags that connections can have. */
 export class ConnectionBadgeEditor extends ValueEditCustom<
-  { badges: TagDefinitions },
-  ValueEditCustom<{ badges: TagDefinitions }>["props"],
+  BadgeValues,
+  ValueEditCustom<BadgeValues>["props"],
   BadgeEditorState
 > {
   static readonly colors = connectionBadgeColors;
@@ -68,7 +74,7 @@ export class ConnectionBadgeEditor extends ValueEditCustom<
             iconOnly
             selection={newBadgeColor}
             onSelect={(_final, selection) =>
-              this.setState({ newBadgeColor: [...selection][0] ?? newBadgeColor })
+              this.changeDraft(newBadgeText, [...selection][0] ?? newBadgeColor)
             }
           >
             {connectionBadgeColors.map((color) => (
@@ -91,21 +97,31 @@ export class ConnectionBadgeEditor extends ValueEditCustom<
   }
 
   private changeText = (_event: ChangeEvent, { value = "" }: InputProperties): void => {
-    this.setState({ newBadgeText: value.slice(0, maxBadgeLength) });
+    this.changeDraft(value.slice(0, maxBadgeLength), this.state.newBadgeColor);
   };
 
-  private addBadge = (): void => {
-    const { newBadgeColor, newBadgeText } = this.state;
+  private changeDraft(newBadgeText: string, newBadgeColor: string): void {
+    this.setState({ newBadgeText, newBadgeColor });
     const name = newBadgeText.trim();
-    if (name === "") return;
-    this.props.onDataChange?.({ badges: { ...this.badges, [name]: newBadgeColor } });
+    const draft = name === "" ? undefined : { [name]: newBadgeColor };
+    this.props.onDataChange?.({ badges: this.badges, draft });
+  }
+
+  private addBadge = (): void => {
+    const { values } = this.props;
+    if (!values?.draft) return;
+    this.props.onDataChange?.({ badges: allBadges(values) });
     this.setState({ newBadgeText: "" });
   };
 
   private removeBadge = (_event: unknown, { id = "" }: ButtonProperties): void => {
     const { [id]: _removed, ...badges } = this.badges;
-    this.props.onDataChange?.({ badges });
+    this.props.onDataChange?.({ badges, draft: this.props.values?.draft });
   };
+}
+
+export function allBadges({ badges, draft }: BadgeValues): TagDefinitions {
+  return { ...badges, ...draft };
 }
 
 /** What is wrong with the tags; nothing when they can be stored. */

@@ -1,8 +1,10 @@
 import { beforeEach, expect, it } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
 import { connectionBadgesKey, Settings } from "../../../app";
 import { requisitions, ShellInterface } from "../../../messaging";
 import { signIn } from "../testing/sign-in";
-import { badgeProblem } from "./connection-badge-editor";
+import { allBadges, badgeProblem, ConnectionBadgeEditor } from "./connection-badge-editor";
 import { ConnectionTags } from "./connection-tags";
 
 beforeEach(async () => {
@@ -41,4 +43,14 @@ it.each([
   [{ Prod: "#ff2d55", "prod ": "#ff2d55" }, "Badge text must be unique."],
 ])("finds in %j: %s", (badges, problem) => {
   expect(badgeProblem(badges)).toBe(problem);
+});
+
+it("takes a tag that was named but not added yet", async () => {
+  let values = { badges: { prod: "#0a84ff" } };
+  const change = (changed: typeof values) => {
+    values = changed;
+  };
+  await render(<ConnectionBadgeEditor values={values} onDataChange={change} />);
+  await page.getByPlaceholder("Badge text").fill("staging");
+  expect(allBadges(values)).toEqual({ prod: "#0a84ff", staging: "#ff2d55" });
 });
