@@ -1,5 +1,5 @@
-import { CodeCompletionCore } from "antlr4-c3";
 import type { Parser } from "antlr4ng";
+import { type CompletionCandidates, collectCandidates } from "./completion-candidates";
 import type { CompletionRecord } from "./language-service";
 import {
   determineSchemaTableQualifier,
@@ -26,9 +26,9 @@ export interface CompletionGrammar extends NameTokens {
   /** The tokens after which a new word begins without a blank. */
   noSeparatorRequiredFor: ReadonlySet<number>;
   /** The tokens that are never offered. */
-  ignoredTokens: Iterable<number>;
+  ignoredTokens: ReadonlySet<number>;
   /** The rules that are reported instead of the tokens in them. */
-  preferredRules: Iterable<number>;
+  preferredRules: ReadonlySet<number>;
   /** Reads the FROM clause that a text begins with, as far as it goes. */
   readFromClause(text: string): TableReference[];
 }
@@ -49,20 +49,9 @@ export class CompletionContext {
     this.caretIndex = Math.max(scanner.tokenIndex - (startsWord ? 0 : 1), 0);
   }
 
-  /**
-   * The keywords, with those that must follow each, and the rules that can stand at the caret, with
-   * those around each.
-   */
-  collectCandidates(): { tokens: Map<number, number[]>; rules: Map<number, number[]> } {
-    // The core keeps what it learns of a grammar under its class's name, and in a minified worker
-    // the parsers of both dialects have the same one.
-    Object.defineProperty(this.parser.constructor, "name", { value: this.parser.grammarFileName });
-    const core = new CodeCompletionCore(this.parser);
-    core.ignoredTokens = new Set(this.grammar.ignoredTokens);
-    core.preferredRules = new Set(this.grammar.preferredRules);
-    this.parser.reset();
-    const { tokens, rules } = core.collectCandidates(this.caretIndex);
-    return { tokens, rules: new Map([...rules].map(([rule, { ruleList }]) => [rule, ruleList])) };
+  collectCandidates(): CompletionCandidates {
+    const { ignoredTokens, preferredRules } = this.grammar;
+    return collectCandidates(this.parser, this.caretIndex, preferredRules, ignoredTokens);
   }
 
   /** The tables that the caret sees: those of its own level of parentheses and the levels around. */

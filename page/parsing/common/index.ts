@@ -1,6 +1,7 @@
 /** What the language services of both dialects build on. The page imports `service-enums` alone. */
 
 export * from "./character-stream";
+export * from "./completion-candidates";
 export * from "./completion-context";
 export * from "./language-service";
 export * from "./qualifiers";

@@ -112,7 +112,7 @@ const grammar: Omit<CompletionGrammar, "isIdentifier"> = {
   openPar: Tokens.OPEN_PAR,
   closePar: Tokens.CLOSE_PAR,
   noSeparatorRequiredFor: new Set(punctuation),
-  ignoredTokens: [
+  ignoredTokens: new Set([
     // Behind a keyword an opening parenthesis tells that it is written like a function.
     ...punctuation.filter((type) => type !== Tokens.OPEN_PAR),
     Token.EOF,
@@ -121,8 +121,8 @@ const grammar: Omit<CompletionGrammar, "isIdentifier"> = {
     Tokens.BIND_PARAMETER,
     Tokens.STRING_LITERAL,
     Tokens.BLOB_LITERAL,
-  ],
-  preferredRules: [...listings.keys(), ...otherNames, SQLiteParser.RULE_column_name],
+  ]),
+  preferredRules: new Set([...listings.keys(), ...otherNames, SQLiteParser.RULE_column_name]),
   readFromClause,
 };
 

@@ -155,6 +155,11 @@ describe("completion", () => {
     expect(functions).toContain("cast()");
   });
 
+  it("follows a long condition, which has countless readings, once", () => {
+    const condition = "a = 1 AND b IN (1, 2) OR c LIKE 'x' AND ".repeat(30);
+    expect(objects(`SELECT * FROM t WHERE ${condition}|`)).toContain("Column main t");
+  });
+
   it("tells a quoted name", () => {
     expect([complete('SELECT "a|"').isQuoted, complete("SELECT a|").isQuoted]).toEqual([
       true,
