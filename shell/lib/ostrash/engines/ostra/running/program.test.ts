@@ -130,10 +130,11 @@ describe("a function", () => {
 describe("a trigger", () => {
   it("has changed the new row before it is written", () => {
     client.run(`CREATE TABLE stock (id INT AUTO_INCREMENT PRIMARY KEY, place VARCHAR(9) NOT NULL UNIQUE,
-      amount INT, kept VARCHAR(20))`);
+      amount INT, kept VARCHAR(20), code CHAR(36), short CHAR(8))`);
     client.run(`CREATE TRIGGER fill BEFORE INSERT ON stock FOR EACH ROW BEGIN
       IF NEW.amount < 0 THEN SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'less than nothing'; END IF;
       SET NEW.place = UPPER(COALESCE(NEW.place, 'none')), NEW.amount = ABS(NEW.amount) + 1;
+      SET NEW.code = UUID(), NEW.short = LEFT(NEW.code, 8);
     END`);
     client.run(`CREATE TRIGGER keep BEFORE UPDATE ON stock FOR EACH ROW BEGIN
       IF NEW.amount > 9 THEN SET NEW.amount = 9; END IF;
@@ -153,6 +154,7 @@ describe("a trigger", () => {
       ["A", 3, "2>3"],
       ["NONE", 9, "3>9"],
     ]);
+    expect(client.value("SELECT SUM(short = LEFT(code, 8)) FROM stock")).toBe("2");
     // Other triggers that write to the table follow its own.
     client.run("CREATE TABLE wishes (place VARCHAR(9))");
     client.run(

@@ -11,7 +11,7 @@ import { familyOf } from "../types/column-type";
 import type { ColumnDefinition, TableDefinition } from "../types/definitions";
 import { defaultOf, stored } from "./column-values";
 import { condition, expression } from "./expressions";
-import { type RowTriggers, rowTriggers } from "./new-rows";
+import { rowTriggers } from "./new-rows";
 import {
   tableColumns,
   translateLimit,
@@ -93,7 +93,7 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
   const givenRows = insert.rows
     ? `VALUES ${insert.rows.map((row, index) => insertedRow(t, table, columns, row.length === 0 ? [] : given, row, index + 1)).join(", ")}`
     : insertedQuery(t, table, columns, given, insert);
-  const rows = triggers ? triggeredRows(triggers, columns, givenRows) : givenRows;
+  const rows = triggers ? triggers.insert(columns, givenRows) : givenRows;
   const conflict = insert.replace ? "OR REPLACE " : insert.ignore ? "OR IGNORE " : "";
   const alias = t.lasting ? "" : ` AS ${quoteName(definition.name)}`;
   const update = insert.onDuplicate ? onDuplicate(t, table, insert) : "";
@@ -103,21 +103,6 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
     sql: `INSERT ${conflict}INTO ${table.sql}${alias} (${list}) ${rows}${update}`,
     candidates: { columns: columns.map((column) => column.name), sql: rows },
   };
-}
-
-/** Takes the rows of an INSERT through the triggers of the table before they are written. */
-function triggeredRows(triggers: RowTriggers, columns: ColumnDefinition[], rows: string): string {
-  const names = columns.map((column) => quoteName(column.name));
-  const before = (column: ColumnDefinition) => ({
-    sql: `"~row".${quoteName(column.name)}`,
-    type: column.type,
-  });
-  const changed = triggers.run(before);
-  const values = columns.map((column) => (changed.get(column.name) ?? before(column)).sql);
-  return (
-    `SELECT ${values.join(", ")} FROM (WITH "~row"(${names.join(", ")}) AS MATERIALIZED (${rows}) ` +
-    'SELECT * FROM "~row") AS "~row" WHERE true'
-  );
 }
 
 function insertedRow(
@@ -272,7 +257,7 @@ function settingAll(
   table: Target,
   values: Map<string, Piece>,
 ): Assigned {
-  const changed = rowTriggers(t, table, "UPDATE")?.run(
+  const changed = rowTriggers(t, table, "UPDATE")?.update(
     (column) => values.get(column.name) ?? { sql: columnSql(source, column), type: column.type },
     source,
   );

@@ -2,22 +2,31 @@ import { serverError } from "../errors";
 import { type ProgramStatement, readProgramStatement } from "../reading/programs";
 import type { SetItem } from "../reading/statement";
 import type { Expression, Value } from "../reading/syntax";
+import type { ColumnType } from "../types/column-type";
 import type { ColumnDefinition, TableDefinition, TriggerDefinition } from "../types/definitions";
 import { stored } from "./column-values";
 import { condition, expression } from "./expressions";
 import { tableColumns } from "./queries";
 import { columnSql, Scope, type Source, sameName } from "./scope";
-import { type FoundTable, type Piece, type Translation, writeValue } from "./translation";
+import {
+  type FoundTable,
+  type Piece,
+  quoteName,
+  type Translation,
+  writeValue,
+} from "./translation";
 
 type Table = Extract<FoundTable, { kind: "table" }>;
-type NewValue = (column: ColumnDefinition) => Piece;
+type NewValue = (column: { name: string; type?: ColumnType }) => Piece;
 
 /** The triggers of a table that change new rows before they are written. */
 export interface RowTriggers {
   /** The table for those who write: columns that a trigger fills may arrive empty. */
   definition: TableDefinition;
-  /** Answers the values of the columns that the triggers set, by name. */
-  run(value: NewValue, old?: Source): Map<string, Piece>;
+  /** Takes rows to be inserted, written as a query, through the triggers. */
+  insert(columns: ColumnDefinition[], rows: string): string;
+  /** Answers the values of the columns that the triggers set in an UPDATE, by name. */
+  update(value: NewValue, old: Source): Map<string, Piece>;
 }
 
 /**
@@ -42,16 +51,49 @@ export function rowTriggers(
   const columns = table.definition.columns.map((column) =>
     filled.some(({ name }) => sameName(name, column.name)) ? { ...column, nullable: true } : column,
   );
+  const pass = (row: NewRow) => {
+    for (const { trigger, body } of triggers) {
+      t.inside(table.schema, trigger.body.text, () => row.pass(body));
+    }
+    return row.changes();
+  };
   return {
     definition: { ...table.definition, columns },
-    run(value, old) {
-      const row = new NewRow(t, table.definition, value, old);
-      for (const { trigger, body } of triggers) {
-        t.inside(table.schema, trigger.body.text, () => row.pass(body));
-      }
-      return row.changes();
+    insert(columns, rows) {
+      const steps = new InsertSteps(columns, rows);
+      pass(new NewRow(t, table.definition, steps.value, undefined, steps));
+      return steps.query;
     },
+    update: (value, old) => pass(new NewRow(t, table.definition, value, old)),
   };
+}
+
+/** Works out each SET in a table of its own, so that no value is worked out twice. */
+class InsertSteps {
+  private readonly names: string[];
+  private readonly tables: string[];
+
+  constructor(columns: ColumnDefinition[], rows: string) {
+    this.names = columns.map((column) => quoteName(column.name));
+    this.tables = [`"~row0"(${this.names.join(", ")}) AS MATERIALIZED (${rows})`];
+  }
+
+  private get last(): string {
+    return `"~row${this.tables.length - 1}"`;
+  }
+
+  readonly value: NewValue = ({ name, type }) => ({ sql: `${this.last}.${quoteName(name)}`, type });
+
+  set(name: string, sql: string): void {
+    const values = this.names.map((one) => (one === quoteName(name) ? `${sql} AS ${one}` : one));
+    const query = `SELECT ${values.join(", ")} FROM ${this.last}`;
+    this.tables.push(`"~row${this.tables.length}" AS MATERIALIZED (${query})`);
+  }
+
+  get query(): string {
+    const steps = `WITH ${this.tables.join(", ")} SELECT * FROM ${this.last}`;
+    return `SELECT ${this.names.join(", ")} FROM (${steps}) WHERE true`;
+  }
 }
 
 /** A table's triggers, the oldest first. */
@@ -64,6 +106,9 @@ export function triggersOf(
     .filter((trigger) => sameName(trigger.table, table.name))
     .sort((one, other) => (one.createdAt < other.createdAt ? -1 : 1));
 }
+
+/** Functions that answer something else each time. */
+const random = /\bostra_(uuid|uuid_short|rand|random_bytes)\(/;
 
 /** A row on its way through the triggers: each statement sees what those before it have set. */
 class NewRow {
@@ -78,6 +123,7 @@ class NewRow {
     private readonly table: TableDefinition,
     value: NewValue,
     old?: Source,
+    private readonly steps?: InsertSteps,
   ) {
     const columns = tableColumns(table);
     this.source = { name: "NEW", sql: '"~new row"', columns, onlyQualified: true };
@@ -85,7 +131,11 @@ class NewRow {
     if (old) {
       this.scope.sources.push({ ...old, name: "OLD", schema: undefined, onlyQualified: true });
     }
-    for (const column of table.columns) {
+    this.see(value);
+  }
+
+  private see(value: NewValue): void {
+    for (const column of this.table.columns) {
       this.scope.changed.set(columnSql(this.source, column), value(column));
     }
   }
@@ -113,8 +163,10 @@ class NewRow {
   }
 
   changes(): Map<string, Piece> {
-    const [last] = [...this.set.keys()].slice(-1);
-    this.put(last, this.set.get(last)!);
+    if (this.tests.length > 0) {
+      const [name] = this.set.keys();
+      this.put(name, this.scope.changed.get(columnSql(this.source, { name }))!);
+    }
     return this.set;
   }
 
@@ -124,6 +176,11 @@ class NewRow {
       throw serverError("unknownColumn", name, "NEW");
     }
     const sql = stored(this.t, expression(this.t, this.scope, value), column, 1);
+    // An UPDATE writes such a value out wherever it is used, and would get several.
+    const repeats = (one: Piece) => random.test(one.sql) && sql.includes(one.sql);
+    if (!this.steps && [...this.set.values()].some(repeats)) {
+      throw serverError("notSupported", "random values that a BEFORE UPDATE trigger uses twice");
+    }
     const before = this.scope.changed.get(columnSql(this.source, column))!.sql;
     this.put(column.name, {
       sql: when ? `iif(${when}, ${sql}, ${before})` : sql,
@@ -134,8 +191,14 @@ class NewRow {
   private put(name: string, { sql, type }: Piece): void {
     const tested = this.tests.length > 0 ? `iif(${this.tests.join(" AND ")}, ${sql}, NULL)` : sql;
     this.tests = [];
-    this.set.set(name, { sql: `(${tested})`, type });
-    this.scope.changed.set(columnSql(this.source, { name }), this.set.get(name)!);
+    const value = { sql: `(${tested})`, type };
+    this.set.set(name, value);
+    if (this.steps) {
+      this.steps.set(name, tested);
+      this.see(this.steps.value);
+    } else {
+      this.scope.changed.set(columnSql(this.source, { name }), value);
+    }
   }
 }
 
