@@ -371,11 +371,11 @@ export const darkModernTheme: ThemeDocument = {
     { scope: "identifier", settings: { foreground: "#CDCDCD" } },
     {
       scope: "invalid",
-      settings: { foreground: "#FFFFFF", background: "#e03e44", fontStyle: " on " },
+      settings: { foreground: "#FFFFFF", background: "#e03e44" },
     },
     {
       scope: "invalid.illegal",
-      settings: { foreground: "#e5e500", background: "#e03e44", fontStyle: " on " },
+      settings: { foreground: "#e5e500", background: "#e03e44" },
     },
     {
       scope: "invalid.deprecated",
@@ -418,7 +418,7 @@ export const darkModernTheme: ThemeDocument = {
     { scope: "entity.other.predicate", settings: { foreground: "#a9b5ad" } },
     { scope: "entity.other.block", settings: { foreground: "#a9b5ad" } },
     { scope: "support.other.token", settings: { foreground: "#8f9a9c" } },
-    { scope: ["string.value", "string.value.json"], settings: { foreground: "#e5bd46" } },
+    { scope: ["string.value", "string.value.json"], settings: { foreground: "#46c1f1" } },
     { scope: "meta.diff.header", settings: { foreground: "#75715e" } },
     { scope: "markup.deleted", settings: { foreground: "#F92672" } },
     { scope: "markup.inserted", settings: { foreground: "#A6E22E" } },

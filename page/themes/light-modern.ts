@@ -368,7 +368,7 @@ export const lightModernTheme: ThemeDocument = {
     { scope: "entity.other.attribute-name", settings: { foreground: "#c2185b" } },
     {
       scope: "invalid.illegal",
-      settings: { foreground: "#e5e500", background: "#e03e44", fontStyle: " on " },
+      settings: { foreground: "#e5e500", background: "#e03e44" },
     },
     {
       scope: "invalid.deprecated",
