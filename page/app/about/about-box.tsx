@@ -117,7 +117,7 @@ function Heading(properties: { caption: string; columnSpan: number }): ReactNode
         <Label caption={caption} />
       </GridCell>
       <GridCell columnSpan={columnSpan}>
-        <Divider />
+        <Divider thickness={1} />
       </GridCell>
     </>
   );

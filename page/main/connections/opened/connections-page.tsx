@@ -1,5 +1,6 @@
 import { Component, type ReactNode } from "react";
 import { DocumentContext, type DocumentModels, ShellTaskDataModel } from "../../../app";
+import { errorText, ui } from "../../../base";
 import { Container } from "../../../controls";
 import { requisitions } from "../../../messaging";
 import { OpenDocumentDataModel } from "../../documents";
@@ -47,7 +48,7 @@ export class ConnectionsPage extends Component<{}, ConnectionsPageState> {
         <Container className="connectionsPage" fixedScrollbars={false}>
           <ConnectionBrowser
             showToolbar={false}
-            onAddConnection={(entry) => void ConnectionProcessor.addConnection(entry, model)}
+            onAddConnection={this.addConnection}
             onUpdateConnection={(entry, details) =>
               void ConnectionProcessor.updateConnection(entry, details, model)
             }
@@ -65,6 +66,15 @@ export class ConnectionsPage extends Component<{}, ConnectionsPageState> {
       </DocumentContext.Provider>
     );
   }
+
+  private addConnection = async (entry: ConnectionEntryImpl): Promise<void> => {
+    try {
+      await ConnectionProcessor.addConnection(entry, this.model);
+    } catch (error) {
+      // Its folder could not be made.
+      void ui.showErrorMessage(`Cannot add DB connection: ${errorText(error)}`);
+    }
+  };
 
   /** Each opening gets an entry, and so a backend session, of its own. */
   private openConnection = async ({
