@@ -41,7 +41,10 @@ export const targets = [
     writes: ["frontend/build/index.html"],
     make: async () => {
       const { build } = await import("vite");
+      const { NODE_ENV = "" } = process.env;
       await build({ configFile: join(root, "vite.config.ts"), logLevel: "warn" });
+      // The build leaves "production" behind, which whatever is started next would inherit.
+      process.env.NODE_ENV = NODE_ENV;
     },
   },
 ];
