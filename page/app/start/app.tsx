@@ -127,9 +127,9 @@ export class App extends Component<{}, AppState> {
   private finish = (): void => {
     // Whatever shall still be sent has to be on its way when this returns.
     void requisitions.execute("applicationWillFinish");
+    this.componentWillUnmount();
     MessageScheduler.get.disconnect();
     ApplicationDB.cleanUp();
-    this.componentWillUnmount();
   };
 
   private listen(target: EventTarget, type: string, listener: (event: Event) => void): void {

@@ -88,6 +88,18 @@ it("takes up a recovered session without a look at the version", async () => {
   expect(log).toEqual(["profileLoaded", "shown"]);
 });
 
+it("starts a backend again that ends while the page is in use", async () => {
+  await announce({});
+  log = [];
+  setUi({ ...ui, showWarningMessage: async (text) => log.push(text) } as UiLayer);
+  const connect = vi.spyOn(backend, "connect");
+  backend.end();
+  await vi.waitFor(() => expect(connect).toHaveBeenCalled());
+  expect(log).toEqual([expect.stringContaining("ended unexpectedly")]);
+  await announce({});
+  expect(log.slice(1)).toEqual([check, "profileLoaded", "shown"]);
+});
+
 it("leaves other users to the login page", async () => {
   await announce({ local_user_mode: false, active_profile: null });
   expect(log).toEqual(["login page"]);

@@ -1,4 +1,4 @@
-import { errorText, minimumShellVersion, RunMode, type ShellReply, ui } from "../../base";
+import { errorText, minimumShellVersion, RunMode, type ShellReply, sleep, ui } from "../../base";
 import {
   MessageScheduler,
   requisitions,
@@ -40,12 +40,14 @@ export class SessionStart {
     requisitions.register("webSessionStarted", this.webSessionStarted);
     requisitions.register("userAuthenticated", this.completeAuthenticatedProfile);
     requisitions.register("userLoggedOut", this.userLoggedOut);
+    requisitions.register("socketStateChanged", this.connectionChanged);
   }
 
   dispose(): void {
     requisitions.unregister("webSessionStarted", this.webSessionStarted);
     requisitions.unregister("userAuthenticated", this.completeAuthenticatedProfile);
     requisitions.unregister("userLoggedOut", this.userLoggedOut);
+    requisitions.unregister("socketStateChanged", this.connectionChanged);
   }
 
   /** The backend announces its session once the page is connected. */
@@ -146,6 +148,28 @@ export class SessionStart {
     MessageScheduler.get.disconnect();
     webSession.clearSessionData();
     void this.connect();
+  };
+
+  /** A backend that ends while the page is in use is started again. What was open in it has gone. */
+  private connectionChanged = async (isOpen: boolean): Promise<boolean> => {
+    if (isOpen || !this.defaultProfile) return true;
+    this.defaultProfile = undefined;
+    void ui.showWarningMessage(
+      "The backend has ended unexpectedly and is started again. Refresh the connections that were open.",
+    );
+    // Whoever else hears of the end does so before there is a new backend.
+    await sleep(0);
+    const retry = "Try Again";
+    for (let answer: string | undefined = retry; answer === retry; ) {
+      try {
+        await MessageScheduler.get.connect();
+        return true;
+      } catch (error) {
+        const question = `The backend cannot be reached: ${errorText(error)}`;
+        answer = await ui.confirm(question, retry, "Cancel");
+      }
+    }
+    return true;
   };
 
   private userLoggedOut = async (): Promise<boolean> => {

@@ -59,8 +59,7 @@ export class OpenedConnection extends Component<OpenedConnectionProperties, Open
         <header>
           <Icon src={dbTypeToIconMap.get(entry.details.dbType)} />
           <Label caption={entry.caption} data-tooltip="expand" />
-          {isOpen &&
-            headerButton("Refresh", IconGlyph.Refresh, () => void this.treeRef.current?.reload())}
+          {isOpen && headerButton("Refresh", IconGlyph.Refresh, this.refresh)}
           {headerButton("Close", Assets.misc.closeIcon, this.close)}
         </header>
         {isOpen && <ConnectionTree ref={this.treeRef} entry={entry} model={model} />}
@@ -98,6 +97,11 @@ export class OpenedConnection extends Component<OpenedConnectionProperties, Open
     } catch (error) {
       this.setState({ error: errorText(error) + connectionAdvice(error, entry.details) });
     }
+  };
+
+  private refresh = (): void => {
+    // The session has gone when the backend was started again meanwhile.
+    void (this.props.entry.backend.hasSession ? this.treeRef.current?.reload() : this.open());
   };
 
   private edit = (): void => {
