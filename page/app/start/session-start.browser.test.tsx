@@ -68,6 +68,12 @@ it("takes the profile of a new local session once the version is known", async (
   expect(log).toEqual(["profileLoaded", "shown"]);
 });
 
+it("starts a session once that is announced twice", async () => {
+  void announce({});
+  await announce({});
+  await vi.waitFor(() => expect(log).toEqual([check, "profileLoaded", "shown"]));
+});
+
 it("signs the local user in when no profile is announced", async () => {
   await announce({ active_profile: { id: -1, user_id: -1 } });
   expect(log).toEqual([signIn, "profileLoaded", check, "profileLoaded", "shown"]);

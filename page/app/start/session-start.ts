@@ -35,6 +35,9 @@ interface Announcement extends ShellReply {
 export class SessionStart {
   /** The profile loaded last. */
   defaultProfile?: ShellProfile;
+  private isConnected = false;
+  /** The session whose user is being brought in. */
+  private startingSession?: string;
 
   constructor(private readonly events: SessionStartEvents) {
     requisitions.register("webSessionStarted", this.webSessionStarted);
@@ -65,6 +68,9 @@ export class SessionStart {
 
   webSessionStarted = async (reply: ShellReply): Promise<boolean> => {
     const { activeProfile, localUserMode, requestState, sessionUuid } = reply as Announcement;
+    // The host can hand an announcement over twice: as it comes, and as the last one it knows.
+    if (sessionUuid === this.startingSession) return true;
+    this.startingSession = sessionUuid;
     webSession.sessionId = sessionUuid;
     webSession.runMode = localUserMode ? RunMode.LocalUser : RunMode.Normal;
 
@@ -98,6 +104,7 @@ export class SessionStart {
 
   loadAuthenticatedProfile(profile: ShellProfile): void {
     this.defaultProfile = profile;
+    this.startingSession = undefined;
     webSession.loadProfile(profile);
     this.events.onProfileLoaded();
   }
@@ -145,6 +152,8 @@ export class SessionStart {
 
   /** Starts over with a new backend. */
   private reconnect = (): void => {
+    this.isConnected = false;
+    this.startingSession = undefined;
     MessageScheduler.get.disconnect();
     webSession.clearSessionData();
     void this.connect();
@@ -152,7 +161,16 @@ export class SessionStart {
 
   /** A backend that ends while the page is in use is started again. What was open in it has gone. */
   private connectionChanged = async (isOpen: boolean): Promise<boolean> => {
-    if (isOpen || !this.defaultProfile) return true;
+    const hasEnded = this.isConnected && !isOpen;
+    this.isConnected = isOpen;
+    if (!hasEnded) return true;
+    if (!this.defaultProfile) {
+      this.events.onProblem({
+        message: "The backend has ended before it was ready.",
+        retry: this.reconnect,
+      });
+      return true;
+    }
     this.defaultProfile = undefined;
     void ui.showWarningMessage(
       "The backend has ended unexpectedly and is started again. Refresh the connections that were open.",
