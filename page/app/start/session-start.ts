@@ -35,7 +35,6 @@ interface Announcement extends ShellReply {
 export class SessionStart {
   /** The profile loaded last. */
   defaultProfile?: ShellProfile;
-  private isConnected = false;
   /** The session whose user is being brought in. */
   private startingSession?: string;
 
@@ -152,7 +151,6 @@ export class SessionStart {
 
   /** Starts over with a new backend. */
   private reconnect = (): void => {
-    this.isConnected = false;
     this.startingSession = undefined;
     MessageScheduler.get.disconnect();
     webSession.clearSessionData();
@@ -161,9 +159,7 @@ export class SessionStart {
 
   /** A backend that ends while the page is in use is started again. What was open in it has gone. */
   private connectionChanged = async (isOpen: boolean): Promise<boolean> => {
-    const hasEnded = this.isConnected && !isOpen;
-    this.isConnected = isOpen;
-    if (!hasEnded) return true;
+    if (isOpen) return true;
     if (!this.defaultProfile) {
       this.events.onProblem({
         message: "The backend has ended before it was ready.",
