@@ -88,6 +88,8 @@ const wordsBeforeTable = new Map([
   [SQLiteParser.RULE_foreign_key_clause, Tokens.REFERENCES_],
 ]);
 
+const rulesWithFrom = new Set([SQLiteParser.RULE_select_stmt, SQLiteParser.RULE_delete_stmt]);
+
 /** Names of which nothing is listed. Here as well, no keyword is offered that may serve as one. */
 const otherNames = [
   SQLiteParser.RULE_name,
@@ -172,11 +174,11 @@ function wordOf(type: number): string {
 function tablesFor(context: CompletionContext, rulesAround: number[]): TableReference[] {
   const word = wordsBeforeTable.get(rulesAround.findLast((rule) => wordsBeforeTable.has(rule))!);
   if (word === undefined) return context.collectTableReferences();
-  const isInQuery = rulesAround.includes(SQLiteParser.RULE_select_stmt);
+  const hasFrom = rulesAround.some((rule) => rulesWithFrom.has(rule));
   // The queries of an UPDATE see its table as well, that of an INSERT does not.
-  if (isInQuery && word !== Tokens.UPDATE_) return context.collectTableReferences();
+  if (hasFrom && word !== Tokens.UPDATE_) return context.collectTableReferences();
   const changed = readTable(context.textBehind(word));
-  return isInQuery ? [...changed, ...context.collectTableReferences()] : changed;
+  return hasFrom ? [...changed, ...context.collectTableReferences()] : changed;
 }
 
 /** Reads the table that a text begins with. */

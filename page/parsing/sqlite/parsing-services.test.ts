@@ -140,6 +140,10 @@ describe("completion", () => {
     ["SELECT t.a| FROM t, u", ["Column t+main t", "Table t", "View t"]],
     ["UPDATE OR IGNORE s.t SET |", ["Column s+main t", "Schema", "Table s", "View s"]],
     ["INSERT INTO t (a, |) SELECT b, c FROM u", ["Column main t", "Schema", ...inMain]],
+    [
+      "CREATE TRIGGER r AFTER INSERT ON t BEGIN DELETE FROM u WHERE |; END",
+      ["Column main u", "Schema", "SystemFunction", ...inMain],
+    ],
     ["INSERT INTO t SELECT | FROM u", ["Column main u", "Schema", "SystemFunction", ...inMain]],
   ])("lists objects for %s", (text, expected) => {
     expect(objects(text)).toEqual(expected);
