@@ -1,7 +1,6 @@
 import { type ContextType, createRef, type DragEvent, type ReactNode } from "react";
 import {
   connectionBadgesKey,
-  DialogHost,
   DocumentContext,
   dbTypeToIconMap,
   ProfileState,
@@ -12,19 +11,15 @@ import {
   type ConnectionDetails,
   ConnectionTileAction,
   DBType,
-  DialogResponseClosure,
-  DialogType,
   DragEventType,
   errorText,
   isDesktopHost,
   partition,
   ui,
-  uuid,
 } from "../../../base";
 import {
   Assets,
   Breadcrumb,
-  type BreadcrumbSegment,
   Button,
   ComponentBase,
   type ComponentProperties,
@@ -48,6 +43,7 @@ import {
   isGroup,
 } from "../tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../tree/connection-entry";
+import { ConnectionActions } from "./connection-actions";
 import { ConnectionBrowserPanel } from "./connection-browser-panel";
 import {
   ConnectionTile,
@@ -60,18 +56,14 @@ import {
   importConnections,
   importDavenloftConnections,
 } from "./connection-transfer";
+import { showFileDrag } from "./file-drag";
 import { createFolder } from "./folder-changes";
 import { connectionGroupPath, moveEntry } from "./folder-moves";
 import { renderGreeting } from "./home-greeting";
 import { HomeTour } from "./home-tour";
-import {
-  browserMenu,
-  connectionCommands,
-  menuItems,
-  migrationCommand,
-  newSessionCommand,
-} from "./menu-entries";
+import { browserMenu, connectionCommands, menuItems, migrationCommand } from "./menu-entries";
 import { cloudRecord, fileRecord, type NewConnectionRequest } from "./prepared-records";
+import { breadcrumbPath, stillThere } from "./shown-folder";
 import { TileFocus } from "./tile-focus";
 import { TileMenus } from "./tile-menus";
 import "./connection-browser.css";
@@ -115,6 +107,10 @@ export class ConnectionBrowser extends ComponentBase<
   private readonly newFolderRef = createRef<HTMLDivElement>();
   private readonly tourRef = createRef<HomeTour>();
 
+  private readonly actions = new ConnectionActions({
+    edit: (details, isNew) => this.showEditor(details.dbType, isNew, "", details),
+    remove: (entry) => this.props.onRemoveConnection?.(entry),
+  });
   private readonly tileFocus = new TileFocus(() => this.tilesRef.current);
   private stopFollowingLayout?: () => void;
   private model?: ConnectionDataModel;
@@ -169,7 +165,7 @@ export class ConnectionBrowser extends ComponentBase<
         <TileMenus
           ref={this.tileMenusRef}
           model={() => this.model!}
-          onConnectionCommand={this.runConnectionAction}
+          onConnectionCommand={this.actions.run}
         />
         <Menu
           ref={this.browserMenuRef}
@@ -240,10 +236,10 @@ export class ConnectionBrowser extends ComponentBase<
           fixedScrollbars={false}
           onKeyDown={this.handleTileKeys}
           onFocus={this.handleTileFocus}
-          onDragEnter={(event) => this.handleDrag(DragEventType.Enter, event)}
-          onDragOver={(event) => this.handleDrag(DragEventType.Over, event)}
-          onDragLeave={(event) => this.handleDrag(DragEventType.Leave, event)}
-          onDrop={(event) => this.handleDrag(DragEventType.Drop, event)}
+          onDragEnter={(event) => showFileDrag(DragEventType.Enter, event)}
+          onDragOver={(event) => showFileDrag(DragEventType.Over, event)}
+          onDragLeave={(event) => showFileDrag(DragEventType.Leave, event)}
+          onDrop={(event) => showFileDrag(DragEventType.Drop, event)}
         >
           {currentGroup && (
             <ConnectionTile
@@ -367,7 +363,7 @@ export class ConnectionBrowser extends ComponentBase<
         await this.tileMenusRef.current?.open(entry, anchor, !options.anchorRect);
       }
     } else if (entry && isConnection(entry)) {
-      await this.runConnectionAction(action, entry, options);
+      await this.actions.run(action, entry, options);
     } else {
       const group = entry ?? this.state.currentGroup?.parent;
       if (!group) return;
@@ -377,53 +373,6 @@ export class ConnectionBrowser extends ComponentBase<
       await group.refresh();
       if (!isKnown) this.showGroup(group);
     }
-  }
-
-  private runConnectionAction = async (
-    action: string,
-    entry: ConnectionEntryImpl,
-    { editor }: TileActionOptions = {},
-  ): Promise<void> => {
-    const { details } = entry;
-    switch (action) {
-      case "edit":
-      case "duplicate":
-        await this.showEditor(details.dbType, action === "duplicate", "", details);
-        break;
-      case "remove":
-        await this.confirmRemoval(entry);
-        break;
-      case "open":
-      case "open:script":
-      case "open:notebook": {
-        const initialEditor = action.split(":")[1] ?? editor ?? "default";
-        const request = { connection: entry, createNewWorkspace: true, initialEditor };
-        void requisitions.execute("openConnectionWorkspace", request);
-        requisitions.executeRemote("selectConnectionWorkspace", { connectionId: details.id });
-        break;
-      }
-      case newSessionCommand: {
-        const session = { sessionId: uuid(), dbConnectionId: details.id, caption: entry.caption };
-        await requisitions.execute("openSession", session);
-        break;
-      }
-      default:
-        await connectionCommands.get(action)?.(entry);
-    }
-  };
-
-  private async confirmRemoval(entry: ConnectionEntryImpl): Promise<void> {
-    const { closure } = await DialogHost.showDialog({
-      id: "deleteConnection",
-      type: DialogType.Confirm,
-      parameters: {
-        prompt: `You are about to remove the connection "${entry.caption}" from the list.`,
-        refuse: "Cancel",
-        accept: "Confirm",
-        default: "Cancel",
-      },
-    });
-    if (closure === DialogResponseClosure.Accept) this.props.onRemoveConnection?.(entry);
   }
 
   private handleTileKeys = (event: React.KeyboardEvent): void => {
@@ -443,23 +392,6 @@ export class ConnectionBrowser extends ComponentBase<
     const id = event.dataTransfer.getData(tileDataType);
     const entry = this.shownEntries.find((candidate) => candidate.id === id);
     if (entry && entry !== group) void moveEntry(entry, group, this.model!);
-  }
-
-  /** The host takes dropped files itself, and tells of database files with "dbFileDropped". */
-  private handleDrag(type: DragEventType, event: DragEvent): void {
-    const { currentTarget, dataTransfer, relatedTarget } = event;
-    const hasFiles = dataTransfer.types.includes("Files");
-    if (type === DragEventType.Over) {
-      event.preventDefault();
-      dataTransfer.dropEffect = hasFiles ? "link" : "move";
-    } else if (type === DragEventType.Enter && hasFiles) {
-      event.preventDefault();
-      dataTransfer.effectAllowed = "linkMove";
-      currentTarget.classList.add("dropTarget");
-    } else if (type === DragEventType.Drop || !currentTarget.contains(relatedTarget as Node)) {
-      event.preventDefault();
-      currentTarget.classList.remove("dropTarget");
-    }
   }
 
   private openBrowserMenu(button: HTMLElement): void {
@@ -543,7 +475,7 @@ export class ConnectionBrowser extends ComponentBase<
   /** False for a connection that isn't there, so that a waiting job offers it again. */
   private async actOn({ connectionId, folderPath }: ConnectionKey, action: string) {
     const entry = await this.model?.findConnectionEntryById(connectionId, folderPath);
-    if (entry) void this.runConnectionAction(action, entry);
+    if (entry) void this.actions.run(action, entry);
     return entry !== undefined;
   }
 
@@ -589,24 +521,4 @@ function headingButton(
       <Icon src={icon} data-tooltip="inherit" />
     </Button>
   );
-}
-
-/** The folder, or the nearest one above it that has not been removed. */
-function stillThere(group?: ConnectionGroupEntry): ConnectionGroupEntry | undefined {
-  let shown = group;
-  for (let above = group; above?.parent; above = above.parent) {
-    if (!above.parent.entries.includes(above)) shown = above.parent;
-  }
-  return shown?.parent ? shown : undefined;
-}
-
-function breadcrumbPath(group?: ConnectionGroupEntry): BreadcrumbSegment[] {
-  const path: BreadcrumbSegment[] = [];
-  for (let above = group; above; above = above.parent) {
-    const { caption, folderPath, parent } = above;
-    path.unshift({ id: folderPath.id, caption: parent ? caption : "Home" });
-  }
-  if (path.length === 0) path.push({ id: 1, caption: "Home" });
-  path[path.length - 1].disabled = true;
-  return path;
 }
