@@ -40,7 +40,6 @@ export default defineConfig({
             "react/jsx-dev-runtime",
             "vitest-browser-react",
             "antlr4ng",
-            "antlr4-c3",
             "monaco-editor",
             "tabulator-tables",
             "dompurify",

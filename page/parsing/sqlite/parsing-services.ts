@@ -14,6 +14,7 @@ import type {
 } from "../common/language-service";
 import { Scanner } from "../common/scanner";
 import { SymbolKind } from "../common/service-enums";
+import { SteadyPrediction } from "../common/steady-prediction";
 import { tokenFromPosition } from "../common/token-position";
 import { parseInTwoStages, setInput } from "../common/two-stage-parse";
 import { completionsAt } from "./completion";
@@ -52,6 +53,7 @@ export class SQLiteParsingServices implements LanguageService {
   };
 
   private constructor() {
+    SteadyPrediction.install(this.parser);
     this.lexer.removeErrorListeners();
     this.parser.removeErrorListeners();
     this.parser.addErrorListener(new SQLiteErrorListener((error) => this.errors.push(error)));
