@@ -225,7 +225,7 @@ export class UIExplainer extends ComponentBase<UIExplainerProperties, { stepInde
   private handleOpen = (): void => {
     window.addEventListener("resize", this.schedulePositionUpdate);
     window.addEventListener("scroll", this.schedulePositionUpdate, true);
-    document.addEventListener("keydown", this.keepFocus, true);
+    document.addEventListener("keydown", this.handleKeys, true);
     this.balloonRef.current?.focus();
   };
 
@@ -240,7 +240,7 @@ export class UIExplainer extends ComponentBase<UIExplainerProperties, { stepInde
   private stopFollowing(): void {
     window.removeEventListener("resize", this.schedulePositionUpdate);
     window.removeEventListener("scroll", this.schedulePositionUpdate, true);
-    document.removeEventListener("keydown", this.keepFocus, true);
+    document.removeEventListener("keydown", this.handleKeys, true);
     this.sizeObserver.disconnect();
     if (this.positionAnimationFrame !== undefined) {
       cancelAnimationFrame(this.positionAnimationFrame);
@@ -255,9 +255,13 @@ export class UIExplainer extends ComponentBase<UIExplainerProperties, { stepInde
     this.previouslyFocused = undefined;
   }
 
-  /** The Tab key goes round inside the balloon and never reaches the dimmed page. */
-  private keepFocus = (event: KeyboardEvent): void => {
+  /** Enter moves on. Tab goes round inside the balloon and never reaches the dimmed page. */
+  private handleKeys = (event: KeyboardEvent): void => {
     const { current: balloon } = this.balloonRef;
+    if (event.key === KeyboardKeys.Enter && document.activeElement === balloon) {
+      event.preventDefault();
+      this.moveOn();
+    }
     if (event.key !== KeyboardKeys.Tab || !balloon) {
       return;
     }
