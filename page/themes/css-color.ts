@@ -1,3 +1,5 @@
+import { colorNames } from "./color-names";
+
 /** A colour by hue (degrees), saturation and lightness (percent) and opacity (0 to 1). */
 export interface HslColor {
   hue: number;
@@ -65,31 +67,9 @@ function parseFunction(text: string): HslColor | undefined {
   return fromRgb(channel(0), channel(1), channel(2), alpha);
 }
 
-const names: Record<string, string> = {
-  transparent: "#00000000",
-  black: "#000000",
-  white: "#ffffff",
-  red: "#ff0000",
-  green: "#008000",
-  blue: "#0000ff",
-  yellow: "#ffff00",
-  orange: "#ffa500",
-  purple: "#800080",
-  gray: "#808080",
-  grey: "#808080",
-  silver: "#c0c0c0",
-  navy: "#000080",
-  teal: "#008080",
-  maroon: "#800000",
-  olive: "#808000",
-  lime: "#00ff00",
-  aqua: "#00ffff",
-  fuchsia: "#ff00ff",
-};
-
 function parseName(text: string): HslColor | undefined {
   const name = text.trim().toLowerCase();
-  return Object.hasOwn(names, name) ? parseHex(names[name]) : undefined;
+  return Object.hasOwn(colorNames, name) ? parseHex(colorNames[name]) : undefined;
 }
 
 function fromRgb(red: number, green: number, blue: number, alpha: number): HslColor {
