@@ -10,9 +10,10 @@ export const ConnectionProcessor = {
   async addConnection(entry: ConnectionEntryImpl, model: ConnectionDataModel): Promise<void> {
     const { details } = entry;
     const newFolders: Array<DataModelChange<CdmEntry>> = [];
-    const { folderPath } = await model.groupFromPath(details.folderPath, newFolders);
-    model.notifySubscribers(newFolders);
     try {
+      const { folderPath } = await model
+        .groupFromPath(details.folderPath, newFolders)
+        .finally(() => model.notifySubscribers(newFolders));
       [details.id] = await ShellInterface.dbConnections.addDbConnection(
         webSession.currentProfileId,
         details,
