@@ -1,39 +1,64 @@
 import { spawnSync } from "node:child_process";
 import { accessSync, constants, existsSync, readFileSync, writeFileSync } from "node:fs";
-import { delimiter, join } from "node:path";
+import { delimiter, dirname, join } from "node:path";
 
 // Nothing but Node's own modules here: this runs before any package is installed.
 
+if (!import.meta.dirname) fail(`Node.js 20.19 or later is needed; this is ${process.version}.`);
 const root = join(import.meta.dirname, "..");
 
 /** Installs the npm packages when the lock file asks for others than are there. */
 export function installPackages() {
-  const wanted = readFileSync(join(root, "package-lock.json"), "utf8");
-  const mark = join(root, "node_modules", ".installed-lock.json");
+  // Compiled packages fit one generation of Node.js only.
+  const lock = readFileSync(join(root, "package-lock.json"), "utf8");
+  const wanted = `${process.versions.modules}\n${lock}`;
+  const mark = join(root, "node_modules", ".installed-lock");
   if (existsSync(mark) && readFileSync(mark, "utf8") === wanted) return;
   console.error("installing the npm packages …");
-  run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], {
-    PLAYWRIGHT_SKIP_BROWSER_DOWNLOAD: "1",
-  });
+  let failure = installFromLock();
+  // What cannot be had ready-made is compiled, and a fresh machine has no compiler.
+  if (failure.includes("node-gyp")) {
+    installSystemPackages({ python3: "python3", make: "make", "g++": "g++" });
+    failure = installFromLock();
+  }
+  if (failure) fail(`${failure}\nThe npm packages cannot be installed; see above.`);
   writeFileSync(mark, wanted);
 }
 
-/** Installs the given Debian packages when a command they bring is missing. */
-export function installSystemPackages(commands) {
-  const missing = Object.entries(commands).filter(([command]) => !onSearchPath(command));
-  if (missing.length === 0) return;
-  const packages = missing.map(([, name]) => name);
-  const isRoot = process.getuid?.() === 0;
-  if (!isRoot || !onSearchPath("apt-get")) {
-    fail(`Missing on this machine: ${packages.join(", ")}. Install with your package manager.`);
-  }
-  console.error(`installing ${packages.join(", ")} …`);
-  const quiet = { DEBIAN_FRONTEND: "noninteractive" };
-  run("apt-get", ["update", "-qq"], quiet);
-  run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", ...packages], quiet);
+function installFromLock() {
+  const node = dirname(dirname(process.execPath));
+  const hasHeaders = existsSync(join(node, "include", "node", "node.h"));
+  return run("npm", ["ci", "--loglevel=error"], {
+    PLAYWRIGHT_SKIP_BROWSER_DOWNLOAD: "1",
+    // The compiler would else have them fetched.
+    ...(hasHeaders ? { npm_config_nodedir: node } : {}),
+  });
 }
 
-export function onSearchPath(command) {
+/** Installs the Debian packages whose command is missing, given by command. */
+export function installSystemPackages(commands) {
+  const missing = Object.entries(commands).filter(([command]) => !isThere(command));
+  if (missing.length === 0) return;
+  const packages = missing.map(([, name]) => name).join(" ");
+  const isRoot = process.getuid?.() === 0;
+  if (!isRoot || !onSearchPath("apt-get")) {
+    fail(`Missing on this machine: ${packages}. On Debian, install with: apt install ${packages}`);
+  }
+  console.error(`installing ${packages} …`);
+  const install = ["install", "-y", "--no-install-recommends", ...packages.split(" ")];
+  const quiet = { DEBIAN_FRONTEND: "noninteractive" };
+  const failure = run("apt-get", ["update"], quiet) || run("apt-get", install, quiet);
+  if (failure) fail(`${failure}\nThe packages ${packages} cannot be installed; see above.`);
+}
+
+function isThere(command) {
+  if (command !== "chromium") return onSearchPath(command);
+  // The host takes others as well, and looks for them by itself where no search path leads to them.
+  const names = ["chromium", "chromium-browser", "google-chrome", "microsoft-edge"];
+  return process.platform !== "linux" || process.env.OSTRA_CHROMIUM || names.some(onSearchPath);
+}
+
+function onSearchPath(command) {
   return (process.env.PATH ?? "").split(delimiter).some((folder) => {
     try {
       accessSync(join(folder, command), constants.X_OK);
@@ -44,15 +69,16 @@ export function onSearchPath(command) {
   });
 }
 
+/** What the command said when it failed; empty when all went well. */
 function run(command, args, environment) {
-  const result = spawnSync(command, args, {
+  const { status, stdout, stderr, error } = spawnSync(command, args, {
     cwd: root,
-    // The caller's standard output stays free for what the caller prints itself.
-    stdio: ["ignore", process.stderr, process.stderr],
+    encoding: "utf8",
     env: { ...process.env, ...environment },
+    maxBuffer: 1e9,
     shell: process.platform === "win32",
   });
-  if (result.status !== 0) fail(`"${command} ${args.join(" ")}" failed; see above.`);
+  return status === 0 ? "" : `${stdout ?? ""}${stderr ?? ""}` || String(error ?? command);
 }
 
 function fail(message) {

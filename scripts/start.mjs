@@ -1,15 +1,11 @@
-import { spawn } from "node:child_process";
 import { installPackages, installSystemPackages } from "./setup.mjs";
 
+// The sandbox is a package of its own; without it only root can start the browser on some machines.
+installSystemPackages({ chromium: "chromium chromium-sandbox" });
 installPackages();
-installSystemPackages({ chromium: "chromium" });
 
-const { buildTargets, root } = await import("./targets.mjs");
+const { buildTargets } = await import("./targets.mjs");
 await buildTargets();
 
-const host = spawn(process.execPath, ["dist/host.mjs", ...process.argv.slice(2)], {
-  cwd: root,
-  stdio: "inherit",
-});
-for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => host.kill(signal));
-host.on("exit", (status) => process.exit(status ?? 1));
+// In this very process: another one would take its time to start.
+await import("../dist/host.mjs");

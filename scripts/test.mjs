@@ -2,8 +2,9 @@ import { spawnSync } from "node:child_process";
 import { installPackages, installSystemPackages } from "./setup.mjs";
 
 // npm test [-- words of file names]: without words, types and lint are checked first.
+// Tests of the whole application look at its processes and ports.
+installSystemPackages({ chromium: "chromium", pgrep: "procps", ss: "iproute2" });
 installPackages();
-installSystemPackages({ chromium: "chromium", Xvfb: "xvfb", openbox: "openbox" });
 
 const { buildTargets, root } = await import("./targets.mjs");
 await buildTargets();
