@@ -133,6 +133,10 @@ it("opens popup menus of a page one at a time and tells what was chosen", () => 
     { type: "select", requestId: "second", itemId: "root.1.0" },
     { type: "close", requestId: "second", cancelled: false },
   ]);
+  open("third");
+  // A page that names no menu means the open one; no value travels as null.
+  host.shell.receive(host.main, channels.closeNativeMenu, null);
+  expect(events()).toEqual([{ type: "close", requestId: "third", cancelled: true }]);
 });
 
 it("answers a reloaded page, also when the old one says farewell late", async () => {

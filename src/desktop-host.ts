@@ -265,8 +265,8 @@ function logPageEvents(window: ShellWindow, name: string) {
   const log = (text: string) => appendDesktopLog(`${name}: ${text}`);
   window.on("loaded", () => log("page loaded"));
   window.on("loadFailed", (code, text, url) => log(`page load failed ${code} ${text} ${url}`));
-  window.on("pageGone", (reason, code) => {
-    log(`page process gone reason=${reason} code=${code}`);
+  window.on("pageGone", (reason, code, url) => {
+    log(`page process gone reason=${reason} code=${code} address=${url}`);
     process.stderr.write(`The page of "${name}" has ended unexpectedly (${reason}).\n`);
   });
   window.on("console", (level, source, line, text) =>

@@ -57,10 +57,6 @@ export function createFileViewerHost(options: FileViewerOptions) {
         appendDesktopLog(`failed to show the folder of ${path}: ${describeError(error)}`);
       });
     },
-
-    closeAll() {
-      for (const window of pathOfWindow.keys()) window.destroy();
-    },
   };
 }
 

@@ -52,7 +52,10 @@ async function start() {
   ensureFolder(userDataFolder);
   const icon = resolveDesktopIconPath(appFolder, process.platform);
   const shell = createShell({ name: appName, icon });
-  if (!(await shell.claimInstance(userDataFolder))) process.exit(0);
+  if (!(await shell.claimInstance(userDataFolder))) {
+    process.stderr.write(`${appName} is already running.\n`);
+    process.exit(0);
+  }
 
   openDesktopLog(configuration.logFile, privateFiles.privateFileMode);
   if (packaged) reportMacSignature(process.platform, process.execPath);

@@ -36,7 +36,7 @@ export class NativeMenus {
   /** Closes the window's menu; with an id only when it is that one. */
   closeNativeMenu(window: ShellWindow, requestId?: unknown) {
     const active = this.active.get(window);
-    if (!active || (requestId !== undefined && requestId !== active.requestId)) return;
+    if (!active || (requestId ?? active.requestId) !== active.requestId) return;
     try {
       active.menu.close();
     } catch (error) {

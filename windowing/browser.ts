@@ -4,15 +4,11 @@ import { findChromium, handOver, type Launch, startChromium } from "./chromium";
 import { type BrowserEvent, Pipe } from "./pipe";
 import type { Calls, PausedRequest, TargetInfo } from "./protocol";
 
-/** What the browser reports to the shell. */
-export interface BrowserEvents {
-  /** A request of a page, a frame or a worker at any depth, held until it is answered. */
-  request(paused: PausedRequest): void;
-  exited(reason: string, code: number): void;
-}
-
 /** One running browser, with a session for each page. */
 export class Browser {
+  /** Tells of each request of a page, a frame or a worker at any depth, held until it is answered. */
+  onRequest?: (paused: PausedRequest) => void;
+  onExit?: (reason: string, code: number) => void;
   /** Tells of each worker of an extension: the shell's helper is one. */
   onExtension?: (worker: Session) => void;
   /** The empty page of the start, which the first window will take. */
@@ -30,7 +26,6 @@ export class Browser {
     private readonly program: string,
     private readonly process: ChildProcess,
     private readonly launch: Launch,
-    private readonly events: BrowserEvents,
   ) {
     const [, , , output, input] = process.stdio as [null, null, null, Writable, Readable];
     this.firstPage = new Promise((resolve) => this.waiting.push(resolve));
@@ -39,7 +34,7 @@ export class Browser {
     process.stderr?.on("data", (data) => {
       this.lastWords = (this.lastWords + data).slice(-1000);
     });
-    process.on("exit", (code, signal) => this.onExit(code, signal));
+    process.on("exit", (code, signal) => this.end(code, signal));
     // Without its pipe it is of no use any more; mostly it is just about to end by itself.
     input.on("close", () => {
       const timer = setTimeout(() => process.kill("SIGKILL"), 2000);
@@ -47,10 +42,10 @@ export class Browser {
     });
   }
 
-  static async start(launch: Launch, events: BrowserEvents): Promise<Browser> {
+  static async start(launch: Launch): Promise<Browser> {
     const program = findChromium();
     const process = await startChromium(program, launch);
-    const browser = new Browser(program, process, launch, events);
+    const browser = new Browser(program, process, launch);
     await browser.connect();
     return browser;
   }
@@ -87,10 +82,7 @@ export class Browser {
   private async connect(): Promise<void> {
     const failed = new Promise<never>((_, reject) => {
       this.process.once("error", reject);
-      this.process.once("exit", () => {
-        const reason = this.lastWords.trim().split("\n").at(-1);
-        reject(new Error(`${this.program} ended before it answered. ${reason}`));
-      });
+      this.process.once("exit", () => reject(new Error(this.reasonOfFailedStart())));
     });
     failed.catch(() => {});
     // A company's policy can forbid this way in: then nothing ever answers.
@@ -115,6 +107,14 @@ export class Browser {
     ready.catch(() => {});
     await Promise.race([ready, failed]);
     clearTimeout(timer);
+  }
+
+  private reasonOfFailedStart(): string {
+    if (this.lastWords.includes("No usable sandbox")) {
+      return `${this.program} finds no sandbox. On Debian, install with: apt install chromium-sandbox`;
+    }
+    const [words = ""] = this.lastWords.trim().split("\n").slice(-1);
+    return `${this.program} ended before it answered. ${words.replace(/^\[.*?\] /, "")}`;
   }
 
   private async nextPage(): Promise<Session> {
@@ -148,7 +148,7 @@ export class Browser {
   private receive(event: BrowserEvent): void {
     switch (event.method) {
       case "Fetch.requestPaused":
-        this.events.request(event.params);
+        this.onRequest?.(event.params);
         return;
       case "Target.attachedToTarget": {
         const { sessionId, targetInfo } = event.params;
@@ -193,13 +193,13 @@ export class Browser {
     else await this.call("Target.closeTarget", { targetId: session.target });
   }
 
-  private onExit(code: number | null, signal: string | null): void {
+  private end(code: number | null, signal: string | null): void {
     this.running = false;
     this.pipe.end();
     const sessions = [...this.sessions.values()];
     this.sessions.clear();
     for (const session of sessions) session.onEnd?.();
-    this.events.exited(signal ? `killed by ${signal}` : `ended with status ${code}`, code ?? -1);
+    this.onExit?.(signal ? `killed by ${signal}` : `ended with status ${code}`, code ?? -1);
   }
 }
 

@@ -196,20 +196,16 @@ export class DesktopShell implements Shell, WindowOwner {
     const server = new PageServer(this.addresses, this.settings.serve, this.options.icon, (frame) =>
       [...this.windows].find((window) => window.isMainFrame(frame)),
     );
-    const browser = await Browser.start(
-      {
-        name: this.options.name,
-        profile: join(userData, "browser"),
-        hidden: hidden || !hasDisplay(),
-        page: emptyPage(this.options.name),
-      },
-      {
-        request: (paused) => void server.answer(browser, paused),
-        exited: (reason, code) => {
-          if (code) this.emitter.emit("processGone", "browser", reason, code);
-        },
-      },
-    );
+    const browser = await Browser.start({
+      name: this.options.name,
+      profile: join(userData, "browser"),
+      hidden: hidden || !hasDisplay(),
+      page: emptyPage(this.options.name),
+    });
+    browser.onRequest = (paused) => void server.answer(browser, paused);
+    browser.onExit = (reason, code) => {
+      if (code) this.emitter.emit("processGone", "browser", reason, code);
+    };
     this.browser = browser;
     this.permitted.clear();
     this.helper = Helper.load(browser, join(userData, "browser-helper"), {

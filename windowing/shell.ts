@@ -83,7 +83,7 @@ export interface ShellWindow {
   /** "changed" tells of bounds, state and zoom. */
   on(event: "closed" | "changed" | "loaded", listener: () => void): void;
   on(event: "loadFailed", listener: (code: number, text: string, url: string) => void): void;
-  on(event: "pageGone", listener: (reason: string, code: number) => void): void;
+  on(event: "pageGone", listener: (reason: string, code: number, url: string) => void): void;
   on(
     event: "console",
     listener: (level: string, source: string, line: number, text: string) => void,

@@ -447,7 +447,7 @@ export class BrowserWindow implements ShellWindow {
 
   private onCrash(reason: string, code: number): void {
     this.onDocumentGone();
-    this.emitter.emit("pageGone", reason, code);
+    this.emitter.emit("pageGone", reason, code, this.owner.toApp(this.frames.mainAddress));
   }
 
   private onClosed(): void {
