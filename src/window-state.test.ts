@@ -25,7 +25,7 @@ it.each([
 
 it("keeps the normal bounds of a maximised window", () => {
   const window = new FakeWindow({} as never);
-  window.maximize();
+  window.currentState = "maximized";
   new WindowStateFile(path, 0o600).persistWindowState(window);
   expect(JSON.parse(readFileSync(path, "utf8"))).toEqual({
     ...window.currentBounds,

@@ -4,7 +4,6 @@ import { readFile, writeFile } from "node:fs/promises";
 import { hostname } from "node:os";
 import { delimiter, isAbsolute, join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import type { Rect } from "./shell";
 
 export interface Launch {
   /** The name of the program, for the window manager. */
@@ -14,7 +13,6 @@ export interface Launch {
   hidden: boolean;
   /** The first address: an inline page without content. */
   page: string;
-  bounds?: Partial<Rect>;
 }
 
 /** Finds the browser of this machine; the variable OSTRA_CHROMIUM comes first. */
@@ -47,7 +45,6 @@ export async function startChromium(program: string, launch: Launch): Promise<Ch
       // The only port there ever is: whole-application tests come in through it.
       ...(test ? ["--remote-debugging-port=0", "--remote-debugging-address=127.0.0.1"] : []),
       ...(launch.hidden ? ["--headless=new"] : []),
-      ...shapeOf(launch.bounds),
       ...commonFlags(launch),
       "--no-first-run",
       "--no-default-browser-check",
@@ -78,14 +75,6 @@ function commonFlags({ name, profile, page }: Launch): string[] {
     `--user-data-dir=${profile}`,
     `--class=${name.replaceAll(" ", "")}`,
     `--app=${page}`,
-  ];
-}
-
-function shapeOf(bounds: Partial<Rect> = {}): string[] {
-  const { x, y, width, height } = bounds;
-  return [
-    ...(width && height ? [`--window-size=${width},${height}`] : []),
-    ...(x !== undefined && y !== undefined ? [`--window-position=${x},${y}`] : []),
   ];
 }
 

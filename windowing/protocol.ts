@@ -33,7 +33,6 @@ export interface Calls {
     windowsVirtualKeyCode: number;
     commands?: string[];
   }>;
-  "Inspector.enable": Call;
   "Page.addScriptToEvaluateOnNewDocument": Call<{ source: string; worldName?: string }>;
   "Page.bringToFront": Call;
   "Page.enable": Call;
@@ -58,9 +57,8 @@ export interface Calls {
 
 export interface Events {
   "Fetch.requestPaused": PausedRequest;
-  "Inspector.targetCrashed": object;
   "Page.frameDetached": { frameId: string };
-  "Page.frameNavigated": { frame: { id: string; url: string; unreachableUrl?: string } };
+  "Page.frameNavigated": { frame: { id: string; url: string } };
   "Page.frameRequestedNavigation": { frameId: string; url: string; disposition: string };
   "Page.frameStartedNavigating": { frameId: string; url: string };
   "Page.frameStoppedLoading": { frameId: string };
@@ -101,8 +99,7 @@ interface ScriptContext {
   id: number;
   uniqueId: string;
   origin: string;
-  name: string;
-  auxData?: { frameId: string; isDefault: boolean };
+  auxData?: { frameId: string };
 }
 
 interface Failure {
@@ -132,7 +129,7 @@ interface Header {
 
 export interface PausedRequest {
   requestId: string;
-  request: { url: string; method: string };
+  request: { url: string };
   frameId: string;
   resourceType: string;
   redirectedRequestId?: string;

@@ -60,7 +60,6 @@ export interface ShellWindow {
   show(): void;
   focus(): void;
   restore(): void;
-  maximize(): void;
   setTitle(title: string): void;
   bounds(): Rect;
   /** The page's own area, menu bar included. */

@@ -75,7 +75,6 @@ export class BrowserWindow implements ShellWindow {
     await Promise.all([
       session.call("Page.enable"),
       session.call("Runtime.enable"),
-      session.call("Inspector.enable"),
       session.call("Runtime.addBinding", { name: names.binding }),
       session.call("Runtime.addBinding", { name: surfaceBinding, executionContextName: worldName }),
       session.call("Page.addScriptToEvaluateOnNewDocument", {
@@ -162,10 +161,6 @@ export class BrowserWindow implements ShellWindow {
 
   restore(): void {
     this.setState("normal");
-  }
-
-  maximize(): void {
-    this.setState("maximized");
   }
 
   setTitle(title: string): void {

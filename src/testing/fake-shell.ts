@@ -159,9 +159,6 @@ export class FakeWindow implements ShellWindow {
   restore() {
     this.currentState = "normal";
   }
-  maximize() {
-    this.currentState = "maximized";
-  }
   setTitle(title: string) {
     this.title = title;
   }
