@@ -10,10 +10,10 @@ const root = join(import.meta.dirname, "..");
 /** Installs the npm packages when the lock file asks for others than are there. */
 export function installPackages() {
   // Compiled packages fit one generation of Node.js only.
-  const lock = readFileSync(join(root, "package-lock.json"), "utf8");
-  const wanted = `${process.versions.modules}\n${lock}`;
-  const mark = join(root, "node_modules", ".installed-lock");
-  if (existsSync(mark) && readFileSync(mark, "utf8") === wanted) return;
+  const mark = join(root, "node_modules", ".node-generation");
+  const generation = process.versions.modules;
+  const isOurs = !existsSync(mark) || readFileSync(mark, "utf8") === generation;
+  if (isOurs && hasLockedPackages()) return;
   console.error("installing the npm packages …");
   let failure = installFromLock();
   // What cannot be had ready-made is compiled, and a fresh machine has no compiler.
@@ -22,7 +22,20 @@ export function installPackages() {
     failure = installFromLock();
   }
   if (failure) fail(`${failure}\nThe npm packages cannot be installed; see above.`);
-  writeFileSync(mark, wanted);
+  writeFileSync(mark, generation);
+}
+
+/** Compares with npm's own record, so that whoever has run npm before need not wait again. */
+function hasLockedPackages() {
+  const packagesIn = (file) => JSON.parse(readFileSync(join(root, file), "utf8")).packages;
+  const record = "node_modules/.package-lock.json";
+  if (!existsSync(join(root, record))) return false;
+  const installed = packagesIn(record);
+  return Object.entries(packagesIn("package-lock.json")).every(
+    ([path, { version, optional }]) =>
+      // What is optional may be made for another system.
+      path === "" || installed[path]?.version === version || (optional && !installed[path]),
+  );
 }
 
 function installFromLock() {
