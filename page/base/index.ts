@@ -16,6 +16,7 @@ export * from "./key-case";
 export * from "./numbers";
 export * from "./protocol-enums";
 export * from "./result-values";
+export * from "./script-frame";
 export * from "./settings-source";
 export * from "./sql-names";
 export * from "./statement-kinds";

@@ -70,11 +70,6 @@ export function isShellPromptResult(result: unknown): result is { prompt: string
   return typeof result === "object" && result !== null && "prompt" in result;
 }
 
-/** Runs a developer's script line of the communication debugger; nothing else may use it. */
-export function evaluateExpression(text: string): unknown {
-  return new Function(`"use strict"; return (${text}\n);`)();
-}
-
 /** A part of an expected value that stands for many values; the symbol's description says which. */
 export type Matcher =
   | { symbol: symbol; parameters?: undefined }
