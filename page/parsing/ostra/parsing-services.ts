@@ -1,14 +1,11 @@
-import { CommonTokenStream } from "antlr4ng";
 import type { QueryType } from "../../base/statement-kinds";
 import { CharacterStream } from "../common/character-stream";
 import type {
   LanguageService,
   PreprocessedStatement,
   StatementSpan,
-  SyntaxErrorRecord,
 } from "../common/language-service";
-import { SteadyPrediction } from "../common/steady-prediction";
-import { parseInTwoStages, setInput } from "../common/two-stage-parse";
+import { ParsingServices } from "../common/parsing-services";
 import { characterSetIntroducers } from "./character-sets";
 import { OstraErrorListener } from "./error-listener";
 import { OstraKaloLexer } from "./generated/OstraKaloLexer";
@@ -45,7 +42,10 @@ type FirstServices = Omit<
 >;
 
 /** The language service of the server's dialect: one for each worker, for one request at a time. */
-export class OstraParsingServices implements FirstServices {
+export class OstraParsingServices
+  extends ParsingServices<OstraKaloLexer, OstraKaloParser>
+  implements FirstServices
+{
   private static services?: OstraParsingServices;
 
   static get instance(): OstraParsingServices {
@@ -53,19 +53,8 @@ export class OstraParsingServices implements FirstServices {
     return OstraParsingServices.services;
   }
 
-  private readonly lexer = new OstraKaloLexer(new CharacterStream(""));
-  private readonly tokenStream = new CommonTokenStream(this.lexer);
-  private readonly parser = new OstraKaloParser(this.tokenStream);
-  private readonly errors: SyntaxErrorRecord[] = [];
-  private readonly recognizers = {
-    lexer: this.lexer,
-    tokenStream: this.tokenStream,
-    parser: this.parser,
-    errors: this.errors,
-  };
-
   private constructor() {
-    SteadyPrediction.install(this.parser);
+    super(new OstraKaloLexer(new CharacterStream("")), OstraKaloParser);
     this.lexer.charsets = characterSetIntroducers;
     const listener = new OstraErrorListener(
       (message, tokenType, charOffset, line, offset, length) => {
@@ -97,13 +86,9 @@ export class OstraParsingServices implements FirstServices {
     return this.errors.length === 0;
   }
 
-  errorsWithOffset(offset: number): SyntaxErrorRecord[] {
-    return this.errors.map((error) => ({ ...error, charOffset: error.charOffset + offset }));
-  }
-
   determineQueryType(sql: string, version: number): QueryType {
     this.lexer.serverVersion = version;
-    setInput(this.recognizers, sql);
+    this.setInput(sql);
     return determineQueryType(this.lexer);
   }
 
@@ -134,9 +119,7 @@ export class OstraParsingServices implements FirstServices {
 
   extractQueryParameters(sql: string, version: number, sqlMode: string): [string, string][] {
     this.applyServerDetails(version, sqlMode);
-    setInput(this.recognizers, sql);
-    this.tokenStream.fill();
-    return this.tokenStream.getTokens().flatMap(({ type, text }) => {
+    return this.readTokens(sql).flatMap(({ type, text }) => {
       if (type === Tokens.POUND_COMMENT) return parameterIn(text!.slice(1));
       if (type === Tokens.BLOCK_COMMENT) return parameterIn(text!.slice(2, -2));
       return [];
@@ -152,7 +135,7 @@ export class OstraParsingServices implements FirstServices {
   }
 
   private startParsing(sql: string, fast: boolean, unit: OstraParseUnit) {
-    return parseInTwoStages(this.recognizers, sql, () => this.parseUnit(unit), fast);
+    return this.parseInTwoStages(sql, () => this.parseUnit(unit), fast);
   }
 
   private parseUnit(unit: OstraParseUnit) {

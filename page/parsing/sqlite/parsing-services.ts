@@ -1,4 +1,4 @@
-import { CommonTokenStream, type Token } from "antlr4ng";
+import type { Token } from "antlr4ng";
 import { unquote } from "../../base/sql-names";
 import type { QueryType } from "../../base/statement-kinds";
 import sqliteFunctions from "../../reference/sqlite-functions.json";
@@ -10,13 +10,11 @@ import type {
   ScopedToken,
   StatementSpan,
   SymbolInfo,
-  SyntaxErrorRecord,
 } from "../common/language-service";
+import { ParsingServices } from "../common/parsing-services";
 import { Scanner } from "../common/scanner";
 import { SymbolKind } from "../common/service-enums";
-import { SteadyPrediction } from "../common/steady-prediction";
 import { tokenFromPosition } from "../common/token-position";
-import { parseInTwoStages, setInput } from "../common/two-stage-parse";
 import { completionsAt } from "./completion";
 import { SQLiteErrorListener } from "./error-listener";
 import { SQLiteLexer } from "./generated/SQLiteLexer";
@@ -33,7 +31,10 @@ const functionHelp = new Map<string, string[]>(Object.entries(sqliteFunctions));
  * The language service of SQLite: one for each worker, for one request at a time. The dialect has
  * neither versions nor modes, so what callers tell of them is ignored.
  */
-export class SQLiteParsingServices implements LanguageService {
+export class SQLiteParsingServices
+  extends ParsingServices<SQLiteLexer, SQLiteParser>
+  implements LanguageService
+{
   private static services?: SQLiteParsingServices;
 
   static get instance(): SQLiteParsingServices {
@@ -41,19 +42,8 @@ export class SQLiteParsingServices implements LanguageService {
     return SQLiteParsingServices.services;
   }
 
-  private readonly lexer = new SQLiteLexer(new CharacterStream(""));
-  private readonly tokenStream = new CommonTokenStream(this.lexer);
-  private readonly parser = new SQLiteParser(this.tokenStream);
-  private readonly errors: SyntaxErrorRecord[] = [];
-  private readonly recognizers = {
-    lexer: this.lexer,
-    tokenStream: this.tokenStream,
-    parser: this.parser,
-    errors: this.errors,
-  };
-
   private constructor() {
-    SteadyPrediction.install(this.parser);
+    super(new SQLiteLexer(new CharacterStream("")), SQLiteParser);
     this.lexer.removeErrorListeners();
     this.parser.removeErrorListeners();
     this.parser.addErrorListener(new SQLiteErrorListener((error) => this.errors.push(error)));
@@ -62,10 +52,6 @@ export class SQLiteParsingServices implements LanguageService {
   errorCheck(sql: string): boolean {
     this.startParsing(sql, true);
     return this.errors.length === 0;
-  }
-
-  errorsWithOffset(offset: number): SyntaxErrorRecord[] {
-    return this.errors.map((error) => ({ ...error, charOffset: error.charOffset + offset }));
   }
 
   async getQuickInfo(sql: string, offset: number): Promise<SymbolInfo | undefined> {
@@ -107,7 +93,7 @@ export class SQLiteParsingServices implements LanguageService {
   }
 
   determineQueryType(sql: string): QueryType {
-    setInput(this.recognizers, sql);
+    this.setInput(sql);
     return determineQueryType(this.lexer);
   }
 
@@ -136,14 +122,13 @@ export class SQLiteParsingServices implements LanguageService {
   }
 
   async tokenize(statements: readonly { text: string; offset: number }[]): Promise<ScopedToken[]> {
-    return statements.flatMap(({ text, offset }) => {
-      this.readTokens(text);
-      return this.tokenStream.getTokens().map((token) => ({
+    return statements.flatMap(({ text, offset }) =>
+      this.readTokens(text).map((token) => ({
         type: this.lexerTypeToScope(token),
         offset: token.start + offset,
         length: token.stop - token.start + 1,
-      }));
-    });
+      })),
+    );
   }
 
   private lexerTypeToScope(token: Token): string {
@@ -157,13 +142,8 @@ export class SQLiteParsingServices implements LanguageService {
     return scopes[type] ?? "";
   }
 
-  private readTokens(sql: string): void {
-    setInput(this.recognizers, sql);
-    this.tokenStream.fill();
-  }
-
   private startParsing(sql: string, fast: boolean): ParseContext | undefined {
-    return parseInTwoStages(this.recognizers, sql, () => this.parser.parse(), fast);
+    return this.parseInTwoStages(sql, () => this.parser.parse(), fast);
   }
 
   /** The tree of a text, unless it has an error. */
