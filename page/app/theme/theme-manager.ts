@@ -19,8 +19,8 @@ import { Settings } from "../settings/settings";
 
 interface ThemeDefinition {
   type: ThemeType;
-  css: string;
-  json: ThemeDocument;
+  css(): string;
+  json(): ThemeDocument;
 }
 
 /** What "themeChanged" tells. */
@@ -94,7 +94,7 @@ export class ThemeManager {
   }
 
   get activeThemeValues(): ThemeDocument | undefined {
-    return this.shownTheme?.json;
+    return this.shownTheme?.json();
   }
 
   get activeThemeType(): ThemeType | undefined {
@@ -128,8 +128,8 @@ export class ThemeManager {
   /** Installs a theme; of an installed one only the colours are renewed. */
   loadThemeDetails(source: ThemeDocument): string {
     const { name } = source;
-    const colors = completeColors(source);
-    const css = themeStyleSheet(colors, source.font);
+    const colors = whenNeeded(() => completeColors(source));
+    const css = whenNeeded(() => themeStyleSheet(colors(), source.font));
     const installed = this.themeDefinitions.get(name);
     if (installed) {
       installed.css = css;
@@ -142,7 +142,8 @@ export class ThemeManager {
         "This theme contains references to local files, which cannot be loaded automatically.",
       );
     }
-    this.themeDefinitions.set(name, { type: themeTypeOf(source), css, json: { ...theme, colors } });
+    const json = whenNeeded(() => ({ ...theme, colors: colors() }));
+    this.themeDefinitions.set(name, { type: themeTypeOf(source), css, json });
     return name;
   }
 
@@ -157,7 +158,7 @@ export class ThemeManager {
     const definition = this.themeDefinitions.get(name);
     if (!definition) return;
     document.body.setAttribute("theme", definition.type);
-    this.themeStyleElement.textContent = definition.css;
+    this.themeStyleElement.textContent = definition.css();
     this.storeThemeName(name);
   }
 
@@ -224,7 +225,7 @@ export class ThemeManager {
       name: this.currentTheme,
       safeName: this.safeThemeName,
       type: definition.type,
-      values: definition.json,
+      values: definition.json(),
     };
     // Listeners run once the switch is over.
     setTimeout(() => void requisitions.execute("themeChanged", change));
@@ -234,10 +235,19 @@ export class ThemeManager {
     if (this.updating) return;
     this.updating = true;
     const added = this.installedThemes.filter((name) => !/^(Dark|Light) Modern$/.test(name));
-    const themes = added.map((name) => this.themeDefinitions.get(name)!.json);
+    const themes = added.map((name) => this.themeDefinitions.get(name)!.json());
     Settings.set("theming.themes", themes);
     Settings.set("theming.currentTheme", this.currentTheme);
     void Settings.saveSettings();
     this.updating = false;
   }
+}
+
+/** Most themes are never shown, so the page doesn't work out their colours when it starts. */
+function whenNeeded<T extends string | object>(make: () => T): () => T {
+  let made: T | undefined;
+  return () => {
+    made ??= make();
+    return made;
+  };
 }
