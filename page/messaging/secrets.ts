@@ -1,9 +1,6 @@
-import { ConnectionUriPattern } from "../base";
+import { ConnectionUriPattern, isSecretName } from "../base";
 
 const mask = "********";
-
-/** Keys whose values nobody but the receiver may see. */
-const secretKeys = /passw|passphrase|pwd|secret|credential|access_token|auth_string|private_key/i;
 
 /** The password of an account in a statement, with its quotes. */
 const accountPassword =
@@ -18,7 +15,7 @@ export function withoutSecrets(message: object): object {
 function masked(value: unknown, key = ""): unknown {
   if (key === "rows" || value === null || value === undefined) return value;
   if (typeof value !== "object") {
-    if (secretKeys.test(key) && typeof value !== "boolean") return mask;
+    if (isSecretName(key) && typeof value !== "boolean") return mask;
     if (typeof value !== "string") return value;
     return maskUris(value).replace(accountPassword, `$1'${mask}'`);
   }

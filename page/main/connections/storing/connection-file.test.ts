@@ -21,7 +21,12 @@ it("writes no secret, however deep it lies", () => {
     sshPassword: "2",
     "ssh-passphrase": "3",
     privateKeyFile: "4",
-    "extra-options": { "Access-Token": "5", "My Option": "kept", list: [{ CREDENTIALS: "6" }] },
+    "extra-options": {
+      "Access-Token": "5",
+      "My Option": "kept",
+      passwd: "6",
+      list: [{ CREDENTIALS: "7" }],
+    },
   } as unknown as ConnectionDetails["options"];
   const text = writeConnectionFile([connection({ options })], "/", {});
   expect(JSON.parse(text).connections[0].options).toEqual({

@@ -1,4 +1,4 @@
-import { type ConnectionDetails, DBType } from "../../../base";
+import { type ConnectionDetails, DBType, isSecretName } from "../../../base";
 import { sanitizeTags, type TagDefinitions } from "../tags/tag-definitions";
 
 /** The file in which connections travel from one user to another. It never holds a secret. */
@@ -93,13 +93,11 @@ function invalidFile(): Error {
   return new Error("Invalid connection export file.");
 }
 
-const secretKey = /password|passphrase|secret|token|credential|private.*key/i;
-
 /** A copy without secrets, however deep they lie. */
 export function sanitizeForExport<T>(value: T): T {
   if (Array.isArray(value)) return value.map(sanitizeForExport) as T;
   if (typeof value !== "object" || value === null) return value;
-  const kept = Object.entries(value).filter(([key]) => !secretKey.test(key));
+  const kept = Object.entries(value).filter(([key]) => !isSecretName(key));
   return Object.fromEntries(kept.map(([key, entry]) => [key, sanitizeForExport(entry)])) as T;
 }
 
