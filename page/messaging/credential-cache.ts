@@ -1,4 +1,4 @@
-import { appParameters, bufferToBase64 } from "../base";
+import { appParameters, base64ToBytes, bufferToBase64 } from "../base";
 
 export interface Credentials {
   userName: string;
@@ -59,7 +59,7 @@ export class CredentialCache {
   private async readKey(): Promise<CryptoKey | undefined> {
     const text = sessionStorage.getItem(keyName);
     if (!text) return undefined;
-    const bytes = Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
-    return crypto.subtle.importKey("raw", bytes, "AES-GCM", false, ["encrypt", "decrypt"]);
+    const usages: KeyUsage[] = ["encrypt", "decrypt"];
+    return crypto.subtle.importKey("raw", base64ToBytes(text), "AES-GCM", false, usages);
   }
 }

@@ -1,4 +1,10 @@
-import { type ConnectionDetails, DBType, isServerFlagOn, parseIntegerText } from "../../base";
+import {
+  type ConnectionDetails,
+  DBType,
+  isServerFlagOn,
+  parseIntegerText,
+  pluralize,
+} from "../../base";
 
 export { isServerFlagOn as parseServerFlag };
 
@@ -66,7 +72,7 @@ export function versionNumber(version: string): number {
 
 /** "0 connections", "1 connection". */
 export function countNoun(count: number, noun: string): string {
-  return `${count} ${noun}${count === 1 ? "" : "s"}`;
+  return pluralize(noun, count);
 }
 
 export function wasOrWere(count: number): string {

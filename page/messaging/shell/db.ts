@@ -1,4 +1,4 @@
-import { type ConnectionDetails, readSetting } from "../../base";
+import { type ConnectionDetails, defaultRowPacketSize, readSetting } from "../../base";
 import type { GuiCommand } from "../command-names";
 import type { DataCallback, Outcome } from "../message-scheduler";
 import {
@@ -151,7 +151,7 @@ export class ShellInterfaceDb extends withCommands(SessionFamily, {
     ...[sql, params = [], requestId, onData, featureId]: Statement
   ): Promise<SqlExecutionResult | undefined> {
     if (!this.hasSession) return undefined;
-    const rowPacketSize = readSetting("sql.rowPacketSize", 1000);
+    const rowPacketSize = readSetting("sql.rowPacketSize", defaultRowPacketSize);
     return this.runWith(command, {
       sql,
       params: params.length > 0 ? params : undefined,

@@ -1,6 +1,5 @@
 import { Component, type ReactNode } from "react";
 import { DocumentContext, type DocumentModels, ShellTaskDataModel } from "../../../app";
-import { errorText, ui } from "../../../base";
 import { Container } from "../../../controls";
 import { requisitions } from "../../../messaging";
 import { OpenDocumentDataModel } from "../../documents";
@@ -48,7 +47,7 @@ export class ConnectionsPage extends Component<{}, ConnectionsPageState> {
         <Container className="connectionsPage" fixedScrollbars={false}>
           <ConnectionBrowser
             showToolbar={false}
-            onAddConnection={this.addConnection}
+            onAddConnection={(entry) => void ConnectionProcessor.addConnection(entry, model)}
             onUpdateConnection={(entry, details) =>
               void ConnectionProcessor.updateConnection(entry, details, model)
             }
@@ -66,15 +65,6 @@ export class ConnectionsPage extends Component<{}, ConnectionsPageState> {
       </DocumentContext.Provider>
     );
   }
-
-  private addConnection = async (entry: ConnectionEntryImpl): Promise<void> => {
-    try {
-      await ConnectionProcessor.addConnection(entry, this.model);
-    } catch (error) {
-      // Its folder could not be made.
-      void ui.showErrorMessage(`Cannot add DB connection: ${errorText(error)}`);
-    }
-  };
 
   /** Each opening gets an entry, and so a backend session, of its own. */
   private openConnection = async ({

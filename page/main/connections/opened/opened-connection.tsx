@@ -1,6 +1,6 @@
 import { Component, createRef, type ReactNode } from "react";
 import { dbTypeToIconMap } from "../../../app";
-import { errorText, MessageType } from "../../../base";
+import { connectionFolderKey, errorText, MessageType } from "../../../base";
 import {
   Assets,
   Button,
@@ -105,9 +105,7 @@ export class OpenedConnection extends Component<OpenedConnectionProperties, Open
   };
 
   private edit = (): void => {
-    const { details } = this.props.entry;
-    const key = { connectionId: details.id, folderPath: details.folderPath };
-    void requisitions.execute("editConnection", key);
+    void requisitions.execute("editConnection", connectionFolderKey(this.props.entry.details));
     this.close();
   };
 
