@@ -1,24 +1,14 @@
-import { rmSync, symlinkSync } from "node:fs";
-import { join, resolve } from "node:path";
+import { join } from "node:path";
 import Database from "better-sqlite3";
-import { createServer } from "vite";
-
-const build = resolve(import.meta.dirname, "../frontend/build");
+import { withModule } from "./shared/with-module.mjs";
 
 /** The home screen with many connections, and a schema with many tables. */
-export async function run() {
-  const server = await createServer({
-    configFile: false,
-    logLevel: "silent",
-    optimizeDeps: { noDiscovery: true },
-    server: { middlewareMode: true, ws: false },
-  });
-  const { HostApplication, createAppFolder, removeAppFolder } = await server.ssrLoadModule(
-    "/e2e/host-application.ts",
-  );
-  const folder = createAppFolder("");
-  rmSync(join(folder, "frontend", "build"), { recursive: true });
-  symlinkSync(build, join(folder, "frontend", "build"));
+export function run() {
+  return withModule("/e2e/host-application.ts", measure);
+}
+
+async function measure({ HostApplication, createAppFolder, removeAppFolder }) {
+  const folder = createAppFolder();
   const application = new HostApplication(folder, { environment: { OSTRA_TEST_BROWSER: "1" } });
   try {
     const page = await application.page();
@@ -56,7 +46,6 @@ export async function run() {
   } finally {
     await application.end();
     removeAppFolder(folder);
-    await server.close();
   }
 }
 

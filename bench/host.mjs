@@ -2,21 +2,14 @@ import { spawn } from "node:child_process";
 import { chmodSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
-import { createServer } from "vite";
+import { withModule } from "./shared/with-module.mjs";
 
 /**
  * Result packets on their way from the backend's output to the page, a very long line, and reports of
  * the page's commands.
  */
-export async function run() {
-  const server = await createServer({
-    configFile: false,
-    logLevel: "silent",
-    optimizeDeps: { noDiscovery: true },
-    server: { middlewareMode: true, ws: false },
-  });
-  try {
-    const application = await server.ssrLoadModule("/e2e/host-application.ts");
+export function run() {
+  return withModule("/e2e/host-application.ts", async (application) => {
     const packets = await measure(application, `[await ask({ kind: "packets" })]`);
     const plain = await timeOfPlainReader();
     const lines = await measure(
@@ -46,9 +39,7 @@ export async function run() {
         ratio: alike / different,
       },
     ];
-  } finally {
-    await server.close();
-  }
+  });
 }
 
 /**

@@ -1,5 +1,6 @@
 import { chromium } from "playwright";
 import { createServer } from "vite";
+import { withModule } from "./shared/with-module.mjs";
 
 /** What a reply line costs on its way into the page. */
 export async function run() {
@@ -7,24 +8,15 @@ export async function run() {
 }
 
 /** The exact JSON parser against the built-in one, on 50 MB of reply lines. */
-async function parserRows() {
-  const server = await createServer({
-    configFile: false,
-    logLevel: "silent",
-    optimizeDeps: { noDiscovery: true },
-    server: { middlewareMode: true, ws: false },
-  });
-  try {
-    const { JsonParser } = await server.ssrLoadModule("/page/messaging/json-parser.ts");
+function parserRows() {
+  return withModule("/page/messaging/json-parser.ts", ({ JsonParser }) => {
     const plain = replyLines((index) => index);
     const exact = replyLines((index) => `${9_007_199_254_740_993n + BigInt(index)}`);
     return [
       ...compare("reply lines", plain, JsonParser.parseJson),
       ...compare("reply lines with 64-bit ids", exact, JsonParser.parseJson),
     ];
-  } finally {
-    await server.close();
-  }
+  });
 }
 
 /** 200,000 rows of 20 columns from the backend to a page's callback, in plain Chromium. */

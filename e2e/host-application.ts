@@ -17,22 +17,28 @@ import { type Browser, chromium } from "playwright";
 
 const checkout = join(import.meta.dirname, "..");
 
-/** An app folder with the built host, the backend of the checkout and a page with the given script. */
-export function createAppFolder(script: string) {
+/**
+ * An app folder with the built host and the backend of the checkout. It shows the client, or an empty
+ * page with the given script.
+ */
+export function createAppFolder(script?: string) {
   const folder = mkdtempSync(join(tmpdir(), "host-application-"));
-  const build = join(folder, "frontend", "build");
-  mkdirSync(build, { recursive: true });
+  mkdirSync(join(folder, "frontend"));
+  cpSync(join(checkout, "dist"), join(folder, "dist"), { recursive: true });
+  cpSync(join(checkout, "package.json"), join(folder, "package.json"));
+  const shared = ["shell", "images", "frontend/src"];
+  if (script === undefined) shared.push("frontend/build");
+  else writeTestPage(join(folder, "frontend", "build"), script);
+  for (const path of shared) symlinkSync(join(checkout, path), join(folder, path));
+  return folder;
+}
+
+function writeTestPage(build: string, script: string) {
+  mkdirSync(build);
   const page =
     '<!doctype html><title>Test page</title><script type="module" src="/page.js"></script>';
   writeFileSync(join(build, "index.html"), page);
   writeFileSync(join(build, "page.js"), script);
-  cpSync(join(checkout, "dist"), join(folder, "dist"), { recursive: true });
-  cpSync(join(checkout, "package.json"), join(folder, "package.json"));
-  for (const shared of ["shell", "windowing", "images", "frontend/src"]) {
-    if (existsSync(join(checkout, shared)))
-      symlinkSync(join(checkout, shared), join(folder, shared));
-  }
-  return folder;
 }
 
 export interface StartOptions {

@@ -1,8 +1,7 @@
-import type { NativeMenuEvent } from "../protocol/native-menus";
-import type { Shell, ShellWindow, WindowOptions } from "../windowing";
+import type { Shell, ShellWindow } from "../windowing";
 import { createAppProtocol } from "./app-protocol";
 import { createMenu } from "./application-menu";
-import { channels } from "./channels";
+import { type Channel, channels } from "./channels";
 import { CloseApproval } from "./close-approval";
 import {
   type AdminPage,
@@ -18,7 +17,7 @@ import { Files } from "./files";
 import { createHostMessageHandler } from "./host-messages";
 import { buildHostThemeData, windowBackground } from "./host-theme";
 import { Lifecycle } from "./lifecycle";
-import { MainWindow } from "./main-window";
+import { MainWindow, type PageWindowOptions } from "./main-window";
 import { openMessageChannels } from "./message-channels";
 import { MigrationWindows } from "./migration-window";
 import { NativeMenus } from "./native-menus";
@@ -38,11 +37,6 @@ interface DesktopHostOptions {
   bridges: { page: string; fileViewer: string };
 }
 
-type PageWindowOptions = Omit<
-  WindowOptions,
-  "bridge" | "background" | "onNewWindow" | "allowNavigation"
->;
-
 /** The host once it is the only instance: its windows, and what they share. */
 export class DesktopHost {
   private readonly windows = new Set<ShellWindow>();
@@ -61,7 +55,7 @@ export class DesktopHost {
   constructor(private readonly options: DesktopHostOptions) {
     const { shell, configuration, privateFiles } = options;
     const { privateFileMode } = privateFiles;
-    const sendHostMessage = this.sendHostMessage.bind(this);
+    const { sendHostMessage } = this;
 
     this.trust = new TrustedWindows(shell, configuration.developmentPageAddress);
     this.lifecycle = new Lifecycle(
@@ -165,15 +159,18 @@ export class DesktopHost {
   }
 
   private openChannels() {
-    const { configuration } = this.options;
+    const { shell, configuration } = this.options;
+    const isMainWindow = (window: ShellWindow) => window === this.main.window;
     openMessageChannels({
-      shell: this.options.shell,
+      shell,
       trust: this.trust,
-      nativeMenus: new NativeMenus((window, event) => this.sendNativeMenuEvent(window, event)),
+      nativeMenus: new NativeMenus((window, event) =>
+        this.post(window, channels.nativeMenuEvent, event),
+      ),
       migration: this.migration,
       fileViewer: this.fileViewer,
       getBridge: () => this.main.bridge,
-      isMainWindow: (window) => window === this.main.window,
+      isMainWindow,
       handleHostMessage: createHostMessageHandler({
         files: this.files,
         commands: this.commands,
@@ -181,8 +178,8 @@ export class DesktopHost {
         migration: this.migration,
         applicationData: buildApplicationData(configuration),
         isShuttingDown: () => this.lifecycle.shuttingDown,
-        isMainWindow: (window) => window === this.main.window,
-        sendHostMessage: this.sendHostMessage.bind(this),
+        isMainWindow,
+        sendHostMessage: this.sendHostMessage,
         showError: this.showError,
       }),
     });
@@ -243,14 +240,13 @@ export class DesktopHost {
     if (this.main.window) this.sendHostMessage(this.main.window, "executeDesktopCommand", { id });
   }
 
-  private sendHostMessage(window: ShellWindow, command: string, data?: unknown) {
-    if (this.lifecycle.shuttingDown || window.destroyed) return;
-    window.post(channels.hostMessageToPage, { source: "host", command, data });
-  }
+  private sendHostMessage = (window: ShellWindow, command: string, data?: unknown) => {
+    this.post(window, channels.hostMessageToPage, { source: "host", command, data });
+  };
 
-  private sendNativeMenuEvent(window: ShellWindow, event: NativeMenuEvent) {
+  private post(window: ShellWindow, channel: Channel, payload: unknown) {
     if (this.lifecycle.shuttingDown || window.destroyed) return;
-    window.post(channels.nativeMenuEvent, event);
+    window.post(channel, payload);
   }
 
   private showError = (window: ShellWindow, title: string, message: string) => {

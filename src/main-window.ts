@@ -8,6 +8,12 @@ import type { Lifecycle } from "./lifecycle";
 import type { MigrationWindows } from "./migration-window";
 import { clampZoomFactor, intersectsAnyDisplay, type WindowStateFile } from "./window-state";
 
+/** What each window says of itself; the rest is the same for all. */
+export type PageWindowOptions = Omit<
+  WindowOptions,
+  "bridge" | "background" | "onNewWindow" | "allowNavigation"
+>;
+
 interface MainWindowOptions {
   shell: Shell;
   configuration: HostConfiguration;
@@ -15,9 +21,7 @@ interface MainWindowOptions {
   approval: CloseApproval;
   migration: MigrationWindows;
   stateFile: WindowStateFile;
-  openWindow(
-    options: Omit<WindowOptions, "bridge" | "background" | "onNewWindow" | "allowNavigation">,
-  ): Promise<ShellWindow>;
+  openWindow(options: PageWindowOptions): Promise<ShellWindow>;
   requestDesktopCommandState(window: ShellWindow): void;
   onOpened(): void;
   onClosed(): void;

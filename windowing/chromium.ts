@@ -79,11 +79,11 @@ function commonFlags({ name, profile, page }: Launch): string[] {
 }
 
 function onSearchPath(name: string, environment: NodeJS.ProcessEnv): string | undefined {
-  const endings = process.platform === "win32" ? [".exe"] : [""];
+  const file = process.platform === "win32" ? `${name}.exe` : name;
   return (environment.PATH ?? "")
     .split(delimiter)
     .filter(Boolean)
-    .flatMap((folder) => endings.map((ending) => join(folder, name + ending)))
+    .map((folder) => join(folder, file))
     .find(canRun);
 }
 

@@ -199,7 +199,7 @@ export class DesktopShell implements Shell, WindowOwner {
     const browser = await Browser.start({
       name: this.options.name,
       profile: join(userData, "browser"),
-      hidden: hidden || !hasDisplay(),
+      hidden,
       page: emptyPage(this.options.name),
     });
     browser.onRequest = (paused) => void server.answer(browser, paused);
@@ -249,11 +249,6 @@ const permissions = [
 function emptyPage(title: string): string {
   const page = `<!doctype html><meta name="color-scheme" content="light dark"><title>${title}</title>`;
   return `data:text/html,${encodeURIComponent(page)}`;
-}
-
-function hasDisplay(): boolean {
-  if (process.platform !== "linux") return true;
-  return Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 }
 
 function openWithSystem(url: string): Promise<void> {

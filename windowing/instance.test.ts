@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { build } from "rolldown";
@@ -19,7 +19,6 @@ beforeAll(async () => {
     output: { file: join(folder, "instance.mjs") },
     logLevel: "silent",
   });
-  const { writeFileSync } = await import("node:fs");
   writeFileSync(
     program,
     `import { claim } from "./instance.mjs";

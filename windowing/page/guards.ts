@@ -34,9 +34,9 @@ export function guardPage(tell: (message: SurfaceMessage) => void): void {
       (target instanceof HTMLElement && target.isContentEditable) ||
       (target instanceof Element &&
         target.matches("textarea, input:not([type]), input[type=text]"));
-    const selected = editable || !getSelection()?.isCollapsed;
-    if (!selected) return;
-    tell({ type: "editMenu", x: event.clientX, y: event.clientY, editable, selected });
+    const canCopy = editable || !getSelection()?.isCollapsed;
+    if (!canCopy) return;
+    tell({ type: "editMenu", x: event.clientX, y: event.clientY, editable });
   });
 
   // A file dropped beside the places made for it would replace the page.

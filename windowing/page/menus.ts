@@ -316,18 +316,9 @@ export function createMenus(
   }
   veil.addEventListener("mousedown", close);
   addEventListener("blur", (event) => event.target === window && lists.length && close(), true);
-  addEventListener(
-    "pointermove",
-    ({ clientX: x, clientY: y }) => Object.assign(pointer, { x, y }),
-    true,
-  );
-  addEventListener(
-    "pointerdown",
-    ({ clientX: x, clientY: y }) => {
-      Object.assign(pointer, { x, y });
-    },
-    true,
-  );
+  for (const type of ["pointermove", "pointerdown"] as const) {
+    addEventListener(type, ({ clientX: x, clientY: y }) => Object.assign(pointer, { x, y }), true);
+  }
   addEventListener("keydown", (event) => {
     if (event.key !== "F10" || event.shiftKey || event.defaultPrevented || !model.length) return;
     event.preventDefault();

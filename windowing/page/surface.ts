@@ -15,7 +15,7 @@ export type SurfaceMessage =
   | { type: "ready"; dark: boolean }
   | { type: "appearance"; dark: boolean }
   | { type: "openOutside"; url: string }
-  | { type: "editMenu"; x: number; y: number; editable: boolean; selected: boolean }
+  | { type: "editMenu"; x: number; y: number; editable: boolean }
   | { type: "menu"; revision: number; path: number[] }
   | { type: "popupChosen"; popup: number; path: number[] }
   | { type: "popupClosed"; popup: number }
