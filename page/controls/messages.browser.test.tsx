@@ -47,8 +47,8 @@ test("information passes by itself, a warning only leaves the screen", async () 
   const slow = vi.fn();
   void center.showNotification({ type: Warning, text: "Slow" }).then(slow);
   await pass(100);
-  expect(toasts()).toEqual(["Slow", "Saved"]);
-  expect(bell()).toBe("2 New Notifications");
+  await expect.poll(toasts).toEqual(["Slow", "Saved"]);
+  await expect.poll(bell).toBe("2 New Notifications");
 
   // Also where no transition ends, as in a hidden window.
   await pass(5500);
@@ -68,7 +68,7 @@ test("the history keeps what was pushed off the screen, and settles it when clea
     center.showNotification({ type: Failure, text }),
   );
   await pass(100);
-  expect(toasts()).toEqual(["d", "c", "b"]);
+  await expect.poll(toasts).toEqual(["d", "c", "b"]);
 
   document.getElementById("showNotificationHistory")?.click();
   await pass(0);
@@ -93,7 +93,7 @@ test("do not disturb lets only errors through, and a button answers its notifica
   void requisitions.execute("showWarning", "quiet");
   const answer = center.showNotification({ type: Failure, text: "loud", items: ["Retry", "Stop"] });
   await pass(100);
-  expect(toasts()).toEqual(["loud"]);
+  await expect.poll(toasts).toEqual(["loud"]);
   expect(document.querySelector("#showNotificationHistory .codicon-bell-slash-dot")).not.toBeNull();
 
   document.querySelectorAll<HTMLElement>(".itemButton")[1].click();

@@ -61,6 +61,15 @@ describe("a tab view", () => {
     expect(log.mock.calls).toEqual([["select", "Three"]]);
   });
 
+  test("drops what a page held when another is selected", async () => {
+    const pages = ["a", "b"].map((id) => ({ id, content: <input defaultValue={id} /> }));
+    const { container, rerender } = await render(<Tabview pages={pages} selectedId="a" />);
+    await userEvent.fill(container.querySelector("input")!, "typed");
+    await rerender(<Tabview pages={pages} selectedId="b" />);
+
+    expect(container.querySelector("input")!.value).toBe("b");
+  });
+
   it.each([
     ["One", "Close Others", [["Two"]]],
     ["One", "Close All", [["Two"]]],

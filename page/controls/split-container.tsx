@@ -6,6 +6,7 @@ import {
   type ReactNode,
   type RefObject,
 } from "react";
+import { classNames } from "../base";
 import { ComponentBase, type ComponentProperties } from "./component-base";
 import { Container } from "./container";
 import { Divider } from "./divider";
@@ -130,7 +131,7 @@ export class SplitContainer extends ComponentBase<SplitContainerProperties> {
       <Sash
         key={id}
         id={`${id}Sash`}
-        className={["sash", !resizable && "disabled", splitterClassName].filter(Boolean).join(" ")}
+        className={classNames("sash", !resizable && "disabled", splitterClassName)}
         vertical={this.isHorizontal}
         thickness={this.props.splitterSize}
         onPointerDown={(event) => this.startDrag(event, index)}

@@ -2,11 +2,12 @@ import {
   type CSSProperties,
   createRef,
   type DragEvent,
+  Fragment,
   type MouseEvent,
   type ReactElement,
   type ReactNode,
 } from "react";
-import { ComponentPlacement, TabPosition } from "../base";
+import { ComponentPlacement, classNames, TabPosition } from "../base";
 import { Button } from "./button";
 import { ComponentBase, type ComponentProperties } from "./component-base";
 import { Container } from "./container";
@@ -148,7 +149,10 @@ export class Tabview extends ComponentBase<TabviewProperties> {
           orientation={Orientation.TopDown}
           {...(onDrop && this.contentDropHandlers)}
         >
-          {pages.find((page) => page.id === selectedId)?.content}
+          {/* With the key, pages of the same kind don't inherit each other's state. */}
+          <Fragment key={selectedId}>
+            {pages.find((page) => page.id === selectedId)?.content}
+          </Fragment>
         </Container>
       </Container>
     );
@@ -208,9 +212,7 @@ export class Tabview extends ComponentBase<TabviewProperties> {
         role="tab"
         aria-selected={isSelected}
         tabIndex={-1}
-        className={["tabItem", auxiliary && "hasAuxillary", isSelected && "selected"]
-          .filter(Boolean)
-          .join(" ")}
+        className={classNames("tabItem", auxiliary && "hasAuxillary", isSelected && "selected")}
         data-tooltip={tooltip}
         draggable={canReorderTabs}
         onMouseDown={this.handleTabPress}

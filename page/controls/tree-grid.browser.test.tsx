@@ -1,4 +1,4 @@
-import { createRef } from "react";
+import { Component, createRef, type ReactNode } from "react";
 import { afterEach, beforeEach, describe, expect, it, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
@@ -138,6 +138,37 @@ describe("a reload", () => {
     expect(ref.current!.getRows()).toHaveLength(3);
     expect(idsOf(ref.current!.getSelectedRows())).toEqual(["r2"]);
   });
+});
+
+/** Gets its rows only once it is on the page. */
+class LateOwner extends Component<{}, { rows: object[] }> {
+  override state = { rows: [] };
+
+  override componentDidMount(): void {
+    this.setState({ rows: numbered(2) });
+  }
+
+  override render(): ReactNode {
+    return (
+      <TreeGrid
+        ref={ref}
+        columns={columns}
+        tableData={this.state.rows}
+        selectedRows={["r2"]}
+        options={{ selectionType: SelectionType.Single }}
+        onRowSelected={log}
+      />
+    );
+  }
+}
+
+test("rows that come while the grid is being built are shown", async () => {
+  await render(<LateOwner />);
+  await ref.current!.table;
+
+  expect(idsOf(ref.current!.getRows())).toEqual(["r1", "r2"]);
+  expect(idsOf(ref.current!.getSelectedRows())).toEqual(["r2"]);
+  expect(log).toHaveBeenCalledOnce();
 });
 
 describe("rows", () => {

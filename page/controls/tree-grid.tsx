@@ -86,6 +86,8 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   private readonly built = Promise.withResolvers<void>();
   private isReady = false;
   private isUnmounted = false;
+  /** The properties that the grid is built from, when others came in the meantime. */
+  private outdatedProperties?: TreeGridProperties;
 
   private updateLocks = 0;
   private lockedPlace: Place = { left: 0, top: 0 };
@@ -135,7 +137,9 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   }
 
   override componentDidUpdate(previous: TreeGridProperties): void {
-    if (this.isReady && !this.internals.modules.edit.getCurrentCell()) {
+    if (!this.isReady) {
+      this.outdatedProperties ??= previous;
+    } else if (!this.internals.modules.edit.getCurrentCell()) {
       this.applyProperties(previous);
     }
   }
@@ -397,9 +401,17 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     this.hostRef.current?.lastElementChild?.classList.add("fixedScrollbar");
     this.isReady = true;
 
-    const { selectedRows = [], tableData, topRowIndex } = this.props;
+    const { outdatedProperties } = this;
+    const { selectedRows = [], tableData } = outdatedProperties ?? this.props;
     if (tableData) {
       this.selectListed(selectedRows);
+    }
+    if (outdatedProperties) {
+      this.applyProperties(outdatedProperties);
+    }
+
+    const { topRowIndex } = this.props;
+    if (this.props.tableData) {
       const first = this.options.scrollToFirstSelected && this.getSelectedRows()[0];
       if (first) {
         void this.scrollTo(first, "top", false);
