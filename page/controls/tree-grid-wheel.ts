@@ -1,5 +1,9 @@
 const lineHeight = 16;
 
+/** Parts of a cell that take what the user does for themselves. */
+export const editableParts =
+  "input, textarea, select, [contenteditable]:not([contenteditable=false])";
+
 /**
  * Scrolls the rows of a grid with the wheel. At the edge the event is left to the page, so that
  * what surrounds the grid scrolls on.
@@ -12,7 +16,7 @@ export function scrollWithWheel(event: WheelEvent): void {
     event.ctrlKey ||
     event.metaKey ||
     event.altKey ||
-    target.closest("input, textarea, select, [contenteditable]:not([contenteditable=false])");
+    target.closest(editableParts);
   if (!area || isTaken) {
     return;
   }

@@ -21,7 +21,7 @@ import {
   showTextsAsText,
 } from "./tree-grid-columns";
 import { type TreeGridOptions, toGridOptions } from "./tree-grid-options";
-import { scrollWithWheel } from "./tree-grid-wheel";
+import { editableParts, scrollWithWheel } from "./tree-grid-wheel";
 import "./tree-grid.css";
 
 export type { TreeGridOptions } from "./tree-grid-options";
@@ -839,9 +839,7 @@ interface GridInternals {
 }
 
 /** Parts of a row that a press is meant for, rather than for the row. */
-const interactiveParts =
-  "button, input, textarea, select, [contenteditable]:not([contenteditable=false]), " +
-  ".tabulator-row-resize-handle, .treeToggle";
+const interactiveParts = `button, [role=button], ${editableParts}, .tabulator-row-resize-handle, .treeToggle`;
 
 function isSameList(a: readonly unknown[] = [], b: readonly unknown[] = []): boolean {
   return a.length === b.length && a.every((entry, index) => entry === b[index]);
