@@ -10,8 +10,8 @@ export function childrenByPath(node: ParserRuleContext, ...rules: number[]): Par
 
 /**
  * All nodes of a rule at or below a node, a node before those in it, but none inside the excluded
- * rule. Trees can be thousands of levels deep, so the search keeps a list of its own instead of
- * calling itself.
+ * rule. Trees can be thousands of levels deep and a list of values longer than a call can take
+ * arguments, so the search keeps a list of its own, filled one by one.
  */
 export function* nodesOfRule(
   root: ParserRuleContext,
@@ -22,7 +22,7 @@ export function* nodesOfRule(
   for (let node = waiting.pop(); node; node = waiting.pop()) {
     if (node.ruleIndex === excluded) continue;
     if (node.ruleIndex === rule) yield node;
-    waiting.push(...ruleNodes(node).reverse());
+    for (const child of ruleNodes(node).reverse()) waiting.push(child);
   }
 }
 

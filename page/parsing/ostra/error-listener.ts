@@ -241,7 +241,7 @@ function describeCondition(message: string): string {
 }
 
 /** The display text of expected tokens, at most so many. */
-export function intervalToString(types: IntervalSet, most: number, vocabulary: Vocabulary): string {
+function intervalToString(types: IntervalSet, most: number, vocabulary: Vocabulary): string {
   const all = types.toArray();
   const shown = all.slice(0, most).map((type) => {
     if (type === Token.EOF) return "EOF";

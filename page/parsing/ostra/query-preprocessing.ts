@@ -82,7 +82,7 @@ function firstSelect(tree: QueryContext): QuerySpecificationContext | undefined 
 }
 
 /** Whether each row of the result is one row of one table, with its columns as they are. */
-export function isUpdatable(tree: QueryContext): boolean {
+function isUpdatable(tree: QueryContext): boolean {
   const statement = tree.simpleStatement()?.selectStatement();
   const query = statement?.queryExpression();
   if (!statement || !query || statement.lockingClauseList() || query.withClause()) return false;

@@ -52,7 +52,7 @@ type ResultDescription = Omit<PreprocessedStatement, "query" | "changed">;
 const readOnly: ResultDescription = { updatable: false, fullTableName: "", readOnlyTitles: [] };
 
 /** Whether each row of the result is one row of one table, and which of its columns are not. */
-export function describeResult(tree: ParseContext): ResultDescription {
+function describeResult(tree: ParseContext): ResultDescription {
   const [list, ...otherLists] = tree.sql_stmt_list();
   const [query] = queriesOf(tree);
   if (otherLists.length > 0 || list?.sql_stmt().length !== 1 || !query) return readOnly;
