@@ -129,6 +129,41 @@ it("opens a file, and keeps its tables when their list is loaded again", async (
   expect(entry).toMatchObject({ open: false, schemaEntries: [], state: { initialized: false } });
 });
 
+it.each([
+  ["an Ostra server", true, "shop", ["note", "bin_index", "bin_key", "bin_check"]],
+  ["an SQLite file", false, "main", ["note", "bin_index", undefined, "bin_check"]],
+])("drops what belongs to a table of %s", async (_, isServer, schemaName, doomed) => {
+  const entry = isServer ? (await model.connectionList())[0] : await add("Shop");
+  await entry.initialize();
+  const run = (sql: string) => entry.backend.execute(sql);
+  await run(`create table ${schemaName}.bins (id integer primary key)`);
+  await run(`create table ${schemaName}.goods (id integer primary key, note integer, bin integer,
+    constraint bin_key foreign key (bin) references bins (id))`);
+  await run(
+    isServer
+      ? "create index bin_index on shop.goods (id, bin)"
+      : "create index bin_index on goods (id, bin)",
+  );
+  await run(`create trigger ${schemaName}.bin_check after insert on goods for each row
+    begin delete from bins where id < 0; end`);
+
+  const schema = entry.schemaEntries.find(({ caption }) => caption === schemaName)!;
+  await schema.tables.refresh();
+  const goods = schema.tables.members.find(({ caption }) => caption === "goods")!;
+  for (const [index, group] of goods.getChildren!().entries()) {
+    if (!doomed[index]) continue;
+    const captions = () => group.getChildren!().map(({ caption }) => caption);
+    await group.refresh!();
+    expect(captions()).toContain(doomed[index]);
+    await model.dropItem(group.getChildren!()[captions().indexOf(doomed[index])]);
+    await group.refresh!();
+    expect(captions()).not.toContain(doomed[index]);
+  }
+
+  await entry.close();
+  await expect(model.dropItem(goods)).rejects.toThrow("The connection of goods is not open.");
+});
+
 it("closes the session when the user doesn't give the password", async () => {
   const options = { host: "localhost", port: 3306, user: "nobody" };
   const details = { ...record("Locked"), dbType: DBType.Ostra, options };

@@ -258,8 +258,8 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
     } else if (isConnection(entry)) {
       await dbConnections.removeDbConnection(profileId, entry.details.id);
     } else {
-      const statement = dropStatement(entry);
-      if (statement) await entry.connection?.backend.executeService(statement);
+      const result = await entry.connection?.backend.executeService(dropStatement(entry));
+      if (!result) throw new Error(`The connection of ${entry.caption} is not open.`);
     }
   }
 

@@ -15,9 +15,11 @@ const view = entry(CdmEntityType.View, "v", schemaGroup);
 it.each([
   [schema, "`s``1`", "drop schema `s``1`"],
   [view, "`s``1`.`v`", "drop view `s``1`.`v`"],
-  [entry(CdmEntityType.Index, "i", tableGroup), "`s``1`.`t`.`i`", "drop index `s``1`.`t`.`i`"],
-  [entry(CdmEntityType.Column, "c", view), "`s``1`.`v`.`c`", "drop column `s``1`.`v`.`c`"],
-  [entry(CdmEntityType.ForeignKey, "f", tableGroup), "`s``1`.`t`.`f`", undefined],
+  [
+    entry(CdmEntityType.Column, "c", tableGroup),
+    "`s``1`.`t`.`c`",
+    "alter table `s``1`.`t` drop column `c`",
+  ],
 ])("names and drops an entry: %#", (dropped, name, statement) => {
   expect(qualifiedName(dropped)).toBe(name);
   expect(dropStatement(dropped)).toBe(statement);

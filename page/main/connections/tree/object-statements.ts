@@ -1,5 +1,5 @@
 import { CdmEntityType, dbObjectTypeNames } from "../../../app/entries/entity-types";
-import { quoteIdentifier } from "../../../base";
+import { DBType, quoteIdentifier } from "../../../base";
 import type { CdmEntry } from "./cdm-entry";
 
 /** The name of a schema object with all that it lies in, each part quoted. */
@@ -34,10 +34,24 @@ function nameParts(entry: CdmEntry): string[] {
   }
 }
 
-/** Nothing for what has no DROP statement of its own. */
-export function dropStatement(entry: CdmEntry): string | undefined {
-  const word = dbObjectTypeNames.get(entry.type);
-  return word ? `drop ${word} ${qualifiedName(entry)}` : undefined;
+/** Columns, indexes and keys belong to a table, so they go by way of it. */
+export function dropStatement(entry: CdmEntry): string {
+  const name = quoteIdentifier(entry.caption);
+  const [schema, table] = nameParts(entry).map(quoteIdentifier);
+  switch (entry.type) {
+    case CdmEntityType.Column:
+      return `alter table ${schema}.${table} drop column ${name}`;
+    case CdmEntityType.ForeignKey:
+      return `alter table ${schema}.${table} drop foreign key ${name}`;
+    case CdmEntityType.Index:
+      return entry.connection?.details.dbType === DBType.Sqlite
+        ? `drop index ${schema}.${name}`
+        : `drop index ${name} on ${schema}.${table}`;
+    case CdmEntityType.Trigger:
+      return `drop trigger ${schema}.${name}`;
+    default:
+      return `drop ${dbObjectTypeNames.get(entry.type)} ${qualifiedName(entry)}`;
+  }
 }
 
 export function showCreateStatement(entry: CdmEntry): string {
