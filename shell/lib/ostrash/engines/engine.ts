@@ -175,6 +175,14 @@ export class EngineError extends Error {
   }
 }
 
+/** The error of a statement that was stopped, with what else the user has to know. */
+export function interruption(consequence = ""): EngineError {
+  return new EngineError(
+    `Query execution was interrupted${consequence}`,
+    errorCode.statementKilled,
+  );
+}
+
 /** Errors that the backend itself acts on; an engine throws them with these codes. */
 export const errorCode = {
   /** User or password refused: the backend asks the user for the password and tries again. */

@@ -34,8 +34,7 @@ export function nest(tokens: Token[]): Node[] {
     }
     return nodes;
   };
-  const nodes = read(() => false);
-  return nodes;
+  return read(() => false);
 }
 
 export function wordOf(node: Node | undefined): string {

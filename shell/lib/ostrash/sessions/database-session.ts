@@ -5,6 +5,7 @@ import {
   EngineError,
   type EngineInfo,
   errorCode,
+  interruption,
   type SessionRecord,
 } from "../engines/engine";
 import {
@@ -44,8 +45,6 @@ interface RunningCall {
 
 /** How long a statement may take to notice that it is to stop, before its process is ended. */
 const stopGrace = 300;
-
-const interrupted = "Query execution was interrupted";
 
 /** The backend's end of one database session, which lives in a process of its own. */
 export class DatabaseSession {
@@ -119,7 +118,7 @@ export class DatabaseSession {
     this.waitingStatements.push(waiting);
     await this.inTurn(async () => {
       this.waitingStatements.shift();
-      if (waiting.stopped) throw new EngineError(interrupted, errorCode.statementKilled);
+      if (waiting.stopped) throw interruption();
       this.statement = { sql, startedAt: Date.now() };
       try {
         await this.send("execute", [sql, params, packetSize], onPacket);
@@ -147,12 +146,10 @@ export class DatabaseSession {
     const { inTransaction, currentSchema, autoCommit } = this.state;
     this.abandon();
     const reopened = this.connect().then(() => this.restore({ currentSchema, autoCommit }));
-    const message = inTransaction
-      ? `${interrupted}. The open transaction was rolled back.`
-      : interrupted;
     // The statement's error waits for the new process, so that the next one finds it.
     await reopened.catch(() => {});
-    call.settle({ error: new EngineError(message, errorCode.statementKilled) });
+    const consequence = inTransaction ? ". The open transaction was rolled back." : "";
+    call.settle({ error: interruption(consequence) });
   }
 
   /** Opens the session again, as after a lost connection. An open transaction is rolled back. */

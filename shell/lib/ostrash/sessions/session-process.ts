@@ -1,7 +1,13 @@
 import { readSync, writeSync } from "node:fs";
 import { Worker } from "node:worker_threads";
 import { engines } from "../engines";
-import { type EngineCatalog, EngineError, type EngineSession, errorCode } from "../engines/engine";
+import {
+  type EngineCatalog,
+  EngineError,
+  type EngineSession,
+  errorCode,
+  interruption,
+} from "../engines/engine";
 import { readLines } from "../read-lines";
 import { PacketWriter } from "./packet-writer";
 import {
@@ -118,9 +124,7 @@ function stopCheck(): () => void {
   let next = performance.now() + 100;
   return () => {
     if (performance.now() < next) return;
-    if (ask("isStopped")) {
-      throw new EngineError("Query execution was interrupted", errorCode.statementKilled);
-    }
+    if (ask("isStopped")) throw interruption();
     next = performance.now() + 100;
   };
 }

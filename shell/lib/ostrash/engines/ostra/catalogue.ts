@@ -2,20 +2,15 @@ import type { ColumnName, ColumnRecord, EngineCatalog } from "../engine";
 import { serverError } from "./errors";
 import type { ServerSession } from "./session/server-session";
 import { isSystemSchema, systemSchemas } from "./storage/schemas";
-import { pluginRows } from "./system/server-parts";
+import { pluginRows, tableEngines } from "./system/server-parts";
 import { systemRoutines } from "./system/system-routines";
 import { systemSchemaTables } from "./system/system-tables";
 import { plainDefault } from "./system/table-statement";
-import { translateView } from "./translating/queries";
+import { viewColumns } from "./translating/queries";
 import { sameName } from "./translating/scope";
 import { characterSets } from "./types/character-sets";
 import { describeType } from "./types/column-type";
-import type {
-  ColumnDefinition,
-  KeyDefinition,
-  ObjectKind,
-  TableDefinition,
-} from "./types/definitions";
+import type { KeyDefinition, ObjectKind, TableDefinition } from "./types/definitions";
 
 const kinds: Record<string, ObjectKind> = {
   Table: "table",
@@ -40,7 +35,7 @@ export class Catalogue implements EngineCatalog {
       User: () => this.session.parts.accounts.list().map(({ user, host }) => `${user}@${host}`),
       "Character Set": () => sets().map(([name]) => name),
       Collation: () => sets().flatMap(([, set]) => set!.collations),
-      Engine: () => ["Korbe", "MEMORY", "CSV", "ARCHIVE"],
+      Engine: () => tableEngines,
       Plugin: () => pluginRows.map((row) => String(row.PLUGIN_NAME)),
     };
     return lists[type]?.() ?? [];
@@ -145,14 +140,7 @@ export class Catalogue implements EngineCatalog {
       return found.definition;
     }
     const view = found.definition;
-    const columns = translateView(t, view.query, view.schema ?? found.schema).columns.map(
-      (column, index): ColumnDefinition => ({
-        name: view.columns[index] ?? column.name,
-        type: column.type ?? { name: "varchar" },
-        nullable: true,
-        comment: "",
-      }),
-    );
+    const columns = viewColumns(t, view, found.schema);
     return { name: view.name, columns, keys: [], foreignKeys: [] };
   }
 

@@ -74,7 +74,6 @@ function readTarget(text: string): StoreTarget {
 }
 
 export const serverFunctions: FunctionTable = {
-  BENCHMARK: { count: [2], type: bigint, sql: () => "0" },
   BIN_TO_UUID: {
     count: [1, 2],
     type: text,
@@ -94,7 +93,7 @@ export const serverFunctions: FunctionTable = {
   },
   COMPRESS: { type: bytes, run: ([value]) => deflateSync(value as string) },
   CONNECTION_ID: known("pseudo_thread_id", bigint),
-  CURRENT_ROLE: { count: [0], type: text, sql: () => "'NONE'" },
+  CURRENT_ROLE: known("~current_role"),
   CURRENT_USER: known("~current_user"),
   DATABASE: known("~schema"),
   FORMAT_BYTES: { type: text, run: ([value]) => formatBytes(value) },

@@ -68,8 +68,7 @@ export type AccountStatement =
     }
   | { kind: "revoke all"; accounts: AccountName[] }
   | { kind: "grant roles" | "revoke roles"; roles: AccountName[]; accounts: AccountName[] }
-  | { kind: "default role"; roles: AccountName[] | "ALL" | "NONE"; accounts: AccountName[] }
-  | { kind: "set role" };
+  | { kind: "default role"; roles: AccountName[] | "ALL" | "NONE"; accounts: AccountName[] };
 
 /** The account of the session, named by CURRENT_USER. */
 export const currentAccount: AccountName = { user: "~current", host: "~current" };

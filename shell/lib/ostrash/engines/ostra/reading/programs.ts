@@ -8,6 +8,7 @@ import type {
   StoredText,
   TriggerDefinition,
 } from "../types/definitions";
+import { utcText } from "../types/temporal";
 import type { Cursor } from "./cursor";
 import { intervalUnits, readExpression } from "./expressions";
 import { readQuery, readTarget } from "./queries";
@@ -282,8 +283,6 @@ function readStoredBody(cursor: Cursor): StoredText {
   return storedText(cursor, start);
 }
 
-const now = () => new Date().toISOString().slice(0, 19).replace("T", " ");
-
 export function readCreateRoutine(cursor: Cursor, creation: Creation): CreateProgram {
   const type = cursor.next().upper as "PROCEDURE" | "FUNCTION";
   const ifNotExists = cursor.take("IF", "NOT", "EXISTS");
@@ -306,8 +305,8 @@ export function readCreateRoutine(cursor: Cursor, creation: Creation): CreatePro
     security: "DEFINER",
     comment: "",
     definer: creation.definer,
-    createdAt: now(),
-    changedAt: now(),
+    createdAt: utcText(),
+    changedAt: utcText(),
   };
   if (type === "FUNCTION") {
     cursor.expect("RETURNS");
@@ -383,7 +382,7 @@ export function readCreateLibrary(cursor: Cursor, creation: Creation): CreatePro
     comment: "",
     body: "",
     definer: creation.definer,
-    createdAt: now(),
+    createdAt: utcText(),
   };
   readCharacteristics(cursor, definition);
   cursor.expect("AS");
@@ -410,7 +409,7 @@ export function readCreateTrigger(cursor: Cursor, creation: Creation): CreatePro
     event: event as "INSERT",
     body: readStoredBody(cursor),
     definer: creation.definer,
-    createdAt: now(),
+    createdAt: utcText(),
   };
   return {
     kind: "create trigger",
@@ -432,7 +431,7 @@ export function readCreateEvent(cursor: Cursor, creation: Creation): CreateProgr
     body: { text: "", sqlMode: "" },
     comment: "",
     definer: creation.definer,
-    createdAt: now(),
+    createdAt: utcText(),
   };
   cursor.expect("ON", "SCHEDULE");
   const bounds = readSchedule(cursor, definition);

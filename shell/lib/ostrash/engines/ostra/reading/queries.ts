@@ -79,18 +79,27 @@ function readUnion(cursor: Cursor): Query {
     if (!word) {
       return left;
     }
-    const all = cursor.takeOne("ALL", "DISTINCT") === "ALL";
+    const all = takeAll(cursor, word);
     const operator = word === "EXCEPT" ? "EXCEPT" : all ? "UNION ALL" : "UNION";
     const right = readIntersection(cursor);
     left = { kind: "set", operator, left, right, start, end: cursor.end };
   }
 }
 
+/** SQLite keeps equal rows apart in a union only. */
+function takeAll(cursor: Cursor, operation: string): boolean {
+  const all = cursor.takeOne("ALL", "DISTINCT") === "ALL";
+  if (all && operation !== "UNION") {
+    throw serverError("notSupported", `${operation} ALL`);
+  }
+  return all;
+}
+
 function readIntersection(cursor: Cursor): Query {
   const start = cursor.token.start;
   let left = readQueryBlock(cursor);
   while (cursor.take("INTERSECT")) {
-    cursor.takeOne("ALL", "DISTINCT");
+    takeAll(cursor, "INTERSECT");
     const right = readQueryBlock(cursor);
     left = { kind: "set", operator: "INTERSECT", left, right, start, end: cursor.end };
   }
@@ -305,7 +314,8 @@ function readSource(cursor: Cursor): TableSource {
   }
   const name = cursor.objectName();
   if (cursor.take("PARTITION")) {
-    cursor.columnNames();
+    // All rows lie together, so a statement for one partition would meet the others too.
+    throw serverError("notSupported", "PARTITION behind the name of a table");
   }
   const alias = readAlias(cursor);
   while (cursor.isOne("USE", "IGNORE", "FORCE") && ["INDEX", "KEY"].includes(cursor.peek().upper)) {

@@ -1,3 +1,4 @@
+import { serverError } from "../errors";
 import { readDefaultRole, readSetPassword } from "./accounts";
 import type { Cursor } from "./cursor";
 import { readExpression, readSettingName } from "./expressions";
@@ -14,10 +15,7 @@ export function readSet(cursor: Cursor): Statement {
     return readDefaultRole(cursor);
   }
   if (cursor.take("ROLE")) {
-    while (!cursor.atEnd && !cursor.isMark(";")) {
-      cursor.next();
-    }
-    return { kind: "set role" };
+    throw serverError("notSupported", "SET ROLE");
   }
   return { kind: "set", items: cursor.list(() => readSetItem(cursor)) };
 }

@@ -141,7 +141,7 @@ export function readStatement(cursor: Cursor): Statement {
 
 /** Statements that the dialect knows and this server does not. */
 const otherStatements = new Set(
-  "BINLOG CACHE CHANGE CLONE HANDLER HELP IMPORT INSTALL LOAD PURGE RESET RESTART SHUTDOWN STOP UNINSTALL XA".split(
+  "BINLOG CACHE CHANGE CHECKSUM CLONE HANDLER HELP IMPORT INSTALL LOAD PURGE REPAIR RESET RESTART SHUTDOWN STOP UNINSTALL XA".split(
     " ",
   ),
 );
@@ -285,8 +285,6 @@ const statements: Record<string, ((cursor: Cursor) => Statement) | undefined> = 
   ANALYZE: readMaintenance,
   OPTIMIZE: readMaintenance,
   CHECK: readMaintenance,
-  REPAIR: readMaintenance,
-  CHECKSUM: readMaintenance,
   FLUSH: (cursor) => {
     cursor.next();
     const start = cursor.token.start;

@@ -49,6 +49,8 @@ export type Alteration =
   | { kind: "change"; column: string; elements: TableElements }
   | { kind: "default"; column: string; value?: DefaultValue }
   | { kind: "visible"; column: string; visible: boolean }
+  | { kind: "visible key"; name: string; visible: boolean }
+  | { kind: "enforced"; name: string; enforced: boolean }
   | { kind: "drop"; what: "column" | "key" | "foreign key" | "check" | "constraint"; name: string }
   | { kind: "rename"; what: "column" | "key"; from: string; to: string }
   | { kind: "rename table"; to: ObjectName }
@@ -483,11 +485,16 @@ function readAlteration(cursor: Cursor): Alteration {
     return { kind: "rename table", to: cursor.objectName() };
   }
   if (cursor.take("ALTER")) {
-    if (cursor.takeOne("INDEX", "CHECK", "CONSTRAINT")) {
-      cursor.name();
-      cursor.take("NOT");
-      cursor.takeOne("VISIBLE", "INVISIBLE", "ENFORCED");
-      return { kind: "none" };
+    if (cursor.take("INDEX")) {
+      const name = cursor.name();
+      const visible = cursor.takeOne("VISIBLE", "INVISIBLE") ?? cursor.fail();
+      return { kind: "visible key", name, visible: visible === "VISIBLE" };
+    }
+    if (cursor.takeOne("CHECK", "CONSTRAINT")) {
+      const name = cursor.name();
+      const enforced = !cursor.take("NOT");
+      cursor.expect("ENFORCED");
+      return { kind: "enforced", name, enforced };
     }
     cursor.take("COLUMN");
     const column = cursor.name();

@@ -15,8 +15,7 @@ export function runAccountStatement(
     named(name).user === account.user && named(name).host === account.host;
   const changesOthers = !(
     (node.kind === "set password" && isOwn(node.account)) ||
-    (node.kind === "alter user" && node.accounts.every((one) => isOwn(one.account))) ||
-    node.kind === "set role"
+    (node.kind === "alter user" && node.accounts.every((one) => isOwn(one.account)))
   );
   if (changesOthers) {
     session.require(node.kind.includes("role") ? "CREATE ROLE" : "CREATE USER");

@@ -1,4 +1,4 @@
-import { EngineError, errorCode } from "../../engine";
+import { EngineError, errorCode, interruption } from "../../engine";
 import { serverError } from "../errors";
 import type { AccountStatement } from "../reading/accounts";
 import type { CreateProgram } from "../reading/programs";
@@ -7,7 +7,7 @@ import type { Run, ServerSession } from "../session/server-session";
 import { runAccountStatement } from "./accounts";
 import { call } from "./call";
 import { evaluate, runChange, runQuery } from "./data";
-import { planJson, planLines, planRows, planStep, planTree } from "./plan";
+import { planJson, planRows, planStatement, planTree } from "./plan";
 import { alterEvent, alterRoutine, createProgram, dropObjects } from "./programs";
 import { runRows } from "./rows";
 import { alterSchema, createSchema, createView, dropSchema, maintain } from "./schemas";
@@ -63,12 +63,7 @@ const runners: { [K in Kind]: Runner<K> } = {
   set: quietly((session, { items }, run) => set(session, items, run)),
   show,
   explain(session, { format, analyze, sql }, run) {
-    const statement = parseStatement(sql, session.settings.readingMode());
-    const lines = planLines(session, statement, { sql, parameters: run.parameters });
-    const step = planStep(lines, statement);
-    if (analyze) {
-      Object.assign(step, measured(session, statement, sql, run));
-    }
+    const { lines, step } = planStatement(session, { sql, parameters: run.parameters }, analyze);
     if (format === "TRADITIONAL") {
       const rows = planRows(lines);
       runRows(
@@ -98,7 +93,7 @@ const runners: { [K in Kind]: Runner<K> } = {
     if (number === host.sessionId) {
       throw what === "session"
         ? new EngineError("The session has ended itself", errorCode.sessionLost)
-        : new EngineError("Query execution was interrupted", errorCode.statementKilled);
+        : interruption();
     }
     const victim = host.sessions().find((one) => one.id === number);
     if (victim && victim.options.user !== account.user) {
@@ -154,28 +149,7 @@ const runners: { [K in Kind]: Runner<K> } = {
   "grant roles": accounts,
   "revoke roles": accounts,
   "default role": accounts,
-  "set role": accounts,
 };
-
-/** Runs a query to its end and tells how long it took. Changes are only planned, never run. */
-function measured(
-  session: ServerSession,
-  statement: Statement,
-  sql: string,
-  run: Run,
-): { seconds?: number; rows?: number } {
-  if (statement.kind !== "query") {
-    return {};
-  }
-  const start = performance.now();
-  let rows = 0;
-  runQuery(session, statement.query, {
-    sql,
-    parameters: run.parameters,
-    sink: { columns() {}, row: () => void rows++, end() {} },
-  });
-  return { seconds: (performance.now() - start) / 1000, rows };
-}
 
 export function runStatement(session: ServerSession, node: Statement, run: Run): void {
   (runners[node.kind] as (session: ServerSession, node: Statement, run: Run) => void)(

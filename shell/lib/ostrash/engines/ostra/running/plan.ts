@@ -1,6 +1,6 @@
 import { type PlanLine, planSteps } from "../../../explaining/plan-steps";
 import type { PlanStep } from "../../engine";
-import type { Statement } from "../reading/statement";
+import { parseStatement, type Statement } from "../reading/statement";
 import { toBindings } from "../session/connection";
 import { serverFailure } from "../session/failures";
 import type { Run, ServerSession } from "../session/server-session";
@@ -51,6 +51,25 @@ export function planLines(
   } catch (error) {
     throw serverFailure(error);
   }
+}
+
+/** Plans a statement. With `analyze` a query also runs to its end; changes never do. */
+export function planStatement(
+  session: ServerSession,
+  run: Pick<Run, "sql" | "parameters">,
+  analyze: boolean,
+): { lines: PlanLine[]; step: PlanStep } {
+  const statement = parseStatement(run.sql, session.settings.readingMode());
+  const lines = planLines(session, statement, run);
+  const step = planStep(lines, statement);
+  if (analyze && statement.kind === "query") {
+    const start = performance.now();
+    let rows = 0;
+    const sink = { columns() {}, row: () => void rows++, end() {} };
+    session.perform(statement, { ...run, sink });
+    Object.assign(step, { seconds: (performance.now() - start) / 1000, rows });
+  }
+  return { lines, step };
 }
 
 export function planFlags(lines: PlanLine[]): PlanFlags {
@@ -136,7 +155,7 @@ export function planRows(lines: PlanLine[]): Record<string, string | number | nu
 }
 
 /** The plan as nested steps, for FORMAT=JSON, FORMAT=TREE and the page's drawing. */
-export function planStep(lines: PlanLine[], statement: Statement): PlanStep {
+function planStep(lines: PlanLine[], statement: Statement): PlanStep {
   const inputs = planSteps(lines, describe);
   const titles: Record<string, string> = {
     insert: "Insert rows",

@@ -1,3 +1,4 @@
+import type { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import type { CreateProgram, EventBounds } from "../reading/programs";
 import type { StatementOf } from "../reading/statement";
@@ -6,11 +7,12 @@ import type { Run, ServerSession } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
 import { sameName } from "../translating/scope";
 import type { EventDefinition, ObjectKind, SchemaObjects } from "../types/definitions";
+import { utcText } from "../types/temporal";
 import { evaluate } from "./data";
 import { changeStructure, schemaForChange } from "./tables";
 import { renewTriggers } from "./triggers";
 
-const existing: Record<string, (name: string, schema: string) => Error> = {
+const existing: Record<string, (name: string, schema: string) => EngineError> = {
   procedure: (name) => serverError("routineExists", "PROCEDURE", name),
   function: (name) => serverError("routineExists", "FUNCTION", name),
   library: (name, schema) => serverError("libraryExists", schema, name),
@@ -18,7 +20,7 @@ const existing: Record<string, (name: string, schema: string) => Error> = {
   event: (name) => serverError("eventExists", name),
 };
 
-const missing: Record<string, (name: string, schema: string) => Error> = {
+const missing: Record<string, (name: string, schema: string) => EngineError> = {
   procedure: (name, schema) => serverError("unknownRoutine", "PROCEDURE", `${schema}.${name}`),
   function: (name, schema) => serverError("unknownRoutine", "FUNCTION", `${schema}.${name}`),
   library: (name, schema) => serverError("unknownLibrary", schema, name),
@@ -66,11 +68,7 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
   ).toLowerCase() as "procedure" | "event";
   session.require(privileges[kind][0], schema, "*");
   if (session.connection.schemas.file(schema).object(kind, definition.name) && !node.orReplace) {
-    const failure = existing[kind](definition.name, schema);
-    if (!node.ifNotExists) {
-      throw failure;
-    }
-    session.warn(failure.message, 1304, "Note");
+    session.refuse(existing[kind](definition.name, schema), node.ifNotExists);
     return;
   }
   if (node.kind === "create event") {
@@ -114,7 +112,7 @@ export function alterRoutine(
 ): void {
   const { schema, definition } = findObject(session, type, name);
   session.require("ALTER ROUTINE", schema, "*");
-  const changedAt = new Date().toISOString().slice(0, 19).replace("T", " ");
+  const changedAt = utcText();
   changeStructure(session, schema, () =>
     session.connection.schemas.save(schema, type, { ...definition, ...changes, changedAt }),
   );
@@ -154,11 +152,7 @@ export function dropObjects(
     const { schemas } = session.connection;
     const definition = schemas.file(schema).object(kind, name.name);
     if (!definition) {
-      const failure = missing[kind](name.name, schema);
-      if (!ifExists) {
-        throw failure;
-      }
-      session.warn(failure.message, 1305, "Note");
+      session.refuse(missing[kind](name.name, schema), ifExists);
       continue;
     }
     changeStructure(session, schema, (t) => {

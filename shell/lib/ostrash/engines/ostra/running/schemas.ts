@@ -26,10 +26,7 @@ export function createSchema(
   session.require("CREATE", name, "*");
   session.endTransaction();
   if (isSystemSchema(name) || session.connection.schemas.find(name)) {
-    if (!ifNotExists) {
-      throw serverError("cannotCreateSchema", name);
-    }
-    session.warn(`Can't create database '${name}'; database exists`, 1007, "Note");
+    session.refuse(serverError("cannotCreateSchema", name), ifNotExists);
     return;
   }
   if (name.length > 64 || name.trim() === "" || name.endsWith(" ")) {
@@ -68,10 +65,7 @@ export function dropSchema(
   session.require("DROP", name, "*");
   session.endTransaction();
   if (!session.connection.schemas.find(name)) {
-    if (!ifExists) {
-      throw serverError("cannotDropSchema", name);
-    }
-    session.warn(`Can't drop database '${name}'; database doesn't exist`, 1008, "Note");
+    session.refuse(serverError("cannotDropSchema", name), ifExists);
     return;
   }
   session.connection.schemas.drop(name);
@@ -96,10 +90,7 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
     throw serverError("unknownTableName", schema, name);
   }
   if (known && !node.orReplace && !node.alter) {
-    if (!node.ifNotExists) {
-      throw serverError("tableExists", name);
-    }
-    session.warn(`Table '${name}' already exists`, 1050, "Note");
+    session.refuse(serverError("tableExists", name), node.ifNotExists);
     return;
   }
   const home = session.currentSchema || schema;
@@ -116,7 +107,7 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
   changeStructure(session, schema, () => schemas.save(schema, "view", definition));
 }
 
-/** ANALYZE, CHECK, OPTIMIZE, REPAIR and CHECKSUM answer a line for each table. */
+/** ANALYZE, CHECK and OPTIMIZE answer a line for each table. */
 export function maintain(
   session: ServerSession,
   { operation, tables }: StatementOf<"maintain">,

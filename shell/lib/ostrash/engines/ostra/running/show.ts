@@ -8,14 +8,14 @@ import {
   grantStatements,
   quotedAccount,
 } from "../session/accounts";
-import type { Run, ServerSession } from "../session/server-session";
+import type { Run, ServerSession, Warning } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
 import { engineRows, pluginRows } from "../system/server-parts";
 import { statusValues } from "../system/status";
 import type { Row } from "../system/system-table";
 import { extraOf, keyOf, nextNumber } from "../system/table-rows";
 import { plainDefault, quotedName, quotedText, tableStatement } from "../system/table-statement";
-import { translateQuery } from "../translating/queries";
+import { viewColumns } from "../translating/queries";
 import { describeType, isTextual } from "../types/column-type";
 import type { EventDefinition, RoutineDefinition, ViewDefinition } from "../types/definitions";
 import { runQuery } from "./data";
@@ -116,6 +116,15 @@ const routineList =
         })),
     ),
   });
+
+const warningList = (warnings: Warning[]): Listing => ({
+  columns: "Level, Code int, Message longtext",
+  rows: warnings.map(({ level, code, message }) => ({
+    Level: level,
+    Code: code,
+    Message: message,
+  })),
+});
 
 const definerClause = (definer: string) => {
   const at = definer.lastIndexOf("@");
@@ -239,23 +248,18 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     const t = session.translation({ sql: "", parameters: [] });
     const found = t.table(node.object!);
     const full = node.full ? ", Collation, Privileges, Comment" : "";
-    const list =
+    const { columns, keys } =
       found.kind === "table"
-        ? found.definition.columns.map((column) => ({ column, keys: found.definition.keys }))
-        : translateQuery(t, starOf(node.object!)).columns.map(
-            ({ name, type = { name: "varchar" } }) => ({
-              column: { name, type, nullable: true, comment: "" },
-              keys: [],
-            }),
-          );
+        ? found.definition
+        : { columns: viewColumns(t, found.definition, found.schema), keys: [] };
     return {
       columns: `Field, Type longtext, Null, Key, Default longtext, Extra${full}`,
-      rows: list.map(({ column, keys }) => ({
+      rows: columns.map((column) => ({
         Field: column.name,
         Type: describeType(column.type),
         Null: column.nullable ? "YES" : "NO",
         Key: keyOf(column.name, keys),
-        Default: "default" in column ? plainDefault(column.default) : null,
+        Default: plainDefault(column.default),
         Extra: extraOf(column),
         Collation: isTextual(column.type) ? column.type.collation : null,
         Privileges: "select,insert,update,references",
@@ -310,20 +314,8 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     const found = accountOf(session, account);
     return single({ [`CREATE USER for ${found.user}@${found.host}`]: createStatement(found) });
   },
-  warnings: ({ warnings }) => ({
-    columns: "Level, Code int, Message longtext",
-    rows: warnings.map(({ level, code, message }) => ({
-      Level: level,
-      Code: code,
-      Message: message,
-    })),
-  }),
-  errors: ({ warnings }) => ({
-    columns: "Level, Code int, Message longtext",
-    rows: warnings
-      .filter(({ level }) => level === "Error")
-      .map(({ level, code, message }) => ({ Level: level, Code: code, Message: message })),
-  }),
+  warnings: ({ warnings }) => warningList(warnings),
+  errors: ({ warnings }) => warningList(warnings.filter(({ level }) => level === "Error")),
   "count of warnings": ({ warnings }) =>
     single({ "@@session.warning_count": warnings.length }, "bigint"),
   "count of errors": ({ warnings }) =>
@@ -514,15 +506,3 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     });
   },
 };
-
-function starOf(name: { schema?: string; name: string }): Query {
-  const at = { start: 0, end: 0 };
-  return {
-    kind: "select",
-    distinct: false,
-    items: [{ expression: { kind: "star", path: [], ...at } }],
-    from: { kind: "table", ...name },
-    windows: [],
-    ...at,
-  };
-}

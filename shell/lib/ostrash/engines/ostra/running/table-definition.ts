@@ -1,5 +1,6 @@
 import { serverError } from "../errors";
 import type { Alteration, CreateTable, TableElements, TableOptions } from "../reading/tables";
+import { tableEngines } from "../system/server-parts";
 import { sameName } from "../translating/scope";
 import { characterSets, charsetOfCollation } from "../types/character-sets";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
@@ -10,10 +11,7 @@ import type {
   SchemaOptions,
   TableDefinition,
 } from "../types/definitions";
-
-const engines = ["Korbe", "MEMORY", "CSV", "ARCHIVE"];
-
-const now = () => new Date().toISOString().slice(0, 19).replace("T", " ");
+import { utcText } from "../types/temporal";
 
 /** Works out a new table's definition from its statement. */
 export function newTable(node: CreateTable, schema: SchemaOptions): TableDefinition {
@@ -30,7 +28,7 @@ export function newTable(node: CreateTable, schema: SchemaOptions): TableDefinit
     comment: "",
     options: [],
     partitions: node.partitions,
-    createdAt: now(),
+    createdAt: utcText(),
   };
   applyOptions(definition, node.options);
   addElements(definition, node);
@@ -56,7 +54,7 @@ export function checkedCharset(
 
 function applyOptions(definition: TableDefinition, options: TableOptions): void {
   if (options.engine !== undefined) {
-    const engine = engines.find((name) => sameName(name, options.engine!));
+    const engine = tableEngines.find((name) => sameName(name, options.engine!));
     if (!engine) {
       throw serverError("unknownStorageEngine", options.engine);
     }
@@ -223,6 +221,14 @@ function findColumn(definition: TableDefinition, name: string): ColumnDefinition
   return column;
 }
 
+function findKey(definition: TableDefinition, name: string): KeyDefinition {
+  const key = definition.keys.find((one) => sameName(one.name, name));
+  if (!key) {
+    throw serverError("cannotDrop", name);
+  }
+  return key;
+}
+
 function applyAlteration(result: AlteredTable, alteration: Alteration): void {
   const { definition } = result;
   switch (alteration.kind) {
@@ -238,6 +244,17 @@ function applyAlteration(result: AlteredTable, alteration: Alteration): void {
     case "visible":
       findColumn(definition, alteration.column).invisible = !alteration.visible || undefined;
       break;
+    case "visible key":
+      findKey(definition, alteration.name).invisible = !alteration.visible;
+      break;
+    case "enforced": {
+      const check = definition.checks.find((one) => sameName(one.name, alteration.name));
+      if (!check) {
+        throw serverError("unknownCheck", alteration.name);
+      }
+      check.enforced = alteration.enforced;
+      break;
+    }
     case "drop":
       drop(definition, alteration.what, alteration.name);
       break;
@@ -245,11 +262,7 @@ function applyAlteration(result: AlteredTable, alteration: Alteration): void {
       if (alteration.what === "column") {
         renameColumn(result, findColumn(definition, alteration.from), alteration.to);
       } else {
-        const key = definition.keys.find((one) => sameName(one.name, alteration.from));
-        if (!key) {
-          throw serverError("cannotDrop", alteration.from);
-        }
-        key.name = alteration.to;
+        findKey(definition, alteration.from).name = alteration.to;
       }
       break;
     case "rename table":

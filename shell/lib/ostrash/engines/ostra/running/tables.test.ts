@@ -90,6 +90,17 @@ it("alters a table and keeps its rows", () => {
   expect(client.value("SELECT MAX(id) FROM t2")).toBe(3);
 });
 
+it("turns checks off and on, and hides keys", () => {
+  client.run("CREATE TABLE t (a INT, KEY few (a), CONSTRAINT small CHECK (a < 5))");
+  client.run("ALTER TABLE t ALTER CHECK small NOT ENFORCED, ALTER INDEX few INVISIBLE");
+  client.run("INSERT INTO t VALUES (7)");
+  expect(statementOf("t")).toMatch(/KEY `few` .*INVISIBLE[\s\S]*NOT ENFORCED/);
+  expect(client.error("ALTER TABLE t ALTER CHECK small ENFORCED")).toMatch(/^3819/);
+  client.run("DELETE FROM t");
+  client.run("ALTER TABLE t ALTER CHECK small ENFORCED");
+  expect(client.error("INSERT INTO t VALUES (7)")).toMatch(/^3819/);
+});
+
 it("leaves a table alone when it cannot be altered", () => {
   client.run("CREATE TABLE t (id INT PRIMARY KEY, a VARCHAR(10))");
   client.run("INSERT INTO t VALUES (1, 'x'), (2, 'x')");

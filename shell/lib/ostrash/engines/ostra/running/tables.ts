@@ -65,10 +65,7 @@ export function createTable(session: ServerSession, node: CreateTable, run: Run)
     ? session.temporaryTables.has(`${schema}.${name}`.toLowerCase())
     : schemas.file(schema).object("table", name) || schemas.file(schema).object("view", name);
   if (isTaken) {
-    if (!node.ifNotExists) {
-      throw serverError("tableExists", name);
-    }
-    session.warn(`Table '${name}' already exists`, 1050, "Note");
+    session.refuse(serverError("tableExists", name), node.ifNotExists);
     return;
   }
   const definition = node.like
@@ -85,16 +82,14 @@ export function createTable(session: ServerSession, node: CreateTable, run: Run)
     startNumbersAt(session, schema, definition, node.options.autoIncrement);
   }
   if (node.query) {
-    const columns = node.query && translateQuery(session.translation(run), node.query).columns;
-    const target = { schema, name };
-    const names = columns.map((column) => column.name);
+    const { columns } = translateQuery(session.translation(run), node.query);
     session.perform(
       {
         kind: "insert",
         replace: false,
         ignore: false,
-        table: target,
-        columns: names,
+        table: { schema, name },
+        columns: columns.map((column) => column.name),
         query: node.query,
       },
       run,
@@ -442,11 +437,7 @@ export function dropTables(
       ? undefined
       : session.connection.schemas.file(schema).object("table", name.name);
     if (!table) {
-      const text = `Unknown table '${schema}.${name.name}'`;
-      if (!ifExists) {
-        throw serverError("unknownTable", `${schema}.${name.name}`);
-      }
-      session.warn(text, 1051, "Note");
+      session.refuse(serverError("unknownTable", `${schema}.${name.name}`), ifExists);
       continue;
     }
     session.require("DROP", schema, table.name);

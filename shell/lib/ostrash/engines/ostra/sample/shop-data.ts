@@ -1,4 +1,5 @@
 import { formatJson } from "../types/json";
+import { utcText } from "../types/temporal";
 
 export interface TableData {
   table: string;
@@ -76,7 +77,7 @@ function dice(seed: number): (sides: number) => number {
 const dayLength = 86_400_000;
 const firstDay = Date.UTC(2023, 0, 2);
 
-const dateText = (time: number) => new Date(time).toISOString().slice(0, 19).replace("T", " ");
+const dateText = (time: number) => utcText(new Date(time));
 
 /** The rows of the sample shop: two years of business, a little busier before each new year. */
 export function shopData(): TableData[] {

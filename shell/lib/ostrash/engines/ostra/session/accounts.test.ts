@@ -51,6 +51,8 @@ it("allows what was granted and nothing else", () => {
   root.run("GRANT reader TO bob");
   root.run("SET DEFAULT ROLE ALL TO bob");
   expect(bob.value("SELECT COUNT(*) FROM orders")).toBe(3600);
+  expect(bob.value("SELECT CURRENT_ROLE()")).toBe("`reader`@`%`");
+  expect(bob.error("SET ROLE NONE")).toMatch(/^1235/);
   root.run("REVOKE SELECT ON shop.products FROM bob");
   root.run("REVOKE reader FROM bob");
   expect(bob.error("SELECT * FROM products")).toMatch(/^1142/);

@@ -3,6 +3,7 @@ import { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import type { AccountName, AccountOptions, GrantTarget, Privilege } from "../reading/accounts";
 import type { ServerFile } from "../storage/server-file";
+import { utcText } from "../types/temporal";
 
 /** An account or role with everything that the server knows of it. */
 export interface Account
@@ -75,8 +76,6 @@ const objectPrivileges: Record<Grant["kind"], string[]> = {
   FUNCTION: ["EXECUTE", "ALTER ROUTINE"],
   PROCEDURE: ["EXECUTE", "ALTER ROUTINE"],
 };
-
-const now = () => new Date().toISOString().slice(0, 19).replace("T", " ");
 
 export function quotedAccount({ user, host }: AccountName): string {
   return `\`${user.replace(/`/g, "``")}\`@\`${host.replace(/`/g, "``")}\``;
@@ -168,7 +167,7 @@ export class Accounts {
       locked: isRole,
       attribute: "",
       defaultRoles: [],
-      passwordChangedAt: now(),
+      passwordChangedAt: utcText(),
       globalPrivileges: [],
       grants: [],
       roles: [],
@@ -194,7 +193,7 @@ export class Accounts {
     const chosen = randomPassword ? randomBytes(15).toString("base64url") : undefined;
     if (password !== undefined || chosen !== undefined) {
       account.hash = hashed(chosen ?? password!);
-      account.passwordChangedAt = now();
+      account.passwordChangedAt = utcText();
       account.passwordExpired = options.passwordExpired ?? false;
     }
     if (comment !== undefined || options.attribute !== undefined) {

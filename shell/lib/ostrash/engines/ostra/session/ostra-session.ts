@@ -12,7 +12,7 @@ import {
 import { Catalogue } from "../catalogue";
 import { parseStatement } from "../reading/statement";
 import type { Value } from "../reading/syntax";
-import { planFlags, planLines, planStep } from "../running/plan";
+import { planFlags, planLines, planStatement } from "../running/plan";
 import { changeSchema } from "../running/settings";
 import { makeSample, sampleUser } from "../sample/sample";
 import { ServerFile } from "../storage/server-file";
@@ -127,15 +127,7 @@ export class OstraSession implements EngineSession {
   }
 
   explain(sql: string, analyze: boolean): PlanStep {
-    const statement = parseStatement(sql, this.session.settings.readingMode());
-    const step = planStep(planLines(this.session, statement, { sql, parameters: [] }), statement);
-    if (!analyze || statement.kind !== "query") {
-      return step;
-    }
-    const start = performance.now();
-    const counting = new CountingSink({ columns() {}, row() {}, end() {} });
-    this.session.execute(sql, [], counting);
-    return { ...step, seconds: (performance.now() - start) / 1000, rows: counting.rows };
+    return planStatement(this.session, { sql, parameters: [] }, analyze).step;
   }
 
   currentSchema(): string {

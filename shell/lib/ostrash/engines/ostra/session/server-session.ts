@@ -1,4 +1,4 @@
-import type { EngineHost, ResultSink } from "../../engine";
+import { EngineError, type EngineHost, type ResultSink } from "../../engine";
 import { serverError } from "../errors";
 import type { FunctionContext } from "../functions/function-table";
 import { Cursor } from "../reading/cursor";
@@ -18,7 +18,8 @@ import {
 } from "../translating/translation";
 import type { ColumnType } from "../types/column-type";
 import type { TableDefinition } from "../types/definitions";
-import type { Account, Accounts } from "./accounts";
+import { clockText } from "../types/temporal";
+import { type Account, type Accounts, quotedAccount } from "./accounts";
 import { Connection } from "./connection";
 import { Locks } from "./locks";
 import type { Settings } from "./settings";
@@ -129,6 +130,14 @@ export class ServerSession {
     }
   }
 
+  /** Throws, or leaves a note where the statement says IF EXISTS or IF NOT EXISTS. */
+  refuse({ message, code }: EngineError, tolerant: boolean): void {
+    if (!tolerant) {
+      throw new EngineError(message, code);
+    }
+    this.warn(message, code, "Note");
+  }
+
   /** SELECT … INTO without a row warns, unless a handler of the program waits for it. */
   noRow = (): void => {
     const { message, code } = serverError("noData");
@@ -175,6 +184,10 @@ export class ServerSession {
       "~schema": () => this.currentSchema || null,
       "~user": () => `${user}@localhost`,
       "~current_user": () => `${user}@${host}`,
+      "~current_role": () => {
+        const roles = this.parts.accounts.find(this.parts.account)?.defaultRoles ?? [];
+        return roles.map(quotedAccount).join(",") || "NONE";
+      },
       "~found_rows": () => this.foundRows,
       "~row_count": () => this.rowCount,
       "~thread_id": () => threadId(this.parts.host.sessionId),
@@ -364,10 +377,4 @@ export class ServerSession {
 /** Threads of clients have numbers above those of the server's own threads. */
 export function threadId(sessionId: number): number {
   return sessionId + 40;
-}
-
-/** A time as the clocks of a zone show it, with six digits behind the second. */
-function clockText(time: Date, offset = -time.getTimezoneOffset()): string {
-  const local = new Date(time.getTime() + offset * 60_000).toISOString();
-  return `${local.slice(0, 10)} ${local.slice(11, 23)}000`;
 }

@@ -2,6 +2,7 @@ import type { SettingScope } from "../reading/syntax";
 import { type ServerSession, threadId } from "../session/server-session";
 import { versionComment } from "../session/settings";
 import { bucketBounds, type EventTotals, quantile, type ThreadRecord } from "../session/statistics";
+import { clockText } from "../types/temporal";
 import { processes, processRows } from "./processes";
 import { statusValues } from "./status";
 import type { Row, SystemSchema, SystemTable } from "./system-table";
@@ -189,10 +190,7 @@ function digestRows({ parts }: ServerSession): Row[] {
   }));
 }
 
-export function moment(time: number): string {
-  const local = new Date(time - new Date(time).getTimezoneOffset() * 60_000).toISOString();
-  return `${local.slice(0, 10)} ${local.slice(11, 23)}000`;
-}
+export const moment = (time: number) => clockText(new Date(time));
 
 function histogramRows(histogram: Record<number, number>, first: Row): Row[] {
   const buckets = Object.entries(histogram).sort(([one], [other]) => Number(one) - Number(other));

@@ -3,7 +3,7 @@ import { isSqliteFailure } from "../session/failures";
 import type { ServerSession } from "../session/server-session";
 import type { SchemaFile } from "../storage/schema-file";
 import type { SchemaRow } from "../storage/schemas";
-import { translateView } from "../translating/queries";
+import { viewColumns } from "../translating/queries";
 import { characterSets } from "../types/character-sets";
 import { type ColumnType, familyOf, isTextual, textLengths } from "../types/column-type";
 import type { ColumnDefinition, TableDefinition } from "../types/definitions";
@@ -16,10 +16,9 @@ export function eachSchema<T>(
   read: (schema: SchemaRow, file: SchemaFile) => T[],
 ): T[] {
   const { schemas } = session.connection;
-  const { accounts, account } = session.parts;
   return schemas
     .all()
-    .filter(({ name }) => isVisible(session, name, accounts, account))
+    .filter(({ name }) => isVisible(session, name))
     .flatMap((schema) => {
       try {
         return read(schema, schemas.file(schema.name));
@@ -34,12 +33,8 @@ export function eachSchema<T>(
     });
 }
 
-export function isVisible(
-  session: ServerSession,
-  schema: string,
-  accounts = session.parts.accounts,
-  account = session.parts.account,
-): boolean {
+export function isVisible(session: ServerSession, schema: string): boolean {
+  const { accounts, account } = session.parts;
   return (
     accounts.allows(account, "SHOW DATABASES") ||
     Object.keys(globalPrivileges).some((privilege) =>
@@ -85,14 +80,7 @@ export function eachView(
       const t = session.translation({ sql: "", parameters: [] });
       let columns: ColumnDefinition[] = [];
       try {
-        columns = translateView(t, view.query, view.schema ?? schema).columns.map(
-          (column, index) => ({
-            name: view.columns[index] ?? column.name,
-            type: column.type ?? { name: "varbinary", length: 0 },
-            nullable: true,
-            comment: "",
-          }),
-        );
+        columns = viewColumns(t, view, schema);
       } catch {
         // A view whose tables are gone has no columns any more.
       }

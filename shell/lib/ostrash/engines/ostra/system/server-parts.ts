@@ -15,6 +15,11 @@ export const engineRows: Row[] = [
   SAVEPOINTS,
 }));
 
+/** The engines that a table may name. */
+export const tableEngines = engineRows
+  .filter((row) => row.TRANSACTIONS === "YES")
+  .map((row) => String(row.ENGINE));
+
 export const pluginRows: Row[] = [
   ["caching_sha2_password", "AUTHENTICATION", "Passwords kept as salted hashes"],
   ["Korbe", "STORAGE ENGINE", "Tables in files, with transactions and foreign keys"],

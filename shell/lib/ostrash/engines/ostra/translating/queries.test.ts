@@ -100,6 +100,10 @@ it.each([
   ["SELECT * FROM nope", "1146: Table 'shop.nope' doesn't exist"],
   ["SELECT * FROM nope.nope", "1049: Unknown database 'nope'"],
   ["SELECT (SELECT id FROM products)", "1242: Subquery returns more than 1 row"],
+  [
+    "DELETE FROM products PARTITION (p0)",
+    "1235: This version of the embedded Ostra server doesn't yet support 'PARTITION behind the name of a table'",
+  ],
   ["SELECT * FROM products a JOIN orders a", "1066: Not unique table/alias: 'a'"],
 ])("%s fails", (sql, error) => {
   expect(client.error(sql)).toBe(error);

@@ -13,12 +13,12 @@ import type {
   TableSource,
   Window,
 } from "../reading/syntax";
-import type { StoredText } from "../types/definitions";
+import type { ColumnDefinition, StoredText, ViewDefinition } from "../types/definitions";
 import { collated } from "./comparisons";
 import { condition, expression, isAggregate } from "./expressions";
 import { withSubtotals } from "./rollup";
 import { type CommonTable, type OutputColumn, Scope, sameName } from "./scope";
-import { type Piece, quoteName, type Translation, writeValue } from "./translation";
+import { type Piece, quoteName, type Translation, types, writeValue } from "./translation";
 import { commonType } from "./value-types";
 
 export interface TranslatedQuery {
@@ -185,7 +185,7 @@ function ownColumn(item: Expression, items: Item[]): string | undefined {
   return index < 0 ? undefined : collated({ ...items[index].piece, sql: String(index + 1) });
 }
 
-function translateOrder(
+export function translateOrder(
   t: Translation,
   scope: Scope,
   order: OrderItem[] | undefined,
@@ -200,8 +200,6 @@ function translateOrder(
   });
   return ` ORDER BY ${items.join(", ")}`;
 }
-
-export { translateOrder };
 
 export function translateWindow(t: Translation, scope: Scope, window: Window): string {
   const partition = window.partition.map((item) => collated(expression(t, scope, item)));
@@ -370,6 +368,21 @@ export function tableColumns(definition: {
 
 export function translateView(t: Translation, text: StoredText, schema: string): TranslatedQuery {
   return t.inside(schema, text.text, () => translateQuery(t, t.around.parse(text, readQuery)));
+}
+
+/** A view's columns as a table has them. */
+export function viewColumns(
+  t: Translation,
+  view: ViewDefinition,
+  schema: string,
+): ColumnDefinition[] {
+  const { columns } = translateView(t, view.query, view.schema ?? schema);
+  return renamed(columns, view.columns).map(({ name, type = types.text }) => ({
+    name,
+    type,
+    nullable: true,
+    comment: "",
+  }));
 }
 
 function translateJoin(

@@ -13,6 +13,17 @@ export interface Moment {
 
 const pad = (value: number, length = 2) => String(value).padStart(length, "0");
 
+/** A time as the clocks of a zone show it, with six digits behind the second. */
+export function clockText(time: Date, offset = -time.getTimezoneOffset()): string {
+  const local = new Date(time.getTime() + offset * 60_000).toISOString();
+  return `${local.slice(0, 10)} ${local.slice(11, 23)}000`;
+}
+
+/** The time without a zone and a fraction, as definitions and the sample's rows keep it. */
+export function utcText(time = new Date()): string {
+  return clockText(time, 0).slice(0, 19);
+}
+
 /** Reads dates as the server does: any punctuation between the parts, or none at all. */
 export function parseMoment(value: unknown): Moment | null {
   if (value === null || value === undefined || typeof value === "boolean") {
