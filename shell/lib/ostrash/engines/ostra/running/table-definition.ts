@@ -170,13 +170,27 @@ function freeName(keys: KeyDefinition[], column: string): string {
 }
 
 /** A foreign key needs a key over its columns; the server adds one where it is missing. */
-function addKeyFor(keys: KeyDefinition[], { name, columns }: ForeignKey): void {
-  const covered = keys.some((key) =>
-    columns.every((column, index) => sameName(key.parts[index]?.column ?? "", column)),
-  );
-  if (!covered) {
+function addKeyFor(keys: KeyDefinition[], foreignKey: ForeignKey): void {
+  const { name, columns } = foreignKey;
+  if (!keyFor(keys, foreignKey)) {
     const parts = columns.map((column) => ({ column }));
     keys.push({ name, unique: false, kind: "BTREE", parts, comment: "" });
+  }
+}
+
+function keyFor(keys: KeyDefinition[], { columns }: ForeignKey): KeyDefinition | undefined {
+  return keys.find(({ parts }) =>
+    columns.every((column, index) => sameName(parts[index]?.column ?? "", column)),
+  );
+}
+
+/** Keys that are missing for a new foreign key are added, but nobody may take one from another. */
+function checkDroppedKeys(original: TableDefinition, { foreignKeys, keys }: TableDefinition): void {
+  for (const foreignKey of original.foreignKeys) {
+    const stays = foreignKeys.find(({ name }) => sameName(name, foreignKey.name));
+    if (stays && !keyFor(keys, stays)) {
+      throw serverError("neededKey", keyFor(original.keys, foreignKey)!.name);
+    }
   }
 }
 
@@ -209,6 +223,7 @@ export function alteredTable(original: TableDefinition, alterations: Alteration[
   for (const alteration of alterations) {
     applyAlteration(result, alteration);
   }
+  checkDroppedKeys(original, definition);
   complete(definition);
   return result;
 }

@@ -111,6 +111,15 @@ it("leaves a table alone when it cannot be altered", () => {
   expect([statementOf("t"), client.rows("SELECT * FROM t").length]).toEqual([before, 2]);
 });
 
+it("keeps the key that a foreign key needs until another one can take its place", () => {
+  client.run("CREATE TABLE t (a INT, CONSTRAINT product FOREIGN KEY (a) REFERENCES products (id))");
+  expect(client.error("DROP INDEX product ON t")).toMatch(/^1553/);
+  client.run("ALTER TABLE t DROP INDEX product, ADD INDEX other (a)");
+  expect(client.error("DROP INDEX other ON t")).toMatch(/^1553: Cannot drop index 'other'/);
+  client.run("ALTER TABLE t DROP FOREIGN KEY product, DROP INDEX other");
+  expect(statementOf("t")).not.toMatch(/KEY/);
+});
+
 it.each([
   ["CREATE TABLE products (id INT)", "1050: Table 'products' already exists"],
   ["CREATE TABLE t (a INT, A INT)", "1060: Duplicate column name 'A'"],
