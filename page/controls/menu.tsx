@@ -60,6 +60,7 @@ export class MenuItem extends ComponentBase<MenuItemProperties, MenuItemState> {
   override state: MenuItemState = { altActive: false, subMenuOpen: false };
 
   private readonly rowRef = createRef<HTMLDivElement>();
+  private isPointedAt = false;
   private readonly subMenuRef = createRef<Menu>();
 
   constructor(props: MenuItemProperties) {
@@ -140,7 +141,7 @@ export class MenuItem extends ComponentBase<MenuItemProperties, MenuItemState> {
           ])}
           fixedScrollbars={false}
           {...this.unhandledProperties}
-          onMouseEnter={this.handleMouseEnter}
+          onMouseMove={this.handleMouseMove}
           onMouseLeave={this.handleMouseLeave}
           onClick={this.handleClick}
         >
@@ -173,7 +174,13 @@ export class MenuItem extends ComponentBase<MenuItemProperties, MenuItemState> {
     );
   }
 
-  private handleMouseEnter = (event: ReactMouseEvent): void => {
+  /** A menu that opens under a resting pointer has not been pointed at. */
+  private handleMouseMove = (event: ReactMouseEvent): void => {
+    if (this.isPointedAt || (event.movementX === 0 && event.movementY === 0)) {
+      return;
+    }
+
+    this.isPointedAt = true;
     this.rowRef.current?.classList.add("active");
     if (!this.props.disabled && !this.props.subMenuShowOnClick) {
       this.openSubMenu(false);
@@ -182,6 +189,7 @@ export class MenuItem extends ComponentBase<MenuItemProperties, MenuItemState> {
   };
 
   private handleMouseLeave = (event: ReactMouseEvent): void => {
+    this.isPointedAt = false;
     this.rowRef.current?.classList.remove("active");
     this.props.onItemMouseLeave?.(event, this.props);
   };

@@ -50,8 +50,12 @@ async function showMenu(properties: MenuProperties = {}) {
   );
 }
 
-test("the keyboard goes through a menu and its sub-menu", async () => {
-  await showMenu();
+test("the keyboard goes through a menu and its sub-menu, wherever the pointer rests", async () => {
+  const screen = await showMenu();
+  await screen.getByText("Menu").click();
+  await userEvent.hover(screen.getByText("More"));
+  await userEvent.keyboard("{Escape}{Escape}");
+  log.mockClear();
   document.getElementById("opener")?.focus();
   const openMenus = () => document.querySelectorAll(".popup.menu").length;
 

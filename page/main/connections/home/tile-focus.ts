@@ -75,6 +75,8 @@ export class TileFocus {
 
     const columns = tiles.filter(({ offsetTop }) => offsetTop === tiles[0].offsetTop).length;
     const next = nextTile(event.key, index, tiles.length, columns);
+    // Whoever opens a tile or goes on with the arrow keys has finished the word.
+    if (next !== index || event.key === KeyboardKeys.Enter) this.typedAt = Number.NEGATIVE_INFINITY;
     if (next !== index) {
       this.focus(tiles[next]);
       return true;
