@@ -27,9 +27,10 @@ export function toNumericValue(
 ): number | bigint | undefined {
   const empty = nullable ? undefined : 0;
   if (value === undefined || value === null || value === "") return empty;
-  if (/^\d+$/.test(value)) {
+  if (/^-?\d+$/.test(value)) {
     const exact = BigInt(value);
-    return exact > Number.MAX_SAFE_INTEGER ? exact : Number(exact);
+    const number = Number(exact);
+    return Number.isSafeInteger(number) ? number : exact;
   }
   const number = Number(value);
   return Number.isNaN(number) ? empty : number;

@@ -88,13 +88,21 @@ export function showMenuTextsAsText(
   ) as RowContextMenuSignature;
 }
 
+/** More than fits into the widest column; laying out megabytes would stop the page. */
+const longestShownText = 5000;
+
 function textFormatter(formatter: Formatter): Formatter {
   if (typeof formatter === "string") {
     return formatter;
   }
 
   return function (this: unknown, ...parameters) {
-    return asText(formatter.apply(this as never, parameters)) as HTMLElement;
+    // The grid component makes every editable cell a stop of the Tab key.
+    const element = parameters[0].getElement();
+    if (element.tabIndex === 0) element.tabIndex = -1;
+    const content: unknown = formatter.apply(this as never, parameters);
+    const isLong = typeof content === "string" && content.length > longestShownText;
+    return asText(isLong ? `${content.slice(0, longestShownText)}…` : content) as HTMLElement;
   };
 }
 

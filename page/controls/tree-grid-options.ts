@@ -18,6 +18,10 @@ export interface TreeGridOptions {
   index?: string;
   /** "virtual" draws only the rows in view, which needs rows of similar height. */
   renderVertical?: "virtual" | "basic";
+  /** Keys move among cells, instead of rows. */
+  hasCurrentCell?: boolean;
+  /** "virtual" draws only the columns in view: for results with many of them. */
+  renderHorizontal?: "virtual" | "basic";
   layoutColumnsOnNewData?: boolean;
   resizableRows?: boolean;
   rowHeight?: number;
@@ -47,13 +51,19 @@ export function toGridOptions(
     headerVisible: showHeader,
     renderVertical: options.renderVertical ?? "virtual",
     resizableRows: options.resizableRows ?? false,
-    layoutColumnsOnNewData: options.layoutColumnsOnNewData ?? true,
+    // The component would draw every row twice for it; `TreeGrid` fits the columns itself.
+    layoutColumnsOnNewData: false,
+    renderHorizontal: options.renderHorizontal ?? "basic",
     // Handles in every cell would double the number of elements.
     columnDefaults: { resizable: showHeader ? "header" : true },
     editTriggerEvent: "dblclick",
     ...selectionOptions(options.selectionType),
+    // The component's own keys would scroll the current cell away.
+    ...(options.hasCurrentCell && { keybindings: false }),
     ...(rowHeight && { rowHeight }),
-    ...(layout && { layout }),
+    layout: (layout === undefined || layout === "fitData"
+      ? "measured"
+      : layout) as Options["layout"],
     ...(nestedFieldSeparator !== undefined && {
       nestedFieldSeparator: nestedFieldSeparator as string,
     }),

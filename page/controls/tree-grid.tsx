@@ -20,8 +20,11 @@ import {
   showMenuTextsAsText,
   showTextsAsText,
 } from "./tree-grid-columns";
+import { CurrentCell } from "./tree-grid-current-cell";
 import { type TreeGridOptions, toGridOptions } from "./tree-grid-options";
+import { appendRows, type GridRows, keepActiveRows, WaitingRows } from "./tree-grid-rows";
 import { editableParts, scrollWithWheel } from "./tree-grid-wheel";
+import "./tree-grid-widths";
 import "./tree-grid.css";
 
 export type { TreeGridOptions } from "./tree-grid-options";
@@ -98,6 +101,13 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   /** Rows the user opened or closed, by id, so that new data comes back the same way. */
   private readonly toggledRows = new Map<unknown, boolean>();
   private hasResizedColumns = false;
+  private isUnfitted = false;
+  private readonly waitingRows = new WaitingRows((rows) => this.addRows(rows));
+  /** Came while a cell was edited: new rows would have closed its editor. */
+  private rowsAfterEdit?: RowData[];
+  private currentCell?: CurrentCell;
+  /** Heights that the user gave to rows, by their data. */
+  private readonly rowHeights = new WeakMap<object, number>();
 
   constructor(props: TreeGridProperties) {
     super(props);
@@ -130,8 +140,10 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     const host = this.hostRef.current!;
     host.addEventListener("wheel", scrollWithWheel, { passive: false });
     host.addEventListener("keydown", this.handleRowKeys);
+    host.addEventListener("scroll", this.forgetDrawnRows, { capture: true });
 
     this.grid = new TabulatorFull(host, this.gridOptions);
+    keepActiveRows(this.internals.rowManager);
     this.connectGrid(this.grid);
     this.findNestedRows();
   }
@@ -195,7 +207,8 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
       }
 
       case SetDataAction.Replace: {
-        this.replaceRows(data);
+        if (this.internals.modules.edit.getCurrentCell()) this.rowsAfterEdit = data;
+        else this.replaceRows(data);
         break;
       }
 
@@ -205,13 +218,15 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
       }
 
       case SetDataAction.Set: {
+        this.waitingRows.flush();
         this.toggledRows.clear();
         await grid!.setData(data);
+        this.fitColumns();
         break;
       }
 
       default: {
-        await grid!.addData(data);
+        await this.waitingRows.add(data);
       }
     }
   }
@@ -221,6 +236,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     if (this.isReady) {
       this.hasResizedColumns = false;
       this.replaceColumns(this.grid!, columns);
+      this.isUnfitted = this.internals.rowManager.element.offsetParent === null;
     }
   }
 
@@ -369,9 +385,15 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
       }
     });
     grid.on("renderComplete", this.reselectReplacedRows);
+    grid.on("renderComplete", () => this.isUnfitted && this.fitColumns());
+    grid.on("cellEdited", this.showRowsAfterEdit);
+    grid.on("cellEditCancelled", this.showRowsAfterEdit);
     grid.on("cellClick", (event, cell) => this.props.onCellClick?.(event, cell));
     grid.on("cellContext", (event, cell) => this.props.onCellContext?.(event, cell));
     grid.on("columnResized", this.handleColumnResized);
+    grid.on("rowResized", (row) =>
+      this.rowHeights.set(row.getData(), row.getElement().offsetHeight),
+    );
     grid.on("scrollVertical", this.handleScroll);
     grid.on("scrollHorizontal", this.handleScroll);
   }
@@ -400,6 +422,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
 
     this.hostRef.current?.lastElementChild?.classList.add("fixedScrollbar");
     this.isReady = true;
+    if (this.options.hasCurrentCell) this.addCurrentCell();
 
     const { outdatedProperties } = this;
     const { selectedRows = [], tableData } = outdatedProperties ?? this.props;
@@ -423,6 +446,23 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     }
     this.built.resolve();
   };
+
+  private addCurrentCell(): void {
+    const grid = this.grid!;
+    const { modules, rowManager } = this.internals;
+    this.currentCell = new CurrentCell({
+      area: rowManager.element,
+      rowCount: () => rowManager.getDisplayRows().length,
+      columns: () => grid.getColumns().filter((column) => column.isVisible()),
+      rowAt: (row) => this.getRowAt(row + 1),
+      reveal: (row) => void this.scrollTo(row, "center", true),
+      isEditing: () => modules.edit.getCurrentCell() !== false,
+    });
+    grid.on("cellClick", (_event, cell) => {
+      const column = grid.getColumns().indexOf(cell.getColumn());
+      this.currentCell!.moveTo({ row: (cell.getRow().getPosition() || 1) - 1, column });
+    });
+  }
 
   private applyProperties(previous: TreeGridProperties): void {
     const { columns, selectedRows, tableData } = this.props;
@@ -452,6 +492,35 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     }
   }
 
+  /** With the next turn: until then the owner hears of the edit, and may open the next cell. */
+  private readonly showRowsAfterEdit = (): void => {
+    setTimeout(() => {
+      const { rowsAfterEdit } = this;
+      if (!rowsAfterEdit || !this.isReady || this.internals.modules.edit.getCurrentCell()) return;
+      this.rowsAfterEdit = undefined;
+      this.replaceRows(rowsAfterEdit);
+    });
+  };
+
+  private addRows(rows: RowData[]): void {
+    const { rowManager } = this.internals;
+    if (!this.isReady) return;
+    if (rowManager.rows.length > 0) {
+      const isSorted = this.grid!.getSorters().length > 0;
+      appendRows(rowManager, rows, !isSorted && !this.options.treeColumn);
+    } else {
+      void this.grid!.setData(rows);
+      this.fitColumns();
+    }
+  }
+
+  /** Cells have a width only on the screen: a hidden grid waits until it is drawn there. */
+  private readonly fitColumns = (): void => {
+    if (!(this.options.layoutColumnsOnNewData ?? true)) return;
+    this.isUnfitted = this.internals.rowManager.element.offsetParent === null;
+    if (!this.isUnfitted) this.internals.modules.layout.layout(true);
+  };
+
   /** Writes new values into the rows of the same ids. */
   private updateRows(data: RowData[]): void {
     const { index = "id" } = this.options;
@@ -472,8 +541,11 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     columns?: ColumnDefinition[],
     listedRows?: Array<string | number>,
   ): void {
+    this.waitingRows.flush();
     const selectedRows = this.getSelectedRows();
-    const formerIds = this.idsOf(selectedRows);
+    const formerData = new Set<unknown>(selectedRows.map((row) => row.getData()));
+    const formerIds = new Set(this.idsOf(selectedRows).map(String));
+    const { index = "id" } = this.options;
 
     this.keepPlace((grid) => {
       if (columns) {
@@ -486,7 +558,9 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
       if (listedRows) {
         this.selectListed(listedRows);
       } else {
-        this.selectRow(formerIds);
+        const wasSelected = (row: Fields) =>
+          formerData.has(row) || (formerIds.size > 0 && formerIds.has(String(row[index])));
+        this.selectRow(formerData.size > 0 ? this.findRows(wasSelected, formerData.size) : []);
       }
     });
   }
@@ -549,8 +623,12 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   /** Lets the grid draw anew, which scrolls it to the start, and takes it back to where it was. */
   private keepPlace(change: (grid: Tabulator) => void): void {
     const { place } = this;
-    change(this.grid!);
-    this.returnTo(place);
+    const draw = () => {
+      change(this.grid!);
+      this.returnTo(place);
+    };
+    if (this.currentCell) this.currentCell.keepFocus(draw);
+    else draw();
   }
 
   private get place(): Place {
@@ -695,6 +773,8 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
       classList.toggle("expanded", Boolean(row.isTreeExpanded()));
       classList.toggle("leaf", !row.getData()[this.options.childKey ?? "children"]);
     }
+    const height = this.rowHeights.get(row.getData());
+    if (height) row.getElement().style.setProperty("--least-height", `${height}px`);
     this.props.onFormatRow?.(row);
   };
 
@@ -703,6 +783,11 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     column.getDefinition().width = column.getWidth();
     this.hasResizedColumns = true;
     this.props.onColumnResized?.(column);
+  };
+
+  /** Drawing other columns, the grid component takes rows for drawn that a jump has replaced. */
+  private readonly forgetDrawnRows = (): void => {
+    if (this.isReady) this.internals.columnManager.renderer.clearVisRowCache?.();
   };
 
   private readonly handleScroll = (): void => {
@@ -760,7 +845,12 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   private readonly handleRowKeys = (event: KeyboardEvent): void => {
     const { selectionType = SelectionType.None } = this.options;
     const isOnRows = event.target === this.internals.rowManager.element;
-    if (!isOnRows || event.defaultPrevented || selectionType < SelectionType.Single) {
+    if (
+      !isOnRows ||
+      event.defaultPrevented ||
+      selectionType < SelectionType.Single ||
+      this.currentCell
+    ) {
       return;
     }
 
@@ -824,18 +914,25 @@ interface RowReader {
 }
 
 interface GridRow extends RowReader {
+  data: object;
   element: HTMLElement | false;
 }
 
 interface GridInternals {
-  rowManager: {
+  rowManager: GridRows & {
     element: HTMLElement;
     rows: GridRow[];
     getDisplayRows(): GridRow[];
     findRow(target: unknown): unknown;
   };
-  columnManager: { getContentsElement(): HTMLElement };
-  modules: { edit: { getCurrentCell(): CellComponent | false } };
+  columnManager: {
+    getContentsElement(): HTMLElement;
+    renderer: { clearVisRowCache?(): void };
+  };
+  modules: {
+    edit: { getCurrentCell(): CellComponent | false };
+    layout: { layout(isForced: boolean): void };
+  };
 }
 
 /** Parts of a row that a press is meant for, rather than for the row. */

@@ -1,0 +1,78 @@
+import { TabulatorFull } from "tabulator-tables";
+
+/** Wider than this no column becomes by itself. */
+const widestColumn = 400;
+
+/** More text than the widest column can show. */
+const enoughText = 300;
+
+/**
+ * Fits columns without a width of their own to what the drawn rows hold. The grid component does it
+ * column by column, with a layout of all cells for each. Here the longest values of all columns are
+ * laid out side by side, once.
+ */
+function fitToLongest(this: { table: GridOfColumns }, columns: GridColumn[], isForced?: boolean) {
+  const open = columns.filter((column) => !column.isGroup && column.visible && !column.widthFixed);
+  if (!isForced || open.length === 0) return;
+
+  const { columnManager, rowManager } = this.table;
+  if (rowManager.element.offsetParent === null) return;
+  const rows = rowManager.getVisibleRows().filter(({ type }) => type === "row");
+  const samples = document.createElement("div");
+  samples.className = "tabulator-row widthSamples";
+  for (const column of open) {
+    column.element.style.width = "";
+    samples.append(sampleOf(rows, column));
+  }
+  rowManager.element.append(samples);
+  const widths = open.map(({ element }, index) =>
+    Math.max(element.offsetWidth, (samples.children[index] as HTMLElement).offsetWidth),
+  );
+  samples.remove();
+  for (const [index, column] of open.entries()) {
+    column.setWidthActual(Math.min(widths[index] + 1, widestColumn));
+  }
+  // Which columns are in view may have changed.
+  columnManager.rerenderColumns(true);
+}
+
+/** A copy of the column's cell with the longest value. */
+function sampleOf(rows: GridRow[], column: GridColumn): Node {
+  let longest: GridRow | undefined;
+  let length = -1;
+  for (const row of rows) {
+    const value = row.data[column.field];
+    const own = typeof value === "object" ? 0 : String(value).length;
+    if (own > length) [longest, length] = [row, own];
+  }
+  const cell = longest?.getCell(column);
+  if (!cell) return document.createElement("div");
+  const sample = cell.getElement().cloneNode(length <= enoughText) as HTMLElement;
+  if (length > enoughText) sample.textContent = "m".repeat(enoughText);
+  sample.style.width = "";
+  return sample;
+}
+
+// The name must not begin with "fitData": drawing only the columns in view would measure again.
+TabulatorFull.extendModule("layout", "modes", { measured: fitToLongest } as never);
+
+interface GridRow {
+  type: string;
+  data: Record<string, unknown>;
+  getCell(column: GridColumn): { getElement(): HTMLElement } | undefined;
+}
+
+interface GridColumn {
+  element: HTMLElement;
+  field: string;
+  isGroup: boolean;
+  visible: boolean;
+  /** Set by the user or by the column's definition. */
+  widthFixed: boolean;
+  setWidthActual(width: number): void;
+}
+
+interface GridOfColumns {
+  rowManager: { element: HTMLElement; getVisibleRows(): GridRow[] };
+  columnManager: { rerenderColumns(update: boolean): void };
+}
