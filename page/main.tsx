@@ -3,6 +3,8 @@
 window.backendBridge?.connect().catch(() => {});
 
 const { startPage } = await import("./app/start");
-startPage(document.getElementById("root") as HTMLElement);
+startPage(document.getElementById("root") as HTMLElement, {
+  main: async () => (await import("./features")).MainWindow,
+});
 
 export {};

@@ -13,6 +13,7 @@ export * from "./files";
 export * from "./help-link-list";
 export * from "./ids-and-bytes";
 export * from "./key-case";
+export * from "./lifetime";
 export * from "./numbers";
 export * from "./protocol-enums";
 export * from "./result-values";

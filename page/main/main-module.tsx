@@ -1,10 +1,18 @@
 import { createRef, type ReactNode } from "react";
 import type { DesktopCommandState } from "../../protocol/host-messages";
-import { AboutBox, answerCloseRequest, onDemand, ProfileState } from "../app";
+import { AboutBox, onDemand, ProfileState } from "../app";
 import { appParameters, StatusBarAlignment, type StatusItem, ui } from "../base";
-import { ComponentBase, Container, Dialog, Orientation, StatusBar } from "../controls";
+import {
+  ComponentBase,
+  type ComponentProperties,
+  Container,
+  Dialog,
+  Orientation,
+  StatusBar,
+} from "../controls";
 import { desktopCommandRegistry, requisitions } from "../messaging";
-import { ConnectionsPage } from "./connections";
+import { DocumentModule } from "./documents/document-module";
+import type { Feature } from "./feature";
 import "./main-module.css";
 
 const SettingsEditor = onDemand(
@@ -16,12 +24,14 @@ const desktopCommands: DesktopCommandState[] = [
   { id: "app.about", label: "About Ostra Davenloft", enabled: true },
   { id: "app.preferences", label: "Preferences...", accelerator: "CmdOrCtrl+,", enabled: true },
   { id: "app.resetRememberedUiState", label: "Reset Remembered UI State...", enabled: true },
-  // The host asks before it closes the window only when it knows this command.
-  { id: "file.open", label: "Open...", enabled: false },
 ];
 
+interface MainModuleProperties extends ComponentProperties {
+  features: readonly Feature[];
+}
+
 /** The module of the main window, with the dialogs that belong to the whole application. */
-export class MainModule extends ComponentBase<{}, { aboutVisible: boolean }> {
+export class MainModule extends ComponentBase<MainModuleProperties, { aboutVisible: boolean }> {
   override state = { aboutVisible: false };
 
   private readonly aboutBoxRef = createRef<AboutBox>();
@@ -32,7 +42,6 @@ export class MainModule extends ComponentBase<{}, { aboutVisible: boolean }> {
     requisitions.register("showAbout", this.showAbout);
     requisitions.register("showPreferences", this.showPreferences);
     requisitions.register("statusBarButtonClick", this.statusBarButtonClick);
-    requisitions.register("desktopWindowCloseRequested", answerCloseRequest);
     desktopCommandRegistry.registerProvider(this.commandProvider);
     if (!appParameters.hideStatusBar) {
       this.addStatusItem("$(gear)", "Toggle Preferences", "application:togglePreferences");
@@ -48,13 +57,12 @@ export class MainModule extends ComponentBase<{}, { aboutVisible: boolean }> {
     requisitions.unregister("showAbout", this.showAbout);
     requisitions.unregister("showPreferences", this.showPreferences);
     requisitions.unregister("statusBarButtonClick", this.statusBarButtonClick);
-    requisitions.unregister("desktopWindowCloseRequested", answerCloseRequest);
   }
 
   override render(): ReactNode {
     return (
       <Container className="applicationHost" orientation={Orientation.TopDown}>
-        <ConnectionsPage />
+        <DocumentModule features={this.props.features} />
         {this.state.aboutVisible && <AboutBox ref={this.aboutBoxRef} onClose={this.closeAbout} />}
         <Dialog
           ref={this.settingsDialogRef}

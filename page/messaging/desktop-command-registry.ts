@@ -1,4 +1,5 @@
 import type { DesktopCommandState } from "../../protocol/host-messages";
+import type { End } from "../base";
 
 /** A module whose commands the host shows in its menus. */
 export interface DesktopCommandProvider {
@@ -11,9 +12,10 @@ export interface DesktopCommandProvider {
 export class DesktopCommandRegistry {
   private readonly providers = new Set<DesktopCommandProvider>();
 
-  registerProvider(provider: DesktopCommandProvider): void {
+  registerProvider(provider: DesktopCommandProvider): End {
     this.providers.add(provider);
     this.notifyHostStateChanged();
+    return () => this.unregisterProvider(provider);
   }
 
   unregisterProvider(provider: DesktopCommandProvider): void {

@@ -1,4 +1,5 @@
 import type { HostMessage } from "../../protocol/host-messages";
+import type { End } from "../base";
 import { cutOrCopy, pasteText, writeToClipboard } from "./clipboard";
 import { desktopCommandRegistry } from "./desktop-command-registry";
 import type { FeatureEvent, HubEventData, HubEventName, HubHandler } from "./hub-events";
@@ -30,9 +31,10 @@ export class RequisitionHub {
   }
 
   /** The handler registered last is called first. */
-  register<Name extends HubEventName>(name: Name, handler: HubHandler<Name>): void {
+  register<Name extends HubEventName>(name: Name, handler: HubHandler<Name>): End {
     const handlers = this.registry.get(name) ?? [];
     if (!handlers.includes(handler)) this.registry.set(name, [handler, ...handlers]);
+    return () => this.unregister(name, handler);
   }
 
   /** Without a name, drops every registration. */

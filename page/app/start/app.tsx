@@ -1,4 +1,4 @@
-import { Component, createRef, type ReactNode } from "react";
+import { Component, type ComponentType, createRef, type ReactNode } from "react";
 import { appParameters, isDesktopBackend, isDesktopHost, MessageType, setUi } from "../../base";
 import {
   Button,
@@ -17,7 +17,6 @@ import { ProfileState } from "../state/profile-state";
 import { ThemeManager } from "../theme/theme-manager";
 import { ErrorBoundary } from "./error-boundary";
 import { installCodiconStyles } from "./icon-font";
-import { LazyAppRouter } from "./lazy-app-router";
 import { SessionStart, type StartProblem } from "./session-start";
 import { startupPlaceholder, startupProgress } from "./waiting";
 import "./app.css";
@@ -29,7 +28,7 @@ interface AppState {
 }
 
 /** The root of every window's page: brings the user in, then shows the window's module. */
-export class App extends Component<{}, AppState> {
+export class App extends Component<{ Module: ComponentType }, AppState> {
   override state: AppState = { loginInProgress: true, needsLogin: false };
 
   private readonly notificationCenterRef = createRef<NotificationCenter>();
@@ -96,7 +95,7 @@ export class App extends Component<{}, AppState> {
 
   private renderContent(): ReactNode {
     const { loginInProgress, needsLogin, problem } = this.state;
-    if (!loginInProgress || isStandaloneFileViewer()) return <LazyAppRouter />;
+    if (!loginInProgress || isStandaloneFileViewer()) return <this.props.Module />;
     if (problem) {
       return startupPlaceholder(
         <>

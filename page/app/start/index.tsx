@@ -5,9 +5,10 @@ import { Settings } from "../settings/settings";
 import { ProfileState } from "../state/profile-state";
 import { ThemeManager } from "../theme/theme-manager";
 import { App } from "./app";
+import { type PageModules, routeModule } from "./lazy-app-router";
 
 /** Brings up the page of a window. The order counts: each step relies on those before it. */
-export function startPage(root: HTMLElement): void {
+export function startPage(root: HTMLElement, modules: PageModules): void {
   // Profiles bring values for these three.
   Settings.connect();
   const themes = ThemeManager.get;
@@ -18,5 +19,5 @@ export function startPage(root: HTMLElement): void {
   window.addEventListener("load", () => setTimeout(() => history.forward(), 100));
   // A page that the browser had put aside has given up its backend.
   window.addEventListener("pageshow", ({ persisted }) => persisted && location.reload());
-  createRoot(root).render(<App />);
+  createRoot(root).render(<App Module={routeModule(modules)} />);
 }

@@ -14,20 +14,18 @@ function choosePageModule(parameters: {
   return parameters.subApp === "migration" ? "migration" : "main";
 }
 
-const modules: Partial<Record<PageModule, () => Promise<ComponentType>>> = {
-  main: async () => (await import("../../main/index")).MainModule,
-};
-
-const chosenModule = choosePageModule(appParameters);
-
-/** Comes while the backend starts, not only once the user is in. */
-const loading = modules[chosenModule]?.();
+export type PageModules = Partial<Record<PageModule, () => Promise<ComponentType>>>;
 
 /** Shows the module of this window. */
-export const LazyAppRouter = onDemand(
-  async () => {
-    if (!loading) throw new Error("This version has no page for this window.");
-    return loading;
-  },
-  () => (chosenModule === "fileViewer" ? null : waitingElement()),
-);
+export function routeModule(modules: PageModules): ComponentType {
+  const chosen = choosePageModule(appParameters);
+  // Comes while the backend starts, not only once the user is in.
+  const loading = modules[chosen]?.();
+  return onDemand(
+    async () => {
+      if (!loading) throw new Error("This version has no page for this window.");
+      return loading;
+    },
+    () => (chosen === "fileViewer" ? null : waitingElement()),
+  );
+}

@@ -1,0 +1,62 @@
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { createAppFolder, HostApplication, removeAppFolder } from "./host-application";
+
+let folder: string;
+let application: HostApplication;
+
+beforeEach(() => {
+  folder = createAppFolder();
+  application = new HostApplication(folder, { environment: { OSTRA_TEST_BROWSER: "1" } });
+});
+afterEach(async () => {
+  await application.end();
+  removeAppFolder(folder);
+});
+
+it("leads from the home screen to a changed value, and leaves no session behind", async () => {
+  const page = await application.page();
+  const tab = (name: string) => page.getByRole("tab", { name });
+  const discard = page.getByRole("dialog").getByText("Discard", { exact: true });
+  const stock = page
+    .locator(".resultGrid .tabulator-row")
+    .first()
+    .locator(".tabulator-cell")
+    .last();
+  const run = async (sql = "") => {
+    await page.keyboard.type(sql);
+    await page.keyboard.press("Control+Enter");
+  };
+  // The backend keeps spare processes, and gives two to a connection.
+  const sessions = () => application.processes("--database-session").length;
+  await expect.poll(sessions).toBe(2);
+
+  await page.getByText("Sample Shop").click();
+  await tab("Untitled.sql").waitFor();
+  await expect.poll(sessions).toBe(4);
+  await run("SELECT id, name, stock FROM products ORDER BY id;");
+  await expect.poll(() => stock.textContent()).toBe("192");
+
+  await tab("Untitled.ostra-notebook").click();
+  await run("SELECT id, name, stock FROM products WHERE id < 6;");
+  await stock.dblclick();
+  await page.keyboard.press("Control+A");
+  await page.keyboard.type("193");
+  await page.keyboard.press("Enter");
+  await page.getByText("1 row changed").waitFor();
+  await page.locator(".apply").click();
+  await page.getByText("OK, 5 records").waitFor();
+
+  // What was shown is still there; what was asked again is new.
+  await tab("Untitled.sql").click();
+  await expect.poll(() => stock.textContent()).toBe("192");
+  await run();
+  await expect.poll(() => stock.textContent()).toBe("193");
+
+  await tab("Untitled.sql").locator(".closeButton").click();
+  await discard.click();
+  await tab("Untitled.sql").waitFor({ state: "detached" });
+  await page.keyboard.press("Control+Shift+W");
+  await discard.click();
+  await page.getByText("Sample Shop").waitFor();
+  await expect.poll(sessions).toBe(2);
+});

@@ -1,0 +1,23 @@
+import { expect, it } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { features } from "./features";
+import { signIn } from "./main/connections/testing/sign-in";
+import { DocumentModule } from "./main/documents/document-module";
+import { desktopCommandRegistry } from "./messaging";
+
+it("runs a statement of the document on the screen", async () => {
+  await signIn();
+  const { unmount } = await render(
+    <div style={{ display: "flex", height: 700 }}>
+      <DocumentModule features={features} />
+    </div>,
+  );
+  await page.getByText("Sample Shop").click();
+  await expect.element(page.getByRole("tab", { name: "Untitled.sql" })).toBeVisible();
+  await userEvent.keyboard("SELECT name FROM products WHERE id = 1;");
+  // The menu bar and its keys belong to the host.
+  await desktopCommandRegistry.execute("run.execute");
+  await expect.element(page.getByRole("gridcell", { name: "Bread knife" })).toBeVisible();
+  await unmount();
+});

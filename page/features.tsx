@@ -1,0 +1,25 @@
+import { EntityType } from "./app";
+import type { Feature } from "./main/feature";
+import { MainModule } from "./main/index";
+import { SchemasSection } from "./main/side-bar/schemas-section";
+
+const loadEditor = async () => (await import("./main/workspaces/editor-document")).EditorDocument;
+
+/** Everything the main window can show. The code of a document comes with the first of its kind. */
+export const features: readonly Feature[] = [
+  { sections: [{ id: "schemasSection", caption: "Schemas", content: SchemasSection }] },
+  {
+    documents: [
+      {
+        type: EntityType.Script,
+        open: async (place) => new (await loadEditor())(place, false),
+      },
+      {
+        type: EntityType.Notebook,
+        open: async (place) => new (await loadEditor())(place, true),
+      },
+    ],
+  },
+];
+
+export const MainWindow = () => <MainModule features={features} />;

@@ -1,0 +1,199 @@
+import type { StatementSpan } from "../../parsing/common/language-service";
+import { StatementFinishState } from "../../parsing/common/service-enums";
+
+/** One statement of a block. The object stays the same for as long as its start does. */
+export interface Statement {
+  /** The statements follow each other without gaps, so lengths say where each one is. */
+  length: number;
+  /** Where its first word is, counted from its own start; below 0 when there is none. */
+  content: number;
+  state: StatementFinishState;
+  /** In force behind it. */
+  delimiter: string;
+  /** Counts the changes of its text, so that an answer to an older text is known as such. */
+  version: number;
+  /** Edited since it was last cut. */
+  isStale: boolean;
+  isUnchecked: boolean;
+}
+
+export interface Change {
+  rangeOffset: number;
+  rangeLength: number;
+  text: string;
+}
+
+export interface ListOwner {
+  /** The block's text between two offsets. */
+  read(start: number, end: number): string;
+  length(): number;
+  /** The language worker's answer. Must ask again when a worker dies. */
+  split(sql: string, delimiter: string): Promise<StatementSpan[]>;
+  /** Statements that are gone, and those whose length or content may have changed. */
+  onCut(removed: Statement[], cut: Statement[]): void;
+}
+
+const { Complete, DelimiterChange, NoDelimiter } = StatementFinishState;
+const nameEnd = /[\w$\u0080-\uffff]$/;
+const nameStart = /^[\w$\u0080-\uffff]/;
+
+/** The statements of a block, kept true while the text changes. Only what changed is cut again. */
+export class StatementList {
+  statements: Statement[];
+  private revision = 0;
+  private isCutting = false;
+  private waiting: (() => void)[] = [];
+  /** Where the last look-up ended; the next one is mostly close by. */
+  private index = 0;
+  private start = 0;
+
+  constructor(private readonly owner: ListOwner) {
+    this.statements = [newStatement(owner.length())];
+    void this.cutStale();
+  }
+
+  /** An answer that comes later finds nothing to change. */
+  end(): void {
+    this.revision++;
+    this.statements = [];
+  }
+
+  /** The changes of one edit, in the order in which they were made. */
+  edit(changes: readonly Change[]): void {
+    this.revision++;
+    for (const { rangeOffset, rangeLength, text } of changes) {
+      if (this.statements.length === 0) this.statements = [newStatement(0)];
+      const first = this.seek(rangeOffset);
+      const statement = this.statements[first];
+      const offset = rangeOffset - this.start;
+      let { length } = statement;
+      let next = first + 1;
+      while (offset + rangeLength > length) length += this.statements[next++].length;
+      const merged = this.statements.splice(first + 1, next - first - 1);
+      // What follows was cut with the delimiter behind the last one.
+      const { delimiter, state } = merged.at(-1) ?? statement;
+      const delta = text.length - rangeLength;
+      const content = statement.content + (offset <= statement.content ? delta : 0);
+      Object.assign(statement, { delimiter, state, content, length: length + delta });
+      touch(statement).isStale = true;
+      if (merged.length > 0) this.owner.onCut(merged, []);
+    }
+    void this.cutStale();
+  }
+
+  /** The index of the statement at an offset; between two, that of the second. */
+  seek(offset: number): number {
+    const { statements } = this;
+    const last = statements.length - 1;
+    while (this.index > 0 && offset < this.start) this.startOf(this.index - 1);
+    while (this.index < last && offset >= this.start + statements[this.index].length) {
+      this.startOf(this.index + 1);
+    }
+    return this.index;
+  }
+
+  startOf(index: number): number {
+    while (this.index > index) this.start -= this.statements[--this.index].length;
+    while (this.index < index) this.start += this.statements[this.index++].length;
+    return this.start;
+  }
+
+  /** Resolves when the list is that of a fresh split. */
+  settled(): Promise<void> {
+    if (!this.isCutting) return Promise.resolve();
+    return new Promise((resolve) => this.waiting.push(resolve));
+  }
+
+  private async cutStale(): Promise<void> {
+    if (this.isCutting) return;
+    this.isCutting = true;
+    // How many statements behind the edited ones are read too. One will do, unless a quote opened.
+    let reach = 1;
+    for (;;) {
+      const { revision, statements } = this;
+      const stale = statements.findIndex(({ isStale }) => isStale);
+      if (stale < 0) break;
+      let from = stale;
+      while (from > 0 && !this.isClosed(from, statements[from - 1])) from--;
+      let to = stale + 1;
+      while (statements[to]?.isStale) to++;
+      to = Math.min(to + reach, statements.length);
+      // A statement can begin in the middle of a line, where DELIMITER is no command. So the text
+      // begins with the end of the statement before.
+      const before = statements[from - 1]?.delimiter ?? "";
+      const start = this.startOf(from);
+      const sql = before + this.owner.read(start, this.startOf(to - 1) + statements[to - 1].length);
+      const spans = await this.owner.split(sql, before || ";");
+      // An answer to an older text counts for nothing.
+      const isDone = revision !== this.revision || this.replace(from, to, before.length, spans);
+      reach = isDone ? 1 : reach * 4;
+    }
+    this.isCutting = false;
+    for (const resolve of this.waiting.splice(0)) resolve();
+  }
+
+  /** Whether a statement that ends before `index` does so whatever comes behind. */
+  private isClosed(index: number, { state, delimiter = "" }: Partial<Statement>): boolean {
+    const start = this.startOf(index);
+    const next = this.owner.read(start, start + 1);
+    if (state === DelimiterChange) return delimiter !== "" && next === "\n";
+    return state === Complete && !(nameEnd.test(delimiter) && nameStart.test(next));
+  }
+
+  /** Takes over new statements up to where the old ones go on alike. False: there is no such place. */
+  private replace(from: number, to: number, skipped: number, spans: StatementSpan[]): boolean {
+    const { statements } = this;
+    const start = this.startOf(from);
+    const old = new Map<number, number>();
+    let end = start;
+    for (let i = from; i < to; end += statements[i++].length) old.set(end, i);
+    if (to < statements.length) old.set(end, to);
+
+    const records = skipped > 0 ? spans.slice(1) : spans;
+    const lastStale = statements.findLastIndex(({ isStale }, i) => isStale && i < to);
+    let next = to;
+    const meeting = records.findIndex(({ span, state, delimiter }) => {
+      next = old.get(start - skipped + span.start + span.length) ?? 0;
+      if (next <= lastStale || statements[next - 1].delimiter !== delimiter) return false;
+      return this.isClosed(next, statements[next - 1]) && this.isClosed(next, { state, delimiter });
+    });
+    if (meeting < 0) next = to;
+    if (meeting < 0 && to < statements.length) return false;
+
+    this.startOf(from);
+    let position = start;
+    let inForce = statements[from - 1]?.delimiter ?? ";";
+    const cut: Statement[] = [];
+    const take = (length: number, content: number, state: StatementFinishState) => {
+      const statement = statements[old.get(position) ?? -1] ?? newStatement(length);
+      if (statement.length !== length) touch(statement);
+      const values = { length, content, state, delimiter: inForce, isStale: false };
+      cut.push(Object.assign(statement, values));
+      position += length;
+    };
+    const taken = meeting < 0 ? records : records.slice(0, meeting + 1);
+    for (const { span, contentStart, state, delimiter } of taken) {
+      // Only a DELIMITER command may leave none.
+      inForce = (state === DelimiterChange ? delimiter : delimiter || inForce) ?? "";
+      take(span.length, contentStart - span.start, state);
+    }
+    // A comment at the very end may stand outside of all spans.
+    if (meeting < 0 && position < end) take(end - position, -1, NoDelimiter);
+    const gone = new Set(statements.splice(from, next - from, ...cut));
+    for (const statement of cut) gone.delete(statement);
+    if (this.index >= statements.length) this.index = this.start = 0;
+    this.owner.onCut([...gone], cut);
+    return true;
+  }
+}
+
+function newStatement(length: number): Statement {
+  const marks = { version: 0, isStale: true, isUnchecked: true };
+  return { length, content: -1, state: NoDelimiter, delimiter: ";", ...marks };
+}
+
+function touch(statement: Statement): Statement {
+  statement.version++;
+  statement.isUnchecked = true;
+  return statement;
+}
