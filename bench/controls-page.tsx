@@ -40,7 +40,6 @@ async function measure(action: () => unknown): Promise<number> {
   const start = await window.workingTime();
   await action();
   await frame();
-
   return (await window.workingTime()) - start;
 }
 
@@ -49,7 +48,6 @@ function newHost(): HTMLElement {
   const host = document.createElement("div");
   host.style.cssText = "width: 1000px; height: 600px";
   document.body.append(host);
-
   return host;
 }
 
@@ -124,7 +122,6 @@ async function longestFrame(steps: number, act: (step: number) => void): Promise
     longest = Math.max(longest, now - last);
     last = now;
   }
-
   return longest;
 }
 

@@ -101,9 +101,7 @@ function applyCodes(style: Omit<AnsiRun, "content">, codes: number[]): Omit<Ansi
 }
 
 function basicColor(code: number, first: number, firstBright: number): string | undefined {
-  if (code >= first && code < first + 8) {
-    return palette[code - first];
-  }
+  if (code >= first && code < first + 8) return palette[code - first];
 
   return code >= firstBright && code < firstBright + 8
     ? palette[code - firstBright + 8]
@@ -112,22 +110,15 @@ function basicColor(code: number, first: number, firstBright: number): string | 
 
 /** The colour behind a 38 or 48, with the number of codes it takes. */
 function extendedColor([kind, ...values]: number[]): [color: string | undefined, used: number] {
-  if (kind === 2) {
-    return [values.slice(0, 3).join(", "), 4];
-  }
+  if (kind === 2) return [values.slice(0, 3).join(", "), 4];
 
   const index = values[0];
-  if (kind !== 5) {
-    return [undefined, 1];
-  }
+  if (kind !== 5) return [undefined, 1];
 
-  if (index < 16) {
-    return [palette[index], 2];
-  }
+  if (index < 16) return [palette[index], 2];
 
   if (index >= 232) {
     const grey = 8 + (index - 232) * 10;
-
     return [`${grey}, ${grey}, ${grey}`, 2];
   }
 

@@ -57,7 +57,6 @@ export class AwaitableValueEditDialog<
     if (this.signal === signal) {
       this.signal = undefined;
     }
-
     return outcome;
   }
 

@@ -25,13 +25,11 @@ class Probe extends ComponentBase<ComponentProperties & { secret?: string }> {
 
   protected override handleMouseEvent(_type: MouseEventType, event: MouseEvent): boolean {
     seen("hook", event.type);
-
     return !event.ctrlKey;
   }
 
   protected override handleDragEvent(type: DragEventType, _event: DragEvent): boolean {
     seen("hook", DragEventType[type]);
-
     return true;
   }
 }

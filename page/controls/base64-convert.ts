@@ -26,9 +26,7 @@ export const Base64Convert = {
 
   /** Reads unbroken base-64 text. */
   decode(text?: string | null): ArrayBuffer {
-    if (!text) {
-      return new ArrayBuffer(0);
-    }
+    if (!text) return new ArrayBuffer(0);
 
     const padding = text.endsWith("==") ? 2 : text.endsWith("=") ? 1 : 0;
     const bytes = new Uint8Array(Math.round(text.length * 0.75) - padding);

@@ -94,7 +94,6 @@ export class Button extends ComponentBase<ButtonProperties> {
     } else if (type === MouseEventType.Click) {
       if (this.props.requestType) {
         void requisitions.execute(this.props.requestType);
-
         return false;
       }
       event.stopPropagation();
@@ -105,9 +104,7 @@ export class Button extends ComponentBase<ButtonProperties> {
 
   protected override handleKeyboardEvent(type: KeyboardEventType, event: KeyboardEvent): boolean {
     const activates = event.key === KeyboardKeys.Enter || event.key === KeyboardKeys.Space;
-    if (type !== KeyboardEventType.Down || !activates) {
-      return true;
-    }
+    if (type !== KeyboardEventType.Down || !activates) return true;
 
     event.preventDefault();
     event.stopPropagation();
@@ -121,14 +118,11 @@ export class Button extends ComponentBase<ButtonProperties> {
   }
 
   protected override handleDragEvent(type: DragEventType, event: DragEvent): boolean {
-    if (!event.dataTransfer) {
-      return true;
-    }
+    if (!event.dataTransfer) return true;
 
     const element = event.currentTarget;
     if (type === DragEventType.Over) {
       event.preventDefault();
-
       return true;
     }
 

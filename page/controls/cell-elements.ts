@@ -17,7 +17,6 @@ export function cellElement(
       element.append(part instanceof Node ? part : String(part));
     }
   }
-
   return element;
 }
 
@@ -33,18 +32,14 @@ export function cellIcon(
   src: string | IconGlyph,
   { height, overlays = [], width }: CellIconOptions = {},
 ): HTMLElement {
-  if (typeof src === "number") {
-    return cellElement(`icon ${glyphClassNames(src)}`);
-  }
+  if (typeof src === "number") return cellElement(`icon ${glyphClassNames(src)}`);
 
   const icon = cellElement(classNames("icon", overlays.length > 0 && "withOverlay"));
   Object.assign(icon.style, shapeMask(src, overlays), {
     width: convertPixelValue(width) ?? "",
     height: convertPixelValue(height) ?? "",
   });
-  if (overlays.length === 0) {
-    return icon;
-  }
+  if (overlays.length === 0) return icon;
 
   const host = document.createElement("div");
   host.className = "iconHost";

@@ -67,26 +67,20 @@ export class Checkbox extends ComponentBase<CheckboxProperties> {
   }
 
   protected override handleMouseEvent(type: MouseEventType, event: MouseEvent): boolean {
-    if (type !== MouseEventType.Click && type !== MouseEventType.DoubleClick) {
-      return true;
-    }
+    if (type !== MouseEventType.Click && type !== MouseEventType.DoubleClick) return true;
 
     if (this.props.ignoreExternalEvents) {
       event.preventDefault();
-
       return false;
     }
 
     event.stopPropagation();
     this.toggleCheckState();
-
     return true;
   }
 
   protected override handleKeyboardEvent(type: KeyboardEventType, event: KeyboardEvent): boolean {
-    if (type !== KeyboardEventType.Press) {
-      return true;
-    }
+    if (type !== KeyboardEventType.Press) return true;
 
     if (this.props.ignoreExternalEvents) {
       event.preventDefault();
@@ -94,7 +88,6 @@ export class Checkbox extends ComponentBase<CheckboxProperties> {
       event.preventDefault();
       this.toggleCheckState();
     }
-
     return true;
   }
 

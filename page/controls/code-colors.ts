@@ -25,7 +25,6 @@ export function codeColor(type: string): string {
     variables.set(type, `--code-${type.replace(/[^\w]/g, "-")}`);
     writeStyles();
   }
-
   return `var(${variables.get(type)}, var(--editor-foreground))`;
 }
 
@@ -52,6 +51,5 @@ function writeStyles(): void {
 
 requisitions.register("themeChanged", () => {
   writeStyles();
-
   return false;
 });

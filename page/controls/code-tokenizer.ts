@@ -47,9 +47,7 @@ const tokenizers = new Map<string, Promise<MonarchTokenizer>>();
 /** The code editor's tokenizer without the editor. Answers nothing for an unknown language. */
 export async function tokenize(text: string, language: string): Promise<CodeToken[] | undefined> {
   const load = definitions[language];
-  if (!load) {
-    return undefined;
-  }
+  if (!load) return undefined;
 
   let loading = tokenizers.get(language);
   if (!loading) {

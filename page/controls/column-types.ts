@@ -64,7 +64,6 @@ export function getDataTypeInfo(dbType: DBType, typeName: string): DataTypeInfo 
     dbType === DBType.Ostra
       ? ostraTypeRegistry.dataTypes.get(typeName.toLowerCase())
       : sqliteTypeInfo(typeName);
-
   return info ? { ...info } : { type: DataType.Unknown };
 }
 
@@ -133,6 +132,5 @@ export function getBaseTypeName(_dbType: DBType, typeText: string): string {
 /** The length in a column type text: 45 of "VARCHAR(45)". */
 export function parseTypeLength(typeText: string, defaultLength?: number): number {
   const parameters = typePattern.exec(typeText.trim())?.[2] ?? "";
-
   return Number.parseInt(parameters, 10) || defaultLength || 65_535;
 }

@@ -101,7 +101,6 @@ export class ComponentBase<
   protected getEffectiveClassNames(classes: Array<string | undefined | null | false>): string {
     // A control may hand its own finished class text to an inner control: name the base once.
     const own = this.props.className?.replace(/(^|\s)vyr(\s|$)/, "$1");
-
     return classNames("vyr", classes, own, this.props.size);
   }
 
@@ -110,14 +109,9 @@ export class ComponentBase<
     value: boolean | number | string | null | undefined,
     classes: string | string[],
   ): string | undefined {
-    if (value === undefined || value === null) {
-      return undefined;
-    }
+    if (value === undefined || value === null) return undefined;
 
-    if (Array.isArray(classes)) {
-      return classes[Number(value)];
-    }
-
+    if (Array.isArray(classes)) return classes[Number(value)];
     return value ? classes : undefined;
   }
 
@@ -181,18 +175,14 @@ export class ComponentBase<
       if ((event as KeyboardEvent).key !== KeyboardKeys.Tab) {
         event.preventDefault();
       }
-
       return true;
     }
-
     return false;
   }
 
   private dispatch(name: EventProperty, event: SyntheticEvent): void {
     // A disabled control still has to accept or refuse what is dragged over it.
-    if (name !== "onDragOver" && this.isDisabled(event)) {
-      return;
-    }
+    if (name !== "onDragOver" && this.isDisabled(event)) return;
 
     const [hook, type] = eventTable[name];
     const handle = this[hook] as (type: number, event: SyntheticEvent) => boolean;

@@ -96,9 +96,7 @@ export class ConfirmDialog extends ComponentBase<ConfirmDialogProperties, Confir
 
   private renderContent(): ReactNode {
     const { checkboxCaption, checkboxId, description, message, values } = this.state;
-    if (isValidElement(message) && message.key !== null) {
-      return message;
-    }
+    if (isValidElement(message) && message.key !== null) return message;
 
     return (
       <Container orientation={Orientation.TopDown}>
@@ -128,9 +126,7 @@ export class ConfirmDialog extends ComponentBase<ConfirmDialogProperties, Confir
   }
 
   private renderButton(id: string, text?: string): ReactElement | undefined {
-    if (!text) {
-      return undefined;
-    }
+    if (!text) return undefined;
 
     return (
       <Button

@@ -54,7 +54,6 @@ export class CopyButton extends ComponentBase<CopyButtonProperties, { copied: bo
       await requisitions.writeToClipboard(typeof value === "function" ? value() : value);
     } catch (error) {
       void ui.showErrorMessage(`The text could not be copied: ${errorText(error)}`);
-
       return;
     }
 

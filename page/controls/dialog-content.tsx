@@ -80,7 +80,6 @@ export class DialogContent extends ComponentBase<DialogContentProperties> {
   /** Remembers how far the view is from the end, so that content growing there stays in sight. */
   override getSnapshotBeforeUpdate(): number | null {
     const element = this.contentRef.current;
-
     return element && element.scrollHeight - element.scrollTop;
   }
 
@@ -127,9 +126,7 @@ export class DialogContent extends ComponentBase<DialogContentProperties> {
 
   protected override handlePointerEvent(type: PointerEventType, event: PointerEvent): boolean {
     const frame = this.frameRef.current;
-    if (!this.props.draggable || !frame) {
-      return true;
-    }
+    if (!this.props.draggable || !frame) return true;
 
     if (type === PointerEventType.Down) {
       // Only the bare title bar moves the frame: nothing on it, nor that of a dialog opened from here.

@@ -35,7 +35,6 @@ const text = (fields: Partial<DialogValue> = {}) => ({ type: "text", ...fields }
 function cellsOf(values: Record<string, DialogValue>): string[] {
   const cell = (run: Parameters<typeof cellLayout>[0]) => {
     const layout = cellLayout(run);
-
     return layout && `${layout.title}: ${layout.editors.map(([key]) => key).join()}`;
   };
 

@@ -32,9 +32,7 @@ export function groupSections(
   const groups: SectionGroup[] = [];
   let openGroup: string | undefined;
   for (const [key, section] of sections) {
-    if (!(section.contexts ?? []).every((context) => activeContexts.has(context))) {
-      continue;
-    }
+    if (!(section.contexts ?? []).every((context) => activeContexts.has(context))) continue;
 
     const joined = section.groupName && section.groupName === openGroup;
     const group = joined ? groups[groups.length - 1] : { pages: [], activePage: "page0" };
@@ -100,9 +98,7 @@ export interface CellLayout {
 /** How a run fills its cell. Nothing if all of its values are hidden. */
 export function cellLayout(run: ValueRun): CellLayout | undefined {
   const shown = run.filter(([, value]) => !hasOption(value, CommonDialogValueOption.Hidden));
-  if (shown.length === 0) {
-    return undefined;
-  }
+  if (shown.length === 0) return undefined;
 
   const spans = shown.flatMap(([, value]) => value.horizontalSpan ?? []);
   const columnSpan = spans.length > 0 ? Math.max(1, Math.round(Math.max(...spans))) : 4;
@@ -164,20 +160,15 @@ export function storeValue(
 ): DialogValue | undefined {
   const dot = key.indexOf(".");
   const value = section.values[dot < 0 ? key : key.slice(0, dot)];
-  if (!value) {
-    return undefined;
-  }
+  if (!value) return undefined;
 
   if (dot < 0) {
     value.value = newValue as never;
-
     return value;
   }
 
   const entry = value.type === "relation" ? activeEntry(value) : undefined;
-  if (!entry) {
-    return undefined;
-  }
+  if (!entry) return undefined;
   entry[key.slice(dot + 1)] = newValue;
 
   return value;

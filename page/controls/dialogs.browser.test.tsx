@@ -120,7 +120,6 @@ test("the title bar moves a dialog, what stands on it doesn't", async () => {
     target.dispatchEvent(new PointerEvent("pointerdown", { ...options, clientX: 10, clientY: 10 }));
     frame.dispatchEvent(new PointerEvent("pointermove", { ...options, clientX: 40, clientY: 30 }));
     frame.dispatchEvent(new PointerEvent("pointerup", options));
-
     return frame.style.transform;
   };
 

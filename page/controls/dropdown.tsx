@@ -165,7 +165,6 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
     const view = event.currentTarget;
     if (type === FocusEventType.Focus) {
       view.classList.add("manualFocus");
-
       return true;
     }
 
@@ -232,9 +231,7 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
 
   private renderChosenEntry(): ReactNode {
     const { iconOnly, selectedContent } = this.props;
-    if (selectedContent) {
-      return selectedContent;
-    }
+    if (selectedContent) return selectedContent;
 
     const { caption, picture } = this.entries[this.firstChosenIndex]?.props ?? {};
 
@@ -302,7 +299,6 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
 
   private get firstChosenIndex(): number {
     const id = firstOf(this.props.selection);
-
     return id === undefined ? -1 : this.entries.findIndex((entry) => entry.props.id === id);
   }
 
@@ -312,7 +308,6 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
 
   private get description(): string {
     const id = this.state.hotId ?? firstOf(this.props.selection);
-
     return this.entries.find((entry) => entry.props.id === id)?.props.description ?? "";
   }
 
@@ -339,9 +334,7 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
     const view = this.viewRef.current;
     const list = this.listRef.current;
     this.selectionIndexBackup = this.currentSelectionIndex;
-    if (!view || !list) {
-      return;
-    }
+    if (!view || !list) return;
 
     list.style.width = `${view.getBoundingClientRect().width}px`;
     list.classList.add("manualFocus");
@@ -428,23 +421,18 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
           this.selectionIndexBackup = this.currentSelectionIndex;
           this.close(true);
         }
-
         return;
       }
 
       case "Delete": {
         // The entry that clears the selection is none of those that the arrows go through.
-        if (!this.props.optional) {
-          return;
-        }
+        if (!this.props.optional) return;
         this.toggleSelectedItem("empty", true);
         break;
       }
 
       default: {
-        if (!this.isListOpen || !this.findEntry(event)) {
-          return;
-        }
+        if (!this.isListOpen || !this.findEntry(event)) return;
       }
     }
 
@@ -498,9 +486,7 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
   /** Goes to the next or previous entry, round the ends. A closed drop-down chooses it at once. */
   private moveCurrentEntry(step: 1 | -1): void {
     const count = this.entries.length;
-    if (count === 0) {
-      return;
-    }
+    if (count === 0) return;
 
     const from =
       this.currentSelectionIndex < 0 ? this.firstChosenIndex : this.currentSelectionIndex;

@@ -132,13 +132,10 @@ export class FileSelector extends ComponentBase<FileSelectorProperties> {
   };
 
   private handleSelectedFiles = async ({ file, resourceId }: SelectedFiles): Promise<boolean> => {
-    if (resourceId !== this.props.id) {
-      return false;
-    }
+    if (resourceId !== this.props.id) return false;
 
     const files = file.map(({ content, path }) => new File(content ? [content] : [], path));
     this.props.onChange?.(files, this.props);
-
     return true;
   };
 

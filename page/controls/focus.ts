@@ -14,9 +14,6 @@ export function focusableElements(root: HTMLElement): HTMLElement[] {
 export function nextFocusInside(root: HTMLElement, backwards: boolean): HTMLElement | undefined {
   const elements = focusableElements(root);
   const current = document.activeElement as HTMLElement;
-  if (current === root) {
-    return backwards ? elements.at(-1) : undefined;
-  }
-
+  if (current === root) return backwards ? elements.at(-1) : undefined;
   return current === elements.at(backwards ? 0 : -1) ? elements.at(backwards ? -1 : 0) : undefined;
 }

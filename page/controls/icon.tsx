@@ -54,9 +54,7 @@ export class Icon extends ComponentBase<IconProperties> {
       />
     );
 
-    if (!overlays) {
-      return icon;
-    }
+    if (!overlays) return icon;
 
     return (
       <div className="iconHost">
@@ -79,7 +77,6 @@ export class Icon extends ComponentBase<IconProperties> {
       // Without a shape the colour would fill the whole box.
       return { ...style, ...box, backgroundColor: "transparent" };
     }
-
     return { ...style, ...shapeMask(String(src), overlays), ...box, backgroundColor: color };
   }
 }
@@ -93,7 +90,6 @@ export function shapeMask(address: string, overlays: readonly IconOverlay[] = []
     maskSize: ["100% 100%", ...overlays.map(() => "auto auto")].join(", "),
     maskComposite: ["subtract", ...overlays.map(() => "add")].join(", "),
   };
-
   return { maskImage, WebkitMaskImage: maskImage, ...composite };
 }
 

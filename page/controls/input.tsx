@@ -122,9 +122,7 @@ export class Input extends ComponentBase<InputProperties> {
 
     const current = { ...this.props, value: event.currentTarget.value };
 
-    if (onCustomKeyDown?.(event, current)) {
-      return;
-    }
+    if (onCustomKeyDown?.(event, current)) return;
 
     switch (event.key) {
       case KeyboardKeys.Enter: {

@@ -2,13 +2,9 @@ import { JsonParser } from "../messaging";
 
 /** Writes a value as JSON over several lines. Big integers keep all their digits. */
 export function formatJson(value: unknown, indentation: number, indent = ""): string {
-  if (typeof value === "bigint") {
-    return value.toString();
-  }
+  if (typeof value === "bigint") return value.toString();
 
-  if (typeof value !== "object" || value === null) {
-    return JSON.stringify(value) ?? "null";
-  }
+  if (typeof value !== "object" || value === null) return JSON.stringify(value) ?? "null";
 
   const inner = indent + " ".repeat(indentation);
   const [open, close] = Array.isArray(value) ? "[]" : "{}";
@@ -16,7 +12,6 @@ export function formatJson(value: unknown, indentation: number, indent = ""): st
     ? value.map((element) => formatJson(element, indentation, inner))
     : JsonParser.keysOf(value).map((key) => {
         const element = (value as Record<string, unknown>)[key];
-
         return `${JSON.stringify(key)}: ${formatJson(element, indentation, inner)}`;
       });
 

@@ -63,7 +63,6 @@ function part(className: string, text = ""): HTMLElement {
   }
   const element = template.cloneNode() as HTMLElement;
   element.textContent = text;
-
   return element;
 }
 
@@ -106,7 +105,6 @@ function simpleValue(value: unknown): Array<Node | string> {
       if (isAddress(value)) {
         text.append(outsideLink(value));
       }
-
       return ['"', text, '"'];
     }
     case "number":
@@ -157,21 +155,16 @@ function outsideLink(address: string): HTMLElement {
   link.target = "_blank";
   link.rel = "noopener noreferrer";
   link.textContent = escapedText(address);
-
   return link;
 }
 
 function toggleEntry(event: MouseEvent): void {
   // The end of a selection is a click, too.
-  if (getSelection()?.type === "Range") {
-    return;
-  }
+  if (getSelection()?.type === "Range") return;
 
   const target = event.target as HTMLElement;
   const entry = target.matches(".entry") ? target : target.parentElement;
-  if (!entry?.matches(".entry")) {
-    return;
-  }
+  if (!entry?.matches(".entry")) return;
 
   event.stopPropagation();
   const isCollapsed = entry.classList.toggle("collapsed");

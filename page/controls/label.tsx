@@ -145,10 +145,7 @@ function isCode(language?: string): language is string {
 
 /** The text of plain content, which may come in pieces. */
 function textOf(content: ReactNode): string {
-  if (Array.isArray(content)) {
-    return content.map(textOf).join("");
-  }
-
+  if (Array.isArray(content)) return content.map(textOf).join("");
   return typeof content === "boolean" ? "" : String(content ?? "");
 }
 

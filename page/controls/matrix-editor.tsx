@@ -104,9 +104,7 @@ export class MatrixEditor extends Component<MatrixEditorProperties> {
 
   private handleRemove = (): void => {
     const names = [...this.selection];
-    if (names.length === 0) {
-      return;
-    }
+    if (names.length === 0) return;
 
     const value = { ...this.props.value };
     for (const name of names) {
@@ -132,6 +130,5 @@ function changeEntry(
     delete result[initialValues.name];
   }
   result[name] = value;
-
   return result;
 }

@@ -94,9 +94,7 @@ export class MenuItem extends ComponentBase<MenuItemProperties, MenuItemState> {
   }
 
   click(event: Event | ReactMouseEvent): void {
-    if (this.props.disabled) {
-      return;
-    }
+    if (this.props.disabled) return;
 
     event.stopPropagation();
     if (this.props.subMenuShowOnClick) {
@@ -176,9 +174,7 @@ export class MenuItem extends ComponentBase<MenuItemProperties, MenuItemState> {
 
   /** A menu that opens under a resting pointer has not been pointed at. */
   private handleMouseMove = (event: ReactMouseEvent): void => {
-    if (this.isPointedAt || (event.movementX === 0 && event.movementY === 0)) {
-      return;
-    }
+    if (this.isPointedAt || (event.movementX === 0 && event.movementY === 0)) return;
 
     this.isPointedAt = true;
     this.rowRef.current?.classList.add("active");
@@ -197,11 +193,8 @@ export class MenuItem extends ComponentBase<MenuItemProperties, MenuItemState> {
   private handleClick = (event: ReactMouseEvent): void => this.click(event);
 
   private handleSubMenuItemClick = (props: MenuItemProperties, altActive: boolean): boolean => {
-    if (this.props.disabled) {
-      return false;
-    }
+    if (this.props.disabled) return false;
     this.props.onItemClick?.(props, altActive);
-
     return true;
   };
 
@@ -296,7 +289,6 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> {
   open(anchor: DOMRect, activateFirst: boolean, options?: PortalOptions, payload?: unknown): void {
     if (this.isNative) {
       this.openNatively(anchor, activateFirst, payload);
-
       return;
     }
 
@@ -324,9 +316,7 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> {
     const count = this.selectableItems.length;
     const { activeItemIndex } = this.state;
     const activeItem = this.selectableItems[activeItemIndex];
-    if (count === 0) {
-      return;
-    }
+    if (count === 0) return;
 
     switch (event.key) {
       case KeyboardKeys.ArrowDown: {
@@ -394,9 +384,7 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> {
     let count = 0;
 
     return this.items.map((item, key) => {
-      if (item.type !== MenuItem) {
-        return cloneElement(item, { key });
-      }
+      if (item.type !== MenuItem) return cloneElement(item, { key });
 
       const { command, disabled } = this.resolve(item.props, payload);
       const index = isSelectable(item, { command }) ? count++ : -1;
@@ -493,15 +481,12 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> {
 
   private get isNative(): boolean {
     Menu.ensureNativeMenuHandlerRegistered();
-
     return this.props.useNativeMenu !== false && hasNativeMenus();
   }
 
   private openNatively(anchor: DOMRect, activateFirst: boolean, payload: unknown): void {
     const bridge = window.hostBridge;
-    if (!bridge) {
-      return;
-    }
+    if (!bridge) return;
 
     if (this.nativeMenuRequestId) {
       void bridge.closeNativeMenu(this.nativeMenuRequestId);
@@ -511,9 +496,7 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> {
     const { entries, items } = nativeMenuItems(this.props.children, (item) =>
       this.resolve(item, payload),
     );
-    if (items.length === 0) {
-      return;
-    }
+    if (items.length === 0) return;
 
     this.nativeMenuRequestId = id;
     Menu.nativeMenuRegistrations.set(id, { menu: this, payload, entries });
@@ -540,9 +523,7 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> {
 
   private static handleNativeMenuEvent = (event: NativeMenuEvent): void => {
     const registration = Menu.nativeMenuRegistrations.get(event.requestId);
-    if (!registration) {
-      return;
-    }
+    if (!registration) return;
 
     const { entries, menu, payload } = registration;
     if (event.type === "select") {
@@ -550,7 +531,6 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> {
       if (item) {
         menu.props.onItemClick?.(item, false, payload);
       }
-
       return;
     }
 

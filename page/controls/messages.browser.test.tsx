@@ -37,7 +37,6 @@ async function showCenter() {
       <NotificationCenter ref={ref} />
     </>,
   );
-
   return ref.current as NotificationCenter;
 }
 

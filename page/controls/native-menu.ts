@@ -22,9 +22,7 @@ export function nativeMenuItems(
       const properties = resolve(child.props as MenuItemProperties);
       const { accelerator, checked = false, command, disabled } = properties;
       const label = command?.title ?? "";
-      if (label === "-") {
-        return { id, type: "separator" };
-      }
+      if (label === "-") return { id, type: "separator" };
 
       const subItems = elementChildren(properties.children);
       if (subItems.length > 0) {
@@ -42,7 +40,6 @@ export function nativeMenuItems(
 /** The entry to put under the anchor, so that the keyboard starts there. */
 export function firstEnabledItem(items: NativeMenuItem[]): number | undefined {
   const index = items.findIndex((item) => "enabled" in item && item.enabled);
-
   return index < 0 ? undefined : index;
 }
 
@@ -52,7 +49,6 @@ export function nativeMenuPoint(
   { height, left, top, width }: DOMRect,
 ): { x: number; y: number } {
   const [partOfWidth, partOfHeight] = corners[placement] ?? [0, 1];
-
   return { x: left + width * partOfWidth, y: top + height * partOfHeight };
 }
 

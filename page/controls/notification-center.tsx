@@ -90,9 +90,7 @@ export class NotificationCenter extends ComponentBase<{}, NotificationCenterStat
     requisitions.register("showInfo", this.showInfo);
     requisitions.register("showWarning", this.showWarning);
     requisitions.register("showError", this.showError);
-    if (appParameters.hideStatusBar) {
-      return;
-    }
+    if (appParameters.hideStatusBar) return;
 
     requisitions.register("statusBarButtonClick", this.statusBarButtonClick);
     if (!isDesktopHost()) {
@@ -232,9 +230,7 @@ export class NotificationCenter extends ComponentBase<{}, NotificationCenterStat
   private get historyTitle(): string {
     const { history } = this.state;
     const count = history.filter((entry) => entry.isNew || entry.shownAsNew).length;
-    if (history.length === 0) {
-      return "NO NOTIFICATIONS";
-    }
+    if (history.length === 0) return "NO NOTIFICATIONS";
 
     return count === 0
       ? "NO NEW NOTIFICATIONS"
@@ -245,9 +241,7 @@ export class NotificationCenter extends ComponentBase<{}, NotificationCenterStat
     const { items, timeout = defaultTimeout, type } = notification;
     const entry: HistoryEntry = { id: this.nextId++, isNew: true, notification, settle };
     this.setState(({ history }) => ({ history: [entry, ...history] }), this.updateStatusBarItem);
-    if (this.state.silent && type !== NotificationType.Error) {
-      return;
-    }
+    if (this.state.silent && type !== NotificationType.Error) return;
 
     const toast: Toast = {
       id: entry.id,
@@ -266,7 +260,6 @@ export class NotificationCenter extends ComponentBase<{}, NotificationCenterStat
         for (const pushedOut of toasts.slice(maxToasts - 1)) {
           clearTimeout(pushedOut.timer);
         }
-
         return { toasts: [toast, ...toasts.slice(0, maxToasts - 1)] };
       },
       () => this.slideIn(toast),
@@ -371,9 +364,7 @@ export class NotificationCenter extends ComponentBase<{}, NotificationCenterStat
   private updateStatusBarItem = (): void => {
     const { history, showHistory, silent } = this.state;
     const count = countNew(history);
-    if (!this.bellItem) {
-      return;
-    }
+    if (!this.bellItem) return;
 
     const dot = !showHistory && count > 0 ? "-dot" : "";
     if (showHistory) {
@@ -388,9 +379,7 @@ export class NotificationCenter extends ComponentBase<{}, NotificationCenterStat
 
   private handleKeyDown = (event: KeyboardEvent): void => {
     const { showHistory, toasts } = this.state;
-    if (event.key !== KeyboardKeys.Escape) {
-      return;
-    }
+    if (event.key !== KeyboardKeys.Escape) return;
 
     if (showHistory) {
       this.toggleHistory();
@@ -410,16 +399,12 @@ export class NotificationCenter extends ComponentBase<{}, NotificationCenterStat
 
   private async showAndWait(type: NotificationType, text: string): Promise<boolean> {
     await this.showNotification({ type, text });
-
     return true;
   }
 
   private statusBarButtonClick = async ({ type }: { type: string }): Promise<boolean> => {
-    if (type !== showHistoryCommand) {
-      return false;
-    }
+    if (type !== showHistoryCommand) return false;
     this.toggleHistory();
-
     return true;
   };
 }

@@ -126,7 +126,6 @@ describe("a split container", () => {
     );
     const sizes = () =>
       panes.map(({ id }) => screen.container.querySelector(`#${id}Host`)!.clientWidth);
-
     return { ...screen, sizes, frame: screen.container.querySelector<HTMLElement>("#frame")! };
   }
 

@@ -32,15 +32,12 @@ export class PasswordDialog extends ComponentBase<{}, PasswordDialogState> {
     this.dialogRef.current?.open();
     const password = await this.signal.wait();
     this.signal = undefined;
-
     return typeof password === "string" ? password : undefined;
   }
 
   override render(): ReactNode {
     const { request } = this.state;
-    if (!request) {
-      return null;
-    }
+    if (!request) return null;
 
     const message = validationMessage(this.state);
 
@@ -163,13 +160,8 @@ function validationMessage(state: PasswordDialogState): string {
     return "Enter a password.";
   }
 
-  if (!request?.confirmPassword) {
-    return "";
-  }
+  if (!request?.confirmPassword) return "";
 
-  if (confirmPassword === "") {
-    return "Confirm the password.";
-  }
-
+  if (confirmPassword === "") return "Confirm the password.";
   return password === confirmPassword ? "" : "Passwords do not match.";
 }

@@ -14,9 +14,7 @@ export function computeContentPosition(
 ): Position {
   const { height, width } = content.getBoundingClientRect();
   const place = places[placement];
-  if (!place) {
-    return { left: 0, top: 0 };
-  }
+  if (!place) return { left: 0, top: 0 };
 
   const [side, alignment] = place;
   const alongX = align(alignment, anchor.left, anchor.width, width);
@@ -49,9 +47,7 @@ export function computeFlippedPosition(
 ): Position {
   const first = computeContentPosition(placement, content, anchor, offset);
   const alternatives = flips[placement];
-  if (!canFlip || !alternatives) {
-    return first;
-  }
+  if (!canFlip || !alternatives) return first;
 
   const { height, width } = content.getBoundingClientRect();
   const { bottom, right } = container.getBoundingClientRect();

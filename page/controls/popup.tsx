@@ -138,9 +138,7 @@ export class Popup extends ComponentBase<PopupProperties, PopupState> {
   private placeContent = (): void => {
     const content = this.contentRef.current;
     const { pinned = false, showArrow = true } = this.props;
-    if (!this.state.currentTarget || !content) {
-      return;
-    }
+    if (!this.state.currentTarget || !content) return;
 
     content.classList.remove(...Object.values(ComponentPlacement));
     content.classList.add(this.placement);

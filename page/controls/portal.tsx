@@ -72,9 +72,7 @@ export class Portal extends ComponentBase<PortalProperties, PortalState> {
   }
 
   open(options?: PortalOptions): void {
-    if (this.wantsOpen) {
-      return;
-    }
+    if (this.wantsOpen) return;
 
     const effective = {
       closeOnEscape: true,
@@ -97,9 +95,7 @@ export class Portal extends ComponentBase<PortalProperties, PortalState> {
   }
 
   close(cancelled: boolean): void {
-    if (!this.wantsOpen) {
-      return;
-    }
+    if (!this.wantsOpen) return;
 
     // The content is still in the page while the owner hears of it.
     this.wantsOpen = false;
@@ -128,7 +124,6 @@ export class Portal extends ComponentBase<PortalProperties, PortalState> {
     host.addEventListener("mousedown", this.handleHostPress);
     host.addEventListener("wheel", this.handleHostWheel, { passive: false });
     (this.props.container ?? document.body).appendChild(host);
-
     return host;
   }
 
@@ -147,9 +142,7 @@ export class Portal extends ComponentBase<PortalProperties, PortalState> {
   private applyOptions(options: PortalOptions): void {
     const { backgroundOpacity = 0.5, blockMouseEvents = true, spotlight } = options;
     const host = this.host;
-    if (!host) {
-      return;
-    }
+    if (!host) return;
 
     host.className = this.getEffectiveClassNames([
       "portal",
@@ -169,9 +162,7 @@ export class Portal extends ComponentBase<PortalProperties, PortalState> {
   /** Escape is for the topmost portal alone, whether or not it heeds it. */
   static handleKeyDown(event: KeyboardEvent): void {
     const portal = Portal.portalStack.top;
-    if (!portal || event.isComposing) {
-      return;
-    }
+    if (!portal || event.isComposing) return;
 
     if (event.key === KeyboardKeys.Escape && portal.state.options.closeOnEscape) {
       event.stopImmediatePropagation();

@@ -73,7 +73,6 @@ export class Radiobutton extends ComponentBase<RadiobuttonProperties> {
     if (type === MouseEventType.Click) {
       this.setChecked();
     }
-
     return true;
   }
 
@@ -83,7 +82,6 @@ export class Radiobutton extends ComponentBase<RadiobuttonProperties> {
       event.preventDefault();
       this.setChecked();
     }
-
     return true;
   }
 

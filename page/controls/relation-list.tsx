@@ -65,7 +65,6 @@ export class RelationList extends Component<RelationListProperties> {
 export function canRemoveActiveEntry(relation: RelationValue): boolean {
   const entries = relation.value ?? [];
   const active = activeEntry(relation);
-
   return active !== undefined && active !== entries.at(-1);
 }
 
@@ -74,9 +73,7 @@ export function removeActiveEntry(relation: RelationValue): void {
   const entries = relation.value ?? [];
   const active = activeEntry(relation);
   const index = active ? entries.indexOf(active) : -1;
-  if (index < 0) {
-    return;
-  }
+  if (index < 0) return;
 
   entries.splice(index, 1);
   const next = index < entries.length - 1 ? entries[index] : entries[index - 1];

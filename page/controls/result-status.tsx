@@ -28,9 +28,7 @@ export class ResultStatus extends ComponentBase<ResultStatusProperties> {
   override render(): ReactNode {
     const { children, statusInfo, statusTextPosition = "left" } = this.props;
     const { text, type } = statusInfo;
-    if (!text && !children) {
-      return null;
-    }
+    if (!text && !children) return null;
 
     const status =
       type === undefined || type === MessageType.Response ? (

@@ -15,9 +15,7 @@ export function convertRowsToObjects(
   columns: ReadonlyArray<Pick<ColumnInfo, "field" | "dataType">>,
   rows?: readonly unknown[],
 ): RowRecord[] {
-  if (!Array.isArray(rows?.[0])) {
-    return (rows ?? []) as RowRecord[];
-  }
+  if (!Array.isArray(rows?.[0])) return (rows ?? []) as RowRecord[];
 
   const readers = columns.map(({ field, dataType }) => ({
     field,
@@ -30,7 +28,6 @@ export function convertRowsToObjects(
       const value = values[index] ?? null;
       record[field] = isBlob && value !== null ? Base64Convert.decode(value as string) : value;
     });
-
     return record;
   });
 }

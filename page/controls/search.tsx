@@ -125,9 +125,7 @@ export class Search extends ComponentBase<SearchProperties> {
   private renderClearButton(): ReactNode {
     const { buttons, values } = this.props;
     const isEmpty = !values?.value;
-    if (!buttons?.clearAll || (isEmpty && buttons.hideClearAllWhenEmpty)) {
-      return undefined;
-    }
+    if (!buttons?.clearAll || (isEmpty && buttons.hideClearAllWhenEmpty)) return undefined;
 
     return (
       <Button

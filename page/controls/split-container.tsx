@@ -144,7 +144,6 @@ export class SplitContainer extends ComponentBase<SplitContainerProperties> {
 
   private get isHorizontal(): boolean {
     const { orientation = Orientation.LeftToRight } = this.props;
-
     return orientation === Orientation.LeftToRight || orientation === Orientation.RightToLeft;
   }
 

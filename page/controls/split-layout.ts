@@ -41,10 +41,7 @@ function sizesWithStretching(panes: readonly PaneRecord[], extent: number): numb
     if (initialSize !== undefined) {
       return startSize < 0 ? clampToPane(pane, initialSize) : initialSize;
     }
-    if (startSize < 0) {
-      return clampToPane(pane, defaultSize);
-    }
-
+    if (startSize < 0) return clampToPane(pane, defaultSize);
     return currentSize < 0 ? startSize : currentSize;
   });
 
@@ -65,9 +62,7 @@ function sizesWithStretching(panes: readonly PaneRecord[], extent: number): numb
       }
     });
     // Where all took their whole share nothing is left but a rounding error.
-    if (stillOpen.length === open.length) {
-      break;
-    }
+    if (stillOpen.length === open.length) break;
     open = stillOpen;
   }
 
@@ -79,30 +74,22 @@ function sizesWithoutStretching(panes: readonly PaneRecord[], extent: number): n
   let free = extent;
   const sizes = panes.map((pane) => {
     const { currentSize, initialSize, startSize } = pane;
-    if (startSize >= 0) {
-      return currentSize < 0 ? startSize : currentSize;
-    }
-    if (!initialSize) {
-      return undefined;
-    }
+    if (startSize >= 0) return currentSize < 0 ? startSize : currentSize;
+    if (!initialSize) return undefined;
     pane.initialSize = undefined;
     const size = clampToPane(pane, initialSize);
     free -= size;
-
     return size;
   });
 
   let waiting = sizes.filter((size) => size === undefined).length;
 
   return sizes.map((size, index) => {
-    if (size !== undefined) {
-      return size;
-    }
+    if (size !== undefined) return size;
     const { maxSize, minSize } = panes[index];
     const share = free / waiting--;
     const result = share < 0 ? Math.max(share, minSize) : Math.min(share, maxSize);
     free -= result;
-
     return result;
   });
 }
@@ -144,7 +131,6 @@ function resize(panes: readonly PaneRecord[], amount: number) {
   const sizes = panes.map((pane) => {
     const size = clampToPane(pane, pane.startSize + left);
     left -= size - pane.startSize;
-
     return size;
   });
 
@@ -160,9 +146,6 @@ function resize(panes: readonly PaneRecord[], amount: number) {
 }
 
 function boundClass({ currentSize, maxSize, minSize }: PaneRecord): string {
-  if (currentSize <= minSize) {
-    return "minimum";
-  }
-
+  if (currentSize <= minSize) return "minimum";
   return currentSize >= maxSize ? "maximum" : "";
 }

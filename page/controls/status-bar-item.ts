@@ -153,7 +153,6 @@ export class ProxyStatusBarItem extends StatusBarEntryBase implements StatusBarE
 
   private get content(): Record<string, unknown> {
     const { alignment, priority, text, tooltip } = this;
-
     return { text, tooltip, alignment, priority };
   }
 

@@ -47,9 +47,7 @@ export class StatusBar extends ComponentBase<{}, StatusBarState> {
     text: string,
     until?: number | Promise<unknown>,
   ): { dispose: () => void } {
-    if (StatusBar.current) {
-      return StatusBar.current.showMessage(text, until);
-    }
+    if (StatusBar.current) return StatusBar.current.showMessage(text, until);
 
     const timeout = typeof until === "number" ? until : undefined;
     const item = new ProxyStatusBarItem({ ...messageItemOptions, text, timeout });
@@ -57,7 +55,6 @@ export class StatusBar extends ComponentBase<{}, StatusBarState> {
       const hide = () => item.hide();
       until.then(hide, hide);
     }
-
     return { dispose: () => item.dispose() };
   }
 
@@ -129,7 +126,6 @@ export class StatusBar extends ComponentBase<{}, StatusBarState> {
   private addItem(options: StatusBarItemOptions): StatusBarItem {
     const item = new StatusBarItem(options, this.redraw, this.removeItem);
     this.setState(({ items }) => ({ items: [...items, item] }));
-
     return item;
   }
 
@@ -165,9 +161,7 @@ export function renderStatusText(text: string): ReactNode[] {
     .filter((part) => part !== "")
     .map((part, index) => {
       const name = /^\$\(([a-z~-]+)\)$/.exec(part)?.[1];
-      if (!name) {
-        return part;
-      }
+      if (!name) return part;
 
       const glyph = name.replace(/~spin$/, "");
       const spin = glyph === name ? "" : " codicon-modifier-spin";

@@ -61,9 +61,7 @@ export class TabStrip {
   };
 
   private track = (event: PointerEvent): void => {
-    if (this.lastPointerX === undefined) {
-      return;
-    }
+    if (this.lastPointerX === undefined) return;
 
     const { clientWidth, scrollWidth } = this.area;
     const travel = clientWidth - this.slider.offsetWidth;

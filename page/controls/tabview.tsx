@@ -104,10 +104,7 @@ export class Tabview extends ComponentBase<TabviewProperties> {
     closingIds: readonly string[],
     fallbackId?: string,
   ): string | undefined {
-    if (remainingIds.length === 0 && fallbackId) {
-      return fallbackId;
-    }
-
+    if (remainingIds.length === 0 && fallbackId) return fallbackId;
     return currentId && !closingIds.includes(currentId) ? currentId : remainingIds.at(-1);
   }
 
@@ -245,7 +242,6 @@ export class Tabview extends ComponentBase<TabviewProperties> {
     if (!area || !slider) {
       this.strip?.dispose();
       this.strip = undefined;
-
       return;
     }
 
@@ -289,7 +285,6 @@ export class Tabview extends ComponentBase<TabviewProperties> {
     payload: unknown,
   ): boolean => {
     void this.closePages(pagesToClose(id as CloseCommand, this.props.pages, payload as string));
-
     return true;
   };
 
@@ -326,11 +321,8 @@ export class Tabview extends ComponentBase<TabviewProperties> {
   /** Only the type of a dragged entry can be read on the way, and browsers write it in lower case. */
   private draggedPage({ dataTransfer }: DragEvent): TabviewPage | undefined {
     const [item] = dataTransfer.items;
-    if (item?.kind !== "string" || !item.type.startsWith(dragPrefix)) {
-      return undefined;
-    }
+    if (item?.kind !== "string" || !item.type.startsWith(dragPrefix)) return undefined;
     const sourceId = item.type.slice(dragPrefix.length).toLowerCase();
-
     return this.props.pages.find(({ id }) => id.toLowerCase() === sourceId);
   }
 
@@ -372,9 +364,7 @@ function acceptDrop(event: DragEvent): void {
 /** What a menu command closes, asked for on one page. */
 function pagesToClose(command: CloseCommand, pages: TabviewPage[], id: string): string[] {
   const index = pages.findIndex((page) => page.id === id);
-  if (command !== "closeAll" && !pages[index]?.canClose) {
-    return [];
-  }
+  if (command !== "closeAll" && !pages[index]?.canClose) return [];
 
   const isMeant: Record<CloseCommand, (position: number) => boolean> = {
     closeTab: (position) => position === index,

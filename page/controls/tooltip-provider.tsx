@@ -59,9 +59,7 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
 
   override render(): ReactNode {
     const { expand, target, tooltip } = this.state;
-    if (!target || (expand && !isCutOff(target))) {
-      return null;
-    }
+    if (!target || (expand && !isCutOff(target))) return null;
 
     return createPortal(
       <Container
@@ -84,16 +82,13 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
 
   private handleMouseOver = (event: MouseEvent): void => {
     clearTimeout(this.tooltipTimer);
-    if ((event.target as Element).closest(".tooltip")) {
-      return;
-    }
+    if ((event.target as Element).closest(".tooltip")) return;
 
     const [target, declared] = findDeclaration(event.target as Element);
     if (!target || !declared) {
       if (this.state.target) {
         this.setState({ target: undefined });
       }
-
       return;
     }
 
@@ -120,7 +115,6 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
     if (target.dataset.tooltipLang === "json") {
       try {
         const value = JsonParser.parseJson(text.replaceAll("\n", ""));
-
         return formatJson(value, 4).slice(0, maxLength);
       } catch {
         // No JSON after all: the text itself will do.
@@ -134,9 +128,7 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
     const { expand, mouse, target, tooltip } = this.state;
     const { cursorHeight = 16, cursorWidth = 16 } = this.props;
     const element = this.tooltipRef.current;
-    if (!target || !element) {
-      return;
-    }
+    if (!target || !element) return;
 
     let x: number;
     let y: number;
@@ -169,11 +161,8 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
 function findDeclaration(start: Element): [target?: HTMLElement, text?: string] {
   for (let element: Element | null = start; element; element = element.parentElement) {
     const text = element.getAttribute("data-tooltip");
-    if (text !== "inherit") {
-      return [element as HTMLElement, text ?? undefined];
-    }
+    if (text !== "inherit") return [element as HTMLElement, text ?? undefined];
   }
-
   return [];
 }
 
@@ -183,17 +172,13 @@ function isCutOff(target: HTMLElement): boolean {
   for (let ancestor = target.parentElement; ancestor; ancestor = ancestor.parentElement) {
     const box = ancestor.getBoundingClientRect();
     // Half a pixel is rounding, not lack of room.
-    if (left < box.left - 0.5 || right > box.right + 0.5) {
-      return true;
-    }
+    if (left < box.left - 0.5 || right > box.right + 0.5) return true;
   }
-
   return target.scrollWidth > Math.ceil(width) || target.scrollHeight > Math.ceil(height);
 }
 
 function textStyleOf(target: HTMLElement): CSSProperties {
   const { fontFamily, fontSize, fontWeight, lineHeight } = getComputedStyle(target);
-
   return { fontFamily, fontSize, fontWeight, lineHeight };
 }
 

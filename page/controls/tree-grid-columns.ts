@@ -16,7 +16,6 @@ export function applyColumnWidths(
 ): ColumnDefinition[] {
   return mapColumns(columns, (column) => {
     const width = column.field === undefined ? undefined : widths.get(column.field);
-
     return width === undefined ? column : { ...column, width };
   });
 }
@@ -36,7 +35,6 @@ export function headerOverflowTooltip(column: ColumnComponent): string {
   const isCutOff =
     title &&
     (title.scrollWidth > title.clientWidth + 1 || title.scrollHeight > title.clientHeight + 1);
-
   return isCutOff ? (title.textContent ?? "") : "";
 }
 
@@ -92,9 +90,7 @@ export function showMenuTextsAsText(
 const longestShownText = 5000;
 
 function textFormatter(formatter: Formatter): Formatter {
-  if (typeof formatter === "string") {
-    return formatter;
-  }
+  if (typeof formatter === "string") return formatter;
 
   return function (this: unknown, ...parameters) {
     // The grid component makes every editable cell a stop of the Tab key.
@@ -114,16 +110,13 @@ function textTooltip(tooltip: unknown, defaultText: (component: never) => unknow
         : tooltip === true
           ? defaultText(component)
           : tooltip;
-
     return text ? asElement(text) : "";
   }) as never;
 }
 
 /** Elements stay; anything else becomes a text node, and nothing stays nothing. */
 function asText(content: unknown): Node | string {
-  if (content instanceof Node) {
-    return content;
-  }
+  if (content instanceof Node) return content;
 
   return content === undefined || content === null || content === ""
     ? ""
@@ -131,12 +124,9 @@ function asText(content: unknown): Node | string {
 }
 
 function asElement(content: unknown): HTMLElement {
-  if (content instanceof HTMLElement) {
-    return content;
-  }
+  if (content instanceof HTMLElement) return content;
   const element = document.createElement("div");
   element.append(asText(content));
-
   return element;
 }
 
@@ -150,7 +140,6 @@ function mapColumns(
     if (result.columns) {
       result.columns = mapColumns(result.columns, map);
     }
-
     return result;
   });
 }

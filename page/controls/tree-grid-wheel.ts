@@ -17,9 +17,7 @@ export function scrollWithWheel(event: WheelEvent): void {
     event.metaKey ||
     event.altKey ||
     target.closest(editableParts);
-  if (!area || isTaken) {
-    return;
-  }
+  if (!area || isTaken) return;
 
   let deltaX = toPixels(event.deltaX, event.deltaMode, area.clientWidth);
   let deltaY = toPixels(event.deltaY, event.deltaMode, area.clientHeight);

@@ -316,7 +316,6 @@ test("the wheel scrolls the page only where the grid ends", async () => {
   const wheel = (deltaY: number) => {
     const event = new WheelEvent("wheel", { deltaY, bubbles: true, cancelable: true });
     area.querySelector(".tabulator-cell")!.dispatchEvent(event);
-
     return event.defaultPrevented;
   };
 

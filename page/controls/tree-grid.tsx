@@ -250,16 +250,12 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
 
   /** The row with that id, at any depth. */
   getRow(target: RowTarget): RowComponent | undefined {
-    if (!this.readyGrid) {
-      return undefined;
-    }
+    if (!this.readyGrid) return undefined;
 
     if (target instanceof HTMLElement) {
       const rows = this.internals.rowManager.getDisplayRows();
-
       return rows.find((row) => row.element === target)?.getComponent();
     }
-
     return typeof target === "object" ? target : this.resolveRows(target)[0];
   }
 
@@ -293,12 +289,9 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     let row: RowComponent | undefined;
     for (const index of path) {
       row = level[index];
-      if (!row) {
-        return undefined;
-      }
+      if (!row) return undefined;
       level = row.getTreeChildren();
     }
-
     return row;
   }
 
@@ -405,10 +398,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     rowManager.findRow = (target) => {
       const row = findTopLevelRow(target);
       const isId = typeof target === "string" || typeof target === "number";
-      if (row || !isId || !this.options.treeColumn) {
-        return row;
-      }
-
+      if (row || !isId || !this.options.treeColumn) return row;
       return (this.getRow(target) as unknown as OwnRow | undefined)?._getSelf() ?? false;
     };
   }
@@ -416,7 +406,6 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   private readonly handleBuilt = (): void => {
     if (this.isUnmounted) {
       this.grid?.destroy();
-
       return;
     }
 
@@ -480,9 +469,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     }
 
     if (tableData) {
-      if (!updateDataOnComponentUpdate) {
-        return;
-      }
+      if (!updateDataOnComponentUpdate) return;
 
       const widths = preserveColumnWidthsOnDataUpdate ? this.currentWidths : new Map();
       this.replaceRows(tableData, columns && applyColumnWidths(columns, widths), selectedRows);
@@ -580,12 +567,9 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     const childrenOf = new Map<RowComponent, Set<RowComponent>>();
     const isReplaced = (row: RowComponent): boolean => {
       const parent = row.getTreeParent();
-      if (!parent) {
-        return false;
-      }
+      if (!parent) return false;
       const siblings = childrenOf.get(parent) ?? new Set(parent.getTreeChildren());
       childrenOf.set(parent, siblings);
-
       return !siblings.has(row) || isReplaced(parent);
     };
 
@@ -616,7 +600,6 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
         column.cssClass = classNames(column.cssClass, "treeCell");
       }
     }
-
     return prepared;
   }
 
@@ -633,7 +616,6 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
 
   private get place(): Place {
     const { scrollLeft, scrollTop } = this.internals.rowManager.element;
-
     return { left: scrollLeft, top: scrollTop };
   }
 
@@ -647,14 +629,11 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
 
   private get currentWidths(): ColumnWidths {
     // Columns that share the width of the grid go on doing so until the user sets one.
-    if (this.options.layout === "fitColumns" && !this.hasResizedColumns) {
-      return new Map();
-    }
+    if (this.options.layout === "fitColumns" && !this.hasResizedColumns) return new Map();
 
     return new Map(
       this.getColumns()?.flatMap((column) => {
         const field = column.getField();
-
         return field === undefined ? [] : [[field, column.getWidth()]];
       }),
     );
@@ -699,9 +678,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
 
     const search = (rows: readonly RowReader[]) => {
       for (const row of rows) {
-        if (found.length >= limit) {
-          return;
-        }
+        if (found.length >= limit) return;
         const data = row.getData();
         if (matches(data)) {
           found.push(row.getComponent());
@@ -726,7 +703,6 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   private childrenOf(data: Fields): Fields[] {
     const { childKey = "children", treeColumn } = this.options;
     const children = treeColumn ? data[childKey] : undefined;
-
     return Array.isArray(children) ? children : [];
   }
 
@@ -756,7 +732,6 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
 
     const toggled = this.toggledRows.size > 0 ? this.toggledRows.get(this.idOf(row)) : undefined;
     const byLevel = Array.isArray(expandedLevels) ? expandedLevels[level] : expandedLevels;
-
     return toggled ?? byLevel ?? false;
   };
 
@@ -798,9 +773,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   };
 
   private readonly handleRowSelected = (row: RowComponent): void => {
-    if (this.isReselected(row)) {
-      return;
-    }
+    if (this.isReselected(row)) return;
     if (this.options.autoScrollOnSelect) {
       void this.scrollTo(this.getSelectedRows()[0], "center", false);
     }
@@ -822,9 +795,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   };
 
   private readonly handleRowClick = (event: UIEvent, row: RowComponent): void => {
-    if (this.childrenOf(row.getData()).length === 0) {
-      return;
-    }
+    if (this.childrenOf(row.getData()).length === 0) return;
 
     if (this.toggleTimer !== undefined) {
       clearTimeout(this.toggleTimer);
@@ -856,9 +827,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
 
     const row = this.getSelectedRows().at(-1);
     const next = row ? this.followKey(event.key, row) : this.getRowAt(1);
-    if (!next || !/^Arrow/.test(event.key)) {
-      return;
-    }
+    if (!next || !/^Arrow/.test(event.key)) return;
 
     event.preventDefault();
     if (next !== row) {
@@ -884,7 +853,6 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
       case KeyboardKeys.ArrowRight:
         if (hasChildren && !row.isTreeExpanded()) {
           row.treeExpand();
-
           return row;
         }
 
@@ -892,10 +860,8 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
       case KeyboardKeys.ArrowLeft:
         if (hasChildren && row.isTreeExpanded()) {
           row.treeCollapse();
-
           return row;
         }
-
         return isTree && row.getTreeParent();
     }
   }

@@ -63,9 +63,7 @@ export class UIExplainer extends ComponentBase<UIExplainerProperties, { stepInde
 
   /** Starts at a step. Answers false, and shows nothing, when its target is not on the page. */
   start(index = 0): boolean {
-    if (!connectedTarget(this.props.steps[index])) {
-      return false;
-    }
+    if (!connectedTarget(this.props.steps[index])) return false;
 
     if (!this.isOpen) {
       const { activeElement } = document;
@@ -73,7 +71,6 @@ export class UIExplainer extends ComponentBase<UIExplainerProperties, { stepInde
     }
     this.completed = false;
     this.setState({ stepIndex: index }, this.showCurrentStep);
-
     return true;
   }
 
@@ -180,9 +177,7 @@ export class UIExplainer extends ComponentBase<UIExplainerProperties, { stepInde
 
   private showCurrentStep = (): void => {
     const { target } = this;
-    if (!target) {
-      return;
-    }
+    if (!target) return;
 
     target.scrollIntoView({ block: "nearest", inline: "nearest" });
     const anchor = target.getBoundingClientRect();
@@ -262,9 +257,7 @@ export class UIExplainer extends ComponentBase<UIExplainerProperties, { stepInde
       event.preventDefault();
       this.moveOn();
     }
-    if (event.key !== KeyboardKeys.Tab || !balloon) {
-      return;
-    }
+    if (event.key !== KeyboardKeys.Tab || !balloon) return;
 
     const parts = [...balloon.querySelectorAll<HTMLElement>(focusableParts)].filter(
       (element) => !element.matches("[disabled], .disabled"),
@@ -282,7 +275,6 @@ export class UIExplainer extends ComponentBase<UIExplainerProperties, { stepInde
 
 function connectedTarget(step?: ExplainerStep): Element | undefined {
   const element = step?.target.current;
-
   return element?.isConnected ? element : undefined;
 }
 

@@ -130,9 +130,7 @@ export class UpDown extends ComponentBase<UpDownProperties, UpDownState> {
 
   private step(direction: 1 | -1): void {
     const { disabled, onChange, placeholder, step = 1 } = this.props;
-    if (disabled) {
-      return;
-    }
+    if (disabled) return;
 
     const start = this.state.currentValue ?? readNumber(placeholder, true) ?? 0;
     this.setState({ typedText: undefined });
@@ -158,14 +156,11 @@ export class UpDown extends ComponentBase<UpDownProperties, UpDownState> {
 
   /** The buttons are no stops of the Tab key, so the keys do their work. */
   private handleArrowKeys = (event: KeyboardEvent): boolean => {
-    if (event.key !== KeyboardKeys.ArrowUp && event.key !== KeyboardKeys.ArrowDown) {
-      return false;
-    }
+    if (event.key !== KeyboardKeys.ArrowUp && event.key !== KeyboardKeys.ArrowDown) return false;
 
     event.preventDefault();
     event.stopPropagation();
     this.step(event.key === KeyboardKeys.ArrowUp ? 1 : -1);
-
     return true;
   };
 }

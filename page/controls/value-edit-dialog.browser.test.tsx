@@ -28,7 +28,6 @@ async function showForm(
   const screen = await render(<ValueEditDialog ref={ref} {...properties} />);
   ref.current?.show(values, { title: "Edit", contexts });
   await expect.element(screen.getByRole("dialog")).toBeVisible();
-
   return { screen, dialog: ref.current as ValueEditDialog };
 }
 
@@ -225,7 +224,6 @@ class CountDialog extends AwaitableValueEditDialog {
   override async show(start: number): Promise<unknown> {
     const count: DialogValue = { type: "custom", value: start, component: <Counter /> };
     const { closure } = await this.doShow(() => form({ values: { count } }), { title: "Count" });
-
     return closure === Accept ? count.value : closure;
   }
 }

@@ -173,7 +173,6 @@ export class ValueEditDialog extends ComponentBase<
       for (const context of changes.remove ?? []) {
         contexts.delete(context);
       }
-
       return { activeContexts: contexts };
     });
   }
@@ -184,7 +183,6 @@ export class ValueEditDialog extends ComponentBase<
       if (value.type === "text") {
         value.value = text;
         value.showLoading = false;
-
         return true;
       }
 
@@ -193,7 +191,6 @@ export class ValueEditDialog extends ComponentBase<
         if (!value.choices.includes(text)) {
           value.choices.push(text);
         }
-
         return true;
       }
 
@@ -208,7 +205,6 @@ export class ValueEditDialog extends ComponentBase<
         value.value = text;
         value.showLoading = true;
       }
-
       return value.type === "text";
     });
   }
@@ -229,7 +225,6 @@ export class ValueEditDialog extends ComponentBase<
         value.choices = choices;
         value.value = chosen;
       }
-
       return value.type === "choice";
     });
   }
@@ -246,7 +241,6 @@ export class ValueEditDialog extends ComponentBase<
         value.value = chosen;
         value.tagStyles = tagStyles;
       }
-
       return value.type === "set";
     });
   }
@@ -370,9 +364,7 @@ export class ValueEditDialog extends ComponentBase<
 
   private renderGroup = (group: SectionGroup): ReactNode => {
     const { activePage, pages } = group;
-    if (pages.length === 1) {
-      return this.renderSection(pages[0].key, pages[0].section);
-    }
+    if (pages.length === 1) return this.renderSection(pages[0].key, pages[0].section);
 
     return (
       <GridCell
@@ -427,9 +419,7 @@ export class ValueEditDialog extends ComponentBase<
   }
 
   private renderPart(sectionKey: string, section: DialogSection, part: SectionPart): ReactNode {
-    if ("run" in part) {
-      return this.renderRun(sectionKey, section, part.run);
-    }
+    if ("run" in part) return this.renderRun(sectionKey, section, part.run);
 
     return (
       <GridCell key={`${sectionKey}.${part.key}`} columnSpan={8}>
@@ -446,9 +436,7 @@ export class ValueEditDialog extends ComponentBase<
   /** The values that share a cell: their title, their editors and what is wrong with them. */
   private renderRun(sectionKey: string, section: DialogSection, run: ValueRun): ReactNode {
     const layout = cellLayout(run);
-    if (!layout) {
-      return null;
-    }
+    if (!layout) return null;
 
     const { messages } = this.state.validations;
     const { columnSpan, editors, rowSpan, title } = layout;
@@ -480,9 +468,7 @@ export class ValueEditDialog extends ComponentBase<
   private renderTitle(runKey: string, { first, title }: CellLayout): ReactNode {
     const [key, value] = first;
     const { captionAction } = value;
-    if (!title) {
-      return null;
-    }
+    if (!title) return null;
 
     const label = (
       <Label
@@ -511,9 +497,7 @@ export class ValueEditDialog extends ComponentBase<
 
   private renderValue(section: DialogSection, key: string, value: DialogValue): ReactNode {
     const link = fieldLinks(section).get(key);
-    if (link && link.value === undefined) {
-      return null;
-    }
+    if (link && link.value === undefined) return null;
 
     const id = link?.id ?? key;
     const shown = link ? ({ ...value, value: link.value } as DialogValue) : value;
@@ -539,9 +523,7 @@ export class ValueEditDialog extends ComponentBase<
     return {
       store: (newValue, ...reported) => {
         const stored = storeValue(section, id, newValue);
-        if (!stored) {
-          return;
-        }
+        if (!stored) return;
 
         this.redrawAndValidate();
         const onChange = "onChange" in stored ? (stored.onChange as AnyChangeHandler) : undefined;
@@ -597,7 +579,6 @@ export class ValueEditDialog extends ComponentBase<
       removeActiveEntry(relation);
       this.forceUpdate();
     }
-
     return true;
   };
 
@@ -612,9 +593,7 @@ export class ValueEditDialog extends ComponentBase<
   /** The Tab key leads past the tabs: with Ctrl, the page keys go from one to the next. */
   private turnPage(event: KeyboardEvent, { activePage, pages }: SectionGroup): void {
     const step = { PageDown: 1, PageUp: pages.length - 1 }[event.key];
-    if (!event.ctrlKey || !step) {
-      return;
-    }
+    if (!event.ctrlKey || !step) return;
 
     event.preventDefault();
     const group = event.currentTarget as HTMLElement;
@@ -657,15 +636,11 @@ export class ValueEditDialog extends ComponentBase<
 
   private accept = async (): Promise<void> => {
     // The Enter key gets here too, when the button is disabled or a first press still works.
-    if (this.isAccepting || this.state.preventConfirm) {
-      return;
-    }
+    if (this.isAccepting || this.state.preventConfirm) return;
 
     this.isAccepting = true;
     try {
-      if (hasMessages(await this.validate(true))) {
-        return;
-      }
+      if (hasMessages(await this.validate(true))) return;
 
       this.preventConfirm(true);
       const { data, values } = this.state;

@@ -43,7 +43,6 @@ export interface CustomEditorProperties<T> {
 /** Draws the editor of a value. `id` is the key of the value, or of the field it edits. */
 export function renderEditor(id: string, value: DialogValue, host: EditorHost): ReactNode {
   const render = (editors[value.type] ?? editors.text) as Editor<DialogValue>;
-
   return render(id, value, host);
 }
 

@@ -62,7 +62,6 @@ const treeColumns: ColumnDefinition[] = [
     field: "caption",
     formatter: (cell) => {
       const { caption, icon } = cell.getData() as { caption: string; icon: string };
-
       return cellElement("cellContent", cellIcon(icon), cellElement("ellipsis", caption));
     },
   },

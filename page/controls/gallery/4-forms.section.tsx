@@ -118,7 +118,6 @@ function checkForm(_closing: boolean, { sections }: DialogValues): DialogValidat
   if (sections.get("general")?.values.caption.value === "") {
     messages.caption = "Give the connection a name.";
   }
-
   return { messages };
 }
 

@@ -83,9 +83,7 @@ export class Layout {
     const isSelect = wordOf(nodes[0]) === "SELECT";
     const mustBreak = isSelect && this.options.breakSelectItems && items.length > 1;
     if (!mustBreak && this.fits(nodes, level)) return this.flow(nodes, level);
-    if (head.some((node) => logicalClauses.has(wordOf(node)))) {
-      return this.conditions(nodes, level);
-    }
+    if (head.some((node) => logicalClauses.has(wordOf(node)))) return this.conditions(nodes, level);
     if (items.length < 2) return this.flow(nodes, level);
     const inner = `\n${this.indent(level + 1)}`;
     return this.flow(head, level) + inner + this.items(items, level + 1).join(inner);

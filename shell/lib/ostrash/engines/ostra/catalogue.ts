@@ -42,9 +42,7 @@ export class Catalogue implements EngineCatalog {
   }
 
   schemaObjects(schema: string, type: string, routineType?: string): string[] {
-    if (isSystemSchema(schema)) {
-      return this.systemObjects(schema.toLowerCase(), type, routineType);
-    }
+    if (isSystemSchema(schema)) return this.systemObjects(schema.toLowerCase(), type, routineType);
     const file = this.schemas.file(schema);
     if (type === "Routine") {
       const wanted = (["function", "procedure"] as const).filter(
@@ -84,9 +82,7 @@ export class Catalogue implements EngineCatalog {
 
   tableObject(schema: string, table: string, type: string, name: string): { name: string } {
     const definition = this.table(schema, table);
-    if (type === "Column") {
-      return this.column(definition, name);
-    }
+    if (type === "Column") return this.column(definition, name);
     const key = definition.keys.find((one) => sameName(one.name, name));
     if (type === "Index" && key) {
       return {
@@ -120,9 +116,7 @@ export class Catalogue implements EngineCatalog {
 
   private column({ columns, keys }: TableParts, name: string): ColumnRecord {
     const column = columns.find((one) => sameName(one.name, name));
-    if (!column) {
-      throw serverError("unknownColumn", name, "field list");
-    }
+    if (!column) throw serverError("unknownColumn", name, "field list");
     return {
       name: column.name,
       type: describeType(column.type),
@@ -136,9 +130,7 @@ export class Catalogue implements EngineCatalog {
   private table(schema: string, name: string): TableParts {
     const t = this.session.translation({ sql: "", parameters: [] });
     const found = t.table({ schema, name });
-    if (found.kind === "table") {
-      return found.definition;
-    }
+    if (found.kind === "table") return found.definition;
     const view = found.definition;
     const columns = viewColumns(t, view, found.schema);
     return { name: view.name, columns, keys: [], foreignKeys: [] };

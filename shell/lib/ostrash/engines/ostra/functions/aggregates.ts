@@ -74,9 +74,7 @@ export const aggregateFunctions: Record<string, AggregateFunction<any>> = {
   ONLY_ROW: {
     start: () => ({ count: 0, value: null as Value }),
     step: (state, value) => {
-      if (state.count++ > 0) {
-        throw serverError("subqueryRows");
-      }
+      if (state.count++ > 0) throw serverError("subqueryRows");
       state.value = value;
       return state;
     },

@@ -34,9 +34,7 @@ const clockPart = (read: (seconds: number, micros: number) => number): ServerFun
   type: bigint,
   run: ([value]) => {
     const micros = parseDuration(value);
-    if (micros === null) {
-      return null;
-    }
+    if (micros === null) return null;
     const size = micros < 0n ? -micros : micros;
     return read(Number(size / 1_000_000n), Number(size % 1_000_000n));
   },
@@ -47,9 +45,7 @@ const clock = (from: number, type: ColumnType, utc = false): ServerFunction => (
   count: [0, 1],
   type: ([digits]) => ({ ...type, length: Number(digits?.constant ?? 0) || undefined }),
   sql: ([digits = "0"], t) => {
-    if (t.lasting) {
-      return t.call("now_at_run", utc ? "1" : "0", String(from), digits);
-    }
+    if (t.lasting) return t.call("now_at_run", utc ? "1" : "0", String(from), digits);
     return quoteText(cutNow(utc ? t.around.utcNow : t.around.now, from, Number(digits)));
   },
 });
@@ -81,9 +77,7 @@ function weekOf(moment: Moment, mode: number): { week: number; year: number } {
     year++;
   }
   if (dayNumber(moment) < startOf(year)) {
-    if (!fromOne) {
-      return { week: 0, year };
-    }
+    if (!fromOne) return { week: 0, year };
     year--;
   }
   return { week: Math.floor((dayNumber(moment) - startOf(year)) / 7) + 1, year };
@@ -201,9 +195,7 @@ function readByPattern(source: string, pattern: string): string | null {
   if (afternoon !== undefined) {
     moment.hour = (moment.hour % 12) + (afternoon ? 12 : 0);
   }
-  if (Object.values(moment).some(Number.isNaN)) {
-    return null;
-  }
+  if (Object.values(moment).some(Number.isNaN)) return null;
   if (moment.year === 0 && moment.month === 0 && moment.day === 0) {
     return formatClock(moment, moment.micro ? 6 : 0);
   }
@@ -215,9 +207,7 @@ function readByPattern(source: string, pattern: string): string | null {
 const adding = (sign: 1 | -1): ServerFunction => ({
   count: [2],
   type: ([value, interval]) => {
-    if (value.type && familyOf(value.type) === "time") {
-      return time;
-    }
+    if (value.type && familyOf(value.type) === "time") return time;
     const dateUnit = /'(DAY|WEEK|MONTH|QUARTER|YEAR|YEAR_MONTH)'$/.test(interval.sql);
     return value.type && familyOf(value.type) === "date" && dateUnit
       ? date
@@ -534,21 +524,15 @@ function addedInterval(value: Value, amount: Value, unit: string, sign: number):
 function addTime(value: Value, length: Value, sign: bigint): string | null {
   const added = parseDuration(length);
   const moment = /[- ]\d+[- ]/.test(asText(value)) ? parseMoment(value) : null;
-  if (added === null) {
-    return null;
-  }
-  if (moment) {
-    return formatMoment(fromMicros(toMicros(moment) + sign * added, true));
-  }
+  if (added === null) return null;
+  if (moment) return formatMoment(fromMicros(toMicros(moment) + sign * added, true));
   const duration = parseDuration(value);
   return duration === null ? null : formatDuration(duration + sign * added);
 }
 
 function timeAsMoment(value: Value): Moment | null {
   const micros = parseDuration(value);
-  if (micros === null) {
-    return null;
-  }
+  if (micros === null) return null;
   const all = Number(micros / 1_000_000n);
   return {
     year: 0,
@@ -598,11 +582,7 @@ const toPeriod = (count: number) => Math.floor(count / 12) * 100 + (count % 12) 
 
 function zoneOffset(zone: string): number | null {
   const match = /^([+-])(\d{1,2}):(\d{2})$/.exec(zone);
-  if (match) {
-    return (match[1] === "-" ? -1 : 1) * (Number(match[2]) * 60 + Number(match[3]));
-  }
-  if (zone === "UTC" || zone === "GMT") {
-    return 0;
-  }
+  if (match) return (match[1] === "-" ? -1 : 1) * (Number(match[2]) * 60 + Number(match[3]));
+  if (zone === "UTC" || zone === "GMT") return 0;
   return zone === "SYSTEM" ? -new Date().getTimezoneOffset() : null;
 }

@@ -48,9 +48,7 @@ const building = (form: "array" | "object"): ServerFunction => ({
 
 function kindsOf(pieces: Piece[]): string {
   const letters = pieces.map(({ type, constant }) => {
-    if (type?.name === "json") {
-      return "j";
-    }
+    if (type?.name === "json") return "j";
     // TRUE and FALSE are flags in a document, not 1 and 0.
     return type === types.flag && (constant === 0 || constant === 1)
       ? "b"
@@ -64,9 +62,7 @@ function kindsOf(pieces: Piece[]): string {
 export function jsonItems(kinds: Value, values: Value[]): Json[] {
   return values.map((value, index) => {
     const kind = asText(kinds)[index];
-    if (value === null || kind === "v") {
-      return value instanceof Uint8Array ? asText(value) : value;
-    }
+    if (value === null || kind === "v") return value instanceof Uint8Array ? asText(value) : value;
     return kind === "b" ? Boolean(value) : kind === "n" ? Number(value) : documentOf(value);
   });
 }
@@ -109,22 +105,16 @@ function unquoted(value: Value): string {
 /** The value itself when it is a single one, so that it compares like any other. */
 function scalar(value: Value): Value {
   const document = documentOf(value);
-  if (typeof document === "boolean") {
-    return Number(document);
-  }
+  if (typeof document === "boolean") return Number(document);
   return document !== null && typeof document === "object" ? value : document;
 }
 
 function searched(value: Json, pattern: RegExp, path = "$"): string[] {
-  if (typeof value === "string") {
-    return pattern.test(value) ? [path] : [];
-  }
+  if (typeof value === "string") return pattern.test(value) ? [path] : [];
   if (Array.isArray(value)) {
     return value.flatMap((item, index) => searched(item, pattern, `${path}[${index}]`));
   }
-  if (!isObject(value)) {
-    return [];
-  }
+  if (!isObject(value)) return [];
   return Object.entries(value).flatMap(([key, item]) =>
     searched(
       item,
@@ -223,9 +213,7 @@ export const jsonFunctions: FunctionTable = {
     type: json,
     nulls: true,
     run: ([document, quantity, wanted]) => {
-      if (document === null || wanted === null) {
-        return null;
-      }
+      if (document === null || wanted === null) return null;
       const source = asText(wanted)
         .replace(/[\\^$.*+?()[\]{}|]/g, "\\$&")
         .replace(/%/g, ".*")
@@ -287,9 +275,7 @@ export const jsonFunctions: FunctionTable = {
     nulls: true,
     type: json,
     run: ([mode, document, kinds, ...changes]) => {
-      if (document === null) {
-        return null;
-      }
+      if (document === null) return null;
       const items = jsonItems(kinds, changes);
       let result = documentOf(document);
       for (let index = 0; index < items.length; index += 2) {

@@ -32,9 +32,7 @@ const bits = (value: Value): bigint =>
 
 /** Rounds or cuts on the digits themselves, so that 1.005 becomes 1.01. */
 function rounded(value: Value, digits: number, cut: boolean): Value {
-  if (typeof value === "bigint" && digits >= 0) {
-    return value;
-  }
+  if (typeof value === "bigint" && digits >= 0) return value;
   const plain = /^-?[\d.]+$/.test(String(value))
     ? String(value)
     : Number(value).toLocaleString("en-US", { useGrouping: false, maximumFractionDigits: 20 });
@@ -54,9 +52,7 @@ const rounding = (cut: boolean): ServerFunction => ({
   takes: "numbers",
   type: ([value, digits]) => {
     const type = numberType(value.type);
-    if (familyOf(type) !== "decimal") {
-      return type;
-    }
+    if (familyOf(type) !== "decimal") return type;
     const scale = digits === undefined ? 0 : Number(digits.constant ?? type.scale);
     return decimalType(65, Math.max(0, Math.min(scale, type.scale ?? 0)));
   },
@@ -126,9 +122,7 @@ export const numberFunctions: FunctionTable = {
     type: ([one, other]) =>
       commonType([{ type: numberType(one.type) }, { type: numberType(other.type) }]),
     run: ([value, divisor]) => {
-      if (Number(divisor) === 0) {
-        return null;
-      }
+      if (Number(divisor) === 0) return null;
       return typeof value === "bigint" || typeof divisor === "bigint"
         ? BigInt(value as number) % BigInt(divisor as number)
         : Number((Number(value) % Number(divisor)).toPrecision(15));
@@ -178,9 +172,7 @@ export function decimalText(value: Value, scale: number): string {
   if (typeof value === "number") {
     const fixed = value.toFixed(scale);
     // Values of columns have the right digits already; the rest is rounded as decimals are.
-    if (Number(fixed) === value && !fixed.includes("e")) {
-      return fixed;
-    }
+    if (Number(fixed) === value && !fixed.includes("e")) return fixed;
   }
   const source = typeof value === "number" ? value.toPrecision(15) : String(value);
   const plain = /e/i.test(source)

@@ -174,9 +174,7 @@ export const serverFunctions: FunctionTable = {
     type: bigint,
     varies: true,
     run: ([seconds]) => {
-      if (Number(seconds) < 0) {
-        throw serverError("parameterCount", "sleep");
-      }
+      if (Number(seconds) < 0) throw serverError("parameterCount", "sleep");
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, Number(seconds) * 1000);
       return 0;
     },

@@ -9,9 +9,7 @@ const characters = (value: Value) => [...asText(value)];
 
 function padded(args: Value[], atStart: boolean): string | null {
   const [source, wanted, fill] = [characters(args[0]), Number(args[1]), characters(args[2])];
-  if (wanted < 0 || (source.length < wanted && fill.length === 0)) {
-    return null;
-  }
+  if (wanted < 0 || (source.length < wanted && fill.length === 0)) return null;
   const missing = Math.max(0, wanted - source.length);
   const filling = Array.from({ length: missing }, (_, index) => fill[index % fill.length]);
   const kept = source.slice(0, wanted);
@@ -403,9 +401,7 @@ function matchText(search: string, source: string): number {
     const found = term.endsWith("*")
       ? [...words].some((one) => one.startsWith(word))
       : words.has(word);
-    if ((term.startsWith("-") && found) || (term.startsWith("+") && !found)) {
-      return 0;
-    }
+    if ((term.startsWith("-") && found) || (term.startsWith("+") && !found)) return 0;
     score += found ? 1 : 0;
   }
   return score / Math.max(1, wanted.length);

@@ -115,9 +115,7 @@ export function readCreateOrAlterUser(
 }
 
 function readIdentification(cursor: Cursor, options: AccountOptions): void {
-  if (!cursor.take("IDENTIFIED")) {
-    return;
-  }
+  if (!cursor.take("IDENTIFIED")) return;
   if (cursor.take("WITH")) {
     options.plugin = cursor.textOrName();
     if (cursor.take("AS")) {
@@ -174,9 +172,7 @@ function readTls(cursor: Cursor): AccountOptions["tls"] {
   let found = false;
   for (;;) {
     const item = cursor.takeOne("CIPHER", "ISSUER", "SUBJECT");
-    if (!item) {
-      return found ? tls : cursor.fail();
-    }
+    if (!item) return found ? tls : cursor.fail();
     found = true;
     tls[item.toLowerCase() as "cipher"] = cursor.text();
     cursor.take("AND");
@@ -192,9 +188,7 @@ function readLimits(cursor: Cursor, options: AccountOptions): void {
   } as const;
   for (;;) {
     const word = cursor.takeOne(...Object.keys(names)) as keyof typeof names | undefined;
-    if (!word) {
-      return;
-    }
+    if (!word) return;
     options[names[word]] = cursor.integer();
   }
 }
@@ -296,9 +290,7 @@ function readPrivileges(cursor: Cursor, direction: string): Privilege[] | undefi
     while (cursor.token.kind === "word" && !cursor.isOne("ON", direction)) {
       words.push(cursor.next().upper);
     }
-    if (words.length === 0) {
-      return undefined;
-    }
+    if (words.length === 0) return undefined;
     const name = words.join(" ").replace(/^ALL PRIVILEGES$/, "ALL");
     privileges.push({ name, columns: cursor.isMark("(") ? cursor.columnNames() : [] });
   } while (cursor.takeMark(","));

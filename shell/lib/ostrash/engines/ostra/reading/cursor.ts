@@ -75,9 +75,7 @@ export class Cursor {
   }
 
   take(...words: string[]): boolean {
-    if (!this.is(...words)) {
-      return false;
-    }
+    if (!this.is(...words)) return false;
     this.at += words.length;
     return true;
   }
@@ -100,9 +98,7 @@ export class Cursor {
   }
 
   takeMark(mark: string): boolean {
-    if (!this.isMark(mark)) {
-      return false;
-    }
+    if (!this.isMark(mark)) return false;
     this.at++;
     return true;
   }

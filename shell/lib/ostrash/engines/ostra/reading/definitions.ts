@@ -39,39 +39,21 @@ export function readCreate(cursor: Cursor): Statement {
   cursor.next();
   const creation = readCreation(cursor);
   const view = readViewOptions(cursor, creation);
-  if (cursor.take("VIEW")) {
-    return readView(cursor, view, { ...creation, alter: false });
-  }
+  if (cursor.take("VIEW")) return readView(cursor, view, { ...creation, alter: false });
   if (cursor.takeOne("DATABASE", "SCHEMA")) {
     const ifNotExists = cursor.take("IF", "NOT", "EXISTS");
     const name = cursor.name();
     return { kind: "create schema", name, ifNotExists, options: readSchemaOptions(cursor) };
   }
   const temporary = cursor.take("TEMPORARY");
-  if (cursor.take("TABLE")) {
-    return readCreateTable(cursor, temporary);
-  }
-  if (cursor.isOne("UNIQUE", "FULLTEXT", "SPATIAL", "INDEX")) {
-    return readCreateIndex(cursor);
-  }
-  if (cursor.isOne("PROCEDURE", "FUNCTION")) {
-    return readCreateRoutine(cursor, creation);
-  }
-  if (cursor.isOne("LIBRARY")) {
-    return readCreateLibrary(cursor, creation);
-  }
-  if (cursor.isOne("TRIGGER")) {
-    return readCreateTrigger(cursor, creation);
-  }
-  if (cursor.isOne("EVENT")) {
-    return readCreateEvent(cursor, creation);
-  }
-  if (cursor.take("USER")) {
-    return readCreateOrAlterUser(cursor, "create user");
-  }
-  if (cursor.take("ROLE")) {
-    return readCreateRole(cursor);
-  }
+  if (cursor.take("TABLE")) return readCreateTable(cursor, temporary);
+  if (cursor.isOne("UNIQUE", "FULLTEXT", "SPATIAL", "INDEX")) return readCreateIndex(cursor);
+  if (cursor.isOne("PROCEDURE", "FUNCTION")) return readCreateRoutine(cursor, creation);
+  if (cursor.isOne("LIBRARY")) return readCreateLibrary(cursor, creation);
+  if (cursor.isOne("TRIGGER")) return readCreateTrigger(cursor, creation);
+  if (cursor.isOne("EVENT")) return readCreateEvent(cursor, creation);
+  if (cursor.take("USER")) return readCreateOrAlterUser(cursor, "create user");
+  if (cursor.take("ROLE")) return readCreateRole(cursor);
   cursor.fail();
 }
 
@@ -161,12 +143,8 @@ export function readAlter(cursor: Cursor): Statement {
   cursor.next();
   const creation = readCreation(cursor);
   const view = readViewOptions(cursor, creation);
-  if (cursor.take("VIEW")) {
-    return readView(cursor, view, { ...creation, alter: true });
-  }
-  if (cursor.take("TABLE")) {
-    return readAlterTable(cursor);
-  }
+  if (cursor.take("VIEW")) return readView(cursor, view, { ...creation, alter: true });
+  if (cursor.take("TABLE")) return readAlterTable(cursor);
   if (cursor.takeOne("DATABASE", "SCHEMA")) {
     const name =
       cursor.isName() && !cursor.isOne("CHARACTER", "CHARSET", "ENCRYPTION")
@@ -174,9 +152,7 @@ export function readAlter(cursor: Cursor): Statement {
         : undefined;
     return { kind: "alter schema", name, options: readSchemaOptions(cursor) };
   }
-  if (cursor.take("USER")) {
-    return readCreateOrAlterUser(cursor, "alter user");
-  }
+  if (cursor.take("USER")) return readCreateOrAlterUser(cursor, "alter user");
   const routine = cursor.takeOne("PROCEDURE", "FUNCTION");
   if (routine) {
     const name = cursor.objectName();
@@ -202,9 +178,7 @@ export function readAlter(cursor: Cursor): Statement {
 /** Reads DROP of anything. */
 export function readDrop(cursor: Cursor): Statement {
   cursor.next();
-  if (cursor.takeOne("USER", "ROLE")) {
-    return readDropUser(cursor);
-  }
+  if (cursor.takeOne("USER", "ROLE")) return readDropUser(cursor);
   if (cursor.take("INDEX")) {
     const name = cursor.isOne("PRIMARY") ? cursor.next().upper : cursor.name();
     cursor.expect("ON");

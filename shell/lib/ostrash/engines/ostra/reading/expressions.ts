@@ -86,17 +86,13 @@ export function readExpression(cursor: Cursor, strength = 0): Expression {
                 : ["", 0];
     const [name, binds] = joins as [string, number];
     if (binds > 0) {
-      if (binds <= strength) {
-        return left;
-      }
+      if (binds <= strength) return left;
       cursor.next();
       const right = readExpression(cursor, binds);
       left = spanned({ kind: "binary", operator: name, left, right });
     } else if (strength < comparisonStrength) {
       const compared = readComparison(cursor, left);
-      if (!compared) {
-        return left;
-      }
+      if (!compared) return left;
       left = spanned(compared);
     } else {
       return left;
@@ -108,9 +104,7 @@ function readComparison(cursor: Cursor, left: Expression): ExpressionKind | unde
   const operand = () => readExpression(cursor, comparisonStrength);
   const mark = cursor.token;
   if (mark.kind === "operator") {
-    if (!comparisons.has(mark.value)) {
-      return undefined;
-    }
+    if (!comparisons.has(mark.value)) return undefined;
     cursor.next();
     const operator = mark.value === "!=" ? "<>" : mark.value;
     const quantity = cursor.takeOne("ANY", "SOME", "ALL");
@@ -188,9 +182,7 @@ function readUnary(cursor: Cursor): Expression {
     }
     return spanned({ kind: "unary", operator: "-", operand });
   }
-  if (cursor.takeMark("+")) {
-    return readUnary(cursor);
-  }
+  if (cursor.takeMark("+")) return readUnary(cursor);
   if (cursor.takeMark("~")) {
     return spanned({ kind: "unary", operator: "~", operand: readUnary(cursor) });
   }
@@ -265,9 +257,7 @@ function readPrimary(cursor: Cursor): ExpressionKind {
     cursor.expectMark(")");
     return items.length === 1 ? items[0] : { kind: "row", items };
   }
-  if (cursor.takeMark("*")) {
-    return { kind: "star", path: [] };
-  }
+  if (cursor.takeMark("*")) return { kind: "star", path: [] };
   if (cursor.takeMark("{")) {
     const kind = cursor.next().upper;
     const value = readExpression(cursor);
@@ -279,9 +269,7 @@ function readPrimary(cursor: Cursor): ExpressionKind {
 }
 
 function readNumber(text: string): ExpressionKind {
-  if (/e/i.test(text)) {
-    return { kind: "literal", value: Number(text), type: "double" };
-  }
+  if (/e/i.test(text)) return { kind: "literal", value: Number(text), type: "double" };
   if (/^\d+$/.test(text)) {
     const number = Number(text);
     return {
@@ -369,9 +357,7 @@ function readNameOrCall(cursor: Cursor): ExpressionKind {
   const path = [cursor.name()];
   while (cursor.isMark(".")) {
     cursor.next();
-    if (cursor.takeMark("*")) {
-      return { kind: "star", path };
-    }
+    if (cursor.takeMark("*")) return { kind: "star", path };
     path.push(cursor.nameAfterDot());
   }
   if (cursor.isMark("(") && path.length <= 2) {
@@ -387,9 +373,7 @@ function readNameOrCall(cursor: Cursor): ExpressionKind {
 
 /** Reads the arguments of a call whose parenthesis has been read. */
 function readArguments(cursor: Cursor): Expression[] {
-  if (cursor.takeMark(")")) {
-    return [];
-  }
+  if (cursor.takeMark(")")) return [];
   const args = cursor.list(() => readExpression(cursor));
   cursor.expectMark(")");
   return args;
@@ -509,9 +493,7 @@ function readCastType(cursor: Cursor) {
 
 function readCall(cursor: Cursor, name: string): ExpressionKind {
   const own = ownGrammar[name];
-  if (own) {
-    return own(cursor);
-  }
+  if (own) return own(cursor);
   const result: FunctionCall = call(name, []);
   if (!cursor.isMark(")")) {
     result.distinct = cursor.takeOne("DISTINCT", "ALL") === "DISTINCT";

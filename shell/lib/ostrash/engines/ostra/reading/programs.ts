@@ -229,16 +229,10 @@ function readCondition(cursor: Cursor): Condition {
     cursor.take("VALUE");
     return { kind: "state", state: cursor.text() };
   }
-  if (cursor.token.kind === "number") {
-    return { kind: "code", code: cursor.integer() };
-  }
+  if (cursor.token.kind === "number") return { kind: "code", code: cursor.integer() };
   const known = cursor.takeOne("SQLWARNING", "SQLEXCEPTION");
-  if (known) {
-    return { kind: "class", name: known as "SQLWARNING" };
-  }
-  if (cursor.take("NOT", "FOUND")) {
-    return { kind: "class", name: "NOT FOUND" };
-  }
+  if (known) return { kind: "class", name: known as "SQLWARNING" };
+  if (cursor.take("NOT", "FOUND")) return { kind: "class", name: "NOT FOUND" };
   return { kind: "named", name: cursor.name() };
 }
 
@@ -442,9 +436,7 @@ export function readCreateEvent(cursor: Cursor, creation: Creation): CreateProgr
 }
 
 export function readSchedule(cursor: Cursor, definition: Partial<EventDefinition>): EventBounds {
-  if (cursor.take("AT")) {
-    return { at: readExpression(cursor) };
-  }
+  if (cursor.take("AT")) return { at: readExpression(cursor) };
   cursor.expect("EVERY");
   const start = cursor.token.start;
   readExpression(cursor);

@@ -31,9 +31,7 @@ export function readQuery(cursor: Cursor): Query {
   const common = cursor.isOne("WITH") ? readWith(cursor) : undefined;
   const body = readUnion(cursor);
   const tail = readTail(cursor);
-  if (!common && Object.keys(tail).length === 0) {
-    return body;
-  }
+  if (!common && Object.keys(tail).length === 0) return body;
   // What stands behind a union or a query in parentheses belongs to the whole.
   const isWhole = body.start === start && !isParenthesized(cursor, body);
   const query: Query =
@@ -76,9 +74,7 @@ function readUnion(cursor: Cursor): Query {
   let left = readIntersection(cursor);
   for (;;) {
     const word = cursor.takeOne("UNION", "EXCEPT");
-    if (!word) {
-      return left;
-    }
+    if (!word) return left;
     const all = takeAll(cursor, word);
     const operator = word === "EXCEPT" ? "EXCEPT" : all ? "UNION ALL" : "UNION";
     const right = readIntersection(cursor);
@@ -89,9 +85,7 @@ function readUnion(cursor: Cursor): Query {
 /** SQLite keeps equal rows apart in a union only. */
 function takeAll(cursor: Cursor, operation: string): boolean {
   const all = cursor.takeOne("ALL", "DISTINCT") === "ALL";
-  if (all && operation !== "UNION") {
-    throw serverError("notSupported", `${operation} ALL`);
-  }
+  if (all && operation !== "UNION") throw serverError("notSupported", `${operation} ALL`);
   return all;
 }
 
@@ -228,9 +222,7 @@ function readTail(cursor: Cursor): QueryTail {
 export function readLimit(cursor: Cursor): Limit {
   cursor.expect("LIMIT");
   const first = readExpression(cursor);
-  if (cursor.takeMark(",")) {
-    return { offset: first, count: readExpression(cursor) };
-  }
+  if (cursor.takeMark(",")) return { offset: first, count: readExpression(cursor) };
   return { count: first, offset: cursor.take("OFFSET") ? readExpression(cursor) : undefined };
 }
 
@@ -240,9 +232,7 @@ function readInto(cursor: Cursor): Target[] {
 }
 
 export function readTarget(cursor: Cursor): Target {
-  if (cursor.token.kind === "variable") {
-    return { variable: cursor.next().value.toLowerCase() };
-  }
+  if (cursor.token.kind === "variable") return { variable: cursor.next().value.toLowerCase() };
   return { local: cursor.name() };
 }
 
@@ -259,9 +249,7 @@ function readJoins(cursor: Cursor): TableSource {
   let left = readSource(cursor);
   for (;;) {
     const join = readJoinWords(cursor);
-    if (!join) {
-      return left;
-    }
+    if (!join) return left;
     const right = readSource(cursor);
     const source: TableSource = { kind: "join", join, left, right };
     if (cursor.take("ON")) {
@@ -285,21 +273,15 @@ function readJoinWords(cursor: Cursor): string | undefined {
     cursor.expect("JOIN");
     return `${natural}JOIN`;
   }
-  if (cursor.takeOne("JOIN", "STRAIGHT_JOIN")) {
-    return `${natural}JOIN`;
-  }
+  if (cursor.takeOne("JOIN", "STRAIGHT_JOIN")) return `${natural}JOIN`;
   return natural ? cursor.fail() : undefined;
 }
 
 function readSource(cursor: Cursor): TableSource {
   const unsupported = cursor.takeOne("LATERAL", "JSON_TABLE");
-  if (unsupported) {
-    throw serverError("notSupported", unsupported);
-  }
+  if (unsupported) throw serverError("notSupported", unsupported);
   if (cursor.isMark("(")) {
-    if (!isQueryAhead(cursor)) {
-      return cursor.inParentheses(() => readSources(cursor));
-    }
+    if (!isQueryAhead(cursor)) return cursor.inParentheses(() => readSources(cursor));
     const query = cursor.inParentheses(() => readQuery(cursor));
     const alias = readAlias(cursor);
     if (!alias) {
@@ -338,8 +320,6 @@ function readSource(cursor: Cursor): TableSource {
 
 function readAlias(cursor: Cursor): string | undefined {
   const aliased = cursor.take("AS");
-  if (cursor.token.kind === "text" && aliased) {
-    return cursor.text();
-  }
+  if (cursor.token.kind === "text" && aliased) return cursor.text();
   return aliased || cursor.isName() ? cursor.name() : undefined;
 }

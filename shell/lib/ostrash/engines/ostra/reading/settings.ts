@@ -8,15 +8,9 @@ import type { Expression, SettingScope } from "./syntax";
 /** Reads SET in all its forms. */
 export function readSet(cursor: Cursor): Statement {
   cursor.next();
-  if (cursor.take("PASSWORD")) {
-    return readSetPassword(cursor);
-  }
-  if (cursor.take("DEFAULT", "ROLE")) {
-    return readDefaultRole(cursor);
-  }
-  if (cursor.take("ROLE")) {
-    throw serverError("notSupported", "SET ROLE");
-  }
+  if (cursor.take("PASSWORD")) return readSetPassword(cursor);
+  if (cursor.take("DEFAULT", "ROLE")) return readDefaultRole(cursor);
+  if (cursor.take("ROLE")) throw serverError("notSupported", "SET ROLE");
   return { kind: "set", items: cursor.list(() => readSetItem(cursor)) };
 }
 
@@ -74,9 +68,7 @@ function readSetItem(cursor: Cursor): SetItem {
   const scope = (
     cursor.takeOne("GLOBAL", "SESSION", "LOCAL", "PERSIST", "PERSIST_ONLY") ?? ""
   ).replace("LOCAL", "SESSION") as SettingScope;
-  if (cursor.take("TRANSACTION")) {
-    return readIsolation(cursor, scope);
-  }
+  if (cursor.take("TRANSACTION")) return readIsolation(cursor, scope);
   const path = [cursor.name()];
   while (cursor.takeMark(".")) {
     path.push(cursor.nameAfterDot());

@@ -66,9 +66,7 @@ const createForms = [
 
 export function readShow(cursor: Cursor): Show {
   cursor.expect("SHOW");
-  if (cursor.take("CREATE")) {
-    return readShowCreate(cursor);
-  }
+  if (cursor.take("CREATE")) return readShowCreate(cursor);
   if (cursor.take("GRANTS")) {
     const account = cursor.take("FOR") ? readAccount(cursor) : currentAccount;
     if (cursor.take("USING")) {

@@ -109,9 +109,7 @@ type ProgramControl = { kind: "program"; body: ProgramStatement };
 export function parseStatement(sql: string, mode: ReadingMode): Statement {
   const cursor = new Cursor(sql, mode);
   while (cursor.takeMark(";")) {}
-  if (cursor.atEnd) {
-    return { kind: "nothing" };
-  }
+  if (cursor.atEnd) return { kind: "nothing" };
   const statement = readStatement(cursor);
   cursor.expectEnd();
   return statement;
@@ -121,21 +119,15 @@ export function readStatement(cursor: Cursor): Statement {
   if (cursor.isOne("WITH")) {
     const before = cursor.at;
     const common = readWith(cursor);
-    if (cursor.isOne("UPDATE")) {
-      return readUpdate(cursor, common);
-    }
-    if (cursor.isOne("DELETE")) {
-      return readDelete(cursor, common);
-    }
+    if (cursor.isOne("UPDATE")) return readUpdate(cursor, common);
+    if (cursor.isOne("DELETE")) return readDelete(cursor, common);
     cursor.at = before;
   }
   if (isQueryAhead(cursor) || cursor.is("VALUES")) {
     return { kind: "query", query: readQuery(cursor) };
   }
   const word = cursor.token.upper;
-  if (otherStatements.has(word)) {
-    throw serverError("notSupported", word);
-  }
+  if (otherStatements.has(word)) throw serverError("notSupported", word);
   return statements[word]?.(cursor) ?? cursor.fail();
 }
 
@@ -157,9 +149,7 @@ const statements: Record<string, ((cursor: Cursor) => Statement) | undefined> = 
   DROP: readDrop,
   RENAME: (cursor) => {
     cursor.next();
-    if (cursor.take("USER")) {
-      return readRenameUser(cursor);
-    }
+    if (cursor.take("USER")) return readRenameUser(cursor);
     cursor.expect("TABLE");
     const pairs = cursor.list(() => {
       const from = cursor.objectName();

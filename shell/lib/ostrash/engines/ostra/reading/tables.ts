@@ -127,9 +127,7 @@ export function readCreateTable(cursor: Cursor, temporary: boolean): CreateTable
 }
 
 function readPartitions(cursor: Cursor): string | undefined {
-  if (!cursor.is("PARTITION", "BY")) {
-    return undefined;
-  }
+  if (!cursor.is("PARTITION", "BY")) return undefined;
   const start = cursor.token.start;
   let depth = 0;
   while (!cursor.atEnd && !(depth === 0 && (cursor.isOne("AS", "SELECT") || cursor.isMark(";")))) {
@@ -352,12 +350,8 @@ function readNow(cursor: Cursor): number {
 }
 
 function readDefault(cursor: Cursor): DefaultValue {
-  if (cursor.isMark("(")) {
-    return { kind: "expression", expression: readStoredExpression(cursor) };
-  }
-  if (isNow(cursor)) {
-    return { kind: "now", digits: readNow(cursor) };
-  }
+  if (cursor.isMark("(")) return { kind: "expression", expression: readStoredExpression(cursor) };
+  if (isNow(cursor)) return { kind: "now", digits: readNow(cursor) };
   const bits = /^b'/i.test(cursor.slice(cursor.token.start, cursor.token.end));
   const token = cursor.token;
   const value = readExpression(cursor, 12);
@@ -471,13 +465,9 @@ function readAlteration(cursor: Cursor): Alteration {
     readColumn(cursor, elements, modify ? column : cursor.name());
     return { kind: "change", column, elements };
   }
-  if (cursor.take("DROP")) {
-    return readDrop(cursor);
-  }
+  if (cursor.take("DROP")) return readDrop(cursor);
   if (cursor.take("RENAME")) {
-    if (cursor.take("COLUMN")) {
-      return { kind: "rename", what: "column", ...readRenaming(cursor) };
-    }
+    if (cursor.take("COLUMN")) return { kind: "rename", what: "column", ...readRenaming(cursor) };
     if (cursor.takeOne("INDEX", "KEY")) {
       return { kind: "rename", what: "key", ...readRenaming(cursor) };
     }
@@ -516,9 +506,7 @@ function readAlteration(cursor: Cursor): Alteration {
     const collation = cursor.take("COLLATE") ? cursor.textOrName().toLowerCase() : undefined;
     return { kind: "convert", charset, collation };
   }
-  if (cursor.take("REMOVE", "PARTITIONING")) {
-    return { kind: "partitions" };
-  }
+  if (cursor.take("REMOVE", "PARTITIONING")) return { kind: "partitions" };
   if (cursor.take("ORDER", "BY")) {
     cursor.name();
     cursor.takeOne("ASC", "DESC");
@@ -544,21 +532,13 @@ function readRenaming(cursor: Cursor): { from: string; to: string } {
 }
 
 function readDrop(cursor: Cursor): Alteration {
-  if (cursor.take("PRIMARY", "KEY")) {
-    return { kind: "drop", what: "key", name: "PRIMARY" };
-  }
+  if (cursor.take("PRIMARY", "KEY")) return { kind: "drop", what: "key", name: "PRIMARY" };
   if (cursor.take("FOREIGN", "KEY")) {
     return { kind: "drop", what: "foreign key", name: cursor.name() };
   }
-  if (cursor.takeOne("INDEX", "KEY")) {
-    return { kind: "drop", what: "key", name: cursor.name() };
-  }
-  if (cursor.take("CHECK")) {
-    return { kind: "drop", what: "check", name: cursor.name() };
-  }
-  if (cursor.take("CONSTRAINT")) {
-    return { kind: "drop", what: "constraint", name: cursor.name() };
-  }
+  if (cursor.takeOne("INDEX", "KEY")) return { kind: "drop", what: "key", name: cursor.name() };
+  if (cursor.take("CHECK")) return { kind: "drop", what: "check", name: cursor.name() };
+  if (cursor.take("CONSTRAINT")) return { kind: "drop", what: "constraint", name: cursor.name() };
   cursor.take("COLUMN");
   return { kind: "drop", what: "column", name: cursor.name() };
 }

@@ -116,9 +116,7 @@ class TokenReader {
       this.at += 2;
       return true;
     }
-    if (!sql.startsWith("/*", this.at)) {
-      return false;
-    }
+    if (!sql.startsWith("/*", this.at)) return false;
     const version = this.match("versionComment");
     if (version && Number(version[1] ?? 0) <= this.mode.version) {
       this.versioned++;
@@ -141,9 +139,7 @@ class TokenReader {
     }
     if (sql[at + 1] === "'" && "xXbBnN".includes(char)) {
       const { value, end } = readQuoted(sql, at + 1, !mode.noBackslashEscapes);
-      if (char === "n" || char === "N") {
-        return this.add("text", end, value);
-      }
+      if (char === "n" || char === "N") return this.add("text", end, value);
       const isHex = char === "x" || char === "X";
       if (!(isHex ? /^([0-9a-fA-F]{2})*$/ : /^[01]*$/).test(value)) {
         this.fail();
@@ -151,9 +147,7 @@ class TokenReader {
       return this.add("bytes", end, value, isHex ? fromHex(value) : fromBits(value));
     }
     const tag = char === "$" ? this.match("dollarTag")?.[0] : undefined;
-    if (tag === undefined) {
-      return false;
-    }
+    if (tag === undefined) return false;
     const close = sql.indexOf(tag, at + tag.length);
     return close < 0
       ? this.fail()
@@ -162,9 +156,7 @@ class TokenReader {
 
   private variable(): boolean {
     const { sql, at, mode } = this;
-    if (sql[at] !== "@") {
-      return false;
-    }
+    if (sql[at] !== "@") return false;
     const kind = sql[at + 1] === "@" ? "setting" : "variable";
     const from = at + (kind === "setting" ? 2 : 1);
     const quote = sql[from];
@@ -181,9 +173,7 @@ class TokenReader {
     const number = this.match("number")?.[0];
     const isDotOfName =
       number?.startsWith(".") && (before?.kind === "word" || before?.kind === "name");
-    if (number === undefined || isDotOfName) {
-      return false;
-    }
+    if (number === undefined || isDotOfName) return false;
     const bytes = this.match("bytes")?.[0];
     if (bytes) {
       const digits = bytes.slice(2);
@@ -222,9 +212,7 @@ function readQuoted(
   while (at < sql.length) {
     const char = sql[at];
     if (char === quote) {
-      if (sql[at + 1] !== quote) {
-        return { value: value + sql.slice(from, at), end: at + 1 };
-      }
+      if (sql[at + 1] !== quote) return { value: value + sql.slice(from, at), end: at + 1 };
       value += sql.slice(from, at + 1);
       at += 2;
       from = at;

@@ -86,9 +86,7 @@ function forEach(
     try {
       work(name);
     } catch (error) {
-      if (!tolerant) {
-        throw error;
-      }
+      if (!tolerant) throw error;
       session.warn((error as Error).message, 3162, "Note");
     }
   }

@@ -22,9 +22,7 @@ export function call(
   }
   const targets = parameters.map(({ mode }, index) => {
     const target = mode === "IN" ? undefined : asTarget(session, args[index]);
-    if (mode !== "IN" && !target) {
-      throw serverError("outArgument", index + 1, fullName);
-    }
+    if (mode !== "IN" && !target) throw serverError("outArgument", index + 1, fullName);
     return target;
   });
   const program = new Program(session, schema, definition.body, run.sink);
@@ -45,9 +43,7 @@ export function call(
 }
 
 function asTarget(session: ServerSession, node: Expression): Target | undefined {
-  if (node.kind === "variable") {
-    return { variable: node.name };
-  }
+  if (node.kind === "variable") return { variable: node.name };
   const isLocal =
     node.kind === "column" && node.path.length === 1 && session.findLocal(node.path[0]);
   return isLocal ? { local: node.path[0] } : undefined;

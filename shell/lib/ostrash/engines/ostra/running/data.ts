@@ -51,9 +51,7 @@ export function runQuery(session: ServerSession, query: Query, run: Run): void {
 
 /** FOR UPDATE holds off all other writers of the schemas that are read. */
 function lockRows(session: ServerSession, { lock }: Query, t: Translation): void {
-  if (!lock || lock.share || !session.connection.inTransaction) {
-    return;
-  }
+  if (!lock || lock.share || !session.connection.inTransaction) return;
   const { connection } = session;
   const patience = connection.patience;
   connection.patience = lock.noWait || lock.skipLocked ? 0 : patience;
@@ -98,9 +96,7 @@ function fillVariables(
   rows: Generator<unknown[]>,
   columns: OutputColumn[],
 ): void {
-  if (targets.length !== columns.length) {
-    throw serverError("intoVariables");
-  }
+  if (targets.length !== columns.length) throw serverError("intoVariables");
   const first = rows.next();
   if (first.done) {
     session.noRow();
@@ -127,9 +123,7 @@ export function assign(
     return;
   }
   const local = session.findLocal(target.local);
-  if (!local) {
-    throw serverError("undeclaredVariable", target.local);
-  }
+  if (!local) throw serverError("undeclaredVariable", target.local);
   local.value = value;
 }
 

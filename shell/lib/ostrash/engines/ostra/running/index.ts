@@ -99,9 +99,7 @@ const runners: { [K in Kind]: Runner<K> } = {
     if (victim && victim.options.user !== account.user) {
       session.require("CONNECTION_ADMIN");
     }
-    if (!victim || !host.kill(number, what)) {
-      throw serverError("unknownThread", number);
-    }
+    if (!victim || !host.kill(number, what)) throw serverError("unknownThread", number);
   }),
   prepare: quietly((session, { name, text }, run) => {
     const sql = String(evaluate(session, [text], run)[0].value ?? "");
@@ -110,9 +108,7 @@ const runners: { [K in Kind]: Runner<K> } = {
   }),
   "run prepared"(session, { name, variables }, run) {
     const sql = session.prepared.get(name.toLowerCase());
-    if (sql === undefined) {
-      throw serverError("unknownStatementHandler", name, "EXECUTE");
-    }
+    if (sql === undefined) throw serverError("unknownStatementHandler", name, "EXECUTE");
     const parameters = variables.map((variable) => session.variables.get(variable)?.value ?? null);
     session.execute(sql, parameters, run.sink);
   },

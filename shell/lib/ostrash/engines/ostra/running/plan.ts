@@ -33,9 +33,7 @@ export function planLines(
 ): PlanLine[] {
   const t = session.translation(run);
   const sql = translated(t, statement);
-  if (sql === undefined) {
-    return [];
-  }
+  if (sql === undefined) return [];
   session.prepare(t);
   try {
     const lines = session.connection.database
@@ -93,9 +91,7 @@ interface Access {
 
 function accessOf(detail: string): Access | undefined {
   const match = /^(SCAN|SEARCH) (\S+)(?: USING (.*))?$/.exec(detail);
-  if (!match || match[2] === "CONSTANT") {
-    return undefined;
-  }
+  if (!match || match[2] === "CONSTANT") return undefined;
   const [, word, table, using = ""] = match;
   const key = /INDEX ([^\s(]+)/.exec(using)?.[1].replace(/^.*\./, "");
   const condition = /\((.*)\)$/.exec(using)?.[1];
@@ -162,17 +158,13 @@ function planStep(lines: PlanLine[], statement: Statement): PlanStep {
     update: "Update rows",
     delete: "Delete rows",
   };
-  if (inputs.length === 1 && !titles[statement.kind]) {
-    return inputs[0];
-  }
+  if (inputs.length === 1 && !titles[statement.kind]) return inputs[0];
   return { title: titles[statement.kind] ?? "Result", details: [], inputs };
 }
 
 function describe(detail: string): Omit<PlanStep, "inputs"> {
   const access = accessOf(detail);
-  if (!access) {
-    return { title: sentence(detail), details: [] };
-  }
+  if (!access) return { title: sentence(detail), details: [] };
   const titles: Record<string, string> = {
     ALL: "Table scan",
     index: "Index scan",

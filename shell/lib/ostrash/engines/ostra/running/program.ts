@@ -119,9 +119,7 @@ export class Program {
   run(): Value | undefined {
     const { session } = this;
     const { currentSchema, findLocal, noRow } = session;
-    if (session.depth >= 60) {
-      throw serverError("recursionLimit", session.depth, this.schema);
-    }
+    if (session.depth >= 60) throw serverError("recursionLimit", session.depth, this.schema);
     session.depth++;
     session.currentSchema = this.schema;
     session.findLocal = (name) => this.findLocal(name);
@@ -131,9 +129,7 @@ export class Program {
       this.step(around.parse(this.body, readProgramStatement));
       return undefined;
     } catch (thrown) {
-      if (thrown instanceof Jump && thrown.to === "return") {
-        return thrown.value;
-      }
+      if (thrown instanceof Jump && thrown.to === "return") return thrown.value;
       throw thrown;
     } finally {
       session.depth--;
@@ -152,9 +148,7 @@ export class Program {
   private find<T>(look: (block: Block) => T | undefined): T | undefined {
     for (let block: Block | undefined = this.block; block; block = block.parent) {
       const found = look(block);
-      if (found !== undefined) {
-        return found;
-      }
+      if (found !== undefined) return found;
     }
     return undefined;
   }
@@ -176,9 +170,7 @@ export class Program {
     try {
       run(node);
     } catch (thrown) {
-      if (!(thrown instanceof EngineError) || final.includes(thrown.code)) {
-        throw thrown;
-      }
+      if (!(thrown instanceof EngineError) || final.includes(thrown.code)) throw thrown;
       this.handle(thrown);
     }
   }
@@ -197,9 +189,7 @@ export class Program {
           conditions.some((condition) => this.matches(condition, code, states[code])),
         ) || undefined,
     );
-    if (waits) {
-      throw new EngineError(message, code);
-    }
+    if (waits) throw new EngineError(message, code);
     warn();
   }
 
@@ -217,9 +207,7 @@ export class Program {
         this.block = block;
         this.step(handler.body);
         this.block = inner;
-        if (handler.action === "EXIT") {
-          throw new Jump("exit", undefined, undefined, block);
-        }
+        if (handler.action === "EXIT") throw new Jump("exit", undefined, undefined, block);
         return;
       }
     }
@@ -245,17 +233,13 @@ export class Program {
 
   private condition(name: string): Condition {
     const known = this.find((block) => block.conditions.get(name.toLowerCase()));
-    if (!known) {
-      throw serverError("unknownCondition", name);
-    }
+    if (!known) throw serverError("unknownCondition", name);
     return known;
   }
 
   private cursor(name: string) {
     const cursor = this.find((block) => block.cursors.get(name.toLowerCase()));
-    if (!cursor) {
-      throw serverError("unknownCursor", name);
-    }
+    if (!cursor) throw serverError("unknownCursor", name);
     return cursor;
   }
 
@@ -269,9 +253,7 @@ export class Program {
         const ends =
           thrown instanceof Jump &&
           (thrown.block === block || (thrown.to === "leave" && isLabel(thrown.label, label)));
-        if (!ends) {
-          throw thrown;
-        }
+        if (!ends) throw thrown;
       } finally {
         this.block = block.parent!;
       }
@@ -317,16 +299,10 @@ export class Program {
     },
     fetch: ({ cursor: name, into }) => {
       const { rows } = this.cursor(name);
-      if (!rows) {
-        throw serverError("cursorNotOpen");
-      }
+      if (!rows) throw serverError("cursorNotOpen");
       const row = rows.shift();
-      if (!row) {
-        throw serverError("noData");
-      }
-      if (row.length !== into.length) {
-        throw serverError("intoVariables");
-      }
+      if (!row) throw serverError("noData");
+      if (row.length !== into.length) throw serverError("intoVariables");
       for (const [index, target] of into.entries()) {
         assign(this.session, target, row[index] as Value);
       }
@@ -353,16 +329,10 @@ export class Program {
       try {
         this.all(body);
       } catch (thrown) {
-        if (!(thrown instanceof Jump) || !isLabel(thrown.label, label)) {
-          throw thrown;
-        }
-        if (thrown.to === "leave") {
-          return;
-        }
+        if (!(thrown instanceof Jump) || !isLabel(thrown.label, label)) throw thrown;
+        if (thrown.to === "leave") return;
       }
-      if (until && isTrue(this.session, until, this.text)) {
-        return;
-      }
+      if (until && isTrue(this.session, until, this.text)) return;
     }
   }
 

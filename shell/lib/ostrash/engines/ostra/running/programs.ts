@@ -47,9 +47,7 @@ export function findObject<Kind extends ObjectKind>(
   const definition = isSystemSchema(schema)
     ? undefined
     : session.connection.schemas.file(schema).object(kind, name.name);
-  if (!definition) {
-    throw missing[kind](name.name, schema);
-  }
+  if (!definition) throw missing[kind](name.name, schema);
   return { schema: session.connection.schemas.find(schema)!.name, definition };
 }
 
@@ -79,9 +77,7 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
     if (node.kind === "create trigger") {
       const file = schemas.file(schema);
       const table = file.object("table", node.definition.table);
-      if (!table) {
-        throw serverError("unknownTableName", schema, node.definition.table);
-      }
+      if (!table) throw serverError("unknownTableName", schema, node.definition.table);
       node.definition.table = table.name;
       t.triggers = [...file.objects("trigger"), node.definition];
       renewTriggers(session, t, schema, table.name);

@@ -48,9 +48,7 @@ export function alterSchema(
   const schema = session.schemaOf({ schema: name });
   session.require("ALTER", schema, "*");
   const row = session.connection.schemas.find(schema);
-  if (!row) {
-    throw serverError("unknownSchema", schema);
-  }
+  if (!row) throw serverError("unknownSchema", schema);
   session.endTransaction();
   session.connection.schemas.change(row.name, fullOptions(options, row));
 }
@@ -86,9 +84,7 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
       ? serverError("notATable", schema, name, "VIEW")
       : serverError("tableExists", name);
   }
-  if (node.alter && !known) {
-    throw serverError("unknownTableName", schema, name);
-  }
+  if (node.alter && !known) throw serverError("unknownTableName", schema, name);
   if (known && !node.orReplace && !node.alter) {
     session.refuse(serverError("tableExists", name), node.ifNotExists);
     return;

@@ -11,9 +11,7 @@ export function changeSchema(session: ServerSession, schema: string): void {
   const row = isSystemSchema(schema)
     ? { name: schema.toLowerCase() }
     : session.connection.schemas.find(schema);
-  if (!row) {
-    throw serverError("unknownSchema", schema);
-  }
+  if (!row) throw serverError("unknownSchema", schema);
   session.currentSchema = row.name;
 }
 
@@ -105,9 +103,7 @@ function applySetting(session: ServerSession, name: string, before: unknown): vo
 
 function setNames(session: ServerSession, charset: string, collation?: string): void {
   const known = characterSets[charset];
-  if (!known) {
-    throw serverError("unknownCharacterSet", charset);
-  }
+  if (!known) throw serverError("unknownCharacterSet", charset);
   for (const name of [
     "character_set_client",
     "character_set_connection",

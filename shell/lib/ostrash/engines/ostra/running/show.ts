@@ -29,9 +29,7 @@ interface Listing {
 
 export function show(session: ServerSession, node: Show, run: Run): void {
   const list = listings[node.what];
-  if (!list) {
-    throw serverError("notSupported", `SHOW ${node.what.toUpperCase()}`);
-  }
+  if (!list) throw serverError("notSupported", `SHOW ${node.what.toUpperCase()}`);
   const { columns, rows } = list(session, node);
   session.systemTables.offer(columns, rows);
   runQuery(session, filtered(node, columns), run);
@@ -199,9 +197,7 @@ function accountOf(session: ServerSession, account: AccountName | undefined) {
   const wanted =
     account === undefined || account === currentAccount ? session.parts.account : account;
   const found = session.parts.accounts.find(wanted);
-  if (!found) {
-    throw serverError("noSuchGrant", wanted.user, wanted.host);
-  }
+  if (!found) throw serverError("noSuchGrant", wanted.user, wanted.host);
   if (found.user !== session.parts.account.user) {
     session.require("SELECT", "ostra", "user");
   }
@@ -428,9 +424,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     const row = isSystemSchema(object!.name)
       ? { name: object!.name, charset: "utf8mb3", collation: "utf8mb3_general_ci" }
       : session.connection.schemas.find(object!.name);
-    if (!row) {
-      throw serverError("unknownSchema", object!.name);
-    }
+    if (!row) throw serverError("unknownSchema", object!.name);
     const exists = ifNotExists ? "/*!32312 IF NOT EXISTS*/ " : "";
     const text = `CREATE DATABASE ${exists}${quotedName(row.name)} /*!40100 DEFAULT CHARACTER SET ${row.charset} COLLATE ${row.collation} */`;
     return single({ Database: row.name, "Create Database": text });

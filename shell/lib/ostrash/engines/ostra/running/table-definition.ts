@@ -40,9 +40,7 @@ export function checkedCharset(
   collation?: string,
 ): Pick<SchemaOptions, "charset" | "collation"> {
   const known = characterSets[charset];
-  if (!known) {
-    throw serverError("unknownCharacterSet", charset);
-  }
+  if (!known) throw serverError("unknownCharacterSet", charset);
   if (
     collation !== undefined &&
     charsetOfCollation(collation) !== charset.replace(/^utf8$/, "utf8mb3")
@@ -55,9 +53,7 @@ export function checkedCharset(
 function applyOptions(definition: TableDefinition, options: TableOptions): void {
   if (options.engine !== undefined) {
     const engine = tableEngines.find((name) => sameName(name, options.engine!));
-    if (!engine) {
-      throw serverError("unknownStorageEngine", options.engine);
-    }
+    if (!engine) throw serverError("unknownStorageEngine", options.engine);
     definition.engine = engine;
   }
   if (options.charset !== undefined || options.collation !== undefined) {
@@ -92,9 +88,7 @@ function insertColumn(
   const after = typeof position === "object" ? position.after : undefined;
   const index =
     after === undefined ? -1 : definition.columns.findIndex((one) => sameName(one.name, after));
-  if (after !== undefined && index < 0) {
-    throw serverError("unknownColumn", after, definition.name);
-  }
+  if (after !== undefined && index < 0) throw serverError("unknownColumn", after, definition.name);
   const place =
     position === "first" ? 0 : after === undefined ? definition.columns.length : index + 1;
   definition.columns.splice(place, 0, column);
@@ -124,9 +118,7 @@ function finished(definition: TableDefinition, column: ColumnDefinition): Column
 /** Names what has no name, and checks that everything fits together. */
 function complete(definition: TableDefinition): void {
   const { keys, columns } = definition;
-  if (columns.length === 0) {
-    throw serverError("tableWithoutColumns");
-  }
+  if (columns.length === 0) throw serverError("tableWithoutColumns");
   if (keys.filter((key) => key.name === "PRIMARY").length > 1) {
     throw serverError("multiplePrimaryKeys");
   }
@@ -139,18 +131,14 @@ function complete(definition: TableDefinition): void {
     key.name ||= freeName(keys, key.parts[0].column ?? "functional_index");
     for (const part of key.parts.filter((one) => one.column !== undefined)) {
       const column = columns.find((one) => sameName(one.name, part.column!));
-      if (!column) {
-        throw serverError("keyColumnMissing", part.column!);
-      }
+      if (!column) throw serverError("keyColumnMissing", part.column!);
       part.column = column.name;
       column.nullable = column.nullable && key.name !== "PRIMARY";
     }
   }
   const names = keys.map((key) => key.name.toLowerCase());
   const twice = names.find((name, index) => names.indexOf(name) !== index);
-  if (twice !== undefined) {
-    throw serverError("duplicateKeyName", twice);
-  }
+  if (twice !== undefined) throw serverError("duplicateKeyName", twice);
   for (const [index, check] of definition.checks.entries()) {
     check.name ||= `${definition.name}_chk_${index + 1}`;
   }
@@ -230,17 +218,13 @@ export function alteredTable(original: TableDefinition, alterations: Alteration[
 
 function findColumn(definition: TableDefinition, name: string): ColumnDefinition {
   const column = definition.columns.find((one) => sameName(one.name, name));
-  if (!column) {
-    throw serverError("unknownColumn", name, definition.name);
-  }
+  if (!column) throw serverError("unknownColumn", name, definition.name);
   return column;
 }
 
 function findKey(definition: TableDefinition, name: string): KeyDefinition {
   const key = definition.keys.find((one) => sameName(one.name, name));
-  if (!key) {
-    throw serverError("cannotDrop", name);
-  }
+  if (!key) throw serverError("cannotDrop", name);
   return key;
 }
 
@@ -264,9 +248,7 @@ function applyAlteration(result: AlteredTable, alteration: Alteration): void {
       break;
     case "enforced": {
       const check = definition.checks.find((one) => sameName(one.name, alteration.name));
-      if (!check) {
-        throw serverError("unknownCheck", alteration.name);
-      }
+      if (!check) throw serverError("unknownCheck", alteration.name);
       check.enforced = alteration.enforced;
       break;
     }
@@ -324,9 +306,7 @@ function renameColumn(
   to: string,
 ): void {
   const from = column.name;
-  if (from === to) {
-    return;
-  }
+  if (from === to) return;
   if (definition.columns.some((one) => one !== column && sameName(one.name, to))) {
     throw serverError("duplicateColumn", to);
   }
@@ -376,9 +356,7 @@ function dropColumn(definition: TableDefinition, name: string): void {
   if (!definition.columns.some((one) => sameName(one.name, name))) {
     throw serverError("cannotDrop", name);
   }
-  if (definition.columns.length === 1) {
-    throw serverError("cannotDropAllColumns");
-  }
+  if (definition.columns.length === 1) throw serverError("cannotDropAllColumns");
   const user = definition.foreignKeys.find((key) => key.columns.some((one) => sameName(one, name)));
   if (user) {
     throw serverError(

@@ -22,12 +22,8 @@ export function schemaForChange(session: ServerSession, name: { schema?: string 
     throw serverError("accessDeniedToSchema", session.parts.account.user, "localhost", schema);
   }
   const row = session.connection.schemas.find(schema);
-  if (!row) {
-    throw serverError("unknownSchema", schema);
-  }
-  if (row.readOnly) {
-    throw serverError("readOnly", `READ ONLY option of schema ${schema}`);
-  }
+  if (!row) throw serverError("unknownSchema", schema);
+  if (row.readOnly) throw serverError("readOnly", `READ ONLY option of schema ${schema}`);
   return row.name;
 }
 
@@ -110,9 +106,7 @@ function createTemporary(
 
 /** CREATE TABLE … SELECT takes the columns of the query that it does not declare itself. */
 function withColumnsOfQuery(session: ServerSession, node: CreateTable, run: Run): CreateTable {
-  if (!node.query) {
-    return node;
-  }
+  if (!node.query) return node;
   const { columns } = translateQuery(session.translation(run), node.query);
   const missing = columns.filter(
     (column) => !node.columns.some((one) => sameName(one.name, column.name)),
@@ -136,9 +130,7 @@ function withColumnsOfQuery(session: ServerSession, node: CreateTable, run: Run)
 
 function copyOf(session: ServerSession, like: ObjectName, name: string): TableDefinition {
   const found = session.translation({ sql: "", parameters: [] }).table(like);
-  if (found.kind !== "table") {
-    throw serverError("notATable", found.schema, like.name, "BASE TABLE");
-  }
+  if (found.kind !== "table") throw serverError("notATable", found.schema, like.name, "BASE TABLE");
   return { ...structuredClone(found.definition), name, foreignKeys: [] };
 }
 
@@ -175,9 +167,7 @@ function startNumbersAt(
   definition: TableDefinition,
   start?: number,
 ): void {
-  if (start === undefined || !definition.columns.some((column) => column.autoIncrement)) {
-    return;
-  }
+  if (start === undefined || !definition.columns.some((column) => column.autoIncrement)) return;
   const sequence = `${session.connection.schemas.attach(schema)}.sqlite_sequence`;
   const { database } = session.connection;
   const largest = database
@@ -223,9 +213,7 @@ function checkForeignKeys(
           key.referencedColumns.some((column) => sameName(column, part.column ?? "")),
         ),
     );
-    if (!hasKey) {
-      throw serverError("missingReferencedKey", key.name, target.name);
-    }
+    if (!hasKey) throw serverError("missingReferencedKey", key.name, target.name);
   }
 }
 
@@ -272,9 +260,7 @@ function replaceKeys(
   definition: TableDefinition,
 ): void {
   const alias = session.connection.schemas.attach(schema);
-  if (keyTexts(t, old, alias).join() === keyTexts(t, definition, alias).join()) {
-    return;
-  }
+  if (keyTexts(t, old, alias).join() === keyTexts(t, definition, alias).join()) return;
   for (const key of old.keys) {
     session.connection.database.exec(
       `DROP INDEX IF EXISTS ${alias}.${quoteName(keyName(old.name, key.name))}`,
@@ -331,9 +317,7 @@ function rebuild(
     const wrong = database
       .prepare(`PRAGMA ${alias}.foreign_key_check(${quoteName(definition.name)})`)
       .all();
-    if (wrong.length > 0) {
-      throw serverError("missingParent");
-    }
+    if (wrong.length > 0) throw serverError("missingParent");
   }
 }
 
@@ -363,9 +347,7 @@ export function renameTables(
     const file = session.connection.schemas.file(schema);
     const table = file.object("table", from.name);
     const view = file.object("view", from.name);
-    if (!table && !view) {
-      throw serverError("unknownTableName", schema, from.name);
-    }
+    if (!table && !view) throw serverError("unknownTableName", schema, from.name);
     if (
       (file.object("table", to.name) || file.object("view", to.name)) &&
       !sameName(from.name, to.name)
@@ -457,9 +439,7 @@ function dropTable(
     for (const other of file.objects("table")) {
       const key = other.foreignKeys.find((one) => sameName(one.table.name, table.name));
       const goesToo = dropped.some((one) => sameName(one.name, other.name));
-      if (key && !goesToo) {
-        throw serverError("referencedTable", table.name, key.name, other.name);
-      }
+      if (key && !goesToo) throw serverError("referencedTable", table.name, key.name, other.name);
     }
   }
   const triggers = file.objects("trigger").filter((trigger) => sameName(trigger.table, table.name));
@@ -484,9 +464,7 @@ export function truncate(session: ServerSession, { table }: StatementOf<"truncat
   const found = session
     .translation({ sql: "", parameters: [] })
     .table({ schema, name: table.name });
-  if (found.kind !== "table") {
-    throw serverError("notATable", schema, table.name, "BASE TABLE");
-  }
+  if (found.kind !== "table") throw serverError("notATable", schema, table.name, "BASE TABLE");
   const { schemas, database } = session.connection;
   const child = schemas
     .file(schema)
@@ -496,9 +474,7 @@ export function truncate(session: ServerSession, { table }: StatementOf<"truncat
         one.name !== found.definition.name &&
         one.foreignKeys.some((key) => sameName(key.table.name, found.definition.name)),
     );
-  if (child && session.settings.get("", "foreign_key_checks")) {
-    throw serverError("hasReferences");
-  }
+  if (child && session.settings.get("", "foreign_key_checks")) throw serverError("hasReferences");
   changeStructure(session, schema, () => {
     database.exec(`DELETE FROM ${found.sql}`);
     if (

@@ -34,9 +34,7 @@ export function savepoint(
   session.enterTransaction();
   if (!inTransaction && !database.inTransaction) {
     // Without a transaction the savepoint ends with its own statement.
-    if (kind !== "savepoint") {
-      throw missing(name);
-    }
+    if (kind !== "savepoint") throw missing(name);
     return;
   }
   const words = { savepoint: "SAVEPOINT", "rollback to": "ROLLBACK TO", release: "RELEASE" };

@@ -132,9 +132,7 @@ function stepsOf(
         all(body, [...when, test]),
       );
     case "signal": {
-      if (changesRow) {
-        return [];
-      }
+      if (changesRow) return [];
       const [code, message] = signalOf(t, scope, node).map(({ constant }) => constant);
       return [{ when, sql: `SELECT RAISE(ABORT, ${quoteText(`~signal:${code}:${message}`)})` }];
     }
@@ -160,9 +158,7 @@ function stepsOfStatement(
       return [{ when, sql: translateDelete(t, statement).sql }];
     case "set":
       return statement.items.flatMap((item) => {
-        if (newColumn(item).length > 0) {
-          return [];
-        }
+        if (newColumn(item).length > 0) return [];
         if (item.kind !== "variable") {
           throw serverError(
             "notSupported",

@@ -29,13 +29,9 @@ export const sampleConnection: SampleConnection = {
 export function makeSample(parts: Omit<SessionParts, "account">): void {
   const { server, accounts } = parts;
   const isNew = () => server.get("SELECT 1 FROM accounts LIMIT 1") === undefined;
-  if (!isNew()) {
-    return;
-  }
+  if (!isNew()) return;
   server.alone(() => {
-    if (!isNew()) {
-      return;
-    }
+    if (!isNew()) return;
     const name = { user: sampleUser, host: "localhost" };
     accounts.create(name, {});
     const account = accounts.find(name)!;

@@ -129,12 +129,8 @@ export class Accounts {
     const account = ["localhost", "127.0.0.1", "::1", "%"]
       .map((host) => this.find({ user, host }))
       .find((one) => one !== undefined);
-    if (!account || account.isRole || !matches(password ?? "", account.hash)) {
-      throw refused();
-    }
-    if (account.locked) {
-      throw serverError("userLocked", user, "localhost");
-    }
+    if (!account || account.isRole || !matches(password ?? "", account.hash)) throw refused();
+    if (account.locked) throw serverError("userLocked", user, "localhost");
     return account;
   }
 
@@ -181,9 +177,7 @@ export class Accounts {
 
   existing(name: AccountName, operation: string): Account {
     const account = this.find(name);
-    if (!account) {
-      throw serverError("cannotCreateUser", operation, described(name));
-    }
+    if (!account) throw serverError("cannotCreateUser", operation, described(name));
     return account;
   }
 
@@ -222,9 +216,7 @@ export class Accounts {
 
   rename(from: AccountName, to: AccountName): void {
     const account = this.existing(from, "RENAME USER");
-    if (this.find(to)) {
-      throw serverError("cannotCreateUser", "RENAME USER", described(from));
-    }
+    if (this.find(to)) throw serverError("cannotCreateUser", "RENAME USER", described(from));
     this.server.run("DELETE FROM accounts WHERE user = ? AND host = ?", from.user, from.host);
     this.save({ ...account, ...to });
   }
@@ -249,9 +241,7 @@ export class Accounts {
   ): void {
     const account = this.existing(name, "REVOKE");
     const held = heldPrivileges(account, target, false);
-    if (!held) {
-      throw serverError("noSuchGrant", name.user, name.host);
-    }
+    if (!held) throw serverError("noSuchGrant", name.user, name.host);
     const all = privileges.some((one) => one.name === "ALL");
     const gone = expanded(privileges, target);
     const kept = held.filter((one) => (all ? one === "GRANT OPTION" : !gone.includes(one)));
@@ -323,9 +313,7 @@ export class Accounts {
 
 /** Grants on schemas may hold the wildcards of LIKE. */
 function matchesSchema(pattern: string, schema: string): boolean {
-  if (!/[%_\\]/.test(pattern)) {
-    return pattern.toLowerCase() === schema.toLowerCase();
-  }
+  if (!/[%_\\]/.test(pattern)) return pattern.toLowerCase() === schema.toLowerCase();
   const source = pattern
     .replace(/[.*+?^${}()|[\]]/g, "\\$&")
     .replace(/(\\?)([%_])/g, (_, escaped, letter) =>
@@ -338,9 +326,7 @@ function expanded(privileges: Privilege[], target: GrantTarget & { schema: strin
   const kind = target.object === "*" ? "SCHEMA" : target.kind;
   const all = target.schema === "*" ? Object.keys(globalPrivileges) : objectPrivileges[kind];
   return privileges.flatMap(({ name, columns }) => {
-    if (name === "USAGE") {
-      return [];
-    }
+    if (name === "USAGE") return [];
     if (name !== "GRANT OPTION" && name !== "ALL" && !all.includes(name) && !/_/.test(name)) {
       throw new EngineError(
         "Illegal GRANT/REVOKE command; please consult the manual to see which privileges can be used",
@@ -356,9 +342,7 @@ function heldPrivileges(
   { kind, schema, object }: GrantTarget & { schema: string },
   add: boolean,
 ): string[] | undefined {
-  if (schema === "*") {
-    return account.globalPrivileges;
-  }
+  if (schema === "*") return account.globalPrivileges;
   const wanted = {
     kind: object === "*" ? ("SCHEMA" as const) : kind,
     schema,

@@ -185,9 +185,7 @@ export class Connection {
     { table, candidates }: TranslatedChange,
     bindings: Record<string, Value>,
   ): string {
-    if (!candidates) {
-      return "";
-    }
+    if (!candidates) return "";
     const names = candidates.columns.map(quoteName).join(", ");
     const keys = columns.map(quoteName);
     const same = keys.map((key) => `old.${key} = "~new".${key}`).join(" AND ");

@@ -54,9 +54,7 @@ export function serverFailure(
   change?: TranslatedChange,
   findDuplicate?: (columns: string[], change: TranslatedChange) => string,
 ): unknown {
-  if (!isSqliteFailure(error)) {
-    return error;
-  }
+  if (!isSqliteFailure(error)) return error;
   const unique = /^UNIQUE constraint failed: (.*)$/.exec(error.message);
   if (unique) {
     return change
@@ -64,13 +62,9 @@ export function serverFailure(
       : serverError("duplicateEntry", "", unique[1]);
   }
   const known = byCode[error.code] ?? byCode[error.code.split("_").slice(0, 2).join("_")];
-  if (known) {
-    return known(error, change);
-  }
+  if (known) return known(error, change);
   const column = /^no such column: (.*)$/.exec(error.message);
-  if (column) {
-    return serverError("unknownColumn", column[1], "field list");
-  }
+  if (column) return serverError("unknownColumn", column[1], "field list");
   if (/misuse of (aggregate|window)/.test(error.message)) {
     return serverError("invalidGroupFunction");
   }

@@ -123,13 +123,9 @@ export class Locks {
       const holder = this.list().find(
         (lock) => lock.kind === "named" && lock.object === name.toLowerCase(),
       );
-      if (action === "holder") {
-        return holder?.session ?? null;
-      }
+      if (action === "holder") return holder?.session ?? null;
       if (action === "release") {
-        if (holder?.session !== this.session) {
-          return holder ? 0 : null;
-        }
+        if (holder?.session !== this.session) return holder ? 0 : null;
         this.server.run(
           "DELETE FROM locks WHERE session = ? AND kind = 'named' AND object = ?",
           this.session,
@@ -139,13 +135,9 @@ export class Locks {
       }
       if (!holder || holder.session === this.session) {
         const taken = this.take(name.toLowerCase());
-        if (taken) {
-          return 1;
-        }
+        if (taken) return 1;
       }
-      if (Date.now() >= end) {
-        return 0;
-      }
+      if (Date.now() >= end) return 0;
       sleep(20);
     }
   }
@@ -154,9 +146,7 @@ export class Locks {
   private take(object: string): boolean {
     return this.server.alone(() => {
       const holder = this.list().find((lock) => lock.kind === "named" && lock.object === object);
-      if (holder && holder.session !== this.session) {
-        return false;
-      }
+      if (holder && holder.session !== this.session) return false;
       this.note({
         schema: "",
         object,

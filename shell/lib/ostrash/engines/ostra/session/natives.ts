@@ -17,9 +17,7 @@ export function toSqlite(value: Value | boolean | undefined): unknown {
   if (typeof value === "number") {
     return Number.isSafeInteger(value) ? BigInt(value) : Number.isFinite(value) ? value : null;
   }
-  if (typeof value === "boolean") {
-    return value ? 1n : 0n;
-  }
+  if (typeof value === "boolean") return value ? 1n : 0n;
   if (typeof value === "bigint" && (value >= 2n ** 63n || value < -(2n ** 63n))) {
     return String(value);
   }
@@ -57,18 +55,14 @@ export class Natives {
 
   private addFunction(sqlName: string, key: string): void {
     const { run, nulls, varies } = allFunctions[key];
-    if (!run) {
-      throw new Error(`${key} has no code to run.`);
-    }
+    if (!run) throw new Error(`${key} has no code to run.`);
     const { context } = this;
     this.database.function(
       sqlName,
       { varargs: true, deterministic: !varies },
       (...args: unknown[]) => {
         for (let index = 0; index < args.length; index++) {
-          if (args[index] === null && !nulls) {
-            return null;
-          }
+          if (args[index] === null && !nulls) return null;
           args[index] = fromSqlite(args[index]);
         }
         return toSqlite(run(args as Value[], context));

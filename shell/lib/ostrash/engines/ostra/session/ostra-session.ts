@@ -200,12 +200,8 @@ function reachable(options: Record<string, unknown>): {
 }
 
 function parameter(value: unknown): Value {
-  if (typeof value === "boolean") {
-    return Number(value);
-  }
-  if (value === undefined || value === null) {
-    return null;
-  }
+  if (typeof value === "boolean") return Number(value);
+  if (value === undefined || value === null) return null;
   return typeof value === "object" && !(value instanceof Uint8Array)
     ? JSON.stringify(value)
     : (value as Value);

@@ -132,9 +132,7 @@ export class ServerSession {
 
   /** Throws, or leaves a note where the statement says IF EXISTS or IF NOT EXISTS. */
   refuse({ message, code }: EngineError, tolerant: boolean): void {
-    if (!tolerant) {
-      throw new EngineError(message, code);
-    }
+    if (!tolerant) throw new EngineError(message, code);
     this.warn(message, code, "Note");
   }
 
@@ -203,9 +201,7 @@ export class ServerSession {
   /** The schema that a name belongs to, or the server's error when there is none. */
   schemaOf({ schema }: { schema?: string }, current = this.currentSchema): string {
     const name = schema ?? current;
-    if (name === "") {
-      throw serverError("noSchemaSelected");
-    }
+    if (name === "") throw serverError("noSchemaSelected");
     return name;
   }
 
@@ -223,9 +219,7 @@ export class ServerSession {
       const sql = `temp.${quoteName(`${temporary.schema}.${temporary.definition.name}`)}`;
       return { kind: "table", schema: temporary.schema, sql, definition: temporary.definition };
     }
-    if (isSystemSchema(schema)) {
-      return this.systemTables.find(schema.toLowerCase(), name.name);
-    }
+    if (isSystemSchema(schema)) return this.systemTables.find(schema.toLowerCase(), name.name);
     const { schemas } = this.connection;
     const file = schemas.file(schema);
     const table = file.object("table", name.name);
@@ -235,9 +229,7 @@ export class ServerSession {
       return { kind: "table", schema: known, sql, definition: table };
     }
     const view = file.object("view", name.name);
-    if (!view) {
-      throw serverError("unknownTableName", schema, name.name);
-    }
+    if (!view) throw serverError("unknownTableName", schema, name.name);
     return { kind: "view", schema: known, definition: view };
   }
 
@@ -264,9 +256,7 @@ export class ServerSession {
       ) {
         throw serverError("readOnly", "--read-only");
       }
-      if (written && this.readOnlyTransaction) {
-        throw serverError("readOnlyTransaction");
-      }
+      if (written && this.readOnlyTransaction) throw serverError("readOnlyTransaction");
       this.respectLocks(schema, name, written, anyLocked);
     }
   }
@@ -274,12 +264,8 @@ export class ServerSession {
   private respectLocks(schema: string, table: string, write: boolean, anyLocked: boolean): void {
     const own = this.lockedTables.get(`${schema}.${table}`.toLowerCase());
     if (this.lockedTables.size > 0) {
-      if (own === undefined) {
-        throw serverError("tableNotLocked", table);
-      }
-      if (write && !own) {
-        throw serverError("tableReadLocked", table);
-      }
+      if (own === undefined) throw serverError("tableNotLocked", table);
+      if (write && !own) throw serverError("tableReadLocked", table);
       return;
     }
     if (anyLocked) {

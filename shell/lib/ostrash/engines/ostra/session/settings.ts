@@ -50,25 +50,15 @@ export class Settings {
   }
 
   get(scope: SettingScope, name: string): SettingValue {
-    if (Object.hasOwn(this.fixed, name)) {
-      return this.fixed[name];
-    }
-    if (name === "pseudo_thread_id") {
-      return this.details.sessionId;
-    }
-    if (name === "timestamp") {
-      return this.own.get(name) ?? Date.now() / 1000;
-    }
+    if (Object.hasOwn(this.fixed, name)) return this.fixed[name];
+    if (name === "pseudo_thread_id") return this.details.sessionId;
+    if (name === "timestamp") return this.own.get(name) ?? Date.now() / 1000;
     const isSession = Object.hasOwn(sessionSettings, name);
     if (!isSession && !Object.hasOwn(globalSettings, name)) {
       throw serverError("unknownVariable", name);
     }
-    if (isSession && scope !== "GLOBAL" && this.own.has(name)) {
-      return this.own.get(name)!;
-    }
-    if (!isSession && scope === "SESSION") {
-      throw serverError("globalVariable", name);
-    }
+    if (isSession && scope !== "GLOBAL" && this.own.has(name)) return this.own.get(name)!;
+    if (!isSession && scope === "SESSION") throw serverError("globalVariable", name);
     return this.global(name);
   }
 
@@ -82,9 +72,7 @@ export class Settings {
   }
 
   set(scope: SettingScope, name: string, given: Value | "DEFAULT"): void {
-    if (Object.hasOwn(this.fixed, name)) {
-      throw serverError("readOnlyVariable", name);
-    }
+    if (Object.hasOwn(this.fixed, name)) throw serverError("readOnlyVariable", name);
     if (name === "timestamp") {
       this.own.set(name, Number(given) || null);
       return;
@@ -173,9 +161,7 @@ function normalizedMode(value: string): string {
     .map((name) => name.trim())
     .filter((name) => name !== "");
   const unknown = names.find((name) => !modeNames.has(name));
-  if (unknown !== undefined) {
-    throw serverError("wrongValueForVariable", "sql_mode", unknown);
-  }
+  if (unknown !== undefined) throw serverError("wrongValueForVariable", "sql_mode", unknown);
   return [...new Set(names.flatMap((name) => (combinedModes[name] ?? name).split(",")))].join(",");
 }
 
@@ -183,9 +169,7 @@ function checked(name: string, start: SettingValue, value: Value): SettingValue 
   const refuse = () => serverError("wrongValueForVariable", name, String(value));
   if (typeof start === "boolean") {
     const text = String(value).toUpperCase();
-    if (!["ON", "OFF", "1", "0", "TRUE", "FALSE"].includes(text)) {
-      throw refuse();
-    }
+    if (!["ON", "OFF", "1", "0", "TRUE", "FALSE"].includes(text)) throw refuse();
     return ["ON", "1", "TRUE"].includes(text);
   }
   if (typeof start === "number" || typeof start === "bigint") {
@@ -194,8 +178,6 @@ function checked(name: string, start: SettingValue, value: Value): SettingValue 
     }
     return value;
   }
-  if (value === null) {
-    throw refuse();
-  }
+  if (value === null) throw refuse();
   return name === "sql_mode" ? normalizedMode(String(value)) : String(value);
 }

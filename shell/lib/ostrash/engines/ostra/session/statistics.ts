@@ -246,9 +246,7 @@ function digestText(sql: string, settings: Pick<Settings, "readingMode">): strin
   const text = tokens
     .filter(({ kind, value }) => kind !== "end" && value !== ";")
     .map((token, index) => {
-      if (["text", "number", "bytes", "parameter"].includes(token.kind)) {
-        return "?";
-      }
+      if (["text", "number", "bytes", "parameter"].includes(token.kind)) return "?";
       const isCall = tokens[index + 1]?.value === "(";
       const isWord = token.kind === "word" && (isCall || reservedWords.has(token.upper));
       return isWord
@@ -326,9 +324,7 @@ export function quantile(histogram: Record<number, number>, share: number): numb
     ([one], [other]) => Number(one) - Number(other),
   )) {
     seen += count;
-    if (seen >= total * share) {
-      return bucketBounds(Number(bucket))[1];
-    }
+    if (seen >= total * share) return bucketBounds(Number(bucket))[1];
   }
   return 0;
 }

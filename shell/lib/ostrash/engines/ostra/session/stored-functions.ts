@@ -27,9 +27,7 @@ export class StoredFunctions {
     const { schemas } = this.session.connection;
     const row = schema === "" || isSystemSchema(schema) ? undefined : schemas.find(schema);
     const definition = row && schemas.file(row.name).object("function", name.name);
-    if (!row || !definition) {
-      return undefined;
-    }
+    if (!row || !definition) return undefined;
     this.session.require("EXECUTE", row.name, definition.name);
     checkLanguage(definition);
     const { around } = this.session.translation({ sql: "", parameters: [] });
@@ -62,9 +60,7 @@ export class StoredFunctions {
       program.declare(name, type, args[index]);
     }
     const value = program.run();
-    if (value === undefined) {
-      throw serverError("noReturn", `${schema}.${definition.name}`);
-    }
+    if (value === undefined) throw serverError("noReturn", `${schema}.${definition.name}`);
     const { strict } = this.session.settings;
     const target = { type: definition.returns!, column: definition.name, nullable: true, strict };
     return storedValue(value, target, 1);
@@ -76,8 +72,6 @@ export class StoredFunctions {
 }
 
 function singleExpression(body: ProgramStatement): Expression | undefined {
-  if (body.kind === "block" && body.body.length === 1) {
-    return singleExpression(body.body[0]);
-  }
+  if (body.kind === "block" && body.body.length === 1) return singleExpression(body.body[0]);
   return body.kind === "return" ? body.value : undefined;
 }

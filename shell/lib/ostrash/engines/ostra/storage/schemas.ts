@@ -84,9 +84,7 @@ export class Schemas {
 
   drop(name: string): void {
     const row = this.find(name);
-    if (!row) {
-      throw serverError("cannotDropSchema", name);
-    }
+    if (!row) throw serverError("cannotDropSchema", name);
     this.forget(row);
     this.server.run("DELETE FROM schemas WHERE name = ?", name);
     for (const ending of ["", "-wal", "-shm"]) {
@@ -97,9 +95,7 @@ export class Schemas {
   /** The definitions of a schema's objects. */
   file(name: string): SchemaFile {
     const row = this.find(name);
-    if (!row) {
-      throw serverError("unknownSchema", name);
-    }
+    if (!row) throw serverError("unknownSchema", name);
     let file = this.files.get(row.file);
     if (!file) {
       file = new SchemaFile(join(this.server.folder, row.file));
@@ -130,9 +126,7 @@ export class Schemas {
 
   private add(key: string, name: string, path = key): Attached {
     if (this.attached.size >= mostAttached) {
-      if (this.database.inTransaction) {
-        throw serverError("tooManyAttached", mostAttached);
-      }
+      if (this.database.inTransaction) throw serverError("tooManyAttached", mostAttached);
       const [[oldest]] = [...this.attached].sort(
         ([, one], [, other]) => one.lastUse - other.lastUse,
       );

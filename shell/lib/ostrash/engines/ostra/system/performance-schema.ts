@@ -100,9 +100,7 @@ function currentRows(session: ServerSession): Row[] {
   const last = new Map(historyRows(session).map((row) => [row.THREAD_ID, row]));
   return processes(session).flatMap((process): Row[] => {
     const before = last.get(process.thread);
-    if (process.statement === null) {
-      return before ? [before] : [];
-    }
+    if (process.statement === null) return before ? [before] : [];
     const started = process.record.statement!.startedAt;
     return [
       {

@@ -24,9 +24,7 @@ export function eachSchema<T>(
         return read(schema, schemas.file(schema.name));
       } catch (error) {
         // One damaged file must not hide the other schemas.
-        if (!isSqliteFailure(error)) {
-          throw error;
-        }
+        if (!isSqliteFailure(error)) throw error;
         session.warn(`Schema '${schema.name}' cannot be read: ${error.message}`, 1033);
         return [];
       }

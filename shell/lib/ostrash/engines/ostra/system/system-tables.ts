@@ -43,14 +43,10 @@ export class SystemTables {
   }
 
   private lookUp(schema: string, name: string): [string, SystemTable] {
-    if (name === "~show" && this.offered) {
-      return [name, this.offered];
-    }
+    if (name === "~show" && this.offered) return [name, this.offered];
     const tables = systemSchemaTables()[schema];
     const known = Object.keys(tables).find((one) => one.toLowerCase() === name.toLowerCase());
-    if (!known) {
-      throw serverError("unknownTableName", schema, name);
-    }
+    if (!known) throw serverError("unknownTableName", schema, name);
     return [known, tables[known]];
   }
 
@@ -73,9 +69,7 @@ export class SystemTables {
     const [known, source] = this.lookUp(schema, name);
     const key = `${schema}.${known}`;
     const version = source.version?.(session) ?? "";
-    if (version !== "" && this.filled.get(key) === version) {
-      return;
-    }
+    if (version !== "" && this.filled.get(key) === version) return;
     const names = table.definition.columns.map((column) => column.name);
     const list = table.definition.columns.map(columnText).join(", ");
     database.exec(`CREATE TABLE IF NOT EXISTS ${table.sql} (${list}); DELETE FROM ${table.sql}`);

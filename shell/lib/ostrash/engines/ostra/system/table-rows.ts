@@ -34,9 +34,7 @@ export function nextNumber(
   file: SchemaFile,
   { name, columns }: TableDefinition,
 ): number | undefined {
-  if (!columns.some((column) => column.autoIncrement)) {
-    return undefined;
-  }
+  if (!columns.some((column) => column.autoIncrement)) return undefined;
   const hasList =
     file.values("SELECT 1 FROM sqlite_schema WHERE name = 'sqlite_sequence'").length > 0;
   const [row] = hasList ? file.values("SELECT seq FROM sqlite_sequence WHERE name = ?", name) : [];
@@ -113,12 +111,8 @@ export function extraOf(column: ColumnDefinition): string {
 export function keyOf(column: string, keys: KeyDefinition[]): string {
   const leads = (key: KeyDefinition) => key.parts[0]?.column === column;
   const primary = keys.find((key) => key.name === "PRIMARY");
-  if (primary?.parts.some((part) => part.column === column)) {
-    return "PRI";
-  }
-  if (keys.some((key) => key.unique && key.parts.length === 1 && leads(key))) {
-    return "UNI";
-  }
+  if (primary?.parts.some((part) => part.column === column)) return "PRI";
+  if (keys.some((key) => key.unique && key.parts.length === 1 && leads(key))) return "UNI";
   return keys.some(leads) ? "MUL" : "";
 }
 

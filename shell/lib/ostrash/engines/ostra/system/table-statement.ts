@@ -33,9 +33,7 @@ function defaultText(value: DefaultValue): string {
 
 /** The default as the catalogue lists it: a bare text, or none. */
 export function plainDefault(value?: DefaultValue): string | null {
-  if (!value) {
-    return null;
-  }
+  if (!value) return null;
   return value.kind === "value"
     ? value.value
     : value.kind === "expression"

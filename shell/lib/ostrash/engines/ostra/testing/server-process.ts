@@ -56,9 +56,7 @@ export class ServerProcess {
     const answer = this.answer();
     this.process.send(sql);
     const { rows, error } = await answer;
-    if (error) {
-      throw new Error(error);
-    }
+    if (error) throw new Error(error);
     return rows;
   }
 

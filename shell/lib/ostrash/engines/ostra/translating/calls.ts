@@ -29,9 +29,7 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
       return node.over ? { ...piece, sql: piece.sql + over(t, scope, node) } : piece;
     }
     const known = allFunctions[name];
-    if (known) {
-      return callKnown(t, scope, known, name, node.arguments);
-    }
+    if (known) return callKnown(t, scope, known, name, node.arguments);
   }
   const stored = t.around.storedFunction({ schema: node.schema, name: node.name }, t.currentSchema);
   if (!stored) {
@@ -81,9 +79,7 @@ function callKnown(
   nodes: Expression[],
 ): Piece {
   const [least, most = least] = known.count ?? [1];
-  if (nodes.length < least || nodes.length > most) {
-    throw serverError("functionArguments", name);
-  }
+  if (nodes.length < least || nodes.length > most) throw serverError("functionArguments", name);
   const pieces = nodes.map((node): Piece => {
     if (node.kind === "interval") {
       // Amount and unit travel as two arguments of one place.
@@ -109,9 +105,7 @@ type Form = (t: Translation, scope: Scope, node: FunctionCall) => Piece;
 /** Forms that do not look at all their arguments, so that SQLite must see them. */
 const specialForms: Record<string, Form | undefined> = {
   IF(t, scope, { arguments: [test, yes, no] }) {
-    if (!no) {
-      throw serverError("functionArguments", "IF");
-    }
+    if (!no) throw serverError("functionArguments", "IF");
     const [one, other] = [expression(t, scope, yes), expression(t, scope, no)];
     const type = commonType([one, other]);
     const sql = `CASE WHEN ${condition(t, scope, test)} THEN ${unified(t, one, type)} ELSE ${unified(t, other, type)} END`;

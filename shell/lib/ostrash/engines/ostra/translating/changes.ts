@@ -71,9 +71,7 @@ const asksForNumber = ({ around }: Translation, value: unknown) =>
 
 function findColumn(definition: TableDefinition, name: string): ColumnDefinition {
   const column = definition.columns.find((one) => sameName(one.name, name));
-  if (!column) {
-    throw serverError("unknownColumn", name, "field list");
-  }
+  if (!column) throw serverError("unknownColumn", name, "field list");
   return column;
 }
 
@@ -113,9 +111,7 @@ function insertedRow(
   row: Expression[],
   number: number,
 ): string {
-  if (row.length !== given.length) {
-    throw serverError("valueCount", number);
-  }
+  if (row.length !== given.length) throw serverError("valueCount", number);
   const scope = new Scope(t.outer);
   for (const [index, column] of given.entries()) {
     if (column.generated && row[index].kind !== "default") {
@@ -163,9 +159,7 @@ function insertedQuery(
   insert: Insert,
 ): string {
   const query = translateQuery(t, insert.query!);
-  if (query.columns.length !== given.length) {
-    throw serverError("valueCount", 1);
-  }
+  if (query.columns.length !== given.length) throw serverError("valueCount", 1);
   const names = given.map((_, index) => `"~${index}"`);
   const values = columns.map((column) => {
     const index = given.indexOf(column);
@@ -218,9 +212,7 @@ function assignments(
   const values = new Map<string, Piece>();
   for (const node of nodes) {
     const [column, sql] = assigned(t, scope, table, node);
-    if (sql === undefined) {
-      continue;
-    }
+    if (sql === undefined) continue;
     const value = { sql: `(${sql})`, type: column.type };
     values.set(column.name, value);
     // Later assignments see the new value.
@@ -238,9 +230,7 @@ function assigned(
 ): [column: ColumnDefinition, sql?: string] {
   const column = findColumn(table.definition, path.at(-1)!);
   if (column.generated) {
-    if (value.kind === "default") {
-      return [column];
-    }
+    if (value.kind === "default") return [column];
     throw serverError("generatedColumn", column.name, table.definition.name);
   }
   const sql =
@@ -301,9 +291,7 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   t.lenient = update.ignore;
   const scope = new Scope(t.outer);
   const common = update.with ? translateWith(t, update, scope) : "";
-  if (update.source.kind !== "table") {
-    return updateJoined(t, update, scope, common);
-  }
+  if (update.source.kind !== "table") return updateJoined(t, update, scope, common);
   const table = targetTable(t, update.source, "UPDATE");
   const { source, sql } = addTarget(t, scope, table, update.source.alias);
   scope.clause = "where clause";
@@ -334,9 +322,7 @@ function chosenRows(
   where: string | undefined,
   { order, limit }: Pick<Update, "order" | "limit">,
 ): string | undefined {
-  if (!limit) {
-    return undefined;
-  }
+  if (!limit) return undefined;
   const id = rowNumber(definition);
   const sorting = translateOrder(t, scope, order) + translateLimit(t, scope, { count: limit });
   return `${source.sql}.${id} IN (SELECT ${source.sql}.${id} FROM ${sql}${and(where)}${sorting})`;
@@ -360,13 +346,9 @@ function updateJoined(
   const from = translateSource(t, update.source, scope);
   const owners = new Set(update.assignments.map(({ path }) => ownerOf(scope, path)));
   const [owner] = owners;
-  if (owners.size !== 1) {
-    throw serverError("notSupported", "UPDATE of columns in several tables");
-  }
+  if (owners.size !== 1) throw serverError("notSupported", "UPDATE of columns in several tables");
   const node = tablesOf(update.source).find((one) => sameName(one.alias ?? one.name, owner.name));
-  if (!node) {
-    throw serverError("notUpdatableView", owner.name, "UPDATE");
-  }
+  if (!node) throw serverError("notUpdatableView", owner.name, "UPDATE");
   const table = targetTable(t, node, "UPDATE");
   scope.clause = "where clause";
   const where = update.where && condition(t, scope, update.where);
@@ -374,9 +356,7 @@ function updateJoined(
   const values = new Map<string, Piece>();
   const rows = update.assignments.flatMap((node, index) => {
     const [column, sql] = assigned(t, scope, table, node);
-    if (sql === undefined) {
-      return [];
-    }
+    if (sql === undefined) return [];
     values.set(column.name, { sql: `"~new"."~${index}"`, type: column.type });
     return `${sql} AS "~${index}"`;
   });
@@ -399,12 +379,8 @@ function ownerOf(scope: Scope, path: string[]): Source {
       (table === undefined || sameName(source.name, table)) &&
       source.columns.some((column) => sameName(column.name, name)),
   );
-  if (owners.length === 0) {
-    throw serverError("unknownColumn", path.join("."), "field list");
-  }
-  if (owners.length > 1) {
-    throw serverError("ambiguousColumn", path.join("."), "field list");
-  }
+  if (owners.length === 0) throw serverError("unknownColumn", path.join("."), "field list");
+  if (owners.length > 1) throw serverError("ambiguousColumn", path.join("."), "field list");
   return owners[0];
 }
 
@@ -426,9 +402,7 @@ export function translateDelete(t: Translation, change: Delete): TranslatedChang
   const targets = (change.targets ?? []).map((target) => {
     const node = nodes.find((one) => sameName(one.alias ?? one.name, target.name));
     const source = scope.sources.find((one) => sameName(one.name, target.name));
-    if (!node || !source) {
-      throw serverError("unknownTable", target.name);
-    }
+    if (!node || !source) throw serverError("unknownTable", target.name);
     const table = targetTable(t, node, "DELETE");
     const id = rowNumber(table.definition);
     return { table, id, rows: `${common}SELECT ${source.sql}.${id} FROM ${from}${and(where)}` };

@@ -47,9 +47,7 @@ export function defaultOf(
   explicit: boolean,
 ): string {
   const given = column.default;
-  if (column.autoIncrement) {
-    return "NULL";
-  }
+  if (column.autoIncrement) return "NULL";
   if (given?.kind === "expression") {
     const scope = new Scope(t.outer);
     const piece = t.around.parse(given.expression, (cursor) =>
@@ -62,23 +60,15 @@ export function defaultOf(
     now.arguments.push({ kind: "literal", type: "integer", value: given.digits, start: 0, end: 0 });
     return expression(t, new Scope(t.outer), now).sql;
   }
-  if (given?.kind === "bits") {
-    return String(BigInt(`0b${given.value || "0"}`));
-  }
-  if (given) {
-    return stored(t, { sql: "", constant: given.value }, column, row);
-  }
-  if (column.nullable) {
-    return "NULL";
-  }
+  if (given?.kind === "bits") return String(BigInt(`0b${given.value || "0"}`));
+  if (given) return stored(t, { sql: "", constant: given.value }, column, row);
+  if (column.nullable) return "NULL";
   if (t.lasting) {
     // A trigger may be made although what it writes will be refused.
     return "NULL";
   }
   const failure = serverError("noDefault", column.name);
-  if ((t.around.strict && !t.lenient) || explicit) {
-    throw failure;
-  }
+  if ((t.around.strict && !t.lenient) || explicit) throw failure;
   t.around.warn(failure.message, failure.code);
   return emptyValue(column);
 }

@@ -54,12 +54,8 @@ export function asNumber(t: Translation, piece: Piece): string {
   if (piece.constant !== undefined && piece.constant !== null) {
     return writeValue(toNumber(piece.constant));
   }
-  if (piece.type && familyOf(piece.type) === "json") {
-    return t.call("json_scalar", piece.sql);
-  }
-  if (isTemporal(piece.type)) {
-    return t.call("temporal_number", piece.sql);
-  }
+  if (piece.type && familyOf(piece.type) === "json") return t.call("json_scalar", piece.sql);
+  if (isTemporal(piece.type)) return t.call("temporal_number", piece.sql);
   return !piece.type || isNumeric(piece.type) ? piece.sql : `(${piece.sql} + 0)`;
 }
 
@@ -71,23 +67,15 @@ export function comparable(t: Translation, left: Piece, right: Piece): [string, 
 }
 
 function adapted(t: Translation, piece: Piece, other: Piece): string {
-  if (!piece.type || !other.type) {
-    return piece.sql;
-  }
+  if (!piece.type || !other.type) return piece.sql;
   const family = familyOf(piece.type);
   const otherFamily = familyOf(other.type);
-  if (family === "json" && otherFamily !== "json") {
-    return t.call("json_scalar", piece.sql);
-  }
+  if (family === "json" && otherFamily !== "json") return t.call("json_scalar", piece.sql);
   if (isTemporal(other.type) && piece.constant !== undefined) {
     return asTemporalConstant(piece, other.type);
   }
-  if (family === "date" && otherFamily === "datetime") {
-    return `(${piece.sql} || ' 00:00:00')`;
-  }
-  if (isNumeric(other.type) && !isNumeric(piece.type)) {
-    return asNumber(t, piece);
-  }
+  if (family === "date" && otherFamily === "datetime") return `(${piece.sql} || ' 00:00:00')`;
+  if (isNumeric(other.type) && !isNumeric(piece.type)) return asNumber(t, piece);
   if (family === "bytes" && isTextual(other.type)) {
     return piece.constant !== undefined
       ? writeValue(asText(piece.constant))
@@ -108,18 +96,14 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
 }
 
 function asTemporalConstant({ constant, sql }: Piece, type: ColumnType): string {
-  if (constant === null || constant === undefined) {
-    return sql;
-  }
+  if (constant === null || constant === undefined) return sql;
   const text = asText(constant);
   if (type.name === "time") {
     const micros = parseDuration(text);
     return micros === null ? sql : writeValue(formatDuration(micros, type.length ?? 0));
   }
   const moment = parseMoment(text);
-  if (!moment) {
-    return sql;
-  }
+  if (!moment) return sql;
   if (type.name === "date") {
     // A time of day makes the constant differ from every bare date, but not its order.
     const isMidnight = moment.hour + moment.minute + moment.second + moment.micro === 0;
@@ -137,8 +121,6 @@ export function asTextSql(t: Translation, piece: Piece): string {
   if (family === "decimal") {
     return t.call("decimal_text", piece.sql, String(piece.type!.scale ?? 0));
   }
-  if (family === "float") {
-    return t.call("number_text", piece.sql);
-  }
+  if (family === "float") return t.call("number_text", piece.sql);
   return piece.sql;
 }

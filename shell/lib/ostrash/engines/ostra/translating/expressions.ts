@@ -69,9 +69,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     const found =
       scope.column(path) ??
       (path.length === 1 ? scope.aliases.get(path[0].toLowerCase()) : undefined);
-    if (!found) {
-      throw serverError("unknownColumn", path.join("."), scope.clause);
-    }
+    if (!found) throw serverError("unknownColumn", path.join("."), scope.clause);
     return found;
   },
 
@@ -81,9 +79,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
 
   parameter(t, _, { index }) {
     const value = t.parameters[index];
-    if (value === undefined) {
-      throw serverError("parameterCount", "EXECUTE");
-    }
+    if (value === undefined) throw serverError("parameterCount", "EXECUTE");
     return { sql: t.bind(value), type: typeOfValue(value), constant: value };
   },
 
@@ -249,9 +245,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
 
   query(t, scope, { query }) {
     const { sql, columns } = translateQuery(t, query, scope);
-    if (columns.length !== 1) {
-      throw serverError("operandColumns", 1);
-    }
+    if (columns.length !== 1) throw serverError("operandColumns", 1);
     // SQLite would take the first of several rows in silence.
     const single = hasOneRow(query);
     return {
@@ -302,9 +296,7 @@ const comparisonOperators: Record<string, string | undefined> = {
 
 /** A query that cannot answer more than one row by its very form. */
 function hasOneRow(query: Query): boolean {
-  if (query.limit?.count.kind === "literal" && Number(query.limit.count.value) <= 1) {
-    return true;
-  }
+  if (query.limit?.count.kind === "literal" && Number(query.limit.count.value) <= 1) return true;
   return (
     query.kind === "select" &&
     !query.group &&

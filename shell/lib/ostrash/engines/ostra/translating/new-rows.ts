@@ -44,9 +44,7 @@ export function rowTriggers(
     .filter((trigger) => trigger.timing === "BEFORE" && trigger.event === event)
     .map((trigger) => ({ trigger, body: t.around.parse(trigger.body, readProgramStatement) }))
     .filter(({ body }) => columnsSet(body).length > 0);
-  if (triggers.length === 0) {
-    return undefined;
-  }
+  if (triggers.length === 0) return undefined;
   const filled = triggers.flatMap(({ body }) => columnsSet(body));
   const columns = table.definition.columns.map((column) =>
     filled.some(({ name }) => sameName(name, column.name)) ? { ...column, nullable: true } : column,
@@ -172,9 +170,7 @@ class NewRow {
 
   private assign(name: string, value: Expression, when?: string): void {
     const column = this.table.columns.find((one) => sameName(one.name, name));
-    if (!column) {
-      throw serverError("unknownColumn", name, "NEW");
-    }
+    if (!column) throw serverError("unknownColumn", name, "NEW");
     const sql = stored(this.t, expression(this.t, this.scope, value), column, 1);
     // An UPDATE writes such a value out wherever it is used, and would get several.
     const repeats = (one: Piece) => random.test(one.sql) && sql.includes(one.sql);
@@ -256,8 +252,6 @@ interface NewColumn {
 }
 
 export function newColumn(item: SetItem): NewColumn[] {
-  if (item.kind !== "name" || item.path.length !== 2 || !sameName(item.path[0], "new")) {
-    return [];
-  }
+  if (item.kind !== "name" || item.path.length !== 2 || !sameName(item.path[0], "new")) return [];
   return [{ name: item.path[1], value: item.value as Expression }];
 }

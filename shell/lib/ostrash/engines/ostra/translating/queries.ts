@@ -85,9 +85,7 @@ export function translateWith(
 }
 
 function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope): TranslatedQuery {
-  if (query.rollup) {
-    return translateQuery(t, withSubtotals(t, query), scope.parent);
-  }
+  if (query.rollup) return translateQuery(t, withSubtotals(t, query), scope.parent);
   const inClause = <T>(clause: string, work: () => T): T => {
     scope.clause = clause;
     return work();
@@ -156,9 +154,7 @@ function translateItem(
 
 /** The name of a column without an alias: its own, or the text of the expression. */
 export function itemName(t: Translation, node: Expression): string {
-  if (node.kind === "column") {
-    return node.path.at(-1)!;
-  }
+  if (node.kind === "column") return node.path.at(-1)!;
   if (node.kind === "literal" && typeof node.value === "string" && node.type === "text") {
     return node.value;
   }
@@ -167,9 +163,7 @@ export function itemName(t: Translation, node: Expression): string {
 
 /** A whole number stands for the place of a column in the select list. */
 function position(item: Expression, count: number): string | undefined {
-  if (item.kind !== "literal" || typeof item.value !== "number") {
-    return undefined;
-  }
+  if (item.kind !== "literal" || typeof item.value !== "number") return undefined;
   if (item.value < 1 || item.value > count) {
     throw serverError("unknownColumn", String(item.value), "order clause");
   }
@@ -178,9 +172,7 @@ function position(item: Expression, count: number): string | undefined {
 
 function ownColumn(item: Expression, items: Item[]): string | undefined {
   const known = position(item, items.length);
-  if (known || item.kind !== "column" || item.path.length !== 1) {
-    return known;
-  }
+  if (known || item.kind !== "column" || item.path.length !== 1) return known;
   const index = items.findIndex(({ column }) => sameName(column.name, item.path[0]));
   return index < 0 ? undefined : collated({ ...items[index].piece, sql: String(index + 1) });
 }
@@ -191,9 +183,7 @@ export function translateOrder(
   order: OrderItem[] | undefined,
   own: (item: Expression) => string | undefined = () => undefined,
 ): string {
-  if (!order) {
-    return "";
-  }
+  if (!order) return "";
   const items = order.map(({ expression: node, descending }) => {
     const sql = own(node) ?? collated(expression(t, scope, node));
     return descending ? `${sql} DESC` : sql;
@@ -213,9 +203,7 @@ export function translateWindow(t: Translation, scope: Scope, window: Window): s
 }
 
 export function translateLimit(t: Translation, scope: Scope, limit?: Limit): string {
-  if (!limit) {
-    return "";
-  }
+  if (!limit) return "";
   const count = (node: Expression) => {
     const { constant, sql } = expression(t, scope, node);
     // 18446744073709551615 is how people write "all the rest".
@@ -233,9 +221,7 @@ function translateSet(
 ): TranslatedQuery {
   const left = translateQuery(t, query.left, scope);
   const right = translateQuery(t, query.right, scope);
-  if (left.columns.length !== right.columns.length) {
-    throw serverError("intoVariables");
-  }
+  if (left.columns.length !== right.columns.length) throw serverError("intoVariables");
   const columns = left.columns.map((column, index) => ({
     name: column.name,
     type: commonType([column, right.columns[index]]),
@@ -314,13 +300,9 @@ function addDerived(
 ): string {
   const names = columns.map((column) => column.name.toLowerCase());
   const twice = names.find((one, index) => names.indexOf(one) !== index);
-  if (twice !== undefined && name.name !== "~query") {
-    throw serverError("duplicateColumn", twice);
-  }
+  if (twice !== undefined && name.name !== "~query") throw serverError("duplicateColumn", twice);
   const { sql: alias } = scope.add({ ...name, columns });
-  if (!renames) {
-    return `(${sql}) AS ${alias}`;
-  }
+  if (!renames) return `(${sql}) AS ${alias}`;
   const list = columns.map((column) => quoteName(column.name)).join(", ");
   return `(WITH "~t"(${list}) AS (${sql}) SELECT * FROM "~t") AS ${alias}`;
 }

@@ -65,9 +65,7 @@ function subtotalsLast(
 ): OrderItem[] {
   return group.flatMap((item) => {
     const name = names.find((_, index) => isItem(item, index));
-    if (name === undefined) {
-      return [];
-    }
+    if (name === undefined) return [];
     const column: Expression = { kind: "column", path: [name], ...nowhere };
     const isTotal: Expression = {
       kind: "is",
@@ -82,23 +80,15 @@ function subtotalsLast(
 
 /** The expression with NULL in the place of each column that is summed up over. */
 function withoutGroups<Node>(node: Node, isGone: (node: Expression) => boolean): Node {
-  if (Array.isArray(node)) {
-    return node.map((item) => withoutGroups(item, isGone)) as Node;
-  }
-  if (node === null || typeof node !== "object" || node instanceof Uint8Array) {
-    return node;
-  }
+  if (Array.isArray(node)) return node.map((item) => withoutGroups(item, isGone)) as Node;
+  if (node === null || typeof node !== "object" || node instanceof Uint8Array) return node;
   const expression = node as unknown as Expression;
   if (expression.kind === "call" && expression.name === "GROUPING") {
     const value = Number(expression.arguments.some(isGone));
     return { kind: "literal", type: "integer", value, ...nowhere } as Node;
   }
-  if (expression.kind === "call" && aggregates.has(expression.name)) {
-    return node;
-  }
-  if (expression.kind !== undefined && isGone(expression)) {
-    return nothing as Node;
-  }
+  if (expression.kind === "call" && aggregates.has(expression.name)) return node;
+  if (expression.kind !== undefined && isGone(expression)) return nothing as Node;
   const entries = Object.entries(node).map(([key, value]) => [key, withoutGroups(value, isGone)]);
   return Object.fromEntries(entries) as Node;
 }

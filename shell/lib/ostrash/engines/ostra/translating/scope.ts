@@ -90,9 +90,7 @@ export class Scope {
       });
     const preferred = candidates.filter(({ source }) => source === this.preferred);
     const found = preferred.length > 0 ? preferred : candidates;
-    if (found.length === 0) {
-      return this.parent?.column(path);
-    }
+    if (found.length === 0) return this.parent?.column(path);
     const [{ source, column }] = found;
     if (found.length > 1 && !this.merged.has(name.toLowerCase())) {
       throw serverError("ambiguousColumn", path.join("."), this.clause);
@@ -117,9 +115,7 @@ export class Scope {
         .filter((column) => !column.invisible)
         .map((column) => ({ column, sql: columnSql(source, column) })),
     );
-    if (table !== undefined || this.merged.size === 0) {
-      return all;
-    }
+    if (table !== undefined || this.merged.size === 0) return all;
     const isMerged = ({ column }: { column: OutputColumn }) =>
       this.merged.has(column.name.toLowerCase());
     const merged = new Map(all.filter(isMerged).map((one) => [one.column.name.toLowerCase(), one]));

@@ -107,9 +107,7 @@ export class Translation {
   inside<T>(schema: string, text: string, translate: () => T): T {
     const { currentSchema, sourceText } = this;
     this.readsStored = true;
-    if (++this.depth > 60) {
-      throw serverError("recursionLimit", 60, "view or function");
-    }
+    if (++this.depth > 60) throw serverError("recursionLimit", 60, "view or function");
     this.currentSchema = schema;
     this.sourceText = text;
     try {
@@ -159,15 +157,9 @@ export function quoteText(text: string): string {
 
 /** Writes a value into SQLite's SQL. */
 export function writeValue(value: Value): string {
-  if (value === null) {
-    return "NULL";
-  }
-  if (typeof value === "string") {
-    return quoteText(value);
-  }
-  if (value instanceof Uint8Array) {
-    return `x'${Buffer.from(value).toString("hex")}'`;
-  }
+  if (value === null) return "NULL";
+  if (typeof value === "string") return quoteText(value);
+  if (value instanceof Uint8Array) return `x'${Buffer.from(value).toString("hex")}'`;
   if (typeof value === "bigint" && (value > 2n ** 63n - 1n || value < -(2n ** 63n))) {
     return quoteText(String(value));
   }

@@ -127,12 +127,8 @@ export function readColumnType(cursor: Cursor): ColumnType {
   }
   cursor.take("NATIONAL");
   const word = cursor.next().value.toLowerCase();
-  if (word === "bool" || word === "boolean") {
-    return { name: "tinyint", length: 1 };
-  }
-  if (word === "serial") {
-    return { name: "bigint", unsigned: true };
-  }
+  if (word === "bool" || word === "boolean") return { name: "tinyint", length: 1 };
+  if (word === "serial") return { name: "bigint", unsigned: true };
   const type: ColumnType = { name: synonyms[word] ?? word };
   if (word === "double" || word === "float8") {
     cursor.take("PRECISION");

@@ -4,9 +4,7 @@ const bigMark = "\u0000big:";
 
 /** Reads JSON without losing digits of whole numbers. */
 export function parseJson(text: string): Json {
-  if (!/\d{16}/.test(text)) {
-    return JSON.parse(text);
-  }
+  if (!/\d{16}/.test(text)) return JSON.parse(text);
   const marked = text.replace(/"(?:[^"\\]|\\.)*"|-?\d{16,}(?![\d.eE])/g, (part) =>
     part.startsWith('"') ? part : JSON.stringify(bigMark + part),
   );
@@ -19,12 +17,8 @@ export function parseJson(text: string): Json {
 
 /** Writes JSON as the server does, with a blank behind each comma and colon. */
 export function formatJson(value: Json): string {
-  if (Array.isArray(value)) {
-    return `[${value.map(formatJson).join(", ")}]`;
-  }
-  if (typeof value === "bigint") {
-    return String(value);
-  }
+  if (Array.isArray(value)) return `[${value.map(formatJson).join(", ")}]`;
+  if (typeof value === "bigint") return String(value);
   if (value !== null && typeof value === "object") {
     const members = sortedKeys(value).map(
       (key) => `${JSON.stringify(key)}: ${formatJson(value[key])}`,
@@ -64,18 +58,14 @@ export type PathStep = { key: string } | { index: number; fromEnd: boolean } | "
 /** Reads a path such as $.items[0].name; undefined when it is none. */
 export function parsePath(path: string): PathStep[] | undefined {
   const text = path.trim();
-  if (!text.startsWith("$")) {
-    return undefined;
-  }
+  if (!text.startsWith("$")) return undefined;
   const steps: PathStep[] = [];
   const part =
     /\s*(?:\.\s*(?:(\*)|"((?:[^"\\]|\\.)*)"|([^\s.[\]*"]+))|\[\s*(?:(\*)|(last)(?:\s*-\s*(\d+))?|(\d+))\s*\]|(\*\*))/y;
   part.lastIndex = 1;
   while (part.lastIndex < text.length) {
     const match = part.exec(text);
-    if (!match) {
-      return undefined;
-    }
+    if (!match) return undefined;
     const [, allKeys, quoted, key, allItems, last, back, index, deep] = match;
     if (allKeys) {
       steps.push("*");
@@ -95,9 +85,7 @@ export function parsePath(path: string): PathStep[] | undefined {
 export const findsMany = (steps: PathStep[]) => steps.some((step) => typeof step === "string");
 
 export function findAll(value: Json, steps: PathStep[]): Json[] {
-  if (steps.length === 0) {
-    return [value];
-  }
+  if (steps.length === 0) return [value];
   const [step, ...rest] = steps;
   if (step === "**") {
     const children = value !== null && typeof value === "object" ? Object.values(value) : [];
@@ -141,9 +129,7 @@ export function changeAt(
       ? root
       : placed(root, step, changeAt(existing, rest, mode, value));
   }
-  if (mode === "remove") {
-    return existing === undefined ? root : removed(root, step);
-  }
+  if (mode === "remove") return existing === undefined ? root : removed(root, step);
   if (
     (existing === undefined && mode === "replace") ||
     (existing !== undefined && mode === "insert")
@@ -154,12 +140,8 @@ export function changeAt(
 }
 
 function placed(root: Json, step: Exclude<PathStep, string>, value: Json): Json {
-  if ("key" in step) {
-    return isObject(root) ? { ...root, [step.key]: value } : root;
-  }
-  if (!Array.isArray(root)) {
-    return step.index === 0 ? value : [root, value];
-  }
+  if ("key" in step) return isObject(root) ? { ...root, [step.key]: value } : root;
+  if (!Array.isArray(root)) return step.index === 0 ? value : [root, value];
   const index = step.fromEnd ? root.length - 1 - step.index : Math.min(step.index, root.length);
   return root.toSpliced(Math.max(0, index), index < root.length ? 1 : 0, value);
 }
@@ -191,9 +173,7 @@ export function contains(target: Json, candidate: Json): boolean {
 
 /** Merges as JSON_MERGE_PATCH does: the second wins, and null removes. */
 export function patch(target: Json, change: Json): Json {
-  if (!isObject(change)) {
-    return change;
-  }
+  if (!isObject(change)) return change;
   const result: { [key: string]: Json } = isObject(target) ? { ...target } : {};
   for (const [key, value] of Object.entries(change)) {
     if (value === null) {
@@ -218,12 +198,8 @@ export function merge(one: Json, other: Json): Json {
 }
 
 export function jsonType(value: Json): string {
-  if (value === null) {
-    return "NULL";
-  }
-  if (Array.isArray(value)) {
-    return "ARRAY";
-  }
+  if (value === null) return "NULL";
+  if (Array.isArray(value)) return "ARRAY";
   const types: Record<string, string> = {
     boolean: "BOOLEAN",
     string: "STRING",

@@ -12,9 +12,7 @@ const integerLengths: Record<string, number> = {
 
 /** Describes a column of a result in the words of the page's type tables. */
 export function resultColumn(name: string, type?: ColumnType): ResultColumn {
-  if (!type) {
-    return { name, type: "", length: 0 };
-  }
+  if (!type) return { name, type: "", length: 0 };
   switch (familyOf(type)) {
     case "integer":
       // An "INT" of length 1 is a flag to the page.

@@ -34,9 +34,7 @@ const largestStored = 2n ** 63n - 1n;
 /** Brings a value into the form in which a column of the type keeps it. */
 export function storedValue(value: Value, target: StoreTarget, row: number): Value {
   if (value === null) {
-    if (target.nullable) {
-      return null;
-    }
+    if (target.nullable) return null;
     throw serverError("columnNotNull", target.column);
   }
   switch (familyOf(target.type)) {
@@ -75,9 +73,7 @@ function refuse(
   row: number,
 ): void {
   const failure = serverError(error, column, row);
-  if (strict) {
-    throw failure;
-  }
+  if (strict) throw failure;
   warn?.(failure.message, failure.code);
 }
 
@@ -95,9 +91,7 @@ function refuseKind(
     column,
     row,
   );
-  if (strict) {
-    throw failure;
-  }
+  if (strict) throw failure;
   warn?.(failure.message, failure.code);
 }
 
@@ -169,9 +163,7 @@ function toPlain(value: number): string {
 /** Rounds half away from zero, on the digits themselves. */
 export function roundDecimal(text: string, scale: number): string {
   const match = /^([+-]?)(\d*)\.?(\d*)$/.exec(text);
-  if (!match) {
-    return text;
-  }
+  if (!match) return text;
   const [, sign, whole, fraction] = match;
   const kept = BigInt(`${whole || "0"}${fraction.slice(0, scale).padEnd(scale, "0")}`);
   const up = (fraction[scale] ?? "0") >= "5" ? 1n : 0n;
@@ -195,13 +187,9 @@ function storedText(text: string, target: StoreTarget, row: number): string {
   const fixed = name === "char" || name === "varchar";
   const longest = (fixed ? length : undefined) ?? textLengths[name] ?? Number.POSITIVE_INFINITY;
   const trimmed = name === "char" ? text.replace(/ +$/, "") : text;
-  if (trimmed.length <= longest / 4) {
-    return trimmed;
-  }
+  if (trimmed.length <= longest / 4) return trimmed;
   const size = fixed ? [...trimmed].length : Buffer.byteLength(trimmed);
-  if (size <= longest) {
-    return trimmed;
-  }
+  if (size <= longest) return trimmed;
   refuse("dataTooLong", target, row);
   return fixed
     ? [...trimmed].slice(0, longest).join("")

@@ -26,9 +26,7 @@ export function utcText(time = new Date()): string {
 
 /** Reads dates as the server does: any punctuation between the parts, or none at all. */
 export function parseMoment(value: unknown): Moment | null {
-  if (value === null || value === undefined || typeof value === "boolean") {
-    return null;
-  }
+  if (value === null || value === undefined || typeof value === "boolean") return null;
   const text = String(value).trim();
   const parted =
     /^(\d{1,4})[^\dT ](\d{1,2})[^\dT ](\d{1,2})(?:[T ]+(\d{1,2})(?:[^\d](\d{1,2})(?:[^\d](\d{1,2})(?:\.(\d{0,9}))?)?)?)?(Z|[+-]\d\d:\d\d)?$/.exec(
@@ -38,9 +36,7 @@ export function parseMoment(value: unknown): Moment | null {
     ? null
     : /^(\d{4}|\d{2})(\d{2})(\d{2})(?:(\d{2})(\d{2})(\d{2}))?(?:\.(\d+))?$/.exec(text);
   const match = parted ?? packed;
-  if (!match) {
-    return null;
-  }
+  if (!match) return null;
   const [, years, month, day, hour, minute, second, fraction] = match;
   const moment: Moment = {
     year: years.length <= 2 ? Number(years) + (Number(years) < 70 ? 2000 : 1900) : Number(years),
@@ -124,9 +120,7 @@ export function dayNumber(moment: Moment): number {
 
 /** Reads a length of time, "[-][days ]hours:minutes:seconds.fraction", in microseconds. */
 export function parseDuration(value: unknown): bigint | null {
-  if (value === null || value === undefined) {
-    return null;
-  }
+  if (value === null || value === undefined) return null;
   const text = String(value).trim();
   const parted = /^(-)?(?:(\d+) )?(\d+):(\d{1,2})(?::(\d{1,2})(?:\.(\d*))?)?$/.exec(text);
   if (parted) {
@@ -156,9 +150,7 @@ function signed(
   seconds: number,
   fraction = "",
 ): bigint | null {
-  if (minutes > 59 || seconds > 59) {
-    return null;
-  }
+  if (minutes > 59 || seconds > 59) return null;
   const whole = BigInt(hours * 3600 + minutes * 60 + seconds) * 1_000_000n;
   const micros = whole + BigInt(fraction.slice(0, 6).padEnd(6, "0"));
   return sign ? -micros : micros;
@@ -189,15 +181,11 @@ export interface Interval {
 
 /** Reads the amount of an INTERVAL: a number, or parts such as '1:30' for MINUTE_SECOND. */
 export function parseInterval(amount: unknown, unit: string): Interval | null {
-  if (amount === null || amount === undefined) {
-    return null;
-  }
+  if (amount === null || amount === undefined) return null;
   const hasTime = !["DAY", "WEEK", "MONTH", "QUARTER", "YEAR", "YEAR_MONTH"].includes(unit);
   const single = Number.parseFloat(String(amount)) || 0;
   const monthsOf: Record<string, number> = { MONTH: 1, QUARTER: 3, YEAR: 12 };
-  if (monthsOf[unit]) {
-    return { months: Math.round(single) * monthsOf[unit], micros: 0n, hasTime };
-  }
+  if (monthsOf[unit]) return { months: Math.round(single) * monthsOf[unit], micros: 0n, hasTime };
   if (unitMicros[unit]) {
     // Only seconds keep their fraction; other units are rounded.
     const micros =
@@ -232,9 +220,7 @@ export function addInterval(
   const total = moment.year * 12 + moment.month - 1 + sign * months;
   const year = Math.floor(total / 12);
   const month = (total % 12) + 1;
-  if (year < 0 || year > 9999) {
-    return null;
-  }
+  if (year < 0 || year > 9999) return null;
   const moved = { ...moment, year, month, day: Math.min(moment.day, daysIn(year, month)) };
   const result = fromMicros(toMicros(moved) + BigInt(sign) * micros, moment.hasTime || hasTime);
   return result.year >= 0 && result.year <= 9999 ? result : null;
