@@ -1,35 +1,22 @@
 import type { WorkerTaskMessage } from "../../protocol/worker-messages";
 import type { LanguageService } from "./common/language-service";
 import { ServiceLanguage } from "./common/service-enums";
+import type { LanguageApi, LanguageReply, LanguageRequest } from "./language-messages";
 import { OstraParseUnit, OstraParsingServices } from "./ostra";
 import { SQLiteParsingServices } from "./sqlite";
-
-/** What the page asks for. Each operation reads the fields that it needs. */
-export interface LanguageRequest {
-  language?: ServiceLanguage;
-  api: string;
-  sql: string;
-  version: number;
-  sqlMode: string;
-  offset: number;
-  count: number;
-  forceSecondaryEngine: boolean;
-  line: number;
-  column: number;
-  currentSchema: string;
-  delimiter: string;
-  statements: { text: string; offset: number }[];
-}
 
 /** The door to the page, or to a test that takes its place. */
 export interface WorkerPort {
   post(message: WorkerTaskMessage): void;
-  onMessage(listener: (message: WorkerTaskMessage<LanguageRequest>) => void): void;
+  onMessage(listener: (message: WorkerTaskMessage<LanguageRequest<LanguageApi>>) => void): void;
 }
 
-type Operation = (service: LanguageService, request: LanguageRequest) => object | Promise<object>;
+type Operation<Api extends LanguageApi> = (
+  service: LanguageService,
+  request: LanguageRequest<Api>,
+) => LanguageReply<Api> | Promise<LanguageReply<Api>>;
 
-const operations: Record<string, Operation> = {
+const operations: { [Api in LanguageApi]: Operation<Api> } = {
   queryType: (service, { sql, version }) => ({
     queryType: service.determineQueryType(sql, version),
   }),
@@ -68,7 +55,7 @@ const operations: Record<string, Operation> = {
 };
 
 /** The operations that the Ostra dialect does not offer yet. */
-const missingForOstra = ["info", "suggestion", "tokenize"];
+const missingForOstra: LanguageApi[] = ["info", "suggestion", "tokenize"];
 
 /** Answers the page's requests, each with one final reply. */
 export function serveLanguageRequests(port: WorkerPort): void {
@@ -78,12 +65,15 @@ export function serveLanguageRequests(port: WorkerPort): void {
 
   port.onMessage(async ({ taskId, data }) => {
     // The pool's notice that a task has ended. There is nothing to clean up.
-    if (data.api === "cleanup") return;
+    if ((data.api as string) === "cleanup") return;
     const service = data.language === ServiceLanguage.Sqlite ? sqlite : ostra;
     port.post({ taskId, data: { ...(await answer(service, data)), final: true } });
   });
 
-  async function answer(service: LanguageService, request: LanguageRequest): Promise<object> {
+  async function answer<Api extends LanguageApi>(
+    service: LanguageService,
+    request: LanguageRequest<Api>,
+  ): Promise<object> {
     const { api } = request;
     try {
       if (!Object.hasOwn(operations, api) || (service === ostra && missingForOstra.includes(api))) {

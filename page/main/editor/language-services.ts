@@ -1,17 +1,24 @@
-import type { LanguageRequest } from "../../parsing/language-requests";
+import type {
+  DialectDetails,
+  LanguageApi,
+  LanguageOperations,
+  LanguageReply,
+} from "../../parsing/language-messages";
 import { LanguageWorkerPool } from "./workers";
 
-// biome-ignore lint/suspicious/noExplicitAny: each operation has an answer of its own.
-type Reply = any;
+type Request<Api extends LanguageApi> = { api: Api } & LanguageOperations[Api]["request"] &
+  Partial<DialectDetails>;
 
 /** One for all editors, since each worker holds the grammars. */
-const pool = new LanguageWorkerPool<Reply>();
+const pool = new LanguageWorkerPool();
 
-export function askLanguageService(request: Partial<LanguageRequest>): Promise<Reply> {
+export function askLanguageService<Api extends LanguageApi>(
+  request: Request<Api>,
+): Promise<LanguageReply<Api>> {
   return new Promise((resolve, reject) => {
     pool
-      .runTask({ version: 90000, sqlMode: "", offset: 0, ...request })
-      .then((_, reply) => resolve(reply))
+      .runTask({ version: 90000, sqlMode: "", ...request })
+      .then((_, reply) => resolve(reply as LanguageReply<Api>))
       .catch((_, error) => reject(new Error(String(error))));
   });
 }

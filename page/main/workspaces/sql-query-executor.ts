@@ -63,11 +63,17 @@ export class SqlQueryExecutor {
     signal: AbortSignal,
   ): Promise<void> {
     const { backend, details } = this.connection;
-    const request = { api: "preprocessStatement", sql, language, offset: 0, count: 1001 };
-    const prepared = await askLanguageService(request);
+    const prepared = await askLanguageService({
+      api: "preprocessStatement",
+      sql,
+      language,
+      offset: 0,
+      count: 1001,
+      forceSecondaryEngine: false,
+    });
     signal.throwIfAborted();
     const set = results.add(sql);
-    if (prepared.updatable) {
+    if (prepared.updatable && prepared.fullTableName) {
       set.fullTableName = prepared.fullTableName;
       set.primaryKey = await this.primaryKey(set.fullTableName);
     }
