@@ -12,7 +12,9 @@ import {
   TreeGrid,
 } from "../../controls";
 import { CellEditor } from "./cell-editor";
-import type { ResultSet, Results } from "./results";
+import { noEdits, recordEdit } from "./editing-info";
+import type { ResultSet } from "./result-set";
+import type { Results } from "./results";
 import "./result.css";
 
 interface ResultTabViewProperties {
@@ -37,7 +39,8 @@ export class ResultTabView extends Component<ResultTabViewProperties, { selected
     const shown = results.sets.find(({ resultId }) => resultId === this.state.selected);
     const set = shown ?? results.sets.at(-1);
     if (!set) return null;
-    const isEdited = set.changes.size > 0;
+    const changedRows = set.editing?.rowChanges.size ?? 0;
+    const status = set.executionInfo ?? { text: "" };
     return (
       <div className="renderTarget">
         <Tabview
@@ -55,13 +58,13 @@ export class ResultTabView extends Component<ResultTabViewProperties, { selected
           onSelectTab={(selected) => this.setState({ selected })}
         />
         <ResultStatus
-          className={isEdited ? "editing" : ""}
-          statusInfo={isEdited ? { text: `${set.changes.size} row changed` } : set.statusInfo}
+          className={set.editing ? "editing" : ""}
+          statusInfo={set.editing ? { text: `${changedRows} row changed` } : status}
         >
           <Button
             className="apply"
             imageOnly
-            disabled={!isEdited}
+            disabled={!set.editing}
             data-tooltip="Apply Changes"
             onClick={() => void this.props.onCommitChanges(set).then(results.changed)}
           >
@@ -88,9 +91,11 @@ class ResultView extends Component<{ set: ResultSet; onEdit(): void }> {
     ),
     ({ accepted, cell }) => {
       if (!accepted) return;
-      const { changes } = this.props.set;
+      const { set } = this.props;
       const row = cell.getData() as RowRecord;
-      changes.set(row, (changes.get(row) ?? new Map()).set(cell.getField(), accepted.value));
+      const change = { field: cell.getField(), value: accepted.value };
+      const keys = set.columns.filter(({ inPK }) => inPK).map(({ field }) => row[field]);
+      set.editing = recordEdit(set.editing ?? noEdits, set.rows.indexOf(row), change, keys);
       cell.getElement().classList.add("changed");
       this.props.onEdit();
     },
@@ -99,7 +104,9 @@ class ResultView extends Component<{ set: ResultSet; onEdit(): void }> {
     title,
     field,
     formatter: (cell: CellComponent) => {
-      const isChanged = this.props.set.changes.get(cell.getData() as RowRecord)?.has(field);
+      const { editing, rows } = this.props.set;
+      const row = editing?.rowChanges.get(rows.indexOf(cell.getData() as RowRecord));
+      const isChanged = row?.changes.some((change) => change.field === field);
       cell.getElement().classList.toggle("changed", isChanged ?? false);
       return String(cell.getValue() ?? "NULL");
     },
@@ -110,15 +117,16 @@ class ResultView extends Component<{ set: ResultSet; onEdit(): void }> {
   override componentDidMount(): void {
     const { set } = this.props;
     let startRow = set.topRowIndex;
-    const show = async (rows: RowRecord[]) => {
-      await this.gridRef.current?.setData(rows, SetDataAction.Add);
+    const show = async (rows: RowRecord[], replace: boolean) => {
+      const action = replace ? SetDataAction.Replace : SetDataAction.Add;
+      await this.gridRef.current?.setData(rows, action);
       if (startRow > 1) await this.gridRef.current?.scrollToRow(startRow);
       startRow = 1;
     };
-    set.endEdit = () => this.editor.end(true);
+    set.endCellEdit = (isAccepted) => this.editor.end(isAccepted);
     this.lifetime.own(set.attach(show), () => {
       this.editor.end(false);
-      set.endEdit = undefined;
+      set.endCellEdit = undefined;
     });
   }
 

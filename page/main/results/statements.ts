@@ -1,26 +1,157 @@
-import { DBType, quoteIdentifier } from "../../base";
+import { DataType, DBType, defaultCellValue, quoteIdentifier } from "../../base";
 import type { ColumnInfo } from "../../controls";
 
-/** A value as it stands in a statement. */
-export function literal(value: unknown, dbType: DBType): string {
-  if (value === null) return "NULL";
-  if (typeof value !== "string") return String(value);
-  const text = dbType === DBType.Ostra ? value.replaceAll("\\", "\\\\") : value;
-  return `'${text.replaceAll("'", "''")}'`;
+/** What decides how a statement is written. */
+export interface Dialect {
+  dbType: DBType;
+  /** False under the SQL mode NO_BACKSLASH_ESCAPES. */
+  backslashEscapes?: boolean;
+  upperCaseKeywords?: boolean;
+  /** SQLite cannot name a default in an UPDATE: the expressions of the table's definition, by column. */
+  defaults?: ReadonlyMap<string, string>;
 }
 
+type Column = Pick<ColumnInfo, "title" | "field" | "dataType" | "inPK">;
+
+export function insertStatement(
+  table: string,
+  columns: readonly Column[],
+  values: readonly unknown[],
+  dialect: Dialect,
+): string {
+  const isSqlite = dialect.dbType === DBType.Sqlite;
+  const assignments = columns.map((column, index) => ({ column, value: values[index] }));
+  // SQLite has no DEFAULT among the values: a column that is left out gets it.
+  const given = assignments.filter(({ value }) => !isSqlite || value !== defaultCellValue);
+  const start = `${keyword("INSERT INTO", dialect)} ${table}`;
+  if (given.length === 0 && isSqlite) return `${start} ${keyword("DEFAULT VALUES", dialect)}`;
+  const names = given.map(({ column }) => quoteIdentifier(column.title)).join(", ");
+  const list = given.map(({ column, value }) => assigned(value, column, dialect)).join(", ");
+  return `${start} (${names}) ${keyword("VALUES", dialect)} (${list})`;
+}
+
+/** The changes are by field. */
 export function updateStatement(
   table: string,
-  columns: readonly ColumnInfo[],
-  row: Record<string, unknown>,
+  columns: readonly Column[],
   changes: ReadonlyMap<string, unknown>,
-  dbType: DBType,
+  keys: readonly unknown[],
+  dialect: Dialect,
 ): string {
-  const equal = ({ title }: ColumnInfo, value: unknown) =>
-    `${quoteIdentifier(title)} = ${literal(value, dbType)}`;
-  const assigned = columns.filter(({ field }) => changes.has(field));
-  const keys = columns.filter(({ inPK }) => inPK);
-  return `UPDATE ${table} SET ${assigned
-    .map((column) => equal(column, changes.get(column.field)))
-    .join(", ")} WHERE ${keys.map((column) => equal(column, row[column.field])).join(" AND ")}`;
+  const assignments = columns
+    .filter(({ field }) => changes.has(field))
+    .map((column) => {
+      const value = assigned(changes.get(column.field), column, dialect);
+      return `${quoteIdentifier(column.title)} = ${value}`;
+    });
+  const start = `${keyword("UPDATE", dialect)} ${table} ${keyword("SET", dialect)}`;
+  return `${start} ${assignments.join(", ")} ${whereClause(columns, keys, dialect)}`;
+}
+
+export function deleteStatement(
+  table: string,
+  columns: readonly Column[],
+  keys: readonly unknown[],
+  dialect: Dialect,
+): string {
+  return `${keyword("DELETE FROM", dialect)} ${table} ${whereClause(columns, keys, dialect)}`;
+}
+
+/** Finds a row by the values of its primary key, which are in column order. */
+export function whereClause(
+  columns: readonly Column[],
+  keys: readonly unknown[],
+  dialect: Dialect,
+): string {
+  const comparisons = columns
+    .filter(({ inPK }) => inPK)
+    .map((column, index) => {
+      // SQLite lets keys be NULL.
+      const operator = keys[index] === null ? "IS" : "=";
+      return `${quoteIdentifier(column.title)} ${operator} ${literal(keys[index], column, dialect)}`;
+    });
+  const joined = comparisons.length > 1 ? comparisons.map((one) => `(${one})`) : comparisons;
+  return `${keyword("WHERE", dialect)} ${joined.join(keyword(" AND ", dialect))}`;
+}
+
+const binaries = [DataType.Binary, DataType.Varbinary];
+/** Texts of these columns are numbers, and compared as such only without quotes. */
+const numbers = [
+  DataType.TinyInt,
+  DataType.SmallInt,
+  DataType.MediumInt,
+  DataType.Int,
+  DataType.Bigint,
+  DataType.UInteger,
+  DataType.Decimal,
+  DataType.Numeric,
+  DataType.Float,
+  DataType.Real,
+  DataType.Double,
+  DataType.Year,
+  DataType.Boolean,
+  DataType.Bit,
+];
+const numericLiteral = /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i;
+
+/** A value as it stands in a statement. The kind of the value counts first, then the column. */
+export function literal(
+  value: unknown,
+  { dataType, title }: Pick<Column, "dataType" | "title">,
+  dialect: Dialect,
+): string {
+  const type = dataType.type ?? DataType.Unknown;
+  switch (typeof value) {
+    case "bigint":
+      return String(value);
+    case "number":
+      return Number.isFinite(value) ? String(value) : value > 0 ? "9e999" : "-9e999";
+    case "boolean":
+      return value ? "1" : "0";
+    case "string": {
+      if (binaries.includes(type)) return bytesLiteral(bytesOf(value), dialect);
+      const isNumber = numbers.includes(type) && numericLiteral.test(value);
+      // SQLite's columns turn texts into numbers by themselves, and keep what they cannot take.
+      return isNumber && dialect.dbType === DBType.Ostra ? value : textLiteral(value, dialect);
+    }
+  }
+  if (value === null || value === undefined) return keyword("NULL", dialect);
+  if (value instanceof ArrayBuffer) return bytesLiteral(new Uint8Array(value), dialect);
+  if (value instanceof Uint8Array) return bytesLiteral(value, dialect);
+  throw new Error(`The value of "${title}" cannot be written into a statement.`);
+}
+
+const escapes: Record<string, string> = { "\0": "\\0", "\n": "\\n", "\r": "\\r", "\t": "\\t" };
+
+function textLiteral(text: string, { backslashEscapes = true, dbType }: Dialect): string {
+  if (dbType === DBType.Ostra && backslashEscapes) {
+    const escaped = text.replace(/[\0\n\r\t'\\]/g, (character) => {
+      return escapes[character] ?? `\\${character}`;
+    });
+    return `'${escaped}'`;
+  }
+  const quoted = `'${text.replaceAll("'", "''")}'`;
+  // SQLite reads a statement only as far as the first NUL.
+  return dbType === DBType.Sqlite && text.includes("\0")
+    ? `(${quoted.replaceAll("\0", "'||char(0)||'")})`
+    : quoted;
+}
+
+function bytesLiteral(bytes: Uint8Array, { dbType }: Dialect): string {
+  const hex = Array.from(bytes, (byte) => byte.toString(16).padStart(2, "0")).join("");
+  // "0x" without digits is no value, and to SQLite 0x41 is the number 65.
+  return dbType === DBType.Sqlite || hex === "" ? `X'${hex}'` : `0x${hex}`;
+}
+
+const bytesOf = (base64: string) => Uint8Array.from(atob(base64), (byte) => byte.charCodeAt(0));
+
+function assigned(value: unknown, column: Column, dialect: Dialect): string {
+  if (value !== defaultCellValue) return literal(value, column, dialect);
+  if (dialect.dbType === DBType.Ostra) return keyword("DEFAULT", dialect);
+  const expression = dialect.defaults?.get(column.title);
+  return expression ? `(${expression})` : keyword("NULL", dialect);
+}
+
+function keyword(text: string, { upperCaseKeywords = true }: Dialect): string {
+  return upperCaseKeywords ? text : text.toLowerCase();
 }

@@ -8,7 +8,7 @@ import type { DocumentPlace, DocumentStatus, OpenDocument } from "../documents/o
 import { followEdit } from "../editor/block-lines";
 import { ExecutionContext } from "../editor/execution-context";
 import { monaco } from "../editor/monaco";
-import type { ResultSet } from "../results/results";
+import type { ResultSet } from "../results/result-set";
 import { EditorView } from "./editor-view";
 import { SqlQueryExecutor } from "./sql-query-executor";
 
@@ -85,13 +85,13 @@ export class EditorDocument implements OpenDocument {
     const asked = context ? [context] : this.contexts;
     for (const set of asked.flatMap(({ results }) => results.sets)) {
       // A press on a tab comes before the field in the cell loses the focus.
-      set.endEdit?.();
-      if (set.changes.size === 0) continue;
+      set.endCellEdit?.(true);
+      if (!set.editing) continue;
       const question = `Do you want to apply the changes of ${set.fullTableName}?`;
       const answer = await ui.confirm(question, "Apply", "Cancel", "Discard");
       if (answer === "Apply") await this.commitChanges(set);
-      else if (answer === "Discard") set.changes.clear();
-      if (set.changes.size > 0) return false;
+      else if (answer === "Discard") set.editing = undefined;
+      if (set.editing) return false;
     }
     return true;
   }

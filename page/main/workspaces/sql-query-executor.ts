@@ -1,10 +1,12 @@
 import { DBType } from "../../base";
+import { convertRowsToObjects, generateColumnInfo } from "../../controls";
 import type { SqlExecutionResult } from "../../messaging/shell/db";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import type { ExecutionContext } from "../editor/execution-context";
 import { askLanguageService } from "../editor/language-services";
-import type { ResultSet, Results } from "../results/results";
-import { updateStatement } from "../results/statements";
+import { editStatements } from "../results/edit-statements";
+import type { ResultSet } from "../results/result-set";
+import type { Results } from "../results/results";
 
 const executors = new WeakMap<ConnectionEntryImpl, SqlQueryExecutor>();
 
@@ -72,16 +74,31 @@ export class SqlQueryExecutor {
       forceSecondaryEngine: false,
     });
     signal.throwIfAborted();
-    const set = results.add(sql);
-    if (prepared.updatable && prepared.fullTableName) {
-      set.fullTableName = prepared.fullTableName;
-      set.primaryKey = await this.primaryKey(set.fullTableName);
-    }
+    const { fullTableName = "", readOnlyTitles = [] } = prepared;
+    const primaryKey = prepared.updatable ? await this.primaryKey(fullTableName) : [];
+    const { currentSchema: schema } = this.connection;
+    const set = results.add({ sql, options: {}, schema, repeatable: false });
     const stop = () => void backend.killQuery();
     signal.addEventListener("abort", stop);
     try {
       await backend.execute(prepared.query, undefined, undefined, ({ result }) => {
-        set.add(result as SqlExecutionResult, details.dbType);
+        const { columns, executionTime = 0, rows, totalRowCount } = result as SqlExecutionResult;
+        if (columns) {
+          set.columns = generateColumnInfo(details.dbType, columns);
+          for (const column of set.columns) column.inPK = primaryKey.includes(column.title);
+          const found = set.columns.filter(({ inPK }) => inPK).length;
+          const updatable = found > 0 && found === primaryKey.length;
+          Object.assign(set, { updatable, fullTableName, readOnlyTitles });
+        }
+        const time = (executionTime * 1000).toFixed(1);
+        set.add({
+          rows: convertRowsToObjects(set.columns, rows),
+          columns: columns && set.columns,
+          executionInfo:
+            totalRowCount === undefined
+              ? undefined
+              : { text: `OK, ${totalRowCount} records retrieved in ${time}ms` },
+        });
         return true;
       });
     } finally {
@@ -94,15 +111,13 @@ export class SqlQueryExecutor {
     const { backend, details } = this.connection;
     await backend.startTransaction();
     try {
-      for (const [row, changes] of set.changes) {
-        const { columns, fullTableName } = set;
-        const sql = updateStatement(fullTableName, columns, row, changes, details.dbType);
+      for (const { sql } of editStatements(set, set.editing!, { dbType: details.dbType })) {
         const { rowsAffected } = (await backend.execute(sql)) ?? {};
         if (rowsAffected !== 1)
           throw new Error(`${rowsAffected ?? 0} rows were changed by: ${sql}`);
       }
       await backend.commitTransaction();
-      set.changes.clear();
+      set.editing = undefined;
     } catch (error) {
       await backend.rollbackTransaction();
       throw error;

@@ -1,0 +1,99 @@
+import { pluralize } from "../../base";
+
+/** A changed field. The value is `defaultCellValue` where the column's default shall be taken. */
+export interface FieldChange {
+  field: string;
+  value: unknown;
+}
+
+/** What the user did to one row. */
+export interface RowChange {
+  /** One for each changed field. */
+  changes: readonly FieldChange[];
+  deleted: boolean;
+  added: boolean;
+  /** In column order, as they were before the first change. */
+  pkValues: readonly unknown[];
+}
+
+/** The changes of a result set that are not yet applied. The functions below answer new ones. */
+export interface EditingInfo {
+  /** By position in the shown page, from 0. */
+  rowChanges: ReadonlyMap<number, RowChange>;
+  /** Why the last commit failed, by statement. */
+  errors?: readonly string[];
+  /** The statements are shown in place of the rows. */
+  previewActive: boolean;
+  /** Where the grid begins when it comes back from the preview. */
+  selectedRowIndex?: number;
+}
+
+export const noEdits: EditingInfo = { rowChanges: new Map(), previewActive: false };
+
+export function recordEdit(
+  editing: EditingInfo,
+  rowIndex: number,
+  { field, value }: FieldChange,
+  pkValues: readonly unknown[],
+): EditingInfo {
+  const row = editing.rowChanges.get(rowIndex) ?? unchanged(pkValues);
+  const isOther = (change: FieldChange) => change.field !== field;
+  const changes = row.changes.every(isOther)
+    ? [...row.changes, { field, value }]
+    : row.changes.map((change) => (isOther(change) ? change : { field, value }));
+  return withRows(editing, [[rowIndex, { ...row, changes }]]);
+}
+
+/** Marks rows as deleted, or takes the mark back. */
+export function toggleDeleted(
+  editing: EditingInfo,
+  rows: readonly (readonly [rowIndex: number, pkValues: readonly unknown[]])[],
+): EditingInfo {
+  const toggled = rows.map(([rowIndex, pkValues]) => {
+    const row = editing.rowChanges.get(rowIndex) ?? unchanged(pkValues);
+    return [rowIndex, { ...row, deleted: !row.deleted }] as const;
+  });
+  return withRows(editing, toggled);
+}
+
+/** Every field of a new row begins with the default of its column. */
+export function addRow(
+  editing: EditingInfo,
+  rowIndex: number,
+  changes: readonly FieldChange[],
+): EditingInfo {
+  return withRows(editing, [[rowIndex, { ...unchanged([]), changes, added: true }]]);
+}
+
+/** "Editing, 2 rows affected (4 fields changed, 1 row added)" */
+export function summaryOf({ rowChanges }: EditingInfo): string {
+  const rows = [...rowChanges.values()];
+  const fields = rows.reduce((count, { changes }) => count + changes.length, 0);
+  const deleted = rows.filter((row) => row.deleted).length;
+  const added = rows.filter((row) => row.added).length;
+  const details = [
+    `${pluralize("field", fields)} changed`,
+    deleted > 0 && `${pluralize("row", deleted)} deleted`,
+    added > 0 && `${pluralize("row", added)} added`,
+  ];
+  return `Editing, ${pluralize("row", rows.length)} affected (${details.filter(Boolean).join(", ")})`;
+}
+
+const unchanged = (pkValues: readonly unknown[]): RowChange => ({
+  changes: [],
+  deleted: false,
+  added: false,
+  pkValues,
+});
+
+/** What the last commit had to say no longer fits: its statements are others now. */
+function withRows(
+  { previewActive, rowChanges }: EditingInfo,
+  rows: readonly (readonly [number, RowChange])[],
+): EditingInfo {
+  const changed = new Map([...rowChanges, ...rows]);
+  for (const [rowIndex, { added, changes, deleted }] of rows) {
+    if (!added && !deleted && changes.length === 0) changed.delete(rowIndex);
+  }
+  return { rowChanges: changed, previewActive };
+}
