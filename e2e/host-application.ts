@@ -84,10 +84,18 @@ export class HostApplication {
     await this.until(() => this.log().includes("main window load resolved"));
     const port = readFileSync(portFile, "utf8").split("\n")[0];
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-    const pages = this.browser.contexts().flatMap((context) => context.pages());
-    const page = pages.find((each) => each.url().startsWith("https://renderer.localhost"));
-    if (!page) throw new Error(`No page of the application among ${pages.map((p) => p.url())}`);
-    return page;
+    return this.pageAt("https://renderer.localhost/");
+  }
+
+  /** The page of a further window, by a part of its address. */
+  async pageAt(address: string) {
+    const find = () =>
+      this.browser
+        ?.contexts()
+        .flatMap((context) => context.pages())
+        .find((page) => page.url().includes(address));
+    await this.until(find);
+    return find()!;
   }
 
   /** What the host has logged since this start. */

@@ -1,6 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { chmodSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import type { Page } from "playwright";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import {
   createAppFolder,
@@ -76,6 +77,32 @@ it("survives the end of its backend and of its page", async () => {
   for (const id of application.processes("--type=renderer")) process.kill(id, "SIGKILL");
   await application.until(() => application.errorOutput.includes("has ended unexpectedly"));
   expect(application.process.exitCode).toBeNull();
+});
+
+it("keeps the window of a running migration open, and lets it go afterwards", async () => {
+  const application = start(testable);
+  const main = await application.page();
+  const tell = (page: Page, command: string) =>
+    page.evaluate(
+      (command) => window.hostBridge!.postMessage({ source: "app", command, data: {} }),
+      command,
+    );
+  await tell(main, "startMigrationAssistant");
+  const migration = await application.pageAt("subApp=migration");
+  // Questions of the page are the host's to answer.
+  migration.on("dialog", () => {});
+  await tell(migration, "migrationStarted");
+  await expect.poll(() => migration.title()).toBe("Ostra Cloud Migration Assistant - Running");
+
+  await migration.close({ runBeforeUnload: true });
+  await migration.getByText("Stop the migration before closing this window.").waitFor();
+  await migration.keyboard.press("Enter");
+  await tell(migration, "migrationStopped");
+  await expect.poll(() => migration.title()).toBe("Ostra Cloud Migration Assistant");
+  const closed = migration.waitForEvent("close");
+  await migration.close({ runBeforeUnload: true });
+  await closed;
+  expect(main.isClosed()).toBe(false);
 });
 
 it("ends with its browser, says so, and starts again", async () => {

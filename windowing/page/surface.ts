@@ -50,6 +50,7 @@ export function createSurface(
   tell: (message: SurfaceMessage) => void,
 ) {
   let revision = 0;
+  let title = { text: "", lock: false };
   const draw = parts.createDraw(settings.iconPaths);
   const stage = parts.createStage(draw, settings);
   const menus = parts.createMenus(stage, draw, settings, {
@@ -70,6 +71,18 @@ export function createSurface(
   pageStyles.replaceSync(settings.pageStyles);
   document.adoptedStyleSheets.push(pageStyles);
 
+  const keepTitle = (): void => {
+    const { text, lock } = title;
+    if (text && (lock ? document.title !== text : !document.title)) document.title = text;
+  };
+  const watchTitle = (): void => {
+    keepTitle();
+    const changes = { childList: true, subtree: true, characterData: true };
+    new MutationObserver(keepTitle).observe(document.head, changes);
+  };
+  if (document.readyState === "loading") addEventListener("DOMContentLoaded", watchTitle);
+  else watchTitle();
+
   const appearance = matchMedia("(prefers-color-scheme: dark)");
   appearance.addEventListener("change", () =>
     tell({ type: "appearance", dark: appearance.matches }),
@@ -86,17 +99,10 @@ export function createSurface(
     openBox: (box: Parameters<typeof dialogs.openBox>[0]) =>
       dialogs.openBox(box, (button) => tell({ type: "boxAnswered", dialog: box.id, button })),
     /** Names the window until the page does; a locked name stays whatever the page does. */
-    setTitle(title: string, lock: boolean): void {
-      const set = (): void => {
-        if (lock ? document.title !== title : !document.title) document.title = title;
-      };
-      const start = (): void => {
-        set();
-        const watch = { childList: true, subtree: true, characterData: true };
-        if (lock) new MutationObserver(set).observe(document.head, watch);
-      };
-      if (document.readyState === "loading") addEventListener("DOMContentLoaded", start);
-      else start();
+    setTitle(text: string, lock: boolean): void {
+      // As the page will give it back; any other would be set again for ever.
+      title = { text: text.trim().replace(/\s+/g, " "), lock };
+      if (document.readyState !== "loading") keepTitle();
     },
   };
 }
