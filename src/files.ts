@@ -1,8 +1,9 @@
-import { readFile, writeFile } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import { basename, normalize } from "node:path";
 import type { FileDialog, Shell, ShellWindow } from "../windowing";
 import { appendDesktopLog, describeError, errorMessage } from "./desktop-log";
 import { isSupportedRecentFile, type RecentFiles } from "./recent-files";
+import { replaceFile } from "./replace-file";
 
 /** The page opens a file that arrives under this id as a notebook or a script. */
 const openSupportedFile = "desktopOpenSupportedFile";
@@ -51,7 +52,7 @@ export class Files {
     if (typeof content !== "string") throw new Error("saveFile requires string content.");
     const path = await this.options.shell.saveDialog(window, dialogOf(request, request.saveLabel));
     if (!path) return;
-    await writeFile(path, content, encoding === "base64" ? "base64" : "utf8");
+    await replaceFile(path, Buffer.from(content, encoding === "base64" ? "base64" : "utf8"));
     this.options.recentFiles.addRecentFile(window, path);
   }
 
@@ -72,7 +73,7 @@ export class Files {
       }));
     if (!target) return;
     targets.set(id, target);
-    await writeFile(target, content);
+    await replaceFile(target, content);
     this.options.recentFiles.addRecentFile(window, target);
     this.options.sendHostMessage(window, "editorRenameScript", {
       ...request,
@@ -94,7 +95,7 @@ export class Files {
       }));
     if (!target) return;
     if (typeof content !== "string") throw new Error("editorSaveNotebook requires string content.");
-    await writeFile(target, content);
+    await replaceFile(target, content);
     this.options.recentFiles.addRecentFile(window, target);
     this.options.sendHostMessage(window, "editorSaveNotebook", { id, fileName: target });
   }

@@ -1,7 +1,8 @@
-import { readFileSync, writeFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { extname, normalize } from "node:path";
 import type { ShellWindow } from "../windowing";
 import { appendDesktopLog, errorMessage } from "./desktop-log";
+import { replaceFileNow } from "./replace-file";
 
 const limit = 10;
 const supportedExtensions = [".sql", ".ostra", ".js", ".ts", ".ostra-notebook"];
@@ -76,7 +77,7 @@ export class RecentFiles {
 
   private writeRecentFiles(files: string[]) {
     try {
-      writeFileSync(this.path, JSON.stringify(files, undefined, 2), { mode: this.mode });
+      replaceFileNow(this.path, JSON.stringify(files, undefined, 2), this.mode);
     } catch (error) {
       appendDesktopLog(`failed to persist recent files: ${errorMessage(error)}`);
     }

@@ -1,6 +1,7 @@
-import { readFileSync, writeFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import type { Rect, ShellWindow } from "../windowing";
 import { appendDesktopLog, errorMessage } from "./desktop-log";
+import { replaceFileNow } from "./replace-file";
 
 /** Where the main window stood, and how large its page was shown. */
 export interface WindowState {
@@ -36,7 +37,7 @@ export class WindowStateFile {
 
   writeWindowState(state: WindowState) {
     try {
-      writeFileSync(this.path, JSON.stringify(state, undefined, 2), { mode: this.mode });
+      replaceFileNow(this.path, JSON.stringify(state, undefined, 2), this.mode);
     } catch (error) {
       appendDesktopLog(`failed to persist window state: ${errorMessage(error)}`);
     }
