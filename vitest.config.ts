@@ -12,7 +12,9 @@ export default defineConfig({
         test: {
           name: "logic",
           include: ["{protocol,windowing,src,page,shell,scripts}/**/*.test.ts"],
-          testTimeout: 30_000,
+          // Several people's tests can share a machine.
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
         },
       },
       {

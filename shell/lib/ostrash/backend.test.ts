@@ -1,3 +1,5 @@
+import { execFileSync } from "node:child_process";
+import { once } from "node:events";
 import Database from "better-sqlite3";
 import { afterEach, expect, it } from "vitest";
 import { BackendClient, openSqlite } from "./testing";
@@ -47,6 +49,24 @@ it("leaves no statement behind that still writes when it is killed", async () =>
   other.exec("insert into t values (2)");
   expect(other.prepare("select a from t").pluck().all()).toEqual([2]);
   other.close();
+});
+
+it("ends after its sessions, which still write when they close", async () => {
+  backend = await BackendClient.start();
+  await openSqlite(backend);
+  const sessions = String(execFileSync("pgrep", ["-P", String(backend.process.pid)]));
+  const isAlive = (id: string) => {
+    try {
+      return process.kill(Number(id), 0);
+    } catch {
+      return false;
+    }
+  };
+  const alive = sessions.trim().split("\n").filter(isAlive);
+  expect(alive.length).toBeGreaterThanOrEqual(2);
+  backend.process.stdin.end();
+  await once(backend.process, "exit");
+  expect(alive.filter(isAlive)).toEqual([]);
 });
 
 it("keeps what belongs to one user from another", async () => {

@@ -12,13 +12,15 @@ import { type WebSession, WebSessions } from "./store/web-sessions";
 
 /** Serves requests from standard input until it closes. */
 export function startBackend(): void {
-  for (const signal of ["SIGTERM", "SIGINT"] as const) process.on(signal, () => process.exit(0));
-  const output = new Output(() => process.exit(0));
+  const output = new Output(() => end());
   const backend = openBackend(output);
+  // The sessions first: whoever sees the backend end may remove its files.
+  const end = () => backend.endSessions().then(() => process.exit(0));
+  for (const signal of ["SIGTERM", "SIGINT"] as const) process.once(signal, end);
   output.line({ event: "ready" });
   backend.announceSession();
-  const end = () => output.end().then(() => process.exit(0));
-  readLines(process.stdin, (line) => backend.handle(line), end);
+  const finish = () => output.end().then(end);
+  readLines(process.stdin, (line) => backend.handle(line), finish);
 }
 
 /** The host shows what stands on standard error when there is no ready line. */
@@ -65,6 +67,10 @@ class Backend {
     this.recovered = recovered;
     if (options.localUserMode && !recovered) this.signIn(localUserName, "");
     this.services.sessions.pool.prepare();
+  }
+
+  endSessions(): Promise<void> {
+    return this.services.sessions.pool.end();
   }
 
   announceSession(): void {

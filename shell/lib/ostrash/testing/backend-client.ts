@@ -39,6 +39,9 @@ export class BackendClient {
     readonly process: ChildProcessWithoutNullStreams,
   ) {
     this.exited = new Promise((resolve) => process.once("exit", () => resolve()));
+    // Its sessions hold the error output open: this waits for those that a crash left behind, too.
+    const allEnded = new Promise((resolve) => process.once("close", resolve));
+    temporaryFolders.get(folder)?.push(allEnded);
     process.stderr.on("data", (text) => {
       this.errors += text;
     });
@@ -108,8 +111,11 @@ export class BackendClient {
   async close(): Promise<void> {
     this.process.stdin.end();
     await this.exited;
-    if (!temporaryFolders.delete(this.folder)) return;
-    rmSync(this.folder, { recursive: true, force: true, maxRetries: 5 });
+    const users = temporaryFolders.get(this.folder);
+    if (!users) return;
+    temporaryFolders.delete(this.folder);
+    await Promise.all(users);
+    rmSync(this.folder, { recursive: true });
   }
 
   private async listen(): Promise<void> {
@@ -138,11 +144,14 @@ export class BackendError extends Error {
   }
 }
 
-/** Folders made here, which a backend that is killed leaves to the next one. */
-const temporaryFolders = new Set<string>();
+/**
+ * Folders made here, each with the ends of all that write to it. A backend that is killed leaves its
+ * folder to the next one.
+ */
+const temporaryFolders = new Map<string, Promise<unknown>[]>();
 
 function temporaryFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), "ostrash-"));
-  temporaryFolders.add(folder);
+  temporaryFolders.set(folder, []);
   return folder;
 }

@@ -5,11 +5,18 @@ import { rolldown } from "rolldown";
 
 const root = resolve(import.meta.dirname, "../../../..");
 
+let program: Promise<string> | undefined;
+
 /**
  * Builds the backend from its sources and returns the program's file. Every state of the sources
  * gets a folder of its own, so tests can run beside each other and beside a new build.
  */
-export async function buildBackend(): Promise<string> {
+export function buildBackend(): Promise<string> {
+  program ??= build();
+  return program;
+}
+
+async function build(): Promise<string> {
   const bundle = await rolldown({
     cwd: root,
     input: { main: join(import.meta.dirname, "../main.ts") },
