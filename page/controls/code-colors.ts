@@ -49,7 +49,7 @@ function writeStyles(): void {
   styles.textContent = `:root { ${lines.join(" ")} }`;
 }
 
-requisitions.register("themeChanged", () => {
+void requisitions.register("themeChanged", () => {
   writeStyles();
   return false;
 });

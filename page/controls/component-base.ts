@@ -17,6 +17,7 @@ import {
   FocusEventType,
   KeyboardEventType,
   KeyboardKeys,
+  Lifetime,
   MouseEventType,
   PointerEventType,
 } from "../base";
@@ -81,6 +82,9 @@ export class ComponentBase<
   P extends ComponentProperties = ComponentProperties,
   S = {},
 > extends Component<P, S> {
+  /** Owns what the component has begun, and ends it with the component. */
+  protected readonly lifetime = new Lifetime();
+
   /** Properties that never reach the main element. */
   protected readonly handledProps: string[] = [...baseHandledProps];
 
@@ -91,6 +95,10 @@ export class ComponentBase<
   private readonly internalHandlers = new Map<EventProperty, (event: SyntheticEvent) => void>(
     eventProperties.map((name) => [name, (event) => this.dispatch(name, event)]),
   );
+
+  override componentWillUnmount(): void {
+    this.lifetime.end();
+  }
 
   /** Applies a state change and resolves once it has been drawn. */
   setStatePromise<K extends keyof S>(state: Parameters<Component<P, S>["setState"]>[0]) {

@@ -8,6 +8,15 @@ import { Input, type InputProperties } from "./input";
 import { ContentAlignment } from "./layout";
 import "./file-selector.css";
 
+declare module "../messaging/hub-events" {
+  interface HubEvents {
+    showOpenDialog: OpenDialogRequest;
+    showOpenDialogWithRead: OpenDialogRequest;
+    /** The answer to both. */
+    selectFile: SelectedFiles;
+  }
+}
+
 export interface FileSelectorProperties extends ComponentProperties {
   path?: string;
   placeholder?: string;
@@ -30,6 +39,17 @@ export interface FileSelectorProperties extends ComponentProperties {
 }
 
 /** The host's answer to an open dialog. Every selector of the page sees it. */
+interface OpenDialogRequest {
+  id?: string;
+  default?: string;
+  title?: string;
+  canSelectFiles?: boolean;
+  canSelectFolders?: boolean;
+  canSelectMany?: boolean;
+  filters?: Record<string, string[]>;
+  openLabel?: string;
+}
+
 interface SelectedFiles {
   resourceId?: string;
   file: Array<{ path: string; content?: Uint8Array<ArrayBuffer> | ArrayBuffer }>;
@@ -57,11 +77,7 @@ export class FileSelector extends ComponentBase<FileSelectorProperties> {
   }
 
   override componentDidMount(): void {
-    requisitions.register("selectFile", this.handleSelectedFiles);
-  }
-
-  override componentWillUnmount(): void {
-    requisitions.unregister("selectFile", this.handleSelectedFiles);
+    this.lifetime.own(requisitions.register("selectFile", this.handleSelectedFiles));
   }
 
   override render(): ReactNode {

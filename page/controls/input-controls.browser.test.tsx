@@ -50,15 +50,15 @@ test("the Tab key leads past a disabled button", async () => {
 test("a button with a request raises it in place of its click handler, by mouse and key", async () => {
   const clicked = vi.fn();
   const served = vi.fn(() => true);
-  requisitions.register("editorCommit", served);
+  requisitions.register("profileLoaded", served);
   const screen = await render(
-    <Button caption="Commit" requestType="editorCommit" onClick={clicked} />,
+    <Button caption="Commit" requestType="profileLoaded" onClick={clicked} />,
   );
 
   await screen.getByText("Commit").click();
   (screen.getByText("Commit").element() as HTMLElement).focus();
   await userEvent.keyboard("{Enter}");
-  requisitions.unregister("editorCommit", served);
+  requisitions.unregister("profileLoaded", served);
 
   expect(served).toHaveBeenCalledTimes(2);
   expect(clicked).not.toHaveBeenCalled();

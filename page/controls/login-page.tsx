@@ -1,6 +1,6 @@
 import { type ChangeEvent, Component, type ReactNode } from "react";
 import { errorText, HelpLinkList, isEmbedded, MessageType } from "../base";
-import { requisitions, ShellInterface, webSession } from "../messaging";
+import { requisitions, ShellInterface, type ShellProfile, webSession } from "../messaging";
 import { Assets } from "./assets";
 import { Button } from "./button";
 import { Container } from "./container";
@@ -11,6 +11,12 @@ import { Input, type InputProperties } from "./input";
 import { Label, Message } from "./label";
 import { ContentAlignment, ContentWrap, Orientation } from "./layout";
 import "./login-page.css";
+
+declare module "../messaging/hub-events" {
+  interface HubEvents {
+    userAuthenticated: ShellProfile;
+  }
+}
 
 interface LoginPageState {
   userName: string;

@@ -18,6 +18,14 @@ import { StatusBar } from "./status-bar";
 import type { StatusBarEntry } from "./status-bar-item";
 import "./notification-center.css";
 
+declare module "../messaging/hub-events" {
+  interface HubEvents {
+    showInfo: string;
+    showWarning: string;
+    showError: string;
+  }
+}
+
 export interface Notification {
   type: NotificationType;
   text: string;
@@ -86,13 +94,12 @@ export class NotificationCenter extends ComponentBase<{}, NotificationCenterStat
   private bellItem?: StatusBarEntry;
 
   override componentDidMount(): void {
-    document.addEventListener("keydown", this.handleKeyDown);
-    requisitions.register("showInfo", this.showInfo);
-    requisitions.register("showWarning", this.showWarning);
-    requisitions.register("showError", this.showError);
+    this.lifetime.listen(document, "keydown", this.handleKeyDown);
+    const { showError, showInfo, showWarning } = this;
+    this.lifetime.own(requisitions.registerAll({ showInfo, showWarning, showError }));
     if (appParameters.hideStatusBar) return;
 
-    requisitions.register("statusBarButtonClick", this.statusBarButtonClick);
+    this.lifetime.own(requisitions.register("statusBarButtonClick", this.statusBarButtonClick));
     if (!isDesktopHost()) {
       this.bellItem = StatusBar.createStatusBarItem({
         id: "showNotificationHistory",
@@ -106,13 +113,8 @@ export class NotificationCenter extends ComponentBase<{}, NotificationCenterStat
   }
 
   override componentWillUnmount(): void {
+    super.componentWillUnmount();
     this.bellItem?.dispose();
-    document.removeEventListener("keydown", this.handleKeyDown);
-    requisitions.unregister("showInfo", this.showInfo);
-    requisitions.unregister("showWarning", this.showWarning);
-    requisitions.unregister("showError", this.showError);
-    requisitions.unregister("statusBarButtonClick", this.statusBarButtonClick);
-
     for (const toast of this.state.toasts) {
       clearTimeout(toast.timer);
     }

@@ -1,6 +1,12 @@
 import { StatusBarAlignment } from "../base";
 import { requisitions } from "../messaging";
 
+declare module "../messaging/hub-events" {
+  interface HubEvents {
+    updateStatusBarItem: { id: string; [detail: string]: unknown };
+  }
+}
+
 /** A colour that follows the theme. */
 export interface StatusBarColor {
   /** The style variable of the colour's key. */

@@ -15,6 +15,12 @@ import {
 } from "./status-bar-item";
 import "./status-bar.css";
 
+declare module "../messaging/hub-events" {
+  interface HubEvents {
+    statusBarButtonClick: { type: string; event?: MouseEvent };
+  }
+}
+
 interface StatusBarState {
   items: StatusBarItem[];
 }

@@ -1,7 +1,7 @@
 import { createRef, type ReactNode } from "react";
 import type { DesktopCommandState } from "../../protocol/host-messages";
 import { AboutBox, onDemand, ProfileState } from "../app";
-import { appParameters, StatusBarAlignment, type StatusItem, ui } from "../base";
+import { appParameters, StatusBarAlignment, ui } from "../base";
 import {
   ComponentBase,
   type ComponentProperties,
@@ -14,6 +14,14 @@ import { desktopCommandRegistry, requisitions } from "../messaging";
 import { DocumentModule } from "./documents/document-module";
 import type { Feature } from "./feature";
 import "./main-module.css";
+
+declare module "../messaging/hub-events" {
+  interface HubEvents {
+    applicationDidStart: undefined;
+    showAbout: undefined;
+    showPreferences: undefined;
+  }
+}
 
 const SettingsEditor = onDemand(
   async () => (await import("../app/settings/settings-editor")).SettingsEditor,
@@ -36,27 +44,19 @@ export class MainModule extends ComponentBase<MainModuleProperties, { aboutVisib
 
   private readonly aboutBoxRef = createRef<AboutBox>();
   private readonly settingsDialogRef = createRef<Dialog>();
-  private readonly statusItems: StatusItem[] = [];
 
   override componentDidMount(): void {
-    requisitions.register("showAbout", this.showAbout);
-    requisitions.register("showPreferences", this.showPreferences);
-    requisitions.register("statusBarButtonClick", this.statusBarButtonClick);
-    desktopCommandRegistry.registerProvider(this.commandProvider);
+    const { showAbout, showPreferences, statusBarButtonClick } = this;
+    this.lifetime.own(
+      requisitions.registerAll({ showAbout, showPreferences, statusBarButtonClick }),
+      desktopCommandRegistry.registerProvider(this.commandProvider),
+    );
     if (!appParameters.hideStatusBar) {
       this.addStatusItem("$(gear)", "Toggle Preferences", "application:togglePreferences");
       this.addStatusItem("$(info)", "Show About", "application:toggleAbout");
     }
     void requisitions.execute("applicationDidStart");
     requisitions.executeRemote("applicationDidStart");
-  }
-
-  override componentWillUnmount(): void {
-    for (const item of this.statusItems.splice(0)) item.dispose();
-    desktopCommandRegistry.unregisterProvider(this.commandProvider);
-    requisitions.unregister("showAbout", this.showAbout);
-    requisitions.unregister("showPreferences", this.showPreferences);
-    requisitions.unregister("statusBarButtonClick", this.statusBarButtonClick);
   }
 
   override render(): ReactNode {
@@ -130,6 +130,6 @@ export class MainModule extends ComponentBase<MainModuleProperties, { aboutVisib
   private addStatusItem(text: string, tooltip: string, command: string): void {
     const alignment = StatusBarAlignment.Right;
     const item = StatusBar.createStatusBarItem({ text, tooltip, command, alignment, priority: 9 });
-    this.statusItems.push(item);
+    this.lifetime.own(() => item.dispose());
   }
 }

@@ -1,6 +1,13 @@
 import type { DialogRequest, DialogResponse, ShellReply } from "../base";
 
-/** The data of the hub's events that this folder raises or serves. */
+/**
+ * The hub's events and messages to the host, with their data. Whoever raises one declares it, beside
+ * its own code:
+ *
+ *     declare module "../messaging/hub-events" {
+ *       interface HubEvents { shopOpened: { name: string } }
+ *     }
+ */
 export interface HubEvents {
   /** True when the connection to the backend has opened, false when it has closed. */
   socketStateChanged: boolean;
@@ -17,132 +24,22 @@ export interface HubEvents {
   settingsChanged: { key: string; value: unknown } | undefined;
 }
 
-/** The events of the features; each tells the form of its data where it is raised. */
-export type FeatureEvent =
-  | "acceptKaloAuthentication"
-  | "addNewConnection"
-  | "applicationDidStart"
-  | "applicationWillFinish"
-  | "cancelKaloAuthentication"
-  | "closeDocument"
-  | "closeInstance"
-  | "codeBlocksUpdate"
-  | "connectionAdded"
-  | "connectionItemDefaultAction"
-  | "connectionRemoved"
-  | "connectionsUpdated"
-  | "connectionUpdated"
-  | "createNewEditor"
-  | "dbFileDropped"
-  | "desktopCommandStateChanged"
-  | "desktopWindowCloseRequested"
-  | "desktopWindowCloseResponse"
-  | "desktopWindowDirtyStateChanged"
-  | "documentClosed"
-  | "documentOpened"
-  | "duplicateConnection"
-  | "editConnection"
-  | "editorCaretMoved"
-  | "editorChanged"
-  | "editorCommit"
-  | "editorContextStateChanged"
-  | "editorEditScript"
-  | "editorExecute"
-  | "editorExecuteOnHost"
-  | "editorExecuteSelectedOrAll"
-  | "editorFind"
-  | "editorFormat"
-  | "editorInsertText"
-  | "editorLoadNotebook"
-  | "editorLoadScript"
-  | "editorRenameScript"
-  | "editorRollback"
-  | "editorRunCode"
-  | "editorRunCommand"
-  | "editorRunScript"
-  | "editorSaved"
-  | "editorSaveNotebook"
-  | "editorSaveScript"
-  | "editorSelectStatement"
-  | "editorStopExecution"
-  | "editorToggleAutoCommit"
-  | "editorToggleStopExecutionOnError"
-  | "editorValidationDone"
-  | "editorVisualExplain"
-  | "getApplicationData"
-  | "getCommandLineArguments"
-  | "hostThemeChange"
-  | "message"
-  | "migrationAssistantMounted"
-  | "migrationStarted"
-  | "migrationStopped"
-  | "openConnectionWorkspace"
-  | "openDocument"
-  | "openSession"
-  | "profileStateChanged"
-  | "refreshConnection"
-  | "refreshConnectionGroup"
-  | "refreshKaloServiceSdk"
-  | "refreshNimbraTree"
-  | "removeConnection"
-  | "removeSession"
-  | "requestKaloAuthentication"
-  | "saveFile"
-  | "selectConnectionWorkspace"
-  | "selectDocument"
-  | "selectFile"
-  | "sessionAdded"
-  | "sessionRemoved"
-  | "setApplicationData"
-  | "setCommandLineArguments"
-  | "showAbout"
-  | "showChatOptions"
-  | "showCreateLibraryDialog"
-  | "showError"
-  | "showInfo"
-  | "showJdvObjectDialog"
-  | "showKaloAuthAppDialog"
-  | "showKaloConfigurationDialog"
-  | "showKaloContentSetDialog"
-  | "showKaloDbObjectDialog"
-  | "showKaloSchemaDialog"
-  | "showKaloSdkExportDialog"
-  | "showKaloServiceDialog"
-  | "showKaloUserDialog"
-  | "showOpenDialog"
-  | "showOpenDialogWithRead"
-  | "showPage"
-  | "showPreferences"
-  | "showSaveDialog"
-  | "showTarnpoolNavigator"
-  | "showWarning"
-  | "sqlModeChanged"
-  | "sqlSetCurrentSchema"
-  | "sqlShowDataAtPage"
-  | "sqlTransactionChanged"
-  | "sqlTransactionEnded"
-  | "sqlUpdateColumnInfo"
-  | "startMigrationAssistant"
-  | "statusBarButtonClick"
-  | "themeChanged"
-  | "updateKaloRoot"
-  | "updateShellPrompt"
-  | "updateStatusBarItem"
-  | "userAuthenticated"
-  | "userLoggedOut";
-
-export type HubEventName = keyof HubEvents | FeatureEvent;
-
-export type HubEventData<Name extends HubEventName> = Name extends keyof HubEvents
-  ? HubEvents[Name]
-  : // biome-ignore lint/suspicious/noExplicitAny: known to the feature alone.
-    any;
+export type HubEventName = keyof HubEvents;
 
 export type HubHandler<Name extends HubEventName> = (
-  data: HubEventData<Name>,
+  data: HubEvents[Name],
 ) => boolean | Promise<boolean>;
 
-export interface JobRequest {
-  requestType: HubEventName;
-  parameter?: unknown;
-}
+export type HubHandlers = { readonly [Name in HubEventName]?: HubHandler<Name> };
+
+/** The data of an event as an argument; events without data take none. */
+export type HubEventArguments<Name extends HubEventName> = undefined extends HubEvents[Name]
+  ? [data?: HubEvents[Name]]
+  : [data: HubEvents[Name]];
+
+/** An event to be raised later. */
+export type JobRequest = {
+  [Name in HubEventName]: { requestType: Name } & (undefined extends HubEvents[Name]
+    ? { parameter?: HubEvents[Name] }
+    : { parameter: HubEvents[Name] });
+}[Exclude<HubEventName, "job">];

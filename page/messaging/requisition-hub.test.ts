@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { JobRequest } from "./hub-events";
 import { RequisitionHub } from "./requisition-hub";
 import { Semaphore } from "./semaphore";
 
@@ -33,10 +34,8 @@ it("offers an event of a job until it is taken, and drops the rest of a job nobo
   let isReady = false;
   hub.register("showPage", (page) => isReady && taken.push(page) > 0);
   hub.register("editConnection", (id) => taken.push(id) > 0);
-  const job = (requestType: "showPage" | "editConnection" | "openSession", parameter: unknown) => ({
-    requestType,
-    parameter,
-  });
+  const job = (requestType: string, parameter: unknown) =>
+    ({ requestType, parameter }) as JobRequest;
   await hub.execute("job", [job("showPage", "a"), job("editConnection", 1)]);
   await hub.execute("job", [job("openSession", 2), job("editConnection", 3)]);
   await hub.execute("job", [job("editConnection", 4)]);

@@ -2,13 +2,13 @@ import type { HostMessage } from "../../protocol/host-messages";
 import type { End } from "../base";
 import { cutOrCopy, pasteText, writeToClipboard } from "./clipboard";
 import { desktopCommandRegistry } from "./desktop-command-registry";
-import type { FeatureEvent, HubEventData, HubEventName, HubHandler } from "./hub-events";
+import type { HubEventArguments, HubEventName, HubHandler, HubHandlers } from "./hub-events";
 import { RequisitionPipeline } from "./requisition-pipeline";
 
 /** Where messages leave the page: the desktop host, or another hub. */
 export type RemoteTarget = RequisitionHub | { postMessage(message: HostMessage): void };
 
-type AnyHandler = HubHandler<FeatureEvent>;
+type AnyHandler = (data: unknown) => boolean | Promise<boolean>;
 
 /**
  * The page's bus for named events, and its channel to the desktop host. Whoever raises an event
@@ -33,8 +33,19 @@ export class RequisitionHub {
   /** The handler registered last is called first. */
   register<Name extends HubEventName>(name: Name, handler: HubHandler<Name>): End {
     const handlers = this.registry.get(name) ?? [];
-    if (!handlers.includes(handler)) this.registry.set(name, [handler, ...handlers]);
+    const added = handler as AnyHandler;
+    if (!handlers.includes(added)) this.registry.set(name, [added, ...handlers]);
     return () => this.unregister(name, handler);
+  }
+
+  /** Serves several events until the answer is called. */
+  registerAll(handlers: HubHandlers): End {
+    const ends = Object.entries(handlers).map(([name, handler]) =>
+      this.register(name as HubEventName, handler as HubHandler<HubEventName>),
+    );
+    return () => {
+      for (const end of ends) end();
+    };
   }
 
   /** Without a name, drops every registration. */
@@ -55,20 +66,29 @@ export class RequisitionHub {
   /** Raises an event in the page. Resolves with true when a handler has dealt with it. */
   async execute<Name extends HubEventName>(
     name: Name,
-    ...[data]: undefined extends HubEventData<Name>
-      ? [data?: HubEventData<Name>]
-      : [data: HubEventData<Name>]
+    ...[data]: HubEventArguments<Name>
   ): Promise<boolean> {
+    return this.raise(name, data);
+  }
+
+  private async raise(name: string, data: unknown): Promise<boolean> {
     const answers = (this.registry.get(name) ?? []).map((handler) => handler(data));
     return (await Promise.all(answers)).includes(true);
   }
 
   /** Sends a message to the host. False when there is none. */
-  executeRemote(command: HubEventName, data?: unknown): boolean {
+  executeRemote<Name extends HubEventName>(
+    command: Name,
+    ...[data]: HubEventArguments<Name>
+  ): boolean {
     const { remoteTarget } = this;
     if (!remoteTarget) return false;
     if (remoteTarget instanceof RequisitionHub) {
-      void remoteTarget.broadcastRequest(undefined, command, data);
+      void remoteTarget.broadcastRequest(
+        undefined,
+        command,
+        ...([data] as HubEventArguments<Name>),
+      );
     } else {
       remoteTarget.postMessage({ source: this.source, command, data });
     }
@@ -76,13 +96,17 @@ export class RequisitionHub {
   }
 
   /** Raises an event in the page, unless it has a target, and offers it to the host if nobody handles it. */
-  async broadcastRequest(target: unknown, command: HubEventName, data?: unknown): Promise<boolean> {
-    const handled = target === undefined && (await this.execute(command, data as never));
+  async broadcastRequest<Name extends HubEventName>(
+    target: unknown,
+    command: Name,
+    ...data: HubEventArguments<Name>
+  ): Promise<boolean> {
+    const handled = target === undefined && (await this.execute(command, ...data));
     if (this.remoteTarget instanceof RequisitionHub) {
-      await this.remoteTarget.broadcastRequest(target, command, data);
+      await this.remoteTarget.broadcastRequest(target, command, ...data);
       return true;
     }
-    return handled || this.executeRemote(command, data);
+    return handled || this.executeRemote(command, ...data);
   }
 
   /** Without a target, messages go to the desktop host the page runs in, if any. */
@@ -97,7 +121,7 @@ export class RequisitionHub {
   handleRemoteMessage({ command, data }: HostMessage): void {
     const serve = hostCommands[command];
     if (serve) serve((data ?? {}) as Record<string, unknown>);
-    else this.execute(command as FeatureEvent, data).catch((error) => console.error(error));
+    else this.raise(command, data).catch((error) => console.error(error));
   }
 
   writeToClipboard(text: string): Promise<void> {

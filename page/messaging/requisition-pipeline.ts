@@ -1,9 +1,7 @@
-import type { HubEventData, HubEventName, JobRequest } from "./hub-events";
+import type { JobRequest } from "./hub-events";
 import type { RequisitionHub } from "./requisition-hub";
 
-interface JobItem extends JobRequest {
-  jobId: number;
-}
+type JobItem = JobRequest & { jobId: number };
 
 /**
  * Delivers events one at a time and offers each until somebody takes it. So a module can ask for
@@ -22,7 +20,7 @@ export class RequisitionPipeline {
   private announced?: JobItem;
 
   constructor(private readonly hub: RequisitionHub) {
-    hub.register("job", this.addJob);
+    void hub.register("job", this.addJob);
   }
 
   private addJob = (items: JobRequest[]): boolean => {
@@ -42,10 +40,12 @@ export class RequisitionPipeline {
     this.watchdog ??= setTimeout(this.dropJob, RequisitionPipeline.offeringTime * 1000);
     let taken: boolean;
     try {
-      taken = await this.hub.execute(
-        item.requestType,
-        item.parameter as HubEventData<HubEventName>,
-      );
+      // The two belong together; only the compiler has lost sight of it.
+      const { requestType, parameter } = item as unknown as {
+        requestType: "debugger";
+        parameter: never;
+      };
+      taken = await this.hub.execute(requestType, parameter);
     } catch (error) {
       console.error(error);
       taken = true;

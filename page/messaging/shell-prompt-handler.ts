@@ -111,7 +111,7 @@ export const ShellPromptHandler = {
   },
 };
 
-requisitions.register("dialogResponse", ShellPromptHandler.handleDialogResponse);
+void requisitions.register("dialogResponse", ShellPromptHandler.handleDialogResponse);
 
 function userOf(address: string): string {
   return address.includes("@") ? address.slice(0, address.indexOf("@")) : "";

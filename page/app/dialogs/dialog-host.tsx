@@ -70,11 +70,11 @@ export class DialogHost extends ComponentBase {
 
   override componentDidMount(): void {
     DialogHost.instance = this;
-    requisitions.register("showDialog", this.showDialogNoWait);
+    this.lifetime.own(requisitions.register("showDialog", this.showDialogNoWait));
   }
 
   override componentWillUnmount(): void {
-    requisitions.unregister("showDialog", this.showDialogNoWait);
+    super.componentWillUnmount();
     if (DialogHost.instance === this) DialogHost.instance = undefined;
   }
 

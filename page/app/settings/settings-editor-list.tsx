@@ -1,4 +1,5 @@
 import { Component, createRef, type ReactNode } from "react";
+import { Lifetime } from "../../base";
 import { Label } from "../../controls";
 import { requisitions } from "../../messaging";
 import { SettingCell } from "./setting-cell";
@@ -14,6 +15,7 @@ interface SettingsEditorListProperties {
 
 /** All settings in one list, below the titles of their categories. */
 export class SettingsEditorList extends Component<SettingsEditorListProperties> {
+  private readonly lifetime = new Lifetime();
   private readonly listRef = createRef<HTMLDivElement>();
 
   /** Where the list was scrolled to by itself, which is not the user's doing. */
@@ -22,12 +24,12 @@ export class SettingsEditorList extends Component<SettingsEditorListProperties> 
   private saveTimer?: ReturnType<typeof setTimeout>;
 
   override componentDidMount(): void {
-    requisitions.register("settingsChanged", this.settingsChanged);
+    this.lifetime.own(requisitions.register("settingsChanged", this.settingsChanged));
   }
 
+  /** A save that is due goes on without the page. */
   override componentWillUnmount(): void {
-    // A save that is due goes on without the page.
-    requisitions.unregister("settingsChanged", this.settingsChanged);
+    this.lifetime.end();
   }
 
   scrollToId(id: string): void {

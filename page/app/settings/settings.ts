@@ -1,4 +1,4 @@
-import { registerSettingsSource } from "../../base";
+import { Lifetime, registerSettingsSource } from "../../base";
 import { requisitions, webSession } from "../../messaging";
 import { resolveSettingCategory } from "./settings-registry";
 import { type NestedValues, objectForKey } from "./value-paths";
@@ -13,6 +13,7 @@ const autoSaveDelay = 3000;
 export class Settings {
   private static values = initialValues();
   private static dirty = false;
+  private static readonly lifetime = new Lifetime();
   private static saveTimer?: ReturnType<typeof setTimeout>;
   /** The last save, which may still wait for the backend. */
   private static saving = Promise.resolve();
@@ -68,9 +69,13 @@ export class Settings {
   /** Takes part in the life of the page: loads with the profile and saves before the end. */
   static connect(): void {
     registerSettingsSource(Settings);
-    requisitions.register("profileLoaded", Settings.mergeProfileValues);
-    requisitions.register("userLoggedOut", Settings.userLoggedOut);
-    requisitions.register("applicationWillFinish", Settings.applicationWillFinish);
+    Settings.lifetime.own(
+      requisitions.registerAll({
+        profileLoaded: Settings.mergeProfileValues,
+        userLoggedOut: Settings.userLoggedOut,
+        applicationWillFinish: Settings.applicationWillFinish,
+      }),
+    );
   }
 
   private static async storeProfile(): Promise<void> {
@@ -94,9 +99,7 @@ export class Settings {
   };
 
   private static readonly applicationWillFinish = async (): Promise<boolean> => {
-    requisitions.unregister("profileLoaded", Settings.mergeProfileValues);
-    requisitions.unregister("userLoggedOut", Settings.userLoggedOut);
-    requisitions.unregister("applicationWillFinish", Settings.applicationWillFinish);
+    Settings.lifetime.end();
     const saved = Settings.saveSettings();
     clearTimeout(Settings.saveTimer);
     await saved;

@@ -1,5 +1,12 @@
 import { Component, type ComponentType, createRef, type ReactNode } from "react";
-import { appParameters, isDesktopBackend, isDesktopHost, MessageType, setUi } from "../../base";
+import {
+  appParameters,
+  isDesktopBackend,
+  isDesktopHost,
+  Lifetime,
+  MessageType,
+  setUi,
+} from "../../base";
 import {
   Button,
   LoginPage,
@@ -14,12 +21,19 @@ import { DialogHost } from "../dialogs/dialog-host";
 import { PageMessages } from "../dialogs/page-messages";
 import { ApplicationDB } from "../results/application-db";
 import { ProfileState } from "../state/profile-state";
-import { ThemeManager } from "../theme/theme-manager";
+import { type ThemeChange, ThemeManager } from "../theme/theme-manager";
 import { ErrorBoundary } from "./error-boundary";
 import { installCodiconStyles } from "./icon-font";
 import { SessionStart, type StartProblem } from "./session-start";
 import { startupPlaceholder, startupProgress } from "./waiting";
 import "./app.css";
+
+declare module "../../messaging/hub-events" {
+  interface HubEvents {
+    /** The page ends; what is to be kept must be sent now. */
+    applicationWillFinish: undefined;
+  }
+}
 
 interface AppState {
   loginInProgress: boolean;
@@ -42,7 +56,7 @@ export class App extends Component<{ Module: ComponentType }, AppState> {
     onProblem: (problem) => this.setState({ problem }),
   });
 
-  private readonly cleanUps: Array<() => void> = [() => this.session.dispose()];
+  private readonly lifetime = new Lifetime();
 
   override componentDidMount(): void {
     setUi(
@@ -51,15 +65,13 @@ export class App extends Component<{ Module: ComponentType }, AppState> {
         passwordDialog: () => this.passwordDialogRef.current,
       }),
     );
-    const { hostThemeChange } = ThemeManager.get;
-    requisitions.register("hostThemeChange", hostThemeChange);
-    requisitions.register("themeChanged", this.themeChanged);
-    this.listen(document.body, "contextmenu", (event) => event.preventDefault());
-    this.listen(window, "beforeunload", this.confirmLeaving);
-    this.listen(window, "pagehide", this.finish);
-    this.cleanUps.push(
-      () => requisitions.unregister("hostThemeChange", hostThemeChange),
-      () => requisitions.unregister("themeChanged", this.themeChanged),
+    this.lifetime.listen(document.body, "contextmenu", (event) => event.preventDefault());
+    this.lifetime.listen(window, "beforeunload", this.confirmLeaving);
+    this.lifetime.listen(window, "pagehide", this.finish);
+    this.lifetime.own(
+      () => this.session.dispose(),
+      requisitions.register("hostThemeChange", ThemeManager.get.hostThemeChange),
+      requisitions.register("themeChanged", this.themeChanged),
       installCodiconStyles(),
       applyPageStyles(),
     );
@@ -67,7 +79,7 @@ export class App extends Component<{ Module: ComponentType }, AppState> {
   }
 
   override componentWillUnmount(): void {
-    for (const cleanUp of this.cleanUps.splice(0)) cleanUp();
+    this.lifetime.end();
   }
 
   override render(): ReactNode {
@@ -111,7 +123,7 @@ export class App extends Component<{ Module: ComponentType }, AppState> {
   }
 
   /** An embedding host follows the colours of the page. */
-  private themeChanged = async (change: unknown): Promise<boolean> => {
+  private themeChanged = async (change: ThemeChange): Promise<boolean> => {
     requisitions.executeRemote("themeChanged", change);
     return true;
   };
@@ -130,11 +142,6 @@ export class App extends Component<{ Module: ComponentType }, AppState> {
     MessageScheduler.get.disconnect();
     ApplicationDB.cleanUp();
   };
-
-  private listen(target: EventTarget, type: string, listener: (event: Event) => void): void {
-    target.addEventListener(type, listener);
-    this.cleanUps.push(() => target.removeEventListener(type, listener));
-  }
 }
 
 function isStandaloneFileViewer(): boolean {

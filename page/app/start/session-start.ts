@@ -1,4 +1,12 @@
-import { errorText, minimumShellVersion, RunMode, type ShellReply, sleep, ui } from "../../base";
+import {
+  type End,
+  errorText,
+  minimumShellVersion,
+  RunMode,
+  type ShellReply,
+  sleep,
+  ui,
+} from "../../base";
 import {
   MessageScheduler,
   requisitions,
@@ -6,6 +14,12 @@ import {
   type ShellProfile,
   webSession,
 } from "../../messaging";
+
+declare module "../../messaging/hub-events" {
+  interface HubEvents {
+    userLoggedOut: undefined;
+  }
+}
 
 /** The user whom the backend signs in by itself where it serves one person alone. */
 export const desktopLocalUserName = "LocalAdministrator";
@@ -38,18 +52,15 @@ export class SessionStart {
   /** The session whose user is being brought in. */
   private startingSession?: string;
 
-  constructor(private readonly events: SessionStartEvents) {
-    requisitions.register("webSessionStarted", this.webSessionStarted);
-    requisitions.register("userAuthenticated", this.completeAuthenticatedProfile);
-    requisitions.register("userLoggedOut", this.userLoggedOut);
-    requisitions.register("socketStateChanged", this.connectionChanged);
-  }
+  readonly dispose: End;
 
-  dispose(): void {
-    requisitions.unregister("webSessionStarted", this.webSessionStarted);
-    requisitions.unregister("userAuthenticated", this.completeAuthenticatedProfile);
-    requisitions.unregister("userLoggedOut", this.userLoggedOut);
-    requisitions.unregister("socketStateChanged", this.connectionChanged);
+  constructor(private readonly events: SessionStartEvents) {
+    this.dispose = requisitions.registerAll({
+      webSessionStarted: this.webSessionStarted,
+      userAuthenticated: this.completeAuthenticatedProfile,
+      userLoggedOut: this.userLoggedOut,
+      socketStateChanged: this.connectionChanged,
+    });
   }
 
   /** The backend announces its session once the page is connected. */

@@ -3,6 +3,13 @@ import { requisitions } from "../../messaging";
 import { Settings } from "../settings/settings";
 import { ProfileState } from "../state/profile-state";
 
+declare module "../../messaging/hub-events" {
+  interface HubEvents {
+    desktopWindowCloseRequested: { requestId: string };
+    desktopWindowCloseResponse: { requestId: string; allow: boolean };
+  }
+}
+
 /** How long a window waits for a backend that does not answer any more. */
 const saveLimit = 3000;
 

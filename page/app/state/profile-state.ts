@@ -1,5 +1,12 @@
+import { Lifetime } from "../../base";
 import { requisitions, webSession } from "../../messaging";
 import { type NestedValues, objectForKey } from "../settings/value-paths";
+
+declare module "../../messaging/hub-events" {
+  interface HubEvents {
+    profileStateChanged: undefined;
+  }
+}
 
 /**
  * What pages remember of their use, by dot path: a greeting that was closed, a question not to be
@@ -9,6 +16,7 @@ import { type NestedValues, objectForKey } from "../settings/value-paths";
 export class ProfileState {
   private static values: NestedValues = {};
   private static dirty = false;
+  private static readonly lifetime = new Lifetime();
   /** The last save, which may still wait for the backend. */
   private static saving = Promise.resolve();
 
@@ -47,9 +55,13 @@ export class ProfileState {
 
   /** Takes part in the life of the page: loads with the profile and saves before the end. */
   static connect(): void {
-    requisitions.register("profileLoaded", ProfileState.profileLoaded);
-    requisitions.register("userLoggedOut", ProfileState.userLoggedOut);
-    requisitions.register("applicationWillFinish", ProfileState.applicationWillFinish);
+    ProfileState.lifetime.own(
+      requisitions.registerAll({
+        profileLoaded: ProfileState.profileLoaded,
+        userLoggedOut: ProfileState.userLoggedOut,
+        applicationWillFinish: ProfileState.applicationWillFinish,
+      }),
+    );
   }
 
   private static readonly profileLoaded = async (): Promise<boolean> => {
@@ -65,9 +77,7 @@ export class ProfileState {
   };
 
   private static readonly applicationWillFinish = async (): Promise<boolean> => {
-    requisitions.unregister("profileLoaded", ProfileState.profileLoaded);
-    requisitions.unregister("userLoggedOut", ProfileState.userLoggedOut);
-    requisitions.unregister("applicationWillFinish", ProfileState.applicationWillFinish);
+    ProfileState.lifetime.end();
     await ProfileState.saveState();
     return true;
   };

@@ -17,6 +17,14 @@ import {
 } from "../../themes";
 import { Settings } from "../settings/settings";
 
+declare module "../../messaging/hub-events" {
+  interface HubEvents {
+    themeChanged: ThemeChange;
+    /** The colours of a host that brings its own. */
+    hostThemeChange: HostTheme;
+  }
+}
+
 interface ThemeDefinition {
   type: ThemeType;
   css(): string;
@@ -71,7 +79,7 @@ export class ThemeManager {
     this.switchTheme("Auto");
     this.updating = false;
     matchMedia(lightQuery).addEventListener("change", this.handleOSThemeChange);
-    requisitions.register("settingsChanged", this.settingsChanged);
+    void requisitions.register("settingsChanged", this.settingsChanged);
   }
 
   get installedThemes(): string[] {

@@ -1,3 +1,5 @@
+import type { End } from "../../base";
+
 /** What has changed in a tree of entries, so that trees on the screen redraw only that. */
 export interface DataModelChange<Entry> {
   /** "clear" with an entry: all its children have gone at once; without: everything has. */
@@ -12,8 +14,9 @@ export type ChangeSubscriber<Entry> = (changes: ReadonlyArray<DataModelChange<En
 export class DataModel<Entry> {
   readonly subscribers = new Set<ChangeSubscriber<Entry>>();
 
-  subscribe(subscriber: ChangeSubscriber<Entry>): void {
+  subscribe(subscriber: ChangeSubscriber<Entry>): End {
     this.subscribers.add(subscriber);
+    return () => this.unsubscribe(subscriber);
   }
 
   unsubscribe(subscriber: ChangeSubscriber<Entry>): void {

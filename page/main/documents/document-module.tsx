@@ -37,9 +37,9 @@ import "./workspace.css";
 
 declare module "../../messaging/hub-events" {
   interface HubEvents {
-    openConnectionWorkspace: { connection: ConnectionEntryImpl };
     showPage: { connectionId?: number };
     editorInsertText: string;
+    desktopWindowDirtyStateChanged: { dirty: boolean };
   }
 }
 

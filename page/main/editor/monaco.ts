@@ -33,7 +33,7 @@ function followTheme(): boolean {
   monaco.editor.setTheme("page");
   return false;
 }
-requisitions.register("themeChanged", followTheme);
+void requisitions.register("themeChanged", followTheme);
 followTheme();
 
 export { monaco };

@@ -32,8 +32,9 @@ import {
   Orientation,
   Toolbar,
 } from "../../../controls";
-import { requisitions } from "../../../messaging";
+import { type HubHandlers, requisitions } from "../../../messaging";
 import { ConnectionEditor } from "../editor/connection-editor";
+import type { ConnectionKey } from "../events";
 import { ConnectionTags, connectionTileTags } from "../tags/connection-tags";
 import {
   type CatalogueEntry,
@@ -112,17 +113,15 @@ export class ConnectionBrowser extends ComponentBase<
     remove: (entry) => this.props.onRemoveConnection?.(entry),
   });
   private readonly tileFocus = new TileFocus(() => this.tilesRef.current);
-  private stopFollowingLayout?: () => void;
   private model?: ConnectionDataModel;
   /** Until then nobody knows whether there are connections. */
   private isLoaded = false;
 
   override componentDidMount(): void {
     this.model = this.context?.connectionsDataModel;
-    this.model?.subscribe(this.modelChanged);
-    this.stopFollowingLayout = this.tileFocus.followLayout();
+    if (this.model) this.lifetime.own(this.model.subscribe(this.modelChanged));
+    this.lifetime.own(this.tileFocus.followLayout(), requisitions.registerAll(this.hubHandlers));
     this.isLoaded = this.roots.length > 0;
-    for (const [name, handler] of this.hubHandlers) requisitions.register(name, handler);
     ConnectionTags.load().then(
       () => this.forceUpdate(),
       (error) => console.error(error),
@@ -132,12 +131,6 @@ export class ConnectionBrowser extends ComponentBase<
 
   override componentDidUpdate(): void {
     this.tileFocus.update();
-  }
-
-  override componentWillUnmount(): void {
-    this.model?.unsubscribe(this.modelChanged);
-    this.stopFollowingLayout?.();
-    for (const [name, handler] of this.hubHandlers) requisitions.unregister(name, handler);
   }
 
   override render(): ReactNode {
@@ -432,8 +425,8 @@ export class ConnectionBrowser extends ComponentBase<
 
   // What other parts of the page ask for.
 
-  private readonly hubHandlers = Object.entries({
-    settingsChanged: async (change?: { key: string; value: unknown }) => {
+  private readonly hubHandlers: HubHandlers = {
+    settingsChanged: async (change) => {
       const key = change?.key;
       if (key === connectionBadgesKey) ConnectionTags.updateCache(change?.value);
       if (
@@ -448,13 +441,15 @@ export class ConnectionBrowser extends ComponentBase<
       this.forceUpdate();
       return true;
     },
-    refreshConnectionGroup: async (folder?: { id: number }) => {
+    refreshConnectionGroup: async (folder) => {
       const group =
-        folder && folder.id >= 0 && (await this.model?.findConnectionGroupEntryById(folder.id));
+        typeof folder === "object" &&
+        folder.id >= 0 &&
+        (await this.model?.findConnectionGroupEntryById(folder.id));
       await (group ? group.refresh() : this.model?.reloadConnections());
       return true;
     },
-    dbFileDropped: async (dbFile: string) => {
+    dbFileDropped: async (dbFile) => {
       this.tilesRef.current?.classList.remove("dropTarget");
       if (!this.model) return false;
       const path = connectionGroupPath(this.state.currentGroup);
@@ -463,14 +458,14 @@ export class ConnectionBrowser extends ComponentBase<
       await this.showEditor(DBType.Sqlite, true, "", record);
       return true;
     },
-    addNewConnection: async (request: NewConnectionRequest) => {
+    addNewConnection: async (request) => {
       await this.showNewConnection(request);
       return true;
     },
-    editConnection: (key: ConnectionKey) => this.actOn(key, "edit"),
-    duplicateConnection: (key: ConnectionKey) => this.actOn(key, "duplicate"),
-    removeConnection: (key: ConnectionKey) => this.actOn(key, "remove"),
-  }) as Array<[Parameters<typeof requisitions.register>[0], () => Promise<boolean>]>;
+    editConnection: (key) => this.actOn(key, "edit"),
+    duplicateConnection: (key) => this.actOn(key, "duplicate"),
+    removeConnection: (key) => this.actOn(key, "remove"),
+  };
 
   /** False for a connection that isn't there, so that a waiting job offers it again. */
   private async actOn({ connectionId, folderPath }: ConnectionKey, action: string) {
@@ -492,11 +487,6 @@ export class ConnectionBrowser extends ComponentBase<
   };
 
   private endTour = (): void => this.setState({ tourActive: false });
-}
-
-interface ConnectionKey {
-  connectionId: number;
-  folderPath: string;
 }
 
 const browserCommands: Record<string, (model: ConnectionDataModel, root: string) => Promise<void>> =

@@ -6,7 +6,7 @@ import {
   cdmGroupIcons,
   hiddenSystemSchemas,
 } from "../../../app";
-import { DBType, SelectionType, SetDataAction } from "../../../base";
+import { DBType, type End, SelectionType, SetDataAction } from "../../../base";
 import {
   Assets,
   type CellComponent,
@@ -40,16 +40,17 @@ interface TreeRow {
 /** Shows what an open connection holds. A branch loads when it is first opened. */
 export class ConnectionTree extends Component<ConnectionTreeProperties> {
   private readonly gridRef = createRef<TreeGrid>();
+  private stopFollowing?: End;
   private readonly rows = new WeakMap<CdmEntry, TreeRow>();
   private shownRows = this.rowsBelow(this.props.entry);
   private readonly startRows = [currentSchemaOf(this.props.entry)?.id ?? ""];
 
   override componentDidMount(): void {
-    this.props.model.subscribe(this.modelChanged);
+    this.stopFollowing = this.props.model.subscribe(this.modelChanged);
   }
 
   override componentWillUnmount(): void {
-    this.props.model.unsubscribe(this.modelChanged);
+    this.stopFollowing?.();
   }
 
   override render(): ReactNode {

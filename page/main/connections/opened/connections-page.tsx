@@ -1,5 +1,6 @@
 import { Component, type ReactNode } from "react";
 import { DocumentContext, type DocumentModels, ShellTaskDataModel } from "../../../app";
+import { Lifetime } from "../../../base";
 import { Container } from "../../../controls";
 import { requisitions } from "../../../messaging";
 import { OpenDocumentDataModel } from "../../documents";
@@ -21,6 +22,7 @@ interface ConnectionsPageState {
 export class ConnectionsPage extends Component<{}, ConnectionsPageState> {
   override state: ConnectionsPageState = { opened: [] };
 
+  private readonly lifetime = new Lifetime();
   private readonly model = new ConnectionDataModel();
   private readonly models: DocumentModels = {
     connectionsDataModel: this.model,
@@ -29,15 +31,16 @@ export class ConnectionsPage extends Component<{}, ConnectionsPageState> {
   };
 
   override componentDidMount(): void {
-    requisitions.register("openConnectionWorkspace", this.openConnection);
-    requisitions.register("profileLoaded", this.profileLoaded);
+    const { openConnection: openConnectionWorkspace, profileLoaded } = this;
+    this.lifetime.own(
+      () => void this.model.closeAllConnections(),
+      requisitions.registerAll({ openConnectionWorkspace, profileLoaded }),
+    );
     void this.model.initialize();
   }
 
   override componentWillUnmount(): void {
-    requisitions.unregister("openConnectionWorkspace", this.openConnection);
-    requisitions.unregister("profileLoaded", this.profileLoaded);
-    void this.model.closeAllConnections();
+    this.lifetime.end();
   }
 
   override render(): ReactNode {

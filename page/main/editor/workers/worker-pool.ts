@@ -1,5 +1,5 @@
 import type { WorkerTaskMessage } from "../../../../protocol/worker-messages";
-import { readSetting, ui } from "../../../base";
+import { Lifetime, readSetting, ui } from "../../../base";
 import { requisitions } from "../../../messaging";
 import { type ErrorCallback, type ResultCallback, WorkerCallback } from "./worker-callback";
 
@@ -42,10 +42,12 @@ export abstract class WorkerPool<Reply extends WorkerReply = WorkerReply> {
   private maxPendingTaskCount = 0;
   private timer?: ReturnType<typeof setInterval>;
 
+  private readonly lifetime = new Lifetime();
+
   /** The workers' script, where the pool's owner knows it. */
   constructor(protected readonly workerAddress: string | URL = "") {
     this.setup();
-    requisitions.register("settingsChanged", this.settingsChanged);
+    this.lifetime.own(requisitions.register("settingsChanged", this.settingsChanged));
   }
 
   protected abstract createNewWorker(): Worker;
@@ -82,7 +84,7 @@ export abstract class WorkerPool<Reply extends WorkerReply = WorkerReply> {
 
   dispose(): void {
     clearInterval(this.timer);
-    requisitions.unregister("settingsChanged", this.settingsChanged);
+    this.lifetime.end();
     const busy = [...this.runningTasks.values()].map((task) => task.assignedWorker!);
     for (const worker of [...this.idleWorkers.splice(0), ...busy]) worker.terminate();
     this.runningTasks.clear();
