@@ -18,7 +18,7 @@ export function runAccountStatement(
     (node.kind === "alter user" && node.accounts.every((one) => isOwn(one.account)))
   );
   if (changesOthers) {
-    session.require(node.kind.includes("role") ? "CREATE ROLE" : "CREATE USER");
+    session.rights.require(node.kind.includes("role") ? "CREATE ROLE" : "CREATE USER");
   }
   session.endTransaction();
   if (node.kind === "create user" || node.kind === "alter user") {
@@ -87,7 +87,7 @@ function forEach(
       work(name);
     } catch (error) {
       if (!tolerant) throw error;
-      session.warn((error as Error).message, 3162, "Note");
+      session.warnings.add((error as Error).message, 3162, "Note");
     }
   }
 }

@@ -13,7 +13,7 @@ export function call(
   run: Run,
 ): void {
   const { schema, definition } = findObject(session, "procedure", procedure);
-  session.require("EXECUTE", schema, definition.name);
+  session.rights.require("EXECUTE", schema, definition.name);
   checkLanguage(definition);
   const { parameters, name } = definition;
   const fullName = `${schema}.${name}`;
@@ -38,13 +38,13 @@ export function call(
     }
   }
   if (program.resultSets === 0) {
-    run.sink.end({ rowsAffected: Math.max(0, session.rowCount) });
+    run.sink.end({ rowsAffected: Math.max(0, session.variables.rowCount) });
   }
 }
 
 function asTarget(session: ServerSession, node: Expression): Target | undefined {
   if (node.kind === "variable") return { variable: node.name };
   const isLocal =
-    node.kind === "column" && node.path.length === 1 && session.findLocal(node.path[0]);
+    node.kind === "column" && node.path.length === 1 && session.variables.findLocal(node.path[0]);
   return isLocal ? { local: node.path[0] } : undefined;
 }

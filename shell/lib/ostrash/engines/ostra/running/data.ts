@@ -27,7 +27,7 @@ export function runQuery(session: ServerSession, query: Query, run: Run): void {
   lockRows(session, query, t);
   if (query.into) {
     fillVariables(session, query.into, readRows(session, t, sql, columns), columns);
-    session.rowCount = 1;
+    session.variables.rowCount = 1;
     run.sink.end({ rowsAffected: 1 });
     return;
   }
@@ -44,8 +44,8 @@ export function runQuery(session: ServerSession, query: Query, run: Run): void {
   if (count === 0) {
     describe();
   }
-  session.foundRows = count;
-  session.rowCount = -1;
+  session.variables.foundRows = count;
+  session.variables.rowCount = -1;
   run.sink.end({ rowsAffected: 0 });
 }
 
@@ -119,10 +119,10 @@ export function assign(
   type?: ColumnType,
 ): void {
   if ("variable" in target) {
-    session.variables.set(target.variable, { value, type });
+    session.variables.user.set(target.variable, { value, type });
     return;
   }
-  const local = session.findLocal(target.local);
+  const local = session.variables.findLocal(target.local);
   if (!local) throw serverError("undeclaredVariable", target.local);
   local.value = value;
 }
@@ -164,22 +164,22 @@ export function runChange(session: ServerSession, node: Change, run: Run): void 
   const change = translate(t, node);
   session.enterTransaction();
   session.prepare(t, node.kind.toUpperCase());
-  session.startAutoValues(t);
+  session.autoValues.start(t, session.connection);
   const rowsAffected =
     node.kind === "insert" && (node.replace || node.onDuplicate)
       ? insertOver(session, change, t, node.replace)
       : change.gather
         ? session.connection.atomically(() => changeAll(session, change, t))
         : changeOnce(session, change, t);
-  session.rowCount = rowsAffected;
+  session.variables.rowCount = rowsAffected;
   run.sink.end({ rowsAffected });
 }
 
 function changeOnce(session: ServerSession, change: TranslatedChange, t: Translation): number {
   const { changes, lastInsertRowid } = session.connection.change(change, t.bindings);
   if (change.generatesId && changes > 0) {
-    const first = session.firstAutoValue ?? BigInt(lastInsertRowid) - BigInt(changes) + 1n;
-    session.lastInsertId = fromSqlite(first);
+    const first = session.autoValues.first ?? BigInt(lastInsertRowid) - BigInt(changes) + 1n;
+    session.variables.lastInsertId = fromSqlite(first);
   }
   return changes;
 }

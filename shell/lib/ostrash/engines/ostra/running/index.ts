@@ -24,7 +24,7 @@ const quietly =
   <K extends Kind>(work: Runner<K>): Runner<K> =>
   (session, node, run) => {
     work(session, node, run);
-    session.rowCount = 0;
+    session.variables.rowCount = 0;
     run.sink.end({ rowsAffected: 0 });
   };
 
@@ -97,7 +97,7 @@ const runners: { [K in Kind]: Runner<K> } = {
     }
     const victim = host.sessions().find((one) => one.id === number);
     if (victim && victim.options.user !== account.user) {
-      session.require("CONNECTION_ADMIN");
+      session.rights.require("CONNECTION_ADMIN");
     }
     if (!victim || !host.kill(number, what)) throw serverError("unknownThread", number);
   }),
@@ -109,7 +109,9 @@ const runners: { [K in Kind]: Runner<K> } = {
   "run prepared"(session, { name, variables }, run) {
     const sql = session.prepared.get(name.toLowerCase());
     if (sql === undefined) throw serverError("unknownStatementHandler", name, "EXECUTE");
-    const parameters = variables.map((variable) => session.variables.get(variable)?.value ?? null);
+    const parameters = variables.map(
+      (variable) => session.variables.user.get(variable)?.value ?? null,
+    );
     session.execute(sql, parameters, run.sink);
   },
   deallocate: quietly((session, { name }) => {

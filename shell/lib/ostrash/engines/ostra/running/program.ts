@@ -118,11 +118,12 @@ export class Program {
   /** Runs the program and answers what RETURN gives, if it comes to one. */
   run(): Value | undefined {
     const { session } = this;
-    const { currentSchema, findLocal, noRow } = session;
+    const { currentSchema, noRow, variables } = session;
+    const { findLocal } = variables;
     if (session.depth >= 60) throw serverError("recursionLimit", session.depth, this.schema);
     session.depth++;
     session.currentSchema = this.schema;
-    session.findLocal = (name) => this.findLocal(name);
+    variables.findLocal = (name) => this.findLocal(name);
     session.noRow = () => this.noRow(noRow);
     try {
       const { around } = session.translation({ sql: "", parameters: [] });
@@ -133,7 +134,8 @@ export class Program {
       throw thrown;
     } finally {
       session.depth--;
-      Object.assign(session, { currentSchema, findLocal, noRow });
+      Object.assign(session, { currentSchema, noRow });
+      variables.findLocal = findLocal;
     }
   }
 
@@ -313,7 +315,7 @@ export class Program {
         MESSAGE_TEXT: this.lastError?.message ?? null,
         RETURNED_SQLSTATE: this.lastError?.state ?? "00000",
         OSTRA_ERRNO: this.lastError?.code ?? 0,
-        ROW_COUNT: this.session.rowCount,
+        ROW_COUNT: this.session.variables.rowCount,
         NUMBER: this.lastError ? 1 : 0,
       };
       for (const { target, name } of items) {

@@ -64,9 +64,9 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
   const kind = (
     node.kind === "create routine" ? node.definition.type : node.kind.slice("create ".length)
   ).toLowerCase() as "procedure" | "event";
-  session.require(privileges[kind][0], schema, "*");
+  session.rights.require(privileges[kind][0], schema, "*");
   if (session.connection.schemas.file(schema).object(kind, definition.name) && !node.orReplace) {
-    session.refuse(existing[kind](definition.name, schema), node.ifNotExists);
+    session.warnings.refuse(existing[kind](definition.name, schema), node.ifNotExists);
     return;
   }
   if (node.kind === "create event") {
@@ -107,7 +107,7 @@ export function alterRoutine(
   { type, name, changes }: StatementOf<"alter routine">,
 ): void {
   const { schema, definition } = findObject(session, type, name);
-  session.require("ALTER ROUTINE", schema, "*");
+  session.rights.require("ALTER ROUTINE", schema, "*");
   const changedAt = utcText();
   changeStructure(session, schema, () =>
     session.connection.schemas.save(schema, type, { ...definition, ...changes, changedAt }),
@@ -120,7 +120,7 @@ export function alterEvent(
   run: Run,
 ): void {
   const { schema, definition } = findObject(session, "event", node.name);
-  session.require("EVENT", schema, "*");
+  session.rights.require("EVENT", schema, "*");
   const schedule = node.bounds
     ? { at: undefined, every: undefined, ...scheduleOf(session, node.bounds, run) }
     : {};
@@ -144,11 +144,11 @@ export function dropObjects(
   const kind = what as Exclude<ObjectKind, "table">;
   for (const name of names) {
     const schema = schemaForChange(session, name);
-    session.require(privileges[kind][1], schema, "*");
+    session.rights.require(privileges[kind][1], schema, "*");
     const { schemas } = session.connection;
     const definition = schemas.file(schema).object(kind, name.name);
     if (!definition) {
-      session.refuse(missing[kind](name.name, schema), ifExists);
+      session.warnings.refuse(missing[kind](name.name, schema), ifExists);
       continue;
     }
     changeStructure(session, schema, (t) => {

@@ -23,10 +23,10 @@ export function createSchema(
   session: ServerSession,
   { name, ifNotExists, options }: StatementOf<"create schema">,
 ): void {
-  session.require("CREATE", name, "*");
+  session.rights.require("CREATE", name, "*");
   session.endTransaction();
   if (isSystemSchema(name) || session.connection.schemas.find(name)) {
-    session.refuse(serverError("cannotCreateSchema", name), ifNotExists);
+    session.warnings.refuse(serverError("cannotCreateSchema", name), ifNotExists);
     return;
   }
   if (name.length > 64 || name.trim() === "" || name.endsWith(" ")) {
@@ -46,7 +46,7 @@ export function alterSchema(
   { name, options }: StatementOf<"alter schema">,
 ): void {
   const schema = session.schemaOf({ schema: name });
-  session.require("ALTER", schema, "*");
+  session.rights.require("ALTER", schema, "*");
   const row = session.connection.schemas.find(schema);
   if (!row) throw serverError("unknownSchema", schema);
   session.endTransaction();
@@ -60,10 +60,10 @@ export function dropSchema(
   if (isSystemSchema(name)) {
     throw serverError("accessDeniedToSchema", session.parts.account.user, "localhost", name);
   }
-  session.require("DROP", name, "*");
+  session.rights.require("DROP", name, "*");
   session.endTransaction();
   if (!session.connection.schemas.find(name)) {
-    session.refuse(serverError("cannotDropSchema", name), ifExists);
+    session.warnings.refuse(serverError("cannotDropSchema", name), ifExists);
     return;
   }
   session.connection.schemas.drop(name);
@@ -74,7 +74,7 @@ export function dropSchema(
 
 export function createView(session: ServerSession, node: StatementOf<"create view">): void {
   const schema = schemaForChange(session, node);
-  session.require("CREATE VIEW", schema, "*");
+  session.rights.require("CREATE VIEW", schema, "*");
   const { schemas } = session.connection;
   const { name } = node.definition;
   const file = schemas.file(schema);
@@ -86,7 +86,7 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
   }
   if (node.alter && !known) throw serverError("unknownTableName", schema, name);
   if (known && !node.orReplace && !node.alter) {
-    session.refuse(serverError("tableExists", name), node.ifNotExists);
+    session.warnings.refuse(serverError("tableExists", name), node.ifNotExists);
     return;
   }
   const home = session.currentSchema || schema;

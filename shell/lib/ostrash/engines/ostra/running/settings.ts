@@ -23,7 +23,7 @@ export function set(session: ServerSession, items: SetItem[], run: Run): void {
 
 function setOne(session: ServerSession, item: SetItem, run: Run): void {
   if (item.kind === "variable") {
-    session.variables.set(item.name, evaluate(session, [item.value], run)[0]);
+    session.variables.user.set(item.name, evaluate(session, [item.value], run)[0]);
   } else if (item.kind === "names") {
     setNames(session, item.charset, item.collation);
   } else if (item.kind === "isolation") {
@@ -42,7 +42,7 @@ function setName(
   value: Expression | "DEFAULT",
   run: Run,
 ): void {
-  const local = path.length === 1 ? session.findLocal(path[0]) : undefined;
+  const local = path.length === 1 ? session.variables.findLocal(path[0]) : undefined;
   if (!local || value === "DEFAULT") {
     setSetting(session, "", path.join(".").toLowerCase(), value, run);
     return;
@@ -65,11 +65,11 @@ function setSetting(
   run: Run,
 ): void {
   if (scope !== "" && scope !== "SESSION") {
-    session.require("SYSTEM_VARIABLES_ADMIN");
+    session.rights.require("SYSTEM_VARIABLES_ADMIN");
   }
   const value = node === "DEFAULT" ? node : settingValue(session, node, run);
   if (name === "last_insert_id" || name === "identity") {
-    session.lastInsertId = value;
+    session.variables.lastInsertId = value;
     return;
   }
   const before = session.settings.get("", name);
@@ -79,7 +79,11 @@ function setSetting(
 
 /** Words such as utf8mb4 and TRADITIONAL may stand without quotes. */
 function settingValue(session: ServerSession, node: Expression, run: Run): Value {
-  if (node.kind === "column" && node.path.length === 1 && !session.findLocal(node.path[0])) {
+  if (
+    node.kind === "column" &&
+    node.path.length === 1 &&
+    !session.variables.findLocal(node.path[0])
+  ) {
     return node.path[0];
   }
   return evaluate(session, [node], run)[0].value;

@@ -8,7 +8,8 @@ import {
   grantStatements,
   quotedAccount,
 } from "../session/accounts";
-import type { Run, ServerSession, Warning } from "../session/server-session";
+import type { Run, ServerSession } from "../session/server-session";
+import type { Warning } from "../session/warnings";
 import { isSystemSchema } from "../storage/schemas";
 import { engineRows, pluginRows } from "../system/server-parts";
 import { statusValues } from "../system/status";
@@ -199,7 +200,7 @@ function accountOf(session: ServerSession, account: AccountName | undefined) {
   const found = session.parts.accounts.find(wanted);
   if (!found) throw serverError("noSuchGrant", wanted.user, wanted.host);
   if (found.user !== session.parts.account.user) {
-    session.require("SELECT", "ostra", "user");
+    session.rights.require("SELECT", "ostra", "user");
   }
   return found;
 }
@@ -310,15 +311,12 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     const found = accountOf(session, account);
     return single({ [`CREATE USER for ${found.user}@${found.host}`]: createStatement(found) });
   },
-  warnings: ({ warnings }) => warningList(warnings),
-  errors: ({ warnings }) => warningList(warnings.filter(({ level }) => level === "Error")),
+  warnings: ({ warnings }) => warningList(warnings.list),
+  errors: ({ warnings }) => warningList(warnings.errors),
   "count of warnings": ({ warnings }) =>
-    single({ "@@session.warning_count": warnings.length }, "bigint"),
+    single({ "@@session.warning_count": warnings.list.length }, "bigint"),
   "count of errors": ({ warnings }) =>
-    single(
-      { "@@session.error_count": warnings.filter(({ level }) => level === "Error").length },
-      "bigint",
-    ),
+    single({ "@@session.error_count": warnings.errors.length }, "bigint"),
   engines: () => ({
     columns: "Engine, Support, Comment, Transactions, XA, Savepoints",
     rows: engineRows.map((row) => ({

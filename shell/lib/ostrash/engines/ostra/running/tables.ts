@@ -54,14 +54,18 @@ export function changeStructure(
 
 export function createTable(session: ServerSession, node: CreateTable, run: Run): void {
   const schema = schemaForChange(session, node.table);
-  session.require(node.temporary ? "CREATE TEMPORARY TABLES" : "CREATE", schema, node.table.name);
+  session.rights.require(
+    node.temporary ? "CREATE TEMPORARY TABLES" : "CREATE",
+    schema,
+    node.table.name,
+  );
   const { schemas } = session.connection;
   const { name } = node.table;
   const isTaken = node.temporary
     ? session.temporaryTables.has(`${schema}.${name}`.toLowerCase())
     : schemas.file(schema).object("table", name) || schemas.file(schema).object("view", name);
   if (isTaken) {
-    session.refuse(serverError("tableExists", name), node.ifNotExists);
+    session.warnings.refuse(serverError("tableExists", name), node.ifNotExists);
     return;
   }
   const definition = node.like
@@ -222,7 +226,7 @@ export function alterTable(
   { table, alterations }: StatementOf<"alter table">,
 ): void {
   const schema = schemaForChange(session, table);
-  session.require("ALTER", schema, table.name);
+  session.rights.require("ALTER", schema, table.name);
   const found = session
     .translation({ sql: "", parameters: [] })
     .table({ schema, name: table.name });
@@ -340,7 +344,7 @@ export function renameTables(
 ): void {
   for (const { from, to } of pairs) {
     const schema = schemaForChange(session, from);
-    session.require("ALTER", schema, from.name);
+    session.rights.require("ALTER", schema, from.name);
     if (!sameName(schema, schemaForChange(session, { schema: to.schema ?? schema }))) {
       throw serverError("notSupported", "moving a table to another schema");
     }
@@ -419,10 +423,10 @@ export function dropTables(
       ? undefined
       : session.connection.schemas.file(schema).object("table", name.name);
     if (!table) {
-      session.refuse(serverError("unknownTable", `${schema}.${name.name}`), ifExists);
+      session.warnings.refuse(serverError("unknownTable", `${schema}.${name.name}`), ifExists);
       continue;
     }
-    session.require("DROP", schema, table.name);
+    session.rights.require("DROP", schema, table.name);
     dropTable(session, schema, table, names);
   }
 }
@@ -460,7 +464,7 @@ export function truncate(session: ServerSession, { table }: StatementOf<"truncat
     return;
   }
   const schema = schemaForChange(session, table);
-  session.require("DROP", schema, table.name);
+  session.rights.require("DROP", schema, table.name);
   const found = session
     .translation({ sql: "", parameters: [] })
     .table({ schema, name: table.name });

@@ -48,29 +48,17 @@ export function savepoint(
 export function lockTables(session: ServerSession, { tables }: StatementOf<"lock tables">): void {
   unlockTables(session);
   session.endTransaction();
-  const { connection, locks } = session;
   for (const { table, write } of tables) {
     const schema = session.schemaOf(table);
-    session.require("LOCK TABLES", schema, table.name);
+    session.rights.require("LOCK TABLES", schema, table.name);
     const found = session.translation({ sql: "", parameters: [] }).table(table);
-    const name = found.definition.name;
-    locks.await(found.schema, name, write, connection.patience, write);
-    locks.note({
-      schema: found.schema,
-      object: name,
-      kind: "table",
-      type: write ? "SHARED_NO_READ_WRITE" : "SHARED_READ_ONLY",
-      status: "GRANTED",
-      explicit: 1,
-    });
-    session.lockedTables.set(`${found.schema}.${name}`.toLowerCase(), write);
+    session.tableLocks.lock(found.schema, found.definition.name, write);
   }
 }
 
 export function unlockTables(session: ServerSession): void {
-  if (session.lockedTables.size > 0) {
+  if (session.tableLocks.isLocking) {
     session.endTransaction();
-    session.lockedTables.clear();
-    session.locks.release(true);
+    session.tableLocks.unlock();
   }
 }

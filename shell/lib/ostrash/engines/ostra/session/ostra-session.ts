@@ -94,7 +94,7 @@ export class OstraSession implements EngineSession {
       const error = serverFailure(thrown);
       const { message } = error as Error;
       failure = { code: error instanceof EngineError ? error.code : 1105, message };
-      session.warn(message, failure.code, "Error");
+      session.warnings.add(message, failure.code, "Error");
       throw error;
     } finally {
       const used = process.cpuUsage(cpu);
@@ -108,7 +108,7 @@ export class OstraSession implements EngineSession {
         lockTime: session.connection.takeWaited() * 1e9,
         rowsSent: counting.rows,
         rowsAffected: counting.affected,
-        warnings: session.warnings.length,
+        warnings: session.warnings.list.length,
         error: failure && { ...failure, message: withoutRest(failure.message) },
       };
       this.statistics.note(sample, () => this.flagsOf(sql, params, failure !== undefined));

@@ -1,4 +1,4 @@
-import { EngineError, type EngineHost, type ResultSink } from "../../engine";
+import type { EngineHost, ResultSink } from "../../engine";
 import { serverError } from "../errors";
 import type { FunctionContext } from "../functions/function-table";
 import { Cursor } from "../reading/cursor";
@@ -10,27 +10,24 @@ import type { ServerFile } from "../storage/server-file";
 import { SystemTables } from "../system/system-tables";
 import {
   type FoundTable,
-  type Local,
   quoteName,
   type StoredFunction,
   type Surroundings,
   Translation,
 } from "../translating/translation";
-import type { ColumnType } from "../types/column-type";
 import type { TableDefinition } from "../types/definitions";
 import { clockText } from "../types/temporal";
-import { type Account, type Accounts, quotedAccount } from "./accounts";
+import type { Account, Accounts } from "./accounts";
+import { AutoValues } from "./auto-values";
 import { Connection } from "./connection";
 import { Locks } from "./locks";
+import { Rights } from "./rights";
 import type { Settings } from "./settings";
 import type { Statistics } from "./statistics";
 import { StoredFunctions } from "./stored-functions";
-
-export interface Warning {
-  level: "Note" | "Warning" | "Error";
-  code: number;
-  message: string;
-}
+import { TableLocks } from "./table-locks";
+import { Variables } from "./variables";
+import { Warnings } from "./warnings";
 
 /** What a session is made of, shared with the second connection that stored functions use. */
 export interface SessionParts {
@@ -56,28 +53,21 @@ const offsetOf = (zone: string) => {
     : undefined;
 };
 
-/** The state of one client's session and everything that its statements work with. */
+/** One client's session: reads its statements and runs them with everything that they need. */
 export class ServerSession {
   currentSchema = "";
   readonly connection: Connection;
   readonly systemTables: SystemTables;
   readonly locks: Locks;
-  readonly variables: Map<string, { value: Value; type?: ColumnType }>;
+  readonly tableLocks: TableLocks;
+  readonly rights: Rights;
+  readonly variables: Variables;
+  readonly warnings: Warnings;
+  readonly autoValues = new AutoValues();
   readonly prepared = new Map<string, string>();
   readonly temporaryTables = new Map<string, { schema: string; definition: TableDefinition }>();
-  /** Tables locked with LOCK TABLES, and whether for writing. */
-  readonly lockedTables = new Map<string, boolean>();
-  /** Finds the variables of the stored program that runs. */
-  findLocal: (name: string) => Local | undefined = () => undefined;
-  warnings: Warning[] = [];
-  lastInsertId: Value = 0;
-  rowCount = -1;
-  foundRows = 0;
   readOnlyTransaction = false;
   depth = 0;
-  /** Locks of the open transaction that others can see already. */
-  private readonly notedLocks = new Set<string>();
-  private autoValues: { next: bigint; first?: bigint }[] = [];
   private readonly functions: StoredFunctions;
   private statementTime = new Date();
 
@@ -86,17 +76,17 @@ export class ServerSession {
     /** Set for the connection of stored functions: the session that calls them. */
     readonly caller?: ServerSession,
   ) {
-    const { host, server } = parts;
-    this.variables = caller?.variables ?? new Map();
+    const { host, server, settings, accounts, account, statistics } = parts;
+    this.warnings = new Warnings(() => Number(settings.get("", "max_error_count")));
+    this.variables = new Variables(this);
+    this.rights = new Rights(accounts, account);
     this.locks = new Locks(server, host.sessionId, () => host.sessions().map(({ id }) => id));
     this.connection = new Connection(server, this.functionContext(), this.locks);
+    this.tableLocks = new TableLocks(this.locks, this.connection);
     this.connection.onTransactionEnd = (milliseconds) => {
       this.readOnlyTransaction = false;
-      this.notedLocks.clear();
-      parts.statistics.noteTransaction(milliseconds * 1e9);
-      if (this.lockedTables.size === 0) {
-        this.locks.release(false);
-      }
+      statistics.noteTransaction(milliseconds * 1e9);
+      this.tableLocks.endTransaction();
     };
     this.systemTables = new SystemTables(this);
     this.functions = new StoredFunctions(this);
@@ -119,27 +109,15 @@ export class ServerSession {
       : Number(this.settings.get("", "korbe_lock_wait_timeout"));
     const asksForWarnings = statement.kind === "show" || statement.kind === "program";
     if (!asksForWarnings) {
-      this.warnings = [];
+      this.warnings.list = [];
     }
     runStatement(this, statement, run);
-  }
-
-  warn(message: string, code: number, level: Warning["level"] = "Warning"): void {
-    if (this.warnings.length < Number(this.settings.get("", "max_error_count"))) {
-      this.warnings.push({ level, code, message });
-    }
-  }
-
-  /** Throws, or leaves a note where the statement says IF EXISTS or IF NOT EXISTS. */
-  refuse({ message, code }: EngineError, tolerant: boolean): void {
-    if (!tolerant) throw new EngineError(message, code);
-    this.warn(message, code, "Note");
   }
 
   /** SELECT … INTO without a row warns, unless a handler of the program waits for it. */
   noRow = (): void => {
     const { message, code } = serverError("noData");
-    this.warn(message, code);
+    this.warnings.add(message, code);
   };
 
   /** Begins to translate a statement of this session. */
@@ -159,9 +137,9 @@ export class ServerSession {
       nativeFunction: (name) => this.connection.natives.use(name),
       storedFunction: (name, schema): StoredFunction | undefined =>
         this.functions.find(name, schema),
-      setting: (scope, name) => this.settingValue(scope, name),
-      variable: (name) => this.variables.get(name) ?? { value: null },
-      local: (name) => this.findLocal(name),
+      setting: (scope, name) => this.variables.setting(scope, name),
+      variable: (name) => this.variables.user.get(name) ?? { value: null },
+      local: (name) => this.variables.findLocal(name),
       parse: (text, read) => {
         const cursor = new Cursor(text.text, this.settings.readingMode(text.sqlMode));
         const result = read(cursor);
@@ -172,30 +150,8 @@ export class ServerSession {
       utcNow: clockText(this.statementTime, 0),
       strict: this.settings.strict,
       zeroIsNumber: this.settings.mode.includes("NO_AUTO_VALUE_ON_ZERO"),
-      warn: (message, code) => this.warn(message, code),
+      warn: this.warnings.add,
     };
-  }
-
-  private settingValue(scope: Parameters<Settings["get"]>[0], name: string): Value {
-    const { user, host } = this.parts.account;
-    const own: Record<string, () => Value> = {
-      "~schema": () => this.currentSchema || null,
-      "~user": () => `${user}@localhost`,
-      "~current_user": () => `${user}@${host}`,
-      "~current_role": () => {
-        const roles = this.parts.accounts.find(this.parts.account)?.defaultRoles ?? [];
-        return roles.map(quotedAccount).join(",") || "NONE";
-      },
-      "~found_rows": () => this.foundRows,
-      "~row_count": () => this.rowCount,
-      "~thread_id": () => threadId(this.parts.host.sessionId),
-      last_insert_id: () => this.lastInsertId,
-      identity: () => this.lastInsertId,
-      warning_count: () => this.warnings.length,
-      error_count: () => this.warnings.filter(({ level }) => level === "Error").length,
-    };
-    const value = Object.hasOwn(own, name) ? own[name]() : this.settings.get(scope, name);
-    return typeof value === "boolean" ? Number(value) : value;
   }
 
   /** The schema that a name belongs to, or the server's error when there is none. */
@@ -238,7 +194,7 @@ export class ServerSession {
    * the server's own tables filled with the present state.
    */
   prepare(t: Translation, privilege = "SELECT"): void {
-    const anyLocked = this.locks.anyExplicit();
+    const use = this.tableLocks.forStatement();
     for (const { table, written } of t.tables.values()) {
       const { schema, definition } = table;
       if (isSystemSchema(schema)) {
@@ -249,7 +205,7 @@ export class ServerSession {
         continue;
       }
       const name = definition.name;
-      this.require(written ? privilege : "SELECT", schema, name);
+      this.rights.require(written ? privilege : "SELECT", schema, name);
       if (
         written &&
         (this.connection.schemas.find(schema)?.readOnly || this.settings.get("", "super_read_only"))
@@ -257,42 +213,7 @@ export class ServerSession {
         throw serverError("readOnly", "--read-only");
       }
       if (written && this.readOnlyTransaction) throw serverError("readOnlyTransaction");
-      this.respectLocks(schema, name, written, anyLocked);
-    }
-  }
-
-  private respectLocks(schema: string, table: string, write: boolean, anyLocked: boolean): void {
-    const own = this.lockedTables.get(`${schema}.${table}`.toLowerCase());
-    if (this.lockedTables.size > 0) {
-      if (own === undefined) throw serverError("tableNotLocked", table);
-      if (write && !own) throw serverError("tableReadLocked", table);
-      return;
-    }
-    if (anyLocked) {
-      this.locks.await(schema, table, write, this.connection.patience);
-    }
-    const type = write ? "SHARED_WRITE" : "SHARED_READ";
-    const key = `${type} ${schema}.${table}`;
-    if (this.connection.inTransaction && !this.notedLocks.has(key)) {
-      this.notedLocks.add(key);
-      this.locks.note({
-        schema,
-        object: table,
-        kind: "table",
-        type,
-        status: "GRANTED",
-        explicit: 0,
-      });
-    }
-  }
-
-  /** Refuses what the session's account may not do. */
-  require(privilege: string, schema = "", object = ""): void {
-    const { account, accounts } = this.parts;
-    if (!accounts.allows(account, privilege, schema, object)) {
-      throw object === "" || object === "*"
-        ? serverError("accessDeniedToSchema", account.user, account.host, schema || "*")
-        : serverError("commandDenied", privilege, account.user, account.host, object);
+      use(schema, name, written);
     }
   }
 
@@ -310,41 +231,21 @@ export class ServerSession {
     }
   }
 
-  /** Gets ready for columns that count on without being the row's number. */
-  startAutoValues(t: Translation): void {
-    this.autoValues = t.autoCounters.map(({ table, column }) => {
-      const [largest] = this.connection.values(`SELECT max(${quoteName(column)}) FROM ${table}`);
-      return { next: BigInt((largest as number) ?? 0) + 1n };
-    });
-  }
-
-  /** The first number that the last statement gave out, if it gave out any. */
-  get firstAutoValue(): bigint | undefined {
-    return this.autoValues[0]?.first;
-  }
-
   private functionContext(): FunctionContext {
+    const { variables } = this;
     return {
       sessionId: this.parts.host.sessionId,
-      variable: (name) => this.variables.get(name)?.value ?? null,
+      variable: (name) => variables.user.get(name)?.value ?? null,
       setVariable: (name, value) => {
         if (name === "~last_insert_id") {
-          this.lastInsertId = value;
+          variables.lastInsertId = value;
         } else {
-          this.variables.set(name, { value });
+          variables.user.set(name, { value });
         }
       },
-      warn: (message, code) => this.warn(message, code),
+      warn: this.warnings.add,
       namedLock: (action, name, seconds) => this.locks.named(action, name, seconds),
-      nextAutoValue: (counter, value) => {
-        const state = this.autoValues[counter];
-        const used = value === null ? state.next : BigInt(value as number);
-        if (value === null) {
-          state.first ??= used;
-        }
-        state.next = used >= state.next ? used + 1n : state.next;
-        return used;
-      },
+      nextAutoValue: (counter, value) => this.autoValues.next(counter, value),
       now: (utc) =>
         clockText(new Date(), utc ? 0 : offsetOf(String(this.settings.get("", "time_zone")))),
     };
@@ -358,9 +259,4 @@ export class ServerSession {
     this.functions.close();
     this.connection.close();
   }
-}
-
-/** Threads of clients have numbers above those of the server's own threads. */
-export function threadId(sessionId: number): number {
-  return sessionId + 40;
 }

@@ -28,7 +28,7 @@ export class StoredFunctions {
     const row = schema === "" || isSystemSchema(schema) ? undefined : schemas.find(schema);
     const definition = row && schemas.file(row.name).object("function", name.name);
     if (!row || !definition) return undefined;
-    this.session.require("EXECUTE", row.name, definition.name);
+    this.session.rights.require("EXECUTE", row.name, definition.name);
     checkLanguage(definition);
     const { around } = this.session.translation({ sql: "", parameters: [] });
     return {

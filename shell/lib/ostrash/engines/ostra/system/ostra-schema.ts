@@ -108,7 +108,7 @@ export const accountTables: SystemSchema = {
       "password_expired, password_last_changed datetime, password_lifetime int, account_locked, Password_reuse_history int, " +
       "Password_reuse_time int, Password_require_current, User_attributes json",
     rows: (session) => {
-      session.require("SELECT", "ostra", "user");
+      session.rights.require("SELECT", "ostra", "user");
       return session.parts.accounts.list().map(userRow);
     },
   },

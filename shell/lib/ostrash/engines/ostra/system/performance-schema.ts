@@ -1,7 +1,8 @@
 import type { SettingScope } from "../reading/syntax";
-import { type ServerSession, threadId } from "../session/server-session";
+import type { ServerSession } from "../session/server-session";
 import { versionComment } from "../session/settings";
 import { bucketBounds, type EventTotals, quantile, type ThreadRecord } from "../session/statistics";
+import { threadId } from "../session/variables";
 import { clockText } from "../types/temporal";
 import { processes, processRows } from "./processes";
 import { statusValues } from "./status";

@@ -1,5 +1,6 @@
 import type { SessionRecord } from "../../engine";
-import { type ServerSession, threadId } from "../session/server-session";
+import type { ServerSession } from "../session/server-session";
+import { threadId } from "../session/variables";
 import type { Row } from "./system-table";
 
 /** A session as others see it: who, since when, and what it is doing. */

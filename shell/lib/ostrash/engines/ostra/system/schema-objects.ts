@@ -25,7 +25,7 @@ export function eachSchema<T>(
       } catch (error) {
         // One damaged file must not hide the other schemas.
         if (!isSqliteFailure(error)) throw error;
-        session.warn(`Schema '${schema.name}' cannot be read: ${error.message}`, 1033);
+        session.warnings.add(`Schema '${schema.name}' cannot be read: ${error.message}`, 1033);
         return [];
       }
     });

@@ -1,8 +1,9 @@
 import { formatBytes, formatTime } from "../functions/server";
 import type { Value } from "../reading/syntax";
-import { type ServerSession, threadId } from "../session/server-session";
+import type { ServerSession } from "../session/server-session";
 import { versionComment } from "../session/settings";
 import type { EventTotals } from "../session/statistics";
+import { threadId } from "../session/variables";
 import { addTotals, moment } from "./performance-schema";
 import { type Process, processes } from "./processes";
 import type { Row, SystemSchema, SystemTable } from "./system-table";

@@ -1,0 +1,53 @@
+import type { SettingScope, Value } from "../reading/syntax";
+import type { Local } from "../translating/translation";
+import type { ColumnType } from "../types/column-type";
+import { quotedAccount } from "./accounts";
+import type { ServerSession } from "./server-session";
+
+/** What a session remembers from one statement to the next, and what it can tell of itself. */
+export class Variables {
+  /** The user's own, `@name`. */
+  readonly user: Map<string, { value: Value; type?: ColumnType }>;
+  /** Finds the variables of the stored program that runs. */
+  findLocal: (name: string) => Local | undefined = () => undefined;
+  lastInsertId: Value = 0;
+  rowCount = -1;
+  foundRows = 0;
+
+  constructor(private readonly session: ServerSession) {
+    this.user = session.caller?.variables.user ?? new Map();
+  }
+
+  /** The value of a setting, or of what only a session knows. */
+  setting(scope: SettingScope, name: string): Value {
+    const value = Object.hasOwn(this.own, name)
+      ? this.own[name]()
+      : this.session.settings.get(scope, name);
+    return typeof value === "boolean" ? Number(value) : value;
+  }
+
+  private readonly own: Record<string, () => Value> = {
+    "~schema": () => this.session.currentSchema || null,
+    "~user": () => `${this.session.parts.account.user}@localhost`,
+    "~current_user": () => {
+      const { user, host } = this.session.parts.account;
+      return `${user}@${host}`;
+    },
+    "~current_role": () => {
+      const { accounts, account } = this.session.parts;
+      return accounts.find(account)?.defaultRoles.map(quotedAccount).join(",") || "NONE";
+    },
+    "~found_rows": () => this.foundRows,
+    "~row_count": () => this.rowCount,
+    "~thread_id": () => threadId(this.session.parts.host.sessionId),
+    last_insert_id: () => this.lastInsertId,
+    identity: () => this.lastInsertId,
+    warning_count: () => this.session.warnings.list.length,
+    error_count: () => this.session.warnings.errors.length,
+  };
+}
+
+/** Threads of clients have numbers above those of the server's own threads. */
+export function threadId(sessionId: number): number {
+  return sessionId + 40;
+}
