@@ -1,5 +1,6 @@
 import { execFileSync } from "node:child_process";
 import { once } from "node:events";
+import { join } from "node:path";
 import Database from "better-sqlite3";
 import { afterEach, expect, it } from "vitest";
 import { BackendClient, openSqlite } from "./testing";
@@ -31,6 +32,17 @@ it("keeps settings that were stored right before it was killed", async () => {
   await backend.kill();
   backend = await BackendClient.start({ folder: backend.folder });
   expect(backend.session.active_profile).toMatchObject({ options: { editor: { font_size: 14 } } });
+});
+
+it("starts without the settings when they are damaged", async () => {
+  backend = await BackendClient.start();
+  await backend.kill();
+  const store = new Database(join(backend.folder, "ostrash.sqlite3"));
+  store.exec("update profiles set options = '{ broken'");
+  store.close();
+  backend = await BackendClient.start({ folder: backend.folder });
+  expect(backend.session.active_profile).toMatchObject({ id: 1, options: {} });
+  expect(backend.errors).toContain('The options of the profile "Default" cannot be read');
 });
 
 it("leaves no statement behind that still writes when it is killed", async () => {

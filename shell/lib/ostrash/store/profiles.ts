@@ -89,7 +89,17 @@ export class Profiles {
 }
 
 function asProfile(row: ProfileRow): Profile {
-  return { ...row, options: JSON.parse(row.options), state: JSON.parse(row.state) };
+  return { ...row, options: readRecord(row, "options"), state: readRecord(row, "state") };
+}
+
+/** A damaged value costs what stood in it, not the start of the program. */
+function readRecord(row: ProfileRow, field: "options" | "state"): Record<string, unknown> {
+  try {
+    return Object(JSON.parse(row[field]));
+  } catch (error) {
+    console.error(`The ${field} of the profile "${row.name}" cannot be read: ${error}`);
+    return {};
+  }
 }
 
 function withoutAbsent<Fields extends object>(fields: Fields): Partial<Fields> {
