@@ -128,9 +128,11 @@ it.each([
     `console.log("hello"); setInterval(() => {}, 9)`,
     "Unexpected non-JSON output from ostrash: hello",
   ],
-])("rejects the connect when the backend does %s", async (script, reason) => {
-  const { bridge } = createBridge(script);
+])("rejects the connect when the backend does %s, and says no more", async (script, reason) => {
+  const { bridge, main } = createBridge(script);
   await expect(bridge.connect()).rejects.toThrow(reason);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(main.posted).toEqual([]);
 });
 
 it("rejects the connect when the backend cannot be started", async () => {

@@ -16,7 +16,7 @@ interface OstrashProcessOptions {
   onLine(line: OutputLine, record: JsonRecord): void;
   /** Called when a stretch of output has been handled; may pause it. */
   onOutput(output: Readable): void;
-  /** Called once when the process is gone, unless `end` was called before. */
+  /** Called once when a process that was ready is gone, unless `end` was called before. */
   onEnded(): void;
 }
 
@@ -131,9 +131,9 @@ export class OstrashProcess {
     appendDesktopLog(
       `ostrash exited ready=${this.ready} code=${code} signal=${signal ?? "none"} reason=${reason}`,
     );
-    this.rejectConnected(new Error(reason));
-    // The rejection first: a page that hears of the end before the reason shows no reason.
-    if (!this.ended) setImmediate(this.options.onEnded);
+    // The outcome of the start is the only news of one that failed.
+    if (!this.ready) this.rejectConnected(new Error(reason));
+    else if (!this.ended) this.options.onEnded();
   }
 }
 

@@ -19,7 +19,7 @@ export class HostBackendConnection extends EventTarget {
   private state = HostBackendConnection.CONNECTING as number;
   private readonly subscriptions: Array<() => void> = [];
   /** What came from the backend, and what shall go there, before the connection is open. */
-  private readonly early = { received: [] as string[], sent: [] as string[] };
+  private readonly early = { received: [] as string[], sent: [] as string[], hasEnded: false };
 
   get readyState(): number {
     return this.state;
@@ -41,7 +41,7 @@ export class HostBackendConnection extends EventTarget {
     }
     this.subscriptions.push(
       bridge.onMessage(this.receive),
-      bridge.onClose(() => this.finish()),
+      bridge.onClose(this.backendEnded),
       bridge.onError((message) => this.fail(message)),
     );
     bridge.connect().then(
@@ -72,11 +72,18 @@ export class HostBackendConnection extends EventTarget {
     // Lines that came meanwhile are younger than those the backend wrote while it started.
     for (const line of [...lines, ...this.early.received.splice(0)]) this.raise(line);
     for (const text of this.early.sent.splice(0)) this.send(text);
+    if (this.early.hasEnded) this.finish();
   }
 
   private receive = (line: string): void => {
     if (this.state === HostBackendConnection.CONNECTING) this.early.received.push(line);
     else this.raise(line);
+  };
+
+  /** Whether a connection in the making fails, and why, is told by the outcome of its start alone. */
+  private backendEnded = (): void => {
+    if (this.state === HostBackendConnection.CONNECTING) this.early.hasEnded = true;
+    else this.finish();
   };
 
   private raise(line: string): void {

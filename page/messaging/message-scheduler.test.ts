@@ -137,14 +137,21 @@ it("masks secrets in the trace alone", async () => {
   ]);
 });
 
-it("tells the user why there is no connection", async () => {
+it("tells the user why there is no connection, and nothing else", async () => {
   const messages: string[] = [];
+  const states: boolean[] = [];
+  requisitions.register("socketStateChanged", (open) => states.push(open) > 0);
   setUi({ ...ui, showErrorMessage: async (text) => messages.push(text) });
   const other = new ScriptedBackend();
-  other.connect = () => Promise.reject(new Error("ostrash is missing"));
+  other.connect = async () => {
+    other.end();
+    throw new Error("ostrash is missing");
+  };
   scheduler.disconnect();
+  await vi.waitFor(() => expect(states.splice(0)).toEqual([false]));
   Object.assign(window, { backendBridge: other });
   await expect(scheduler.connect()).rejects.toThrow("ostrash is missing");
+  expect(states).toEqual([]);
   backend = await ScriptedBackend.connect();
   backend.line("{]");
   expect(messages).toEqual([

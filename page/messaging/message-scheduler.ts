@@ -93,8 +93,10 @@ export class MessageScheduler {
     if (this.connection && this.connection.readyState !== HostBackendConnection.CLOSED) return;
     const connection = new HostBackendConnection();
     this.connection = connection;
+    let hasOpened = false;
     await new Promise<void>((resolve, reject) => {
       connection.addEventListener("open", () => {
+        hasOpened = true;
         requisitions.execute("socketStateChanged", true).then(() => resolve(), reject);
       });
       connection.addEventListener("message", ({ data }) => this.receive(data));
@@ -103,7 +105,7 @@ export class MessageScheduler {
         void ui.showErrorMessage(`${what}: ${detail}`);
         reject(new Error(detail));
       });
-      connection.addEventListener("close", () => this.handleClose(connection));
+      connection.addEventListener("close", () => this.handleClose(connection, hasOpened));
       connection.connect();
     });
   }
@@ -222,13 +224,14 @@ export class MessageScheduler {
     }
   }
 
-  private handleClose(connection: HostBackendConnection): void {
+  private handleClose(connection: HostBackendConnection, hasOpened: boolean): void {
     // A newer connection has requests and a session of its own.
     if (this.connection && this.connection !== connection) return;
     this.connection = undefined;
     this.abandonRequests();
     for (const listener of this.closeListeners) listener();
-    void requisitions.execute("socketStateChanged", false);
+    // Whoever wanted to connect has the reason already.
+    if (hasOpened) void requisitions.execute("socketStateChanged", false);
   }
 
   private abandonRequests(): void {
