@@ -1,8 +1,8 @@
 import { getHeapStatistics } from "node:v8";
 import { parentPort } from "node:worker_threads";
 import { CharacterStream } from "../page/parsing/common/character-stream";
+import { OstraParseUnit, OstraParsingServices } from "../page/parsing/ostra";
 import { OstraKaloLexer } from "../page/parsing/ostra/generated/OstraKaloLexer";
-import { OstraParseUnit, OstraParsingServices } from "../page/parsing/ostra/parsing-services";
 
 const version = 90500;
 

@@ -3,18 +3,13 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Worker } from "node:worker_threads";
-import { build } from "rolldown";
+import { buildLanguageWorker } from "../page/parsing/testing/build-worker.mjs";
 
 /** What the language worker takes to read SQLite statements, replies included. */
 export async function run() {
   const folder = mkdtempSync(join(tmpdir(), "sqlite-language-"));
-  const file = join(folder, "worker.mjs");
   try {
-    await build({
-      input: "page/parsing/language-worker.ts",
-      output: { file, format: "esm", minify: true },
-      logLevel: "warn",
-    });
+    const file = await buildLanguageWorker(folder);
     return [
       ...(await withWorker(file, startRows)),
       ...(await withWorker(file, splitRows)),

@@ -65,7 +65,8 @@ export interface DialectDetails {
   sqlMode: string;
 }
 
-export type LanguageRequest<Api extends LanguageApi> = { api: Api } & DialectDetails &
-  LanguageOperations[Api]["request"];
+export type LanguageRequest<Api extends LanguageApi> = {
+  [Name in Api]: { api: Name } & DialectDetails & LanguageOperations[Name]["request"];
+}[Api];
 
 export type LanguageReply<Api extends LanguageApi> = LanguageOperations[Api]["reply"];

@@ -2,8 +2,7 @@ import type { WorkerTaskMessage } from "../../protocol/worker-messages";
 import type { LanguageService } from "./common/language-service";
 import { ServiceLanguage } from "./common/service-enums";
 import type { LanguageApi, LanguageReply, LanguageRequest } from "./language-messages";
-import { OstraParseUnit, OstraParsingServices } from "./ostra";
-import { SQLiteParsingServices } from "./sqlite";
+import { OstraParseUnit } from "./ostra/parse-unit";
 
 /** The door to the page, or to a test that takes its place. */
 export interface WorkerPort {
@@ -11,26 +10,26 @@ export interface WorkerPort {
   onMessage(listener: (message: WorkerTaskMessage<LanguageRequest<LanguageApi>>) => void): void;
 }
 
-type Operation<Api extends LanguageApi> = (
+type Answer<Api extends LanguageApi> = LanguageReply<Api> | Promise<LanguageReply<Api>>;
+
+type ServiceApi = Exclude<LanguageApi, "split">;
+type Operation<Api extends ServiceApi> = (
   service: LanguageService,
   request: LanguageRequest<Api>,
-) => LanguageReply<Api> | Promise<LanguageReply<Api>>;
+) => Answer<Api>;
 
-const operations: { [Api in LanguageApi]: Operation<Api> } = {
-  queryType: (service, { sql, version }) => ({
-    queryType: service.determineQueryType(sql, version),
-  }),
-  split: (service, { sql, delimiter, version }) => ({
-    content: service.determineStatementRanges(sql, delimiter, version),
+const operations: { [Api in ServiceApi]: Operation<Api> } = {
+  queryType: (service, { sql, version, sqlMode }) => ({
+    queryType: service.determineQueryType(sql, version, sqlMode),
   }),
   validate: (service, { sql, version, sqlMode, offset }) => {
     service.errorCheck(sql, OstraParseUnit.Generic, version, sqlMode);
     return { content: service.errorsWithOffset(offset) };
   },
-  info: async (service, { sql, offset, version }) => ({
-    info: await service.getQuickInfo(sql, offset, version),
+  info: async (service, { sql, offset, version, sqlMode }) => ({
+    info: await service.getQuickInfo(sql, offset, version, sqlMode),
   }),
-  suggestion: (service, { sql, offset, line, column, currentSchema, version }) => ({
+  suggestion: (service, { sql, offset, line, column, currentSchema, version, sqlMode }) => ({
     completions: service.getCompletionsAtPosition(
       sql,
       offset,
@@ -38,6 +37,7 @@ const operations: { [Api in LanguageApi]: Operation<Api> } = {
       column,
       currentSchema,
       version,
+      sqlMode,
     ),
   }),
   preprocessStatement: (service, { sql, version, sqlMode, offset, count, forceSecondaryEngine }) =>
@@ -54,35 +54,51 @@ const operations: { [Api in LanguageApi]: Operation<Api> } = {
   }),
 };
 
-/** The operations that the Ostra dialect does not offer yet. */
-const missingForOstra: LanguageApi[] = ["info", "suggestion", "tokenize"];
-
 /** Answers the page's requests, each with one final reply. */
 export function serveLanguageRequests(port: WorkerPort): void {
-  // Made now, so that the first request need not wait for them.
-  const ostra = OstraParsingServices.instance as unknown as LanguageService;
-  const sqlite = SQLiteParsingServices.instance;
-
   port.onMessage(async ({ taskId, data }) => {
     // The pool's notice that a task has ended. There is nothing to clean up.
     if ((data.api as string) === "cleanup") return;
-    const service = data.language === ServiceLanguage.Sqlite ? sqlite : ostra;
-    port.post({ taskId, data: { ...(await answer(service, data)), final: true } });
+    port.post({ taskId, data: { ...(await answer(data)), final: true } });
   });
+}
 
-  async function answer<Api extends LanguageApi>(
-    service: LanguageService,
-    request: LanguageRequest<Api>,
-  ): Promise<object> {
-    const { api } = request;
-    try {
-      if (!Object.hasOwn(operations, api) || (service === ostra && missingForOstra.includes(api))) {
-        throw new Error(`The language service has no operation "${api}".`);
-      }
-      return await operations[api](service, request);
-    } catch (error) {
-      // Without a reply the task would keep its worker for ever.
-      return { error: error instanceof Error ? error.message || error.name : String(error) };
-    }
+async function answer(request: LanguageRequest<LanguageApi>): Promise<object> {
+  try {
+    return await (request.api === "split" ? split(request) : ask(request));
+  } catch (error) {
+    // Without a reply the task would keep its worker for ever.
+    return { error: error instanceof Error ? error.message || error.name : String(error) };
   }
+}
+
+async function ask<Api extends ServiceApi>(request: LanguageRequest<Api>): Promise<object> {
+  const { api } = request;
+  if (!Object.hasOwn(operations, api)) {
+    throw new Error(`The language service has no operation "${api}".`);
+  }
+  return operations[api](await loadService(request.language), request);
+}
+
+/** The grammars are large, so each comes when it is first needed. */
+async function loadService(language: ServiceLanguage): Promise<LanguageService> {
+  return language === ServiceLanguage.Sqlite
+    ? (await import("./sqlite")).SQLiteParsingServices.instance
+    : (await import("./ostra")).OstraParsingServices.instance;
+}
+
+/** Needs no grammar, so a new worker can do it at once. */
+async function split({
+  language,
+  sql,
+  delimiter,
+  version,
+  sqlMode,
+}: LanguageRequest<"split">): Promise<LanguageReply<"split">> {
+  if (language === ServiceLanguage.Sqlite) {
+    const { splitStatements } = await import("./sqlite/statement-splitter");
+    return { content: splitStatements(sql, delimiter) };
+  }
+  const { splitStatements } = await import("./ostra/statement-splitter");
+  return { content: splitStatements(sql, delimiter, version, sqlMode) };
 }

@@ -3,19 +3,16 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Worker } from "node:worker_threads";
-import { build } from "rolldown";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { ServiceLanguage } from "./common/service-enums";
+import { buildLanguageWorker } from "./testing/build-worker.mjs";
 
 const folder = mkdtempSync(join(tmpdir(), "language-worker-"));
 let worker: Worker;
 
 beforeAll(async () => {
-  const input = join(import.meta.dirname, "language-worker.ts");
-  const file = join(folder, "worker.mjs");
-  await build({ input, output: { file, minify: true }, logLevel: "warn" });
   const start = join(import.meta.dirname, "testing", "start-in-node.mjs");
-  worker = new Worker(start, { workerData: file });
+  worker = new Worker(start, { workerData: await buildLanguageWorker(folder) });
 });
 
 afterAll(async () => {
@@ -51,6 +48,17 @@ it.each([
   [{ api: "tokenize", statements: [{ text: "a", offset: 3 }] }, { tokens: [{ offset: 3 }, {}] }],
 ])("the built worker answers %j", async (request, reply) => {
   expect(await ask({ language, ...request })).toMatchObject(reply);
+});
+
+it.each([
+  [{ api: "tokenize", statements: [{ text: "ABS", offset: 3 }] }, { tokens: [{ offset: 3 }] }],
+  [{ api: "info", sql, offset: 8 }, { info: { name: "abs" } }],
+  [
+    { api: "suggestion", sql, offset: 7, line: 1, column: 7, currentSchema: "main" },
+    { completions: { isQuoted: false, functions: [] } },
+  ],
+])("answers %j for the server's dialect", async (request, reply) => {
+  expect(await ask({ version: 90500, sqlMode: "", ...request })).toMatchObject(reply);
 });
 
 it("answers for the server's dialect, unless the language is SQLite", async () => {

@@ -1,4 +1,4 @@
-import type { Parser } from "antlr4ng";
+import { type Parser, Token } from "antlr4ng";
 import { type CompletionCandidates, collectCandidates } from "./completion-candidates";
 import type { CompletionRecord } from "./language-service";
 import {
@@ -29,8 +29,16 @@ export interface CompletionGrammar extends NameTokens {
   ignoredTokens: ReadonlySet<number>;
   /** The rules that are reported instead of the tokens in them. */
   preferredRules: ReadonlySet<number>;
+  /** The rules whose columns are those of a FROM clause. */
+  rulesWithFrom: ReadonlySet<number>;
+  /** The words before the table that other rules are about. */
+  wordsBeforeTable: ReadonlyMap<number, readonly number[]>;
+  /** The word behind which a table is seen by the queries of its statement, too. */
+  update: number;
   /** Reads the FROM clause that a text begins with, as far as it goes. */
   readFromClause(text: string): TableReference[];
+  /** Reads the table behind one of those words. */
+  readTable(text: string): TableReference[];
 }
 
 type DatabaseObjects = CompletionRecord["dbObjects"];
@@ -43,15 +51,44 @@ export class CompletionContext {
     private readonly parser: Parser,
     private readonly scanner: Scanner,
     private readonly grammar: CompletionGrammar,
+    caretOffset: number,
   ) {
-    // A caret that touches a word completes it; after an operator or a dot a new word begins.
-    const startsWord = grammar.noSeparatorRequiredFor.has(scanner.lookBack());
-    this.caretIndex = Math.max(scanner.tokenIndex - (startsWord ? 0 : 1), 0);
+    // A caret at the end of a word completes it; behind an operator or a blank a new one begins.
+    const { tokenIndex, tokenOffset } = scanner;
+    const before = tokenIndex > 0 ? parser.tokenStream.get(tokenIndex - 1) : undefined;
+    const completesWord =
+      before?.channel === Token.DEFAULT_CHANNEL &&
+      caretOffset <= tokenOffset &&
+      !grammar.noSeparatorRequiredFor.has(before.type);
+    this.caretIndex = completesWord ? tokenIndex - 1 : tokenIndex;
   }
 
   collectCandidates(): CompletionCandidates {
     const { ignoredTokens, preferredRules } = this.grammar;
     return collectCandidates(this.parser, this.caretIndex, preferredRules, ignoredTokens);
+  }
+
+  /** The type of the last token before the word at the caret. */
+  get typeBefore(): number {
+    const { tokenStream } = this.parser;
+    for (let index = this.caretIndex - 1; index >= 0; index--) {
+      const { channel, type } = tokenStream.get(index);
+      if (channel === Token.DEFAULT_CHANNEL) return type;
+    }
+    return Token.INVALID_TYPE;
+  }
+
+  /** The tables whose columns can be named inside these rules. */
+  tablesFor(rulesAround: readonly number[]): TableReference[] {
+    const { readTable, rulesWithFrom, update, wordsBeforeTable } = this.grammar;
+    const rule = rulesAround.findLast((each) => wordsBeforeTable.has(each));
+    if (rule === undefined) return this.collectTableReferences();
+    const words = wordsBeforeTable.get(rule)!;
+    const hasFrom = rulesAround.some((each) => rulesWithFrom.has(each));
+    // The queries of an UPDATE see its table as well, that of an INSERT does not.
+    if (hasFrom && !words.includes(update)) return this.collectTableReferences();
+    const changed = readTable(this.textBehind(words));
+    return hasFrom ? [...changed, ...this.collectTableReferences()] : changed;
   }
 
   /** The tables that the caret sees: those of its own level of parentheses and the levels around. */
@@ -90,11 +127,12 @@ export class CompletionContext {
     });
   }
 
-  /** The text behind the nearest token of a type before the caret, or else the first after it. */
-  textBehind(type: number): string {
+  /** The text behind the nearest token of these types before the caret, or else the first after it. */
+  textBehind(types: readonly number[]): string {
     return this.fromCaret((scanner) => {
-      while (scanner.previous() && !scanner.is(type));
-      if (!scanner.is(type) && !scanner.advanceToType(type)) return "";
+      const isFound = () => types.includes(scanner.tokenType);
+      while (scanner.previous() && !isFound());
+      if (!isFound() && !types.some((type) => scanner.advanceToType(type))) return "";
       scanner.next();
       return scanner.tokenSubText;
     });
@@ -103,6 +141,20 @@ export class CompletionContext {
   /** The qualifier of a name that has at most one. */
   get qualifier(): { flags: number; qualifier: string } {
     return this.fromCaret((scanner) => getQualifierInfo(scanner, this.grammar));
+  }
+
+  /** The tables behind the first token of a type in the statement. */
+  readTableBehindFirst(type: number): TableReference[] {
+    return this.fromCaret((scanner) => {
+      scanner.seek(0);
+      if (!scanner.advanceToType(type) || !scanner.next()) return [];
+      return this.grammar.readTable(scanner.tokenSubText);
+    });
+  }
+
+  /** The schema and the table before the name of a column. */
+  get columnQualifier(): { flags: number; schema: string; table: string } {
+    return this.fromCaret((scanner) => determineSchemaTableQualifier(scanner, this.grammar));
   }
 
   /** What to list for the name of an object in a schema. */
@@ -123,9 +175,7 @@ export class CompletionContext {
     references: TableReference[],
     currentSchema: string,
   ): Pick<CompletionRecord, "dbObjects" | "tables"> {
-    const { flags, schema, table } = this.fromCaret((scanner) =>
-      determineSchemaTableQualifier(scanner, this.grammar),
-    );
+    const { flags, schema, table } = this.columnQualifier;
     const named = schema ? [schema] : references.map((each) => each.schema).filter(Boolean);
     const schemas = new Set(named.length > 0 ? named : [currentSchema]);
     const dbObjects: DatabaseObjects = [];
@@ -144,7 +194,7 @@ export class CompletionContext {
       // A single qualifier may be a table of the current schema.
       if (schema === table) schemas.add(currentSchema);
       const ofTables = new Set(table ? [table] : references.map((each) => each.table));
-      const aliased = table ? references.find((each) => each.alias === table) : undefined;
+      const aliased = references.find((each) => table && isSameName(each.alias, table));
       if (aliased) {
         ofTables.add(aliased.table);
         schemas.add(aliased.schema);
@@ -164,3 +214,5 @@ export class CompletionContext {
     return result;
   }
 }
+
+const isSameName = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();

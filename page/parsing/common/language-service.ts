@@ -63,12 +63,16 @@ export interface ScopedToken {
 
 /** What a language worker offers for one dialect. */
 export interface LanguageService {
-  determineQueryType(sql: string, version: number): QueryType;
-  determineStatementRanges(sql: string, delimiter: string, version: number): StatementSpan[];
+  determineQueryType(sql: string, version: number, sqlMode: string): QueryType;
   /** Parses a statement and tells whether it is free of errors; `errorsWithOffset` lists them. */
   errorCheck(sql: string, unit: number, version: number, sqlMode: string): boolean;
   errorsWithOffset(offset: number): SyntaxErrorRecord[];
-  getQuickInfo(sql: string, offset: number, version: number): Promise<SymbolInfo | undefined>;
+  getQuickInfo(
+    sql: string,
+    offset: number,
+    version: number,
+    sqlMode: string,
+  ): Promise<SymbolInfo | undefined>;
   getCompletionsAtPosition(
     sql: string,
     offset: number,
@@ -76,6 +80,7 @@ export interface LanguageService {
     column: number,
     currentSchema: string,
     version: number,
+    sqlMode: string,
   ): CompletionRecord;
   /** Makes a query fetch `count` rows from `offset` on. */
   preprocessStatement(

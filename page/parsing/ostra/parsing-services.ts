@@ -1,50 +1,34 @@
 import type { QueryType } from "../../base/statement-kinds";
+import { loadHelpTables } from "../../reference/help-tables";
+import { isInText, isQuotedAt, noCompletions, type TextTokens } from "../common/caret";
 import { CharacterStream } from "../common/character-stream";
+import { delimiterCommandAt } from "../common/delimiter-command";
 import type {
+  CompletionRecord,
   LanguageService,
   PreprocessedStatement,
-  StatementSpan,
+  ScopedToken,
+  SymbolInfo,
 } from "../common/language-service";
 import { ParsingServices } from "../common/parsing-services";
+import { Scanner } from "../common/scanner";
+import { CompletionKind } from "../common/service-enums";
 import { characterSetIntroducers } from "./character-sets";
+import { completionsAt } from "./completion";
 import { OstraErrorListener } from "./error-listener";
 import { OstraKaloLexer } from "./generated/OstraKaloLexer";
 import { OstraKaloParser, QueryContext } from "./generated/OstraKaloParser";
 import * as Tokens from "./generated/tokens";
+import { OstraParseUnit } from "./parse-unit";
 import { insert, preprocessQuery } from "./query-preprocessing";
+import { quickInfo } from "./quick-info";
 import { determineQueryType } from "./statement-classifier";
-import { splitStatements } from "./statement-splitter";
-
-/** What a text is parsed as. All but a routine and a data type are whole statements. */
-export enum OstraParseUnit {
-  Generic,
-  CreateSchema,
-  CreateTable,
-  CreateTrigger,
-  CreateView,
-  CreateFunction,
-  CreateProcedure,
-  CreateLibrary,
-  CreateRoutine,
-  CreateUdf,
-  CreateEvent,
-  CreateIndex,
-  Grant,
-  DataType,
-  CreateLogfileGroup,
-  CreateServer,
-  CreateTablespace,
-}
-
-type FirstServices = Omit<
-  LanguageService,
-  "getQuickInfo" | "getCompletionsAtPosition" | "tokenize"
->;
+import { scopeTokens } from "./token-scopes";
 
 /** The language service of the server's dialect: one for each worker, for one request at a time. */
 export class OstraParsingServices
   extends ParsingServices<OstraKaloLexer, OstraKaloParser>
-  implements FirstServices
+  implements LanguageService
 {
   private static services?: OstraParsingServices;
 
@@ -86,14 +70,63 @@ export class OstraParsingServices
     return this.errors.length === 0;
   }
 
-  determineQueryType(sql: string, version: number): QueryType {
-    this.lexer.serverVersion = version;
+  determineQueryType(sql: string, version: number, sqlMode: string): QueryType {
+    this.applyServerDetails(version, sqlMode);
     this.setInput(sql);
     return determineQueryType(this.lexer);
   }
 
-  determineStatementRanges(sql: string, delimiter: string, version: number): StatementSpan[] {
-    return splitStatements(sql, delimiter, version);
+  async getQuickInfo(
+    sql: string,
+    offset: number,
+    version: number,
+    sqlMode: string,
+  ): Promise<SymbolInfo | undefined> {
+    const tables = await loadHelpTables();
+    this.applyServerDetails(version, sqlMode);
+    this.readTokens(sql);
+    return quickInfo(this.tokenStream, offset, tables);
+  }
+
+  getCompletionsAtPosition(
+    sql: string,
+    offset: number,
+    line: number,
+    column: number,
+    currentSchema: string,
+    version: number,
+    sqlMode: string,
+  ): CompletionRecord {
+    // This reads the text too, so it comes before the tokens.
+    const queryType = this.determineQueryType(sql, version, sqlMode);
+    this.readTokens(sql);
+    const isQuoted = isQuotedAt(this.tokenStream, offset);
+    if (isInText(sql, this.tokenStream, offset, textTokens)) return noCompletions(isQuoted);
+    if (systemVariableStart.test(sql.slice(Math.max(offset - 200, 0), offset))) {
+      const dbObjects = [{ kind: CompletionKind.SystemVariable }];
+      return { ...noCompletions(isQuoted), dbObjects };
+    }
+    const scanner = new Scanner(this.tokenStream);
+    scanner.advanceToPosition(line, column);
+    return {
+      isQuoted,
+      ...completionsAt(this.parser, this.lexer, scanner, offset, currentSchema, queryType),
+    };
+  }
+
+  async tokenize(
+    statements: readonly { text: string; offset: number }[],
+    version: number,
+    sqlMode: string,
+  ): Promise<ScopedToken[]> {
+    // Without them there are colours, too.
+    const tables = await loadHelpTables().catch(() => undefined);
+    this.applyServerDetails(version, sqlMode);
+    return statements.flatMap(({ text, offset }) =>
+      delimiterCommandAt(text, text.search(/\S/))
+        ? [{ type: "delimiter", offset, length: text.length }]
+        : scopeTokens(this.readTokens(text), offset, this.lexer, tables),
+    );
   }
 
   preprocessStatement(
@@ -151,6 +184,20 @@ export class OstraParsingServices
     return tree instanceof QueryContext && this.errors.length === 0 ? tree : undefined;
   }
 }
+
+const textTokens: TextTokens = new Map([
+  [Tokens.SINGLE_QUOTED_TEXT, "mark"],
+  [Tokens.DOUBLE_QUOTED_TEXT, "mark"],
+  [Tokens.DOLLAR_QUOTED_STRING_TEXT, "mark"],
+  [Tokens.NCHAR_TEXT, "mark"],
+  [Tokens.BLOCK_COMMENT, "mark"],
+  [Tokens.POUND_COMMENT, "line"],
+  [Tokens.DASHDASH_COMMENT, "line"],
+  [Tokens.INVALID_BLOCK_COMMENT, "nothing"],
+]);
+
+/** Such a name may have dots of its own, and before it the word GLOBAL, SESSION or LOCAL. */
+const systemVariableStart = /@@`?[\w$.]*$/;
 
 /** Reads `=value` or `:name=value`, the content of a parameter comment. */
 function parameterIn(text: string): [string, string][] {

@@ -22,5 +22,5 @@ it.each([
   ["EXPLAIN SELECT 1", "ExplainStatement"],
   ["USE REST SERVICE /a", "RestUse"],
 ])("classifies %j as %s", (sql, kind) => {
-  expect(QueryType[OstraParsingServices.instance.determineQueryType(sql, 90500)]).toBe(kind);
+  expect(QueryType[OstraParsingServices.instance.determineQueryType(sql, 90500, "")]).toBe(kind);
 });

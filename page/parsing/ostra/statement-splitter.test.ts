@@ -3,8 +3,8 @@ import { StatementFinishState } from "../common/service-enums";
 import { splitStatements } from "./statement-splitter";
 
 /** Each range as its text, then its state and the delimiter it names. */
-function split(sql: string, delimiter = ";", version = 90500): string[] {
-  return splitStatements(sql, delimiter, version).map((range) => {
+function split(sql: string, sqlMode = ""): string[] {
+  return splitStatements(sql, ";", 90500, sqlMode).map((range) => {
     const text = sql.slice(range.span.start, range.span.start + range.span.length);
     const content = text.slice(Math.max(range.contentStart - range.span.start, 0));
     return `${content}|${StatementFinishState[range.state]} ${range.delimiter ?? "-"}`;
@@ -31,8 +31,10 @@ it.each([
     "SELECT 1\nDELIMITER //\nSELECT 2//",
     ["SELECT 1\n|NoDelimiter ;", "DELIMITER //|DelimiterChange //", "SELECT 2//|Complete //"],
   ],
-  // In the middle of a line the word is an ordinary name.
+  // Elsewhere the word is an ordinary name.
   ["DELETE FROM t delimiter WHERE id = 5;", ["DELETE FROM t delimiter WHERE id = 5;|Complete ;"]],
+  ["SELECT\ndelimiter FROM t;", ["SELECT\ndelimiter FROM t;|Complete ;"]],
+  ["SELECT\ndelimiter \nFROM t;", ["SELECT\ndelimiter \nFROM t;|Complete ;"]],
   [
     "AS $js$ a = '$x$'; $js$; SELECT 2;",
     ["AS $js$ a = '$x$'; $js$;|Complete ;", "SELECT 2;|Complete ;"],
@@ -46,9 +48,15 @@ it.each([
   expect(split(sql)).toEqual(expected);
 });
 
+it("ends a text behind a backslash where that escapes nothing", () => {
+  const sql = "SELECT 'C:\\'; SELECT 2;";
+  expect(split(sql)).toHaveLength(1);
+  expect(split(sql, "ANSI_QUOTES,NO_BACKSLASH_ESCAPES")).toHaveLength(2);
+});
+
 it("tiles the text, whatever is in it", () => {
   const sql = "a;'b;`c`;/*;*/;\n#;\nDELIMITER \n-- ;\n$x$;d;\nDELIMITER x\nfoo x bar";
-  const ranges = splitStatements(sql, ";", 90500);
+  const ranges = splitStatements(sql, ";", 90500, "");
   const ends = ranges.map(({ span }) => span.start + span.length);
   expect(ranges.map(({ span }) => span.start)).toEqual([0, ...ends.slice(0, -1)]);
   expect(ends.at(-1)).toBe(sql.length);

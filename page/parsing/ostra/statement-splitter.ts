@@ -1,5 +1,7 @@
+import { delimiterCommandAt } from "../common/delimiter-command";
 import type { StatementSpan } from "../common/language-service";
 import { StatementFinishState } from "../common/service-enums";
+import { SqlMode, sqlModesFromText } from "./sql-modes";
 
 /** From this server version on, "$$ … $$" may hold a program in another language. */
 const dollarQuotesFrom = 80100;
@@ -7,15 +9,19 @@ const dollarQuotesFrom = 80100;
 /** Such a quote, as "$$" or "$js$". With anything else between them the dollars belong to names. */
 const dollarQuote = /\$[\w\u0080-\uffff]*\$/y;
 
-/** The word and the blank after it. */
-const delimiterKeyword = "delimiter ";
-
 /**
  * Cuts a script into statements. The ranges tile the text, and nothing in it makes this fail: what
  * is open at the end shows in the state of the last range.
  */
-export function splitStatements(sql: string, delimiter: string, version: number): StatementSpan[] {
-  return new StatementSplitter(sql, delimiter, version >= dollarQuotesFrom).split();
+export function splitStatements(
+  sql: string,
+  delimiter: string,
+  version: number,
+  sqlMode: string,
+): StatementSpan[] {
+  const backslashEscapes = !sqlModesFromText(sqlMode).has(SqlMode.NoBackslashEscapes);
+  const knowsDollarQuotes = version >= dollarQuotesFrom;
+  return new StatementSplitter(sql, delimiter, knowsDollarQuotes, backslashEscapes).split();
 }
 
 class StatementSplitter {
@@ -32,6 +38,7 @@ class StatementSplitter {
     private readonly sql: string,
     private delimiter: string,
     private readonly knowsDollarQuotes: boolean,
+    private readonly backslashEscapes: boolean,
   ) {}
 
   split(): StatementSpan[] {
@@ -84,8 +91,7 @@ class StatementSplitter {
       }
       case "d":
       case "D":
-        if (!this.isDelimiterCommand()) this.takeWord();
-        else this.takeDelimiterCommand();
+        if (!this.takeDelimiterCommand()) this.takeWord();
         break;
       case "\n":
         this.lineHasWord = false;
@@ -144,7 +150,7 @@ class StatementSplitter {
     while (this.position < this.sql.length) {
       const character = this.sql[this.position++];
       if (character === quote) return;
-      if (character === "\\") this.position++;
+      if (character === "\\" && this.backslashEscapes) this.position++;
     }
     this.finishText(StatementFinishState.OpenString);
   }
@@ -164,28 +170,17 @@ class StatementSplitter {
     else this.position = end + quote.length;
   }
 
-  private isDelimiterCommand(): boolean {
-    const { position, sql } = this;
-    if (this.lineHasWord || sql.length - position <= delimiterKeyword.length) return false;
-    const word = sql.slice(position, position + delimiterKeyword.length);
-    return word.toLowerCase() === delimiterKeyword;
-  }
-
-  private takeDelimiterCommand(): void {
+  private takeDelimiterCommand(): boolean {
+    const command = this.lineHasWord ? undefined : delimiterCommandAt(this.sql, this.position);
+    if (!command) return false;
     if (this.hasContent) this.finishRange(StatementFinishState.NoDelimiter);
     this.contentStart = this.position;
     this.hasContent = true;
     this.lineHasWord = true;
-    this.position += delimiterKeyword.length;
-    while (" \t".includes(this.sql[this.position] ?? "x")) this.position++;
-
-    const start = this.position;
-    while (this.position < this.sql.length && !" \t\r\n".includes(this.sql[this.position])) {
-      this.position++;
-    }
-    this.delimiter = this.sql.slice(start, this.position);
-    if (this.delimiter === "") this.contentStart = this.position;
-    else this.finishRange(StatementFinishState.DelimiterChange);
+    this.position = command.end;
+    this.delimiter = command.delimiter;
+    this.finishRange(StatementFinishState.DelimiterChange);
+    return true;
   }
 
   private finishText(state: StatementFinishState): void {

@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { OstraParseUnit, OstraParsingServices } from "./parsing-services";
+import { OstraParseUnit, OstraParsingServices } from ".";
 
 const latest = 90500;
 

@@ -77,19 +77,6 @@ const listings = new Map<number, Listing>([
   [SQLiteParser.RULE_any_name, listDroppedObjects],
 ]);
 
-/** The word before the table that a statement or clause is about, where it has no FROM. */
-const wordsBeforeTable = new Map([
-  [SQLiteParser.RULE_update_stmt, Tokens.UPDATE_],
-  [SQLiteParser.RULE_update_stmt_limited, Tokens.UPDATE_],
-  [SQLiteParser.RULE_insert_stmt, Tokens.INTO_],
-  [SQLiteParser.RULE_alter_table_stmt, Tokens.TABLE_],
-  [SQLiteParser.RULE_create_index_stmt, Tokens.ON_],
-  [SQLiteParser.RULE_create_trigger_stmt, Tokens.ON_],
-  [SQLiteParser.RULE_foreign_key_clause, Tokens.REFERENCES_],
-]);
-
-const rulesWithFrom = new Set([SQLiteParser.RULE_select_stmt, SQLiteParser.RULE_delete_stmt]);
-
 /** Names of which nothing is listed. Here as well, no keyword is offered that may serve as one. */
 const otherNames = [
   SQLiteParser.RULE_name,
@@ -125,7 +112,19 @@ const grammar: Omit<CompletionGrammar, "isIdentifier"> = {
     Tokens.BLOB_LITERAL,
   ]),
   preferredRules: new Set([...listings.keys(), ...otherNames, SQLiteParser.RULE_column_name]),
+  rulesWithFrom: new Set([SQLiteParser.RULE_select_stmt, SQLiteParser.RULE_delete_stmt]),
+  wordsBeforeTable: new Map([
+    [SQLiteParser.RULE_update_stmt, [Tokens.UPDATE_]],
+    [SQLiteParser.RULE_update_stmt_limited, [Tokens.UPDATE_]],
+    [SQLiteParser.RULE_insert_stmt, [Tokens.INTO_]],
+    [SQLiteParser.RULE_alter_table_stmt, [Tokens.TABLE_]],
+    [SQLiteParser.RULE_create_index_stmt, [Tokens.ON_]],
+    [SQLiteParser.RULE_create_trigger_stmt, [Tokens.ON_]],
+    [SQLiteParser.RULE_foreign_key_clause, [Tokens.REFERENCES_]],
+  ]),
+  update: Tokens.UPDATE_,
   readFromClause,
+  readTable,
 };
 
 /** What can be written at the caret, on whose token the scanner stands. */
@@ -133,16 +132,17 @@ export function completionsAt(
   parser: Parser,
   lexer: SQLiteLexer,
   scanner: Scanner,
+  offset: number,
   currentSchema: string,
 ): Omit<CompletionRecord, "isQuoted"> {
   const isIdentifier = (type: number) => lexer.isIdentifier(type);
-  const context = new CompletionContext(parser, scanner, { ...grammar, isIdentifier });
+  const context = new CompletionContext(parser, scanner, { ...grammar, isIdentifier }, offset);
   const { tokens, rules } = context.collectCandidates();
   const dbObjects: Objects = [];
   const tables: string[] = [];
   for (const [rule, rulesAround] of rules) {
     if (rule === SQLiteParser.RULE_column_name) {
-      const columns = context.columns(tablesFor(context, rulesAround), currentSchema);
+      const columns = context.columns(context.tablesFor(rulesAround), currentSchema);
       dbObjects.push(...columns.dbObjects);
       tables.push(...columns.tables);
     } else {
@@ -168,17 +168,6 @@ export function completionsAt(
 /** The word of a keyword token: "GROUP" of GROUP_. */
 function wordOf(type: number): string {
   return SQLiteLexer.symbolicNames[type]!.slice(0, -1);
-}
-
-/** The tables whose columns can be named inside these rules. */
-function tablesFor(context: CompletionContext, rulesAround: number[]): TableReference[] {
-  const word = wordsBeforeTable.get(rulesAround.findLast((rule) => wordsBeforeTable.has(rule))!);
-  if (word === undefined) return context.collectTableReferences();
-  const hasFrom = rulesAround.some((rule) => rulesWithFrom.has(rule));
-  // The queries of an UPDATE see its table as well, that of an INSERT does not.
-  if (hasFrom && word !== Tokens.UPDATE_) return context.collectTableReferences();
-  const changed = readTable(context.textBehind(word));
-  return hasFrom ? [...changed, ...context.collectTableReferences()] : changed;
 }
 
 /** Reads the table that a text begins with. */

@@ -1,14 +1,13 @@
 import type { Token } from "antlr4ng";
-import { unquote } from "../../base/sql-names";
 import type { QueryType } from "../../base/statement-kinds";
 import sqliteFunctions from "../../reference/sqlite-functions.json";
+import { isInText, isQuotedAt, noCompletions, type TextTokens } from "../common/caret";
 import { CharacterStream } from "../common/character-stream";
 import type {
   CompletionRecord,
   LanguageService,
   PreprocessedStatement,
   ScopedToken,
-  StatementSpan,
   SymbolInfo,
 } from "../common/language-service";
 import { ParsingServices } from "../common/parsing-services";
@@ -23,7 +22,6 @@ import * as Tokens from "./generated/tokens";
 import { isSqliteKeyword, SqliteKeywordDialect } from "./keywords";
 import { insertAfter, preprocessQuery } from "./query-preprocessing";
 import { determineQueryType } from "./statement-classifier";
-import { splitStatements } from "./statement-splitter";
 
 const functionHelp = new Map<string, string[]>(Object.entries(sqliteFunctions));
 
@@ -79,17 +77,13 @@ export class SQLiteParsingServices
     currentSchema: string,
   ): CompletionRecord {
     this.readTokens(sql);
-    const text = tokenFromPosition(this.tokenStream, offset)?.text?.trim() ?? "";
+    const isQuoted = isQuotedAt(this.tokenStream, offset);
+    if (isInText(sql, this.tokenStream, offset, textTokens) || this.isInOpenText(sql, offset)) {
+      return noCompletions(isQuoted);
+    }
     const scanner = new Scanner(this.tokenStream);
     scanner.advanceToPosition(line, column);
-    return {
-      isQuoted: unquote(text).length < text.length,
-      ...completionsAt(this.parser, this.lexer, scanner, currentSchema),
-    };
-  }
-
-  determineStatementRanges(sql: string, delimiter = ";"): StatementSpan[] {
-    return splitStatements(sql, delimiter);
+    return { isQuoted, ...completionsAt(this.parser, this.lexer, scanner, offset, currentSchema) };
   }
 
   determineQueryType(sql: string): QueryType {
@@ -131,6 +125,20 @@ export class SQLiteParsingServices
     );
   }
 
+  /** A quote or a comment that nothing closes is read as single characters. */
+  private isInOpenText(sql: string, offset: number): boolean {
+    const comment = sql.lastIndexOf("/*", offset - 2);
+    if (comment >= 0 && tokenFromPosition(this.tokenStream, comment)?.type === Tokens.DIV) {
+      return true;
+    }
+    return this.tokenStream
+      .getTokens()
+      .some(
+        ({ start, text, type }) =>
+          type === Tokens.UNEXPECTED_CHAR && text === "'" && start < offset,
+      );
+  }
+
   private lexerTypeToScope(token: Token): string {
     const { type } = token;
     const word = token.text?.toUpperCase() ?? "";
@@ -159,3 +167,10 @@ const scopes: Record<number, string> = {
   [Tokens.SINGLE_LINE_COMMENT]: "comment.line",
   [Tokens.UNEXPECTED_CHAR]: "invalid",
 };
+
+const textTokens: TextTokens = new Map([
+  [Tokens.STRING_LITERAL, "mark"],
+  [Tokens.BLOB_LITERAL, "mark"],
+  [Tokens.MULTILINE_COMMENT, "mark"],
+  [Tokens.SINGLE_LINE_COMMENT, "line"],
+]);

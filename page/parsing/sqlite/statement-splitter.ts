@@ -1,10 +1,9 @@
+import { delimiterCommandAt } from "../common/delimiter-command";
 import type { StatementSpan } from "../common/language-service";
 import { StatementFinishState } from "../common/service-enums";
 
 /** Between these a delimiter is text, and nothing escapes the closing character. */
 const closingQuotes: Record<string, string> = { "'": "'", '"': '"', "`": "`", "[": "]" };
-
-const delimiterCommand = /delimiter[ \t]([^\n]*)/iy;
 
 const gap = String.raw`(?:\s|--[^\n]*\n|/\*(?:[^*]|\*(?!/))*\*/)`;
 const triggerStart = new RegExp(
@@ -109,15 +108,15 @@ class StatementSplitter {
 
   /** The word is a command only as the first one on its line; elsewhere it may be a name. */
   private takeDelimiterCommand(): boolean {
-    delimiterCommand.lastIndex = this.position;
-    const command = delimiterCommand.exec(this.sql);
+    const command = delimiterCommandAt(this.sql, this.position);
     if (!command) return false;
     const lineStart = this.sql.lastIndexOf("\n", this.position - 1) + 1;
     if (this.position > 0 && this.sql.slice(lineStart, this.position).trim() !== "") return false;
     if (this.position > this.start) this.finishRange(StatementFinishState.NoDelimiter);
     this.markContent();
-    this.delimiter = command[1].trim();
-    this.position += command[0].length;
+    this.delimiter = command.delimiter;
+    const lineEnd = this.sql.indexOf("\n", command.end);
+    this.position = lineEnd < 0 ? this.sql.length : lineEnd;
     this.finishRange(StatementFinishState.DelimiterChange);
     return true;
   }

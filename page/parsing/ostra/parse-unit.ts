@@ -1,0 +1,20 @@
+/** What a text is parsed as. All but a routine and a data type are whole statements. */
+export enum OstraParseUnit {
+  Generic,
+  CreateSchema,
+  CreateTable,
+  CreateTrigger,
+  CreateView,
+  CreateFunction,
+  CreateProcedure,
+  CreateLibrary,
+  CreateRoutine,
+  CreateUdf,
+  CreateEvent,
+  CreateIndex,
+  Grant,
+  DataType,
+  CreateLogfileGroup,
+  CreateServer,
+  CreateTablespace,
+}

@@ -1,0 +1,1 @@
+export function buildLanguageWorker(folder: string): Promise<string>;

@@ -1,0 +1,1635 @@
+/**
+ * The server's system variables, status variables and options: one line each, in the order in which
+ * they are listed, with tabs between the cells.
+ *
+ * The cells are the name, its type, the versions that added, deprecated and removed it, the default,
+ * the least, the greatest and the valid values (with ";" between them), whether it can be changed
+ * while the server runs, its scope, whether SET_VAR can set it, the anchor in the server's
+ * documentation ("sysvar" and "statvar" stand for themselves with the name), and what it is. A cell
+ * that is empty has no value; "?" stands for one that is not known.
+ */
+export default String.raw`clone_autotune_concurrency	boolean	8.0.17			ON				yes	global	no	sysvar
+clone_buffer_size	integer	8.0.17			4194304	1048576	268435456		yes	global	no	sysvar
+clone_ddl_timeout	integer	8.0.17			300	0	2592000		yes	global	no	sysvar
+clone_enable_compression	boolean	8.0.17			OFF				yes	global	no	sysvar
+clone_max_concurrency	integer	8.0.17			16	1	128		yes	global	no	sysvar
+clone_max_data_bandwidth	integer	8.0.17			0	0	1048576		yes	global	no	sysvar
+clone_max_network_bandwidth	integer	8.0.17			0	0	1048576		yes	global	no	sysvar
+clone_ssl_ca	filename	8.0.14			empty string				yes	global	no	sysvar
+clone_ssl_cert	filename	8.0.14			empty string				yes	global	no	sysvar
+clone_ssl_key	filename	8.0.14			empty string				yes	global	no	sysvar
+clone_valid_donor_list	string	8.0.17			NULL				yes	global	no	sysvar
+group_replication_group_name	string	5.7.17							yes	global	no	sysvar
+group_replication_start_on_boot	boolean	5.7.17			ON				yes	global	no	sysvar
+group_replication_local_address	string	5.7.17							yes	global	no	sysvar
+group_replication_member_weight	integer	5.7.20			50	0	100		yes	global	no	sysvar
+group_replication_member_expel_timeout	integer	8.0.13			0	0	3600		yes	global	no	sysvar
+group_replication_group_seeds	string	5.7.17							yes	global	no	sysvar
+group_replication_force_members	string	5.7.17							yes	global	no	sysvar
+group_replication_bootstrap_group	boolean	5.7.17			OFF				yes	global	no	sysvar
+group_replication_clone_threshold	integer	8.0.17			9223372036854775807	1	9223372036854775807		yes	global	no	sysvar
+group_replication_poll_spin_loops	integer	5.7.17			0	0	18446744073709551615		yes	global	no	sysvar
+group_replication_recovery_compression_algorithm	set	8.0.18			uncompressed			zlib;zstd;uncompressed	yes	global	no	sysvar
+group_replication_recovery_get_public_key	boolean	8.0.4			OFF				yes	global	no	sysvar
+group_replication_recovery_public_key_path	filename	8.0.4			NULL				yes	global	no	sysvar
+group_replication_recovery_retry_count	integer	5.7.17			10	0	31536000		yes	global	no	sysvar
+group_replication_recovery_reconnect_interval	integer	5.7.17			60	0	31536000		yes	global	no	sysvar
+group_replication_recovery_use_ssl	boolean	5.7.17			OFF				yes	global	no	sysvar
+group_replication_recovery_ssl_ca	string	5.7.17							yes	global	no	sysvar
+group_replication_recovery_ssl_capath	string	5.7.17							yes	global	no	sysvar
+group_replication_recovery_ssl_cert	string	5.7.17							yes	global	no	sysvar
+group_replication_recovery_ssl_key	string	5.7.17							yes	global	no	sysvar
+group_replication_recovery_ssl_cipher	string	5.7.17							yes	global	no	sysvar
+group_replication_recovery_ssl_crl	filename	5.7.17							yes	global	no	sysvar
+group_replication_recovery_ssl_crlpath	dirname	5.7.17							yes	global	no	sysvar
+group_replication_recovery_ssl_verify_server_cert	boolean	5.7.17			OFF				yes	global	no	sysvar
+group_replication_recovery_tls_version	string	8.0.19			TLSv1,TLSv1.1,TLSv1.2,TLSv1.3				yes	global	no	sysvar
+group_replication_recovery_tls_ciphersuites	string	8.0.19			NULL				yes	global	no	sysvar
+group_replication_recovery_complete_at	enumeration	5.7.17			TRANSACTIONS_APPLIED			TRANSACTIONS_CERTIFIED;TRANSACTIONS_APPLIED	yes	global	no	sysvar
+group_replication_recovery_zstd_compression_level	integer	8.0.18			3	1	22		yes	global	no	sysvar
+group_replication_communication_debug_options	string	8.0.3			GCS_DEBUG_NONE			GCS_DEBUG_NONE;GCS_DEBUG_BASIC;GCS_DEBUG_TRACE;XCOM_DEBUG_BASIC;XCOM_DEBUG_TRACE;GCS_DEBUG_ALL	yes	global	no	sysvar
+group_replication_components_stop_timeout	integer	5.7.17			31536000	2	31536000		yes	global	no	sysvar
+group_replication_consistency	enumeration	8.0.14			EVENTUAL			EVENTUAL;BEFORE_ON_PRIMARY_FAILOVER;BEFORE;AFTER;BEFORE_AND_AFTER	yes	global, session	no	sysvar
+group_replication_allow_local_lower_version_join	boolean	5.7.17			OFF				yes	global	no	sysvar
+group_replication_allow_local_disjoint_gtids_join	boolean	5.7.17	5.7.21	8.0.4	OFF				yes	global	no	sysvar
+group_replication_auto_increment_increment	integer	5.7.17			7	1	65535		yes	global	no	sysvar
+group_replication_compression_threshold	integer	5.7.17			1000000	0	4294967295		yes	global	no	sysvar
+group_replication_gtid_assignment_block_size	integer	5.7.17			1000000	1	9223372036854775807		yes	global	no	sysvar
+group_replication_ssl_mode	enumeration	5.7.17			DISABLED			DISABLED;REQUIRED;VERIFY_CA;VERIFY_IDENTITY	yes	global	no	sysvar
+group_replication_single_primary_mode	boolean	5.7.17			ON				yes	global	no	sysvar
+group_replication_transaction_size_limit	integer	5.7.19			150000000	0	2147483647		yes	global	no	sysvar
+group_replication_unreachable_majority_timeout	integer	8.0.2			0	0	31536000		yes	global	no	sysvar
+group_replication_enforce_update_everywhere_checks	boolean	5.7.17			OFF				yes	global	no	sysvar
+group_replication_exit_state_action	enumeration	8.0.12			READ_ONLY			ABORT_SERVER;OFFLINE_MODE;READ_ONLY	yes	global	no	sysvar
+group_replication_flow_control_mode	enumeration	5.7.17			QUOTA			DISABLED;QUOTA	yes	global	no	sysvar
+group_replication_flow_control_certifier_threshold	integer	5.7.17			25000	0	2147483647		yes	global	no	sysvar
+group_replication_flow_control_applier_threshold	integer	5.7.17			25000	0	2147483647		yes	global	no	sysvar
+group_replication_flow_control_hold_percent	integer	8.0.2			10	0	100		yes	global	no	sysvar
+group_replication_flow_control_max_commit_quota	integer	8.0.2			0	0	2147483647		yes	global	no	sysvar
+group_replication_flow_control_member_quota_percent	integer	8.0.2			0	0	100		yes	global	no	sysvar
+group_replication_flow_control_min_quota	integer	8.0.2			0	0	2147483647		yes	global	no	sysvar
+group_replication_flow_control_min_recovery_quota	integer	8.0.2			0	0	2147483647		yes	global	no	sysvar
+group_replication_flow_control_period	integer	8.0.2			1	1	60		yes	global	no	sysvar
+group_replication_flow_control_release_percent	integer	8.0.2			50	0	1000		yes	global	no	sysvar
+group_replication_ip_whitelist	string	5.7.17			AUTOMATIC				yes	global	no	sysvar
+group_replication_communication_max_message_size	integer	8.0.16			10485760	0	1073741824		yes	global	no	sysvar
+group_replication_message_cache_size	integer	8.0.16			1073741824 (1 GB)	1073741824 (1 GB)	18446744073709551615 (16 EiB)		yes	global	no	sysvar
+group_replication_autorejoin_tries	integer	8.0.16			0	0	2016		yes	global	no	sysvar
+group_replication_tls_source	enumeration	8.0.21			ostra_main			ostra_main;ostra_admin	yes	global	no	sysvar
+group_replication_primary_member	string								no		no	statvar
+ostrax	enumeration	8.0.11			ON			ON;OFF;FORCE;FORCE_PLUS_PERMANENT	no		no	option_ostrad_ostrax
+ostrax_bind_address	string	5.7.17			*				no	global	no	sysvar
+ostrax_compression_algorithms	set	8.0.19			deflate_stream,lz4_message,zstd_stream			deflate_stream;lz4_message;zstd_stream	yes	global	no	sysvar
+ostrax_connect_timeout	integer	5.7.12			30	1	1000000000		yes	global	no	sysvar
+ostrax_deflate_default_compression_level	integer	8.0.20			3	1	9		yes	global	no	sysvar
+ostrax_deflate_max_client_compression_level	integer	8.0.20			5	1	9		yes	global	no	sysvar
+ostrax_document_id_unique_prefix	integer				0	0	65535		yes	global	no	sysvar
+ostrax_enable_hello_notice	boolean				ON				yes	global	no	sysvar
+ostrax_idle_worker_thread_timeout	integer	5.7.12			60	0	3600		yes	global	no	sysvar
+ostrax_interactive_timeout	integer	8.0.4			28800	1	2147483		yes	global	no	sysvar
+ostrax_lz4_default_compression_level	integer	8.0.20			2	0	16		yes	global	no	sysvar
+ostrax_lz4_max_client_compression_level	integer	8.0.20			8	0	16		yes	global	no	sysvar
+ostrax_max_allowed_packet	integer	5.7.12			67108864	512	1073741824		yes	global	no	sysvar
+ostrax_max_connections	integer	5.7.12			100	1	65535		yes	global	no	sysvar
+ostrax_min_worker_threads	integer	5.7.12			2	1	100		yes	global	no	sysvar
+ostrax_port	integer	5.7.12			33060	1	65535		no	global	no	sysvar
+ostrax_port_open_timeout	integer	5.7.17			0	0	120		no	global	no	sysvar
+ostrax_read_timeout	integer	8.0.4			28800	30	2147483		yes	session	no	sysvar
+ostrax_socket	string	5.7.15			/tmp/ostrax.sock				no	global	no	sysvar
+ostrax_ssl_ca	filename	5.7.12			NULL				no	global	no	sysvar
+ostrax_ssl_capath	dirname	5.7.12			NULL				no	global	no	sysvar
+ostrax_ssl_cert	filename	5.7.12			NULL				no	global	no	sysvar
+ostrax_ssl_cipher	string	5.7.12			NULL				no	global	no	sysvar
+ostrax_ssl_crl	filename	5.7.12			NULL				no	global	no	sysvar
+ostrax_ssl_crlpath	dirname	5.7.12			NULL				no	global	no	sysvar
+ostrax_ssl_key	filename	5.7.12			NULL				no	global	no	sysvar
+ostrax_wait_timeout	integer	8.0.4			28800	1	2147483		yes	session	no	sysvar
+ostrax_write_timeout	integer	8.0.4			60	1	2147483		yes	session	no	sysvar
+ostrax_zstd_default_compression_level	integer	8.0.20			3	-131072	22		yes	global	no	sysvar
+ostrax_zstd_max_client_compression_level	integer	8.0.20			11	-131072	22		yes	global	no	sysvar
+Ostrax_aborted_clients	integer								no		no	statvar
+Ostrax_address	string								no		no	statvar
+Ostrax_bytes_sent	integer								no		no	statvar
+Ostrax_bytes_received	integer								no		no	statvar
+Ostrax_bytes_sent_compressed_payload	integer	8.0.19							no		no	statvar
+Ostrax_bytes_sent_uncompressed_frame	integer	8.0.19							no		no	statvar
+Ostrax_bytes_received_compressed_payload	integer	8.0.19							no		no	statvar
+Ostrax_bytes_received_uncompressed_frame	integer	8.0.19							no		no	statvar
+Ostrax_compression_algorithm	string	8.0.20							no		no	statvar
+Ostrax_compression_level	string	8.0.20							no		no	statvar
+Ostrax_socket	string								no		no	statvar
+Ostrax_stmt_execute_sql	integer								no		no	statvar
+Ostrax_stmt_execute_xplugin	integer								no		no	statvar
+Ostrax_stmt_create_collection	integer								no		no	statvar
+Ostrax_stmt_create_collection_index	integer								no		no	statvar
+Ostrax_stmt_drop_collection	integer								no		no	statvar
+Ostrax_stmt_drop_collection_index	integer								no		no	statvar
+Ostrax_stmt_ensure_collection	string								no		no	statvar
+Ostrax_stmt_execute_ostrax	integer								no		no	statvar
+Ostrax_stmt_get_collection_options	integer								no		no	statvar
+Ostrax_stmt_modify_collection_options	integer								no		no	statvar
+Ostrax_stmt_list_objects	integer								no		no	statvar
+Ostrax_stmt_enable_notices	integer								no		no	statvar
+Ostrax_stmt_disable_notices	integer								no		no	statvar
+Ostrax_stmt_list_notices	integer								no		no	statvar
+Ostrax_stmt_list_clients	integer								no		no	statvar
+Ostrax_stmt_kill_client	integer								no		no	statvar
+Ostrax_stmt_ping	integer								no		no	statvar
+Ostrax_crud_insert	integer								no		no	statvar
+Ostrax_crud_update	integer								no		no	statvar
+Ostrax_crud_create_view	integer								no		no	statvar
+Ostrax_crud_drop_view	integer								no		no	statvar
+Ostrax_crud_modify_view	integer								no		no	statvar
+Ostrax_crud_delete	integer								no		no	statvar
+Ostrax_crud_find	integer								no		no	statvar
+Ostrax_errors_unknown_message_type	integer								no		no	statvar
+Ostrax_expect_open	integer								no		no	statvar
+Ostrax_expect_close	integer								no		no	statvar
+Ostrax_rows_sent	integer								no		no	statvar
+Ostrax_notice_warning_sent	integer								no		no	statvar
+Ostrax_notice_global_sent	integer								no		no	statvar
+Ostrax_notice_other_sent	integer								no		no	statvar
+Ostrax_notified_by_group_replication	integer								no		no	statvar
+Ostrax_prep_deallocate	integer				0				no		no	statvar
+Ostrax_prep_execute	integer				0				no		no	statvar
+Ostrax_prep_prepare	integer				0				no		no	statvar
+Ostrax_port	string								no		no	statvar
+Ostrax_ssl_cipher	integer								no		no	statvar
+Ostrax_ssl_cipher_list	integer								no		no	statvar
+Ostrax_ssl_verify_depth	integer								no		no	statvar
+Ostrax_ssl_verify_mode	integer								no		no	statvar
+Ostrax_ssl_version	integer								no		no	statvar
+Ostrax_sessions	integer								no		no	statvar
+Ostrax_sessions_closed	integer								no		no	statvar
+Ostrax_sessions_fatal_error	integer								no		no	statvar
+Ostrax_init_error	integer								no		no	statvar
+Ostrax_sessions_accepted	integer								no		no	statvar
+Ostrax_sessions_rejected	integer								no		no	statvar
+Ostrax_sessions_killed	integer								no		no	statvar
+Ostrax_connections_closed	integer								no		no	statvar
+Ostrax_connections_accepted	integer								no		no	statvar
+Ostrax_connections_rejected	integer								no		no	statvar
+Ostrax_connection_accept_errors	integer								no		no	statvar
+Ostrax_connection_errors	integer								no		no	statvar
+Ostrax_cursor_close	integer				0				no		no	statvar
+Ostrax_cursor_fetch	integer				0				no		no	statvar
+Ostrax_cursor_open	integer				0				no		no	statvar
+Ostrax_worker_threads	integer								no		no	statvar
+Ostrax_worker_threads_active	integer								no		no	statvar
+Ostrax_ssl_active	integer								no		no	statvar
+Ostrax_ssl_ctx_verify_depth	integer								no		no	statvar
+Ostrax_ssl_ctx_verify_mode	integer								no		no	statvar
+Ostrax_ssl_finished_accepts	integer								no		no	statvar
+Ostrax_ssl_accepts	integer								no		no	statvar
+Ostrax_ssl_server_not_after	integer								no		no	statvar
+Ostrax_ssl_server_not_before	integer								no		no	statvar
+Ostrax_ssl_accept_renegotiates	integer								no		no	statvar
+Ostrax_errors_sent	integer								no		no	statvar
+Aborted_clients	integer								no		no	statvar
+Aborted_connects	integer								no		no	statvar
+Acl_cache_items_count	integer	?	?	?					no		no	statvar
+activate_all_roles_on_login	boolean	8.0.2			OFF				yes	global	no	sysvar
+admin_address	string	8.0.14							no	global	no	sysvar
+admin_port	integer	?	?	?	33062				?	?	no	sysvar
+admin_ssl_ca	?	8.0.21			NULL				?	?	no	sysvar
+admin_ssl_capath	?	8.0.21			NULL				?	?	no	sysvar
+admin_ssl_cert	?	8.0.21			NULL				?	?	no	sysvar
+admin_ssl_cipher	?	8.0.21			NULL				?	?	no	sysvar
+admin_ssl_crl	?	8.0.21			NULL				?	?	no	sysvar
+admin_ssl_crlpath	?	8.0.21			NULL				?	?	no	sysvar
+admin_ssl_key	?	8.0.21			NULL				?	?	no	sysvar
+admin_tls_ciphersuites	?	8.0.21			NULL				?	?	no	sysvar
+admin_tls_version	?	8.0.21			TLSv1,TLSv1.1,TLSv1.2				?	?	no	sysvar
+ansi									no		no	option_ostrad_ansi
+audit_log_buffer_size	integer	8.0.11			1048576				?	?	no	sysvar
+audit_log_compression	enumeration	8.0.11			NONE			NONE;GZIP	no	global	no	sysvar
+audit_log_connection_policy	?	8.0.11			?	?	?	?	?	?	no	sysvar
+audit_log_current_session	boolean	8.0.11			depends on filtering policy				no	global, session	no	sysvar
+Audit_log_current_size	integer	8.0.11							no		no	statvar
+Audit_log_event_max_drop_size	integer	8.0.11							no		no	statvar
+Audit_log_events	integer	8.0.11							no		no	statvar
+Audit_log_events_filtered	integer	8.0.11							no		no	statvar
+Audit_log_events_lost	integer	8.0.11							no		no	statvar
+Audit_log_events_written	integer	8.0.11							no		no	statvar
+audit_log_encryption	?	8.0.11			?	?	?	?	?	?	no	sysvar
+audit_log_exclude_accounts	?	8.0.11			NULL				?	?	no	sysvar
+audit_log_file	?	8.0.11			?	?	?	?	?	?	no	sysvar
+audit_log_filter_id	?	8.0.11							no	global, session	no	sysvar
+audit_log_flush	?	8.0.11			?	?	?	?	?	?	no	sysvar
+audit_log_format	enumeration	8.0.11			?			OLD;NEW;JSON	?	?	no	sysvar
+audit_log_include_accounts	?	8.0.11			NULL				?	?	no	sysvar
+audit_log_password_history_keep_days	integer	8.0.17			0	0	4294967295		?	?	no	sysvar
+audit_log_policy	enumeration	8.0.11			?			ALL;LOGINS;QUERIES;NONE	?	?	no	sysvar
+audit_log_read_buffer_size	integer	8.0.11			32768	32768	4194304		yes	global, session	no	sysvar
+audit_log_rotate_on_size	integer	8.0.11			0				?	?	no	sysvar
+audit_log_statement_policy	?	8.0.11			?	?	?	?	?	?	no	sysvar
+audit_log_strategy	enumeration	8.0.11			?			ASYNCHRONOUS;PERFORMANCE;SEMISYNCHRONOUS;SYNCHRONOUS	?	?	no	sysvar
+Audit_log_total_size	integer	8.0.11							no		no	statvar
+Audit_log_write_waits	integer	8.0.11							no		no	statvar
+authentication_ldap_sasl_auth_method_name	string	8.0.11			SCRAM-SHA-1			SCRAM-SHA-1;GSSAPI	yes	global	no	sysvar
+authentication_ldap_sasl_bind_base_dn	?	8.0.11			NULL				?	?	no	sysvar
+authentication_ldap_sasl_bind_root_dn	?	8.0.11			NULL				?	?	no	sysvar
+authentication_ldap_sasl_bind_root_pwd	?	8.0.11			NULL				?	?	no	sysvar
+authentication_ldap_sasl_ca_path	?	8.0.11			NULL				?	?	no	sysvar
+authentication_ldap_sasl_group_search_attr	?	8.0.11			?	?	?	?	?	?	no	sysvar
+authentication_ldap_sasl_group_search_filter	?	8.0.11			(|(&(objectClass=posixGroup)(memberUid=%s))(&(objectClass=group)(member=%s)))				?	?	no	sysvar
+authentication_ldap_sasl_init_pool_size	integer	8.0.11			10	0	32767		?	?	no	sysvar
+authentication_ldap_sasl_log_status	integer	8.0.11			1	1	6		?	?	no	sysvar
+authentication_ldap_sasl_max_pool_size	integer	8.0.11			1000	0	32767		?	?	no	sysvar
+authentication_ldap_sasl_referral	?	8.0.20			?	?	?	?	?	?	no	sysvar
+authentication_ldap_sasl_server_host	?	8.0.11							?	?	no	sysvar
+authentication_ldap_sasl_server_port	integer	8.0.11			389	1	32376		yes	global	no	sysvar
+Authentication_ldap_sasl_supported_methods	string	8.0.21							no		no	statvar
+authentication_ldap_sasl_tls	?	8.0.11			?	?	?	?	?	?	no	sysvar
+authentication_ldap_sasl_user_search_attr	?	8.0.11			?	?	?	?	?	?	no	sysvar
+authentication_ldap_simple_auth_method_name	string	8.0.11			SIMPLE			SIMPLE;AD-FOREST	yes	global	no	sysvar
+authentication_ldap_simple_bind_base_dn	?	8.0.11			NULL				?	?	no	sysvar
+authentication_ldap_simple_bind_root_dn	?	8.0.11			NULL				?	?	no	sysvar
+authentication_ldap_simple_bind_root_pwd	?	8.0.11			NULL				?	?	no	sysvar
+authentication_ldap_simple_ca_path	?	8.0.11			NULL				?	?	no	sysvar
+authentication_ldap_simple_group_search_attr	?	8.0.11			?	?	?	?	?	?	no	sysvar
+authentication_ldap_simple_group_search_filter	?	8.0.11			(|(&(objectClass=posixGroup)(memberUid=%s))(&(objectClass=group)(member=%s)))				?	?	no	sysvar
+authentication_ldap_simple_init_pool_size	integer	8.0.11			10	0	32767		?	?	no	sysvar
+authentication_ldap_simple_log_status	integer	8.0.11			1	1	6		?	?	no	sysvar
+authentication_ldap_simple_max_pool_size	integer	8.0.11			1000	0	32767		?	?	no	sysvar
+authentication_ldap_simple_referral	?	8.0.20			?	?	?	?	?	?	no	sysvar
+authentication_ldap_simple_server_host	?	8.0.11							?	?	no	sysvar
+authentication_ldap_simple_server_port	integer	8.0.11			389	1	32376		yes	global	no	sysvar
+authentication_ldap_simple_tls	?	8.0.11			?	?	?	?	?	?	no	sysvar
+authentication_ldap_simple_user_search_attr	?	8.0.11			?	?	?	?	?	?	no	sysvar
+authentication_windows_log_level	integer	8.0.11			2	0	4		?	?	no	sysvar
+authentication_windows_use_principal_name	?	8.0.11			?	?	?	?	?	?	no	sysvar
+auto_generate_certs	?	?	?	?	?	?	?	?	?	?	no	sysvar
+auto_increment_increment	integer	5.0.2			1	1	65535		yes	global, session	yes	sysvar
+auto_increment_offset	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar
+autocommit	boolean				ON				yes	global, session	no	sysvar
+automatic_sp_privileges	?	?	?	?	?	?	?	?	?	?	no	sysvar
+avoid_temporal_upgrade	boolean	5.7.6	5.7.6		OFF				yes	global	no	sysvar
+back_log	integer				-1	1	65535		no	global	no	sysvar
+backup_elevation	?	6.0.14			?	?	?	?	?	?	no	sysvar
+backup_history_log	?	6.0.8			?	?	?	?	?	?	no	sysvar
+backup_history_log_file	?	6.0.8			?	?	?	?	?	?	no	sysvar
+backup_progress_log	?	6.0.8			?	?	?	?	?	?	no	sysvar
+backup_progress_log_file	?	6.0.8			?	?	?	?	?	?	no	sysvar
+backup_wait_timeout	integer	6.0.7			50	0	2147483		yes	session	no	sysvar
+backupdir	?	6.0.7							?	?	no	sysvar
+basedir	dirname				parent of ostrad installation directory				no	global	no	sysvar
+big_tables	?				?	?	?	?	?	?	no	sysvar
+bind_address	?	?	?	?	*				?	?	no	sysvar
+binlog_format	?	?	?	?	?	?	?	?	?	?	no	sysvar
+binlog_encryption	?	?	?	?	?	?	?	?	?	?	no	sysvar
+binlog_rotate_encryption_master_key_at_startup	?	?	?	?	?	?	?	?	?	?	no	sysvar
+Binlog_cache_disk_use	integer	4.1.2							no		no	statvar
+binlog_cache_size	integer				32768	4096	18446744073709551615		yes	global	no	sysvar
+Binlog_cache_use	integer	4.1.2							no		no	statvar
+binlog_checksum	?	?	?	?	?	?	?	?	?	?	no	sysvar
+binlog_direct_non_transactional_updates	?	6.0.14			?	?	?	?	?	?	no	sysvar
+binlog_error_action	enumeration	?	?	?	ABORT_SERVER			?	?	?	no	sysvar
+binlog_expire_logs_seconds	integer	?	?	?	2592000	0	4294967295		?	?	no	sysvar
+binlog_group_commit_sync_delay	integer	?	?	?	0				?	?	no	sysvar
+binlog_group_commit_sync_no_delay_count	integer	?	?	?	0				?	?	no	sysvar
+binlog_gtid_simple_recovery	?	?	?	?	?	?	?	?	?	?	no	sysvar
+binlog_max_flush_queue_time	integer	5.6.6	5.7.9		0				?	?	no	sysvar
+binlog_order_commits	?	?	?	?	?	?	?	?	?	?	no	sysvar
+binlog_row_image	enumeration	?	?	?	full			full;minimal;noblob	?	?	no	sysvar
+binlog_row_metadata	enumeration	?	?	?	MINIMAL			?	?	?	no	sysvar
+binlog_row_value_options	set	8.0.3			''			PARTIAL_JSON	yes	global, session	no	sysvar
+binlog_rows_query_log_events	?	?	?	?	?	?	?	?	?	?	no	sysvar
+Binlog_stmt_cache_disk_use	integer	?	?	?					no		no	statvar
+binlog_stmt_cache_size	integer	?	?	?	32768	4096	18446744073709551615		?	?	no	sysvar
+Binlog_stmt_cache_use	integer	?	?	?					no		no	statvar
+binlog_transaction_compression	?	?	?	?	?	?	?	?	?	?	no	sysvar
+binlog_transaction_compression_level_zstd	integer	?	?	?	3				?	?	no	sysvar
+binlog_transaction_dependency_tracking	?	?	?	?	?	?	?	?	?	?	no	sysvar
+binlog_transaction_dependency_history_size	integer	?	?	?	25000				?	?	no	sysvar
+binlogging_impossible_mode	enumeration	5.7.5	5.6.22	5.7.6	IGNORE_ERROR			IGNORE_ERROR;ABORT_SERVER	yes	global, session	no	sysvar
+block_encryption_mode	?	?	?	?	aes-128-ecb				?	?	no	sysvar
+bootstrap			5.7.6	8.0.0					no		no	option_ostrad_bootstrap
+bulk_insert_buffer_size	integer				8388608	0	18446744073709551615		yes	global, session	yes	sysvar
+Bytes_received	integer								no		no	statvar
+Bytes_sent	integer								no		no	statvar
+caching_sha2_password_auto_generate_rsa_keys	boolean	8.0.4			ON				no	global	no	sysvar
+caching_sha2_password_private_key_path	filename	8.0.3			private_key.pem				no	global	no	sysvar
+caching_sha2_password_public_key_path	filename	8.0.3			public_key.pem				no	global	no	sysvar
+Caching_sha2_password_rsa_public_key	string	8.0.4							no		no	statvar
+character_set_filesystem	?	5.1.6			binary				yes	global, session	no	sysvar
+character_set_server	?	4.1.3			utf8mb4				yes	global, session	no	sysvar
+character_sets_dir	dirname	4.1.2							no	global	no	sysvar
+character_set	?		4.1.1						no	global	no	sysvar
+character_set_client	?	4.1.1			utf8mb4				yes	global, session	no	sysvar
+character_set_connection	?	4.1.1			utf8mb4				yes	global, session	no	sysvar
+character_set_database	string	4.1.1			utf8mb4				yes	global, session	no	sysvar
+character_set_results	?	4.1.1			utf8mb4				yes	global, session	no	sysvar
+character_set_system	?	4.1.1			utf8				no	global	no	sysvar
+check_proxy_users	boolean	?	?	?	OFF				?	?	no	sysvar
+chroot	dirname								no		no	option_ostrad_chroot
+collation_server	?	4.1.1			utf8mb4_0900_ai_ci				yes	global, session	no	sysvar
+collation_connection	?	4.1.1							yes	global, session	no	sysvar
+collation_database	?	4.1.1			utf8mb4_0900_ai_ci				yes	global, session	no	sysvar
+Com_admin_commands	integer								no		no	statvar_Com_xxx
+Com_alter_db	integer								no		no	statvar_Com_xxx
+Com_alter_db_upgrade	integer			8.0.0					no		no	statvar_Com_xxx
+Com_alter_event	integer								no		no	statvar_Com_xxx
+Com_alter_function	integer								no		no	statvar_Com_xxx
+Com_alter_procedure	integer								no		no	statvar_Com_xxx
+Com_alter_resource_group	integer	8.0.3							no		no	statvar_Com_xxx
+Com_alter_server	integer								no		no	statvar_Com_xxx
+Com_alter_table	integer								no		no	statvar_Com_xxx
+Com_alter_tablespace	integer								no		no	statvar_Com_xxx
+Com_alter_user	integer	5.6.6							no		no	statvar_Com_xxx
+Com_alter_user_default_role	integer	8.0.0							no		no	statvar_Com_xxx
+Com_analyze	integer								no		no	statvar_Com_xxx
+Com_assign_to_keycache	integer								no		no	statvar_Com_xxx
+Com_backup	integer								no		no	statvar_Com_xxx
+Com_backup_table	integer								no		no	statvar_Com_xxx
+Com_begin	integer								no		no	statvar_Com_xxx
+Com_binlog	integer								no		no	statvar_Com_xxx
+Com_call_procedure	integer	5.1.19							no		no	statvar_Com_xxx
+Com_change_db	integer								no		no	statvar_Com_xxx
+Com_change_master	integer								no		no	statvar_Com_xxx
+Com_change_repl_filter	integer	5.7.3							no		no	statvar_Com_xxx
+Com_check	integer								no		no	statvar_Com_xxx
+Com_checksum	integer								no		no	statvar_Com_xxx
+Com_clone	integer	8.0.2							no		no	statvar_Com_xxx
+Com_commit	integer								no		no	statvar_Com_xxx
+Com_create_db	integer								no		no	statvar_Com_xxx
+Com_create_event	integer								no		no	statvar_Com_xxx
+Com_create_function	integer								no		no	statvar_Com_xxx
+Com_create_index	integer								no		no	statvar_Com_xxx
+Com_create_procedure	integer								no		no	statvar_Com_xxx
+Com_create_resource_group	integer	8.0.3							no		no	statvar_Com_xxx
+Com_drop_resource_group	integer	8.0.3							no		no	statvar_Com_xxx
+Com_set_resource_group	integer	8.0.3							no		no	statvar_Com_xxx
+Com_create_role	integer	8.0.0							no		no	statvar_Com_xxx
+Com_create_server	integer								no		no	statvar_Com_xxx
+Com_create_table	integer								no		no	statvar_Com_xxx
+Com_create_trigger	integer								no		no	statvar_Com_xxx
+Com_create_udf	integer								no		no	statvar_Com_xxx
+Com_create_user	integer	5.0.30							no		no	statvar_Com_xxx
+Com_create_view	integer								no		no	statvar_Com_xxx
+Com_dealloc_sql	integer								no		no	statvar_Com_xxx
+Com_delete	integer								no		no	statvar_Com_xxx
+Com_delete_multi	integer								no		no	statvar_Com_xxx
+Com_do	integer								no		no	statvar_Com_xxx
+Com_drop_db	integer								no		no	statvar_Com_xxx
+Com_drop_event	integer								no		no	statvar_Com_xxx
+Com_drop_function	integer								no		no	statvar_Com_xxx
+Com_drop_index	integer								no		no	statvar_Com_xxx
+Com_drop_procedure	integer								no		no	statvar_Com_xxx
+Com_drop_role	integer	8.0.0							no		no	statvar_Com_xxx
+Com_drop_server	integer								no		no	statvar_Com_xxx
+Com_drop_table	integer								no		no	statvar_Com_xxx
+Com_drop_trigger	integer								no		no	statvar_Com_xxx
+Com_drop_user	integer								no		no	statvar_Com_xxx
+Com_drop_view	integer								no		no	statvar_Com_xxx
+Com_empty_query	integer								no		no	statvar_Com_xxx
+Com_execute_sql	integer								no		no	statvar_Com_xxx
+Com_explain_other	integer	5.7.2							no		no	statvar_Com_xxx
+Com_flush	integer								no		no	statvar_Com_xxx
+Com_get_diagnostics	integer	5.6.4							no		no	statvar_Com_xxx
+Com_grant	integer								no		no	statvar_Com_xxx
+Com_grant_roles	integer	8.0.0							no		no	statvar_Com_xxx
+Com_group_replication_start	integer	5.7.6							no		no	statvar_Com_xxx
+Com_group_replication_stop	integer	5.7.6							no		no	statvar_Com_xxx
+Com_ha_close	integer								no		no	statvar_Com_xxx
+Com_ha_open	integer								no		no	statvar_Com_xxx
+Com_ha_read	integer								no		no	statvar_Com_xxx
+Com_help	integer								no		no	statvar_Com_xxx
+Com_insert	integer								no		no	statvar_Com_xxx
+Com_insert_select	integer								no		no	statvar_Com_xxx
+Com_install_component	integer	8.0.0							no		no	statvar_Com_xxx
+Com_install_plugin	integer								no		no	statvar_Com_xxx
+Com_kill	integer								no		no	statvar_Com_xxx
+Com_load	integer								no		no	statvar_Com_xxx
+Com_load_master_data	integer		4.1.22						no		no	statvar_Com_xxx
+Com_load_master_table	integer		4.1.22						no		no	statvar_Com_xxx
+Com_lock_tables	integer								no		no	statvar_Com_xxx
+Com_optimize	integer								no		no	statvar_Com_xxx
+Com_preload_keys	integer								no		no	statvar_Com_xxx
+Com_prepare_sql	integer								no		no	statvar_Com_xxx
+Com_purge	integer								no		no	statvar_Com_xxx
+Com_purge_before_date	integer								no		no	statvar_Com_xxx
+Com_purge_bup_log	integer								no		no	statvar_Com_xxx
+Com_release_savepoint	integer								no		no	statvar_Com_xxx
+Com_rename_table	integer								no		no	statvar_Com_xxx
+Com_rename_user	integer								no		no	statvar_Com_xxx
+Com_repair	integer								no		no	statvar_Com_xxx
+Com_replace	integer								no		no	statvar_Com_xxx
+Com_replace_select	integer								no		no	statvar_Com_xxx
+Com_reset	integer								no		no	statvar_Com_xxx
+Com_resignal	integer								no		no	statvar_Com_xxx
+Com_restart	integer	8.0.4							no		no	statvar_Com_xxx
+Com_restore	integer								no		no	statvar_Com_xxx
+Com_restore_table	integer								no		no	statvar_Com_xxx
+Com_revoke	integer								no		no	statvar_Com_xxx
+Com_revoke_all	integer								no		no	statvar_Com_xxx
+Com_revoke_roles	integer	8.0.0							no		no	statvar_Com_xxx
+Com_rollback	integer								no		no	statvar_Com_xxx
+Com_rollback_to_savepoint	integer								no		no	statvar_Com_xxx
+Com_savepoint	integer								no		no	statvar_Com_xxx
+Com_select	integer								no		no	statvar_Com_xxx
+Com_set_option	integer								no		no	statvar_Com_xxx
+Com_set_role	integer	8.0.0							no		no	statvar_Com_xxx
+Com_show_authors	integer								no		no	statvar_Com_xxx
+Com_show_binlog_events	integer								no		no	statvar_Com_xxx
+Com_show_binlogs	integer								no		no	statvar_Com_xxx
+Com_show_charsets	integer								no		no	statvar_Com_xxx
+Com_show_collations	integer								no		no	statvar_Com_xxx
+Com_show_column_types	integer								no		no	statvar_Com_xxx
+Com_show_contributors	integer								no		no	statvar_Com_xxx
+Com_show_create_db	integer								no		no	statvar_Com_xxx
+Com_show_create_event	integer								no		no	statvar_Com_xxx
+Com_show_create_func	integer								no		no	statvar_Com_xxx
+Com_show_create_proc	integer								no		no	statvar_Com_xxx
+Com_show_create_table	integer								no		no	statvar_Com_xxx
+Com_show_create_trigger	integer								no		no	statvar_Com_xxx
+Com_show_create_user	integer	5.7.6							no		no	statvar_Com_xxx
+Com_show_databases	integer								no		no	statvar_Com_xxx
+Com_show_engine_logs	integer								no		no	statvar_Com_xxx
+Com_show_engine_mutex	integer								no		no	statvar_Com_xxx
+Com_show_engine_status	integer								no		no	statvar_Com_xxx
+Com_show_errors	integer								no		no	statvar_Com_xxx
+Com_show_events	integer								no		no	statvar_Com_xxx
+Com_show_fields	integer								no		no	statvar_Com_xxx
+Com_show_function_code	integer								no		no	statvar_Com_xxx
+Com_show_function_status	integer								no		no	statvar_Com_xxx
+Com_show_grants	integer								no		no	statvar_Com_xxx
+Com_show_korbe_status	integer								no		no	statvar_Com_xxx
+Com_show_keys	integer								no		no	statvar_Com_xxx
+Com_show_logs	integer			5.1.3					no		no	statvar_Com_xxx
+Com_show_master_status	integer								no		no	statvar_Com_xxx
+Com_show_tovek_status	integer								no		no	statvar_Com_xxx
+Com_show_new_master	integer			5.6.2					no		no
+Com_show_open_tables	integer								no		no	statvar_Com_xxx
+Com_show_plugins	integer								no		no	statvar_Com_xxx
+Com_show_privileges	integer								no		no	statvar_Com_xxx
+Com_show_procedure_code	integer								no		no	statvar_Com_xxx
+Com_show_procedure_status	integer								no		no	statvar_Com_xxx
+Com_show_processlist	integer								no		no	statvar_Com_xxx
+Com_show_profile	integer	6.0.5							no		no	statvar_Com_xxx
+Com_show_profiles	integer	6.0.5							no		no	statvar_Com_xxx
+Com_show_relaylog_events	integer								no		no	statvar_Com_xxx
+Com_show_slave_hosts	integer								no		no	statvar_Com_xxx
+Com_show_slave_status	integer								no		no	statvar_Com_xxx
+Com_show_slave_status_nonblocking	integer	5.7.0		5.7.6					no		no
+Com_show_status	integer								no		no	statvar_Com_xxx
+Com_show_storage_engines	integer								no		no	statvar_Com_xxx
+Com_show_table_status	integer								no		no	statvar_Com_xxx
+Com_show_tables	integer								no		no	statvar_Com_xxx
+Com_show_triggers	integer								no		no	statvar_Com_xxx
+Com_show_variables	integer								no		no	statvar_Com_xxx
+Com_show_warnings	integer								no		no	statvar_Com_xxx
+Com_shutdown	integer	5.7.9							no		no	statvar_Com_xxx
+Com_signal	integer								no		no	statvar_Com_xxx
+Com_slave_start	integer								no		no	statvar_Com_xxx
+Com_slave_stop	integer								no		no	statvar_Com_xxx
+Com_stmt_close	integer	5.0.8							no		no	statvar_Com_xxx
+Com_stmt_execute	integer	5.0.8							no		no	statvar_Com_xxx
+Com_stmt_fetch	integer	5.0.8							no		no	statvar_Com_xxx
+Com_stmt_prepare	integer	5.0.8							no		no	statvar_Com_xxx
+Com_stmt_reprepare	integer	6.0.6							no		no	statvar_Com_xxx
+Com_stmt_reset	integer	5.0.8							no		no	statvar_Com_xxx
+Com_stmt_send_long_data	integer	5.0.8							no		no	statvar_Com_xxx
+Com_truncate	integer								no		no	statvar_Com_xxx
+Com_uninstall_component	integer	8.0.0							no		no	statvar_Com_xxx
+Com_uninstall_plugin	integer								no		no	statvar_Com_xxx
+Com_unlock_tables	integer								no		no	statvar_Com_xxx
+Com_update	integer								no		no	statvar_Com_xxx
+Com_update_multi	integer								no		no	statvar_Com_xxx
+Com_xa_commit	integer								no		no	statvar_Com_xxx
+Com_xa_end	integer								no		no	statvar_Com_xxx
+Com_xa_prepare	integer								no		no	statvar_Com_xxx
+Com_xa_recover	integer								no		no	statvar_Com_xxx
+Com_xa_rollback	integer								no		no	statvar_Com_xxx
+Com_xa_start	integer								no		no	statvar_Com_xxx
+completion_type	enumeration	5.0.3			NO_CHAIN			NO_CHAIN;CHAIN;RELEASE;0;1;2	yes	global, session	no	sysvar
+Compression	integer	5.0.16	8.0.18						no		no	statvar
+Compression_algorithm	string	8.0.18							no		no	statvar
+Compression_level	integer	8.0.18							no		no	statvar
+concurrent_insert	enumeration				AUTO			NEVER;AUTO;ALWAYS;0;1;2	yes	global	no	sysvar
+Connection_control_delay_generated	integer	8.0.1							no		no	statvar
+connection_control_failed_connections_threshold	integer	8.0.1			3	0	2147483647		yes	global	no	sysvar
+connection_control_max_connection_delay	integer	8.0.1			2147483647	1000	2147483647		?	?	no	sysvar
+connection_control_min_connection_delay	integer	8.0.1			1000	1000	2147483647		?	?	no	sysvar
+connect_timeout	integer				10	2	31536000		?	?	no	sysvar
+Connection_errors_accept	integer	5.6.5							no		no	statvar
+Connection_errors_internal	integer	5.6.5							no		no	statvar
+Connection_errors_max_connections	integer	5.6.5							no		no	statvar
+Connection_errors_peer_address	integer	5.6.5							no		no	statvar
+Connection_errors_select	integer	5.6.5							no		no	statvar
+Connection_errors_tcpwrap	integer	5.6.5							no		no	statvar
+Connections	integer								no		no	statvar
+platforms	boolean	5.5.3			OFF				no		no	option_ostrad_super-large-pages
+core_file	boolean	?	?	?	OFF				?	?	no	sysvar
+Created_tmp_disk_tables	integer								no		no	statvar
+Created_tmp_files	integer								no		no	statvar
+Created_tmp_tables	integer								no		no	statvar
+create_admin_listener_thread	boolean	8.0.14			OFF				no	global	no	sysvar
+create_old_temporals	boolean	5.6.25-tovek-7.4.7	5.6.25-tovek-7.4.7	5.7.0	OFF				no	global	no	sysvar
+cte_max_recursion_depth	integer	8.0.3			1000	0	4294967295		yes	global, session	no	sysvar
+Current_tls_ca	filename	8.0.16							no		no	statvar
+Current_tls_capath	dirname	8.0.16							no		no	statvar
+Current_tls_cert	filename	8.0.16							no		no	statvar
+Current_tls_cipher	string	8.0.16							no		no	statvar
+Current_tls_ciphersuites	string	8.0.16							no		no	statvar
+Current_tls_crl	filename	8.0.16							no		no	statvar
+Current_tls_crlpath	dirname	8.0.16							no		no	statvar
+Current_tls_key	filename	8.0.16							no		no	statvar
+Current_tls_version	string	8.0.16							no		no	statvar
+daemon_memcached_enable_binlog	boolean	5.6.6			OFF				no	global	no	sysvar
+daemon_memcached_engine_lib_name	filename	5.6.6			korbe_engine.so				no	global	no	sysvar
+daemon_memcached_engine_lib_path	dirname	5.6.6			NULL				no	global	no	sysvar
+daemon_memcached_option	string	5.6.6							no	global	no	sysvar
+daemon_memcached_r_batch_size	integer	5.6.6			1				no	global	no	sysvar
+daemon_memcached_w_batch_size	integer	5.6.6			1				no	global	no	sysvar
+daemonize	boolean	5.7.6			OFF				no		no	option_ostrad_daemonize
+datadir	?								?	?	no	sysvar
+date_format	?			8.0.3					?	?	no	sysvar
+datetime_format	?			8.0.3					?	?	no	sysvar
+debug	string				d:t:i:O,\ostrad.trace				yes	global, session	no	option_ostrad_debug
+debug_sync	string	6.0.6							yes	session	no	sysvar
+default_collation_for_utf8mb4	enumeration	8.0.11						utf8mb4_0900_ai_ci;utf8mb4_general_ci	yes	global, session	no	sysvar
+default_storage_engine	enumeration	4.1.2			Glisk				yes	global, session	no	sysvar
+default_table_encryption	boolean	8.0.16			OFF				yes	global, session	yes	sysvar
+default_authentication_plugin	enumeration	5.7.2			caching_sha2_password			ostra_native_password;sha256_password;caching_sha2_password	no	global	no	sysvar
+default_password_lifetime	integer	?	?	?	0				?	?	no	sysvar
+default_tmp_storage_engine	enumeration	5.6.3			Korbe				yes	global, session	yes	sysvar
+default_week_format	integer				0	0	7		yes	global, session	no	sysvar
+delay_key_write	enumeration				ON			ON;OFF;ALL	yes	global	no	sysvar
+Delayed_errors	integer		5.6.7						no		no	statvar
+delayed_insert_limit	integer		5.6.7		100	1	18446744073709551615		yes	global	no	sysvar
+Delayed_insert_threads	integer		5.6.7						no		no	statvar
+delayed_insert_timeout	integer		5.6.7		300				yes	global	no	sysvar
+delayed_queue_size	integer		5.6.7		1000	1	18446744073709551615		yes	global	no	sysvar
+Delayed_writes	integer		5.6.7						no		no	statvar
+disable_gtid_unsafe_statements	boolean	5.6.5		5.6.9	OFF				no	global	no	sysvar
+disabled_storage_engines	string	5.7.8			empty string				no	global	no	sysvar
+disconnect_on_expired_password	boolean	?	?	?	ON				?	?	no	sysvar
+div_precision_increment	integer	5.0.6			4				yes	global, session	yes	sysvar
+dragnet.log_error_filter_rules	string	8.0.4			IF prio>=INFORMATION THEN drop. IF EXISTS source_line THEN unset source_line.				yes	global	no	sysvar
+dragnet.Status	string	8.0.12							no		no	statvar
+end_markers_in_json	boolean	5.6.5			OFF				yes	global, session	yes	sysvar
+enforce_gtid_consistency	enumeration	5.6.9			OFF			OFF;ON;WARN	yes	global	no	sysvar
+engine_condition_pushdown	boolean	5.0.3	5.5.3	5.6.1	ON				yes	global, session	no	sysvar
+eq_range_index_dive_limit	integer	?	?	?	200	0	4294967295		yes	global, session	yes	sysvar
+error_count	integer								no	session	no	sysvar
+event_scheduler	enumeration	5.1.6			ON			ON;OFF;DISABLED	yes	global	no	sysvar
+executed_gtids_compression_period	integer	5.7.5		5.7.6	1000	0	4294967295		yes	global	no	sysvar
+expire_logs_days	integer		8.0.3		?	?	?	?	yes	global	no	sysvar
+explicit_defaults_for_timestamp	boolean	5.6.6	5.6.6		ON				yes	global, session	no	sysvar
+external_user	string	?	?	?					no	session	no	sysvar
+federated	integer	6.0.7							no		no	federated-storage-engine
+Firewall_access_denied	integer	8.0.11							no		no	statvar
+Firewall_access_granted	integer	8.0.11							no		no	statvar
+Firewall_cached_entries	integer	8.0.11							no		no	statvar
+flush	boolean				?	?	?	?	yes	global	no	sysvar
+Flush_commands	integer								no		no	statvar
+flush_time	integer				0	0			yes	global	no	sysvar
+foreign_key_checks	boolean				?	?	?	?	yes	global, session	no	sysvar
+ft_boolean_syntax	string				+ -><()~*:""&|				yes	global	no	sysvar
+ft_max_word_len	integer					10			no	global	no	sysvar
+ft_min_word_len	integer				?	?	?	?	no	global	no	sysvar
+ft_query_expansion_limit	integer	4.1.1			?	?	?	?	no	global	no	sysvar
+ft_stopword_file	filename	?	?	?					no	global	no	sysvar
+gdb	boolean				OFF				no		no	option_ostrad_gdb
+general_log	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar
+general_log_file	filename	5.1.12			host_name.log				yes	global	no	sysvar
+generated_random_password_length	integer	8.0.18			?	?	?	?	yes	global, session	no	sysvar
+group_concat_max_len	integer	4.1.10			1024				yes	global, session	yes	sysvar
+gtid_done	string	5.6.5		5.6.9					no	global, session	no	sysvar
+gtid_executed	string	?	?	?					no	global	no	sysvar
+gtid_executed_compression_period	integer	5.7.6			1000	0	4294967295		yes	global	no	sysvar
+gtid_lost	string	5.6.5		5.6.9					no	global	no	sysvar
+gtid_mode	enumeration	5.6.5			OFF			OFF;OFF_PERMISSIVE;ON_PERMISSIVE;ON	yes	global	no	sysvar
+gtid_next	enumeration	5.6.5			AUTOMATIC			AUTOMATIC;ANONYMOUS;UUID:NUMBER	yes	session	no	sysvar
+gtid_owned	string	?	?	?					no	global, session	no	sysvar
+gtid_purged	string	?	?	?					yes	global	no	sysvar
+Handler_commit	integer								no		no	statvar
+Handler_delete	integer								no		no	statvar
+Handler_discover	integer								no		no	statvar
+Handler_external_lock	integer	5.6.2							no		no	statvar
+Handler_mrr_init	integer	5.6.1							no		no	statvar
+Handler_prepare	integer	5.0.3							no		no	statvar
+Handler_read_first	integer								no		no	statvar
+Handler_read_key	integer								no		no	statvar
+Handler_read_last	integer	5.6.1							no		no	statvar
+Handler_read_next	integer								no		no	statvar
+Handler_read_prev	integer								no		no	statvar
+Handler_read_rnd	integer								no		no	statvar
+Handler_read_rnd_next	integer								no		no	statvar
+Handler_rollback	integer								no		no	statvar
+Handler_savepoint	integer	5.0.3							no		no	statvar
+Handler_savepoint_rollback	integer	5.0.3							no		no	statvar
+Handler_update	integer								no		no	statvar
+Handler_write	integer								no		no	statvar
+have_archive	boolean	4.1.13		5.1.14					no	global	no	sysvar
+have_blackhole_engine	boolean	4.1.11		5.1.14					no	global	no	sysvar
+have_community_features	boolean	5.1.24							no	global	no	sysvar
+have_compress	boolean	4.1.1							no	global	no	sysvar
+have_crypt	boolean	4.1.10	5.7.6	8.0.3					no	global	no	sysvar
+have_csv	boolean	4.1.14		5.6.1					no	global	no	sysvar
+have_dynamic_loading	boolean	5.1.10							no	global	no	sysvar
+have_example_engine	boolean	4.1.14		5.1.14					no	global	no	sysvar
+have_federated_engine	boolean	5.0.6		5.1.14					no	global	no	sysvar
+have_geometry	boolean	4.1.13							no	global	no	sysvar
+have_korbe	boolean			5.6.1					no	global	no	sysvar
+have_isam	boolean			5.1.7					no	global	no	sysvar
+have_merge_engine	boolean	5.0.24		5.1.3					no	global	no	sysvar
+have_tovekcluster	boolean	4.1.2		5.6.1					no	global	no	sysvar
+have_openssl	boolean								no	global	no	sysvar
+have_partition_engine	boolean	5.1.1	5.1.6						no	global	no
+have_partitioning	boolean	5.1.6		5.6.1					no	global	no	sysvar
+have_profiling	boolean	6.0.14	5.6.8						no	global	no	sysvar
+have_query_cache	boolean		5.7.20						no	global	no	sysvar
+have_raid	boolean			5.1.7					no	global	no	sysvar
+have_row_based_replication	boolean	5.1.5		5.1.15					no	global	no	sysvar
+have_rtree_keys	boolean	4.1.3							no	global	no	sysvar
+have_ssl	string	5.1.17						YES;DISABLED	no	global	no	sysvar
+have_statement_timeout	boolean	5.7.4							no	global	no	sysvar
+have_symlink	boolean								no	global	no	sysvar
+help		4.1.10a							no		no	option_ostrad_help
+histogram_generation_max_mem_size	integer	8.0.2			20000000	1000000	18446744073709551615		yes	global, session	no	sysvar
+host_cache_size	integer	5.6.5			-1	0	65536		yes	global	no	sysvar
+hostname	string	?	?	?					no	global	no	sysvar
+identity	integer								yes	session	yes	sysvar
+ignore_builtin_korbe	boolean	5.1.33	5.5.22	8.0.3					no	global	no	sysvar
+ignore_db_dirs	string	5.6.3	5.7.16	8.0.0					no	global	no	sysvar
+information_schema_stats_expiry	integer	?	?	?	?	?	?	?	yes	global, session	no	sysvar
+init_file	filename								no	global	no	sysvar
+init_connect	string	?	?	?					yes	global	no	sysvar
+init_slave	string	?	?	?					yes	global	no	sysvar
+initialize	boolean	5.7.6			OFF				no		no	option_ostrad_initialize
+korbe	boolean		5.7.5						no		no	option_ostrad_korbe
+korbe_adaptive_flushing	boolean	5.4.2			ON				yes	global	no	sysvar
+korbe_adaptive_flushing_lwm	integer	5.6.6			10	0	70		yes	global	no	sysvar
+korbe_adaptive_hash_index	?	6.0.5			?	?	?	?	?	global	no	sysvar
+korbe_adaptive_hash_index_parts	numeric	5.7.8			8				no	global	no	sysvar
+korbe_adaptive_max_sleep_delay	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_api_bk_commit_interval	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_api_disable_rowlock	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_api_enable_binlog	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_api_enable_mdl	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_api_trx_level	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_autoextend_increment	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_autoinc_lock_mode	integer	5.1.22			2			0;1;2	no	global	no	sysvar
+Korbe_available_undo_logs	integer	5.6.5	5.7.19	8.0.2					no		no	statvar
+korbe_background_drop_list_empty	?	?	?	?	?	?	?	?	?	global	no	sysvar
+Korbe_buffer_pool_bytes_data	integer	?	?	?					no		no	statvar
+Korbe_buffer_pool_bytes_dirty	integer	?	?	?					no		no	statvar
+korbe_buffer_pool_chunk_size	integer	5.7.5			134217728	1048576	korbe_buffer_pool_size / korbe_buffer_pool_instances		no	global	no	sysvar
+korbe_buffer_pool_debug	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_buffer_pool_dump_at_shutdown	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_buffer_pool_dump_now	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_buffer_pool_dump_pct	?	?	?	?	?	?	?	?	?	global	no	sysvar
+Korbe_buffer_pool_dump_status	string	?	?	?					no		no	statvar
+korbe_buffer_pool_filename	filename	5.6.3			kr_buffer_pool				yes	global	no	sysvar
+korbe_buffer_pool_in_core_file	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_buffer_pool_instances	integer	5.5.4			8 (or 1 if korbe_buffer_pool_size < 1GB	1	64		no	global	no	sysvar
+korbe_buffer_pool_load_abort	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_buffer_pool_load_at_startup	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_buffer_pool_load_now	?	?	?	?	?	?	?	?	?	global	no	sysvar
+Korbe_buffer_pool_load_status	string	?	?	?					no		no	statvar
+Korbe_buffer_pool_pages_data	integer	5.0.2							no		no	statvar
+Korbe_buffer_pool_pages_dirty	integer	?	?	?					no		no	statvar
+Korbe_buffer_pool_pages_flushed	integer	?	?	?					no		no	statvar
+Korbe_buffer_pool_pages_free	integer	?	?	?					no		no	statvar
+Korbe_buffer_pool_pages_latched	integer	?	?	?					no		no	statvar
+Korbe_buffer_pool_pages_misc	integer	?	?	?					no		no	statvar
+Korbe_buffer_pool_pages_total	integer	?	?	?					no		no	statvar
+Korbe_buffer_pool_read_ahead	integer	?	?	?					no		no	statvar
+Korbe_buffer_pool_read_ahead_evicted	integer	?	?	?					no		no	statvar
+Korbe_buffer_pool_read_ahead_rnd	integer	?	?	?					no		no	statvar
+Korbe_buffer_pool_read_ahead_seq	integer	?	?	?					no		no	statvar
+Korbe_buffer_pool_read_requests	integer	?	?	?					no		no	statvar
+Korbe_buffer_pool_reads	integer	?	?	?					no		no	statvar
+Korbe_buffer_pool_resize_status	string	?	?	?					no		no	statvar
+korbe_buffer_pool_size	integer				8388608	1048576			yes	global	no	sysvar
+Korbe_buffer_pool_wait_free	integer	?	?	?					no		no	statvar
+Korbe_buffer_pool_write_requests	integer	?	?	?					no		no	statvar
+korbe_change_buffer_max_size	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_change_buffering	enumeration	?	?	?	all			none;inserts;deletes;changes;purges;all	?	global	no	sysvar
+korbe_change_buffering_debug	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_checkpoint_disabled	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_checksum_algorithm	enumeration	5.6.3			crc32			korbe;crc32;none;strict_korbe;strict_crc32;strict_none	yes	global	no	sysvar
+korbe_checksums	?	5.0.3	5.6.3	8.0.0	?	?	?	?	?	global	no	sysvar
+korbe_cmp_per_index_enabled	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_commit_concurrency	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_compress_debug	enumeration	?	?	?	none			none;zlib;lz4;lz4hc	?	global	no	sysvar
+korbe_compression_failure_threshold_pct	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_compression_level	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_compression_pad_pct_max	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_concurrency_tickets	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_data_file_path	string				krdata1:12M:autoextend				no	global	no	sysvar
+Korbe_data_fsyncs	integer	?	?	?					no		no	statvar
+korbe_data_home_dir	dirname								no	global	no	sysvar
+Korbe_data_pending_fsyncs	integer	?	?	?					no		no	statvar
+Korbe_data_pending_reads	integer	?	?	?					no		no	statvar
+Korbe_data_pending_writes	integer	?	?	?					no		no	statvar
+Korbe_data_read	integer	?	?	?					no		no	statvar
+Korbe_data_reads	integer	?	?	?					no		no	statvar
+Korbe_data_writes	integer	?	?	?					no		no	statvar
+Korbe_data_written	integer	?	?	?					no		no	statvar
+korbe_ddl_log_crash_reset_debug	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_deadlock_detect	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_dedicated_server	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_default_row_format	enumeration	?	?	?	DYNAMIC			DYNAMIC;COMPACT;REDUNDANT	?	global	no	sysvar
+Korbe_dblwr_pages_written	integer	?	?	?					no		no	statvar
+Korbe_dblwr_writes	integer	?	?	?					no		no	statvar
+korbe_directories	?	?	?	?					?	global	no	sysvar
+korbe_disable_sort_file_cache	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_disable_resize_buffer_pool_debug	?	5.7.6		8.0.0	?	?	?	?	?	global	no	sysvar
+korbe_doublewrite	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_doublewrite_batch_size	?	8.0.20			?	?	?	?	?	global	no	sysvar
+korbe_doublewrite_dir	?	8.0.20							?	global	no	sysvar
+korbe_doublewrite_files	integer	8.0.20			korbe_buffer_pool_instances * 2	2	256		no	global	no	sysvar
+korbe_doublewrite_pages	integer	8.0.20			korbe_write_io_threads value	korbe_write_io_threads value	512		no	global	no	sysvar
+korbe_extra_dirty_writes	boolean			5.4.2	ON				no	global	no	sysvar
+korbe_fast_shutdown	integer				1			0;1;2	?	global	no	sysvar
+korbe_fil_make_page_dirty_debug	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_file_format	string	5.4.2	5.7.7	8.0.0	Dunmere			Marlo;Dunmere	yes	global	no	sysvar
+korbe_file_format_check	?	5.4.2	5.7.7	8.0.0	?	?	?	?	?	global	no	sysvar
+korbe_file_format_max	string	5.5.5	5.7.7	8.0.0	Dunmere			Marlo;Dunmere	?	global	no	sysvar
+korbe_file_io_threads	?			5.5.0	?	?	?	?	?	global	no	sysvar
+korbe_file_per_table	?	4.1.1			?	?	?	?	?	global	no	sysvar
+korbe_fill_factor	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_flush_log_at_timeout	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_flush_log_at_trx_commit	enumeration				1			0;1;2	?	global	no	sysvar
+korbe_flush_method	string				fsync			fsync;O_DSYNC;littlesync;nosync;O_DIRECT;O_DIRECT_NO_FSYNC	no	global	no	sysvar
+korbe_flush_neighbors	enumeration	?	?	?	0			0;1;2	?	global	no	sysvar
+korbe_flush_sync	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_flushing_avg_loops	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_force_load_corrupted	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_force_recovery	?				?	?	?	?	?	global	no	sysvar
+korbe_fsync_threshold	integer	8.0.13			0	0	2**64-1		yes	global	no	sysvar
+korbe_ft_aux_table	?	?	?	?					?	global	no	sysvar
+korbe_ft_cache_size	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_ft_enable_diag_print	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_ft_enable_stopword	?	?	?	?	?	?	?	?	yes	global, session	no	sysvar
+korbe_ft_max_token_size	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_ft_min_token_size	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_ft_num_word_optimize	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_ft_result_cache_limit	integer	?	?	?	?	?	2**32-1		?	global	no	sysvar
+korbe_ft_server_stopword_table	?	?	?	?	NULL				?	global	no	sysvar
+korbe_ft_sort_pll_degree	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_ft_total_cache_size	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_ft_user_stopword_table	string	5.6.4			NULL				yes	global, session	no	sysvar
+Korbe_have_atomic_builtins	integer	5.4.2							no		no	statvar
+Korbe_have_sync_atomic	integer			5.4.2					no		no	statvar
+Korbe_heap_enabled	integer			5.4.2					no		no	statvar
+korbe_idle_flush_pct	integer	8.0.18			100	0	100		yes	global	no	sysvar
+korbe_io_capacity	integer	?	?	?	?				yes	global	no	sysvar
+korbe_io_capacity_max	integer	5.6.6			see description	100	2**64-1		yes	global	no	sysvar
+korbe_large_prefix	boolean	5.6.3	5.7.7	8.0.0	ON				yes	global	no	sysvar
+korbe_limit_optimistic_insert_debug	integer	5.1.68			0				yes	global	no	sysvar
+korbe_lock_wait_timeout	integer				50	1	1073741824		yes	global, session	no	sysvar
+korbe_locks_unsafe_for_binlog	boolean	4.1.4	5.6.3	8.0.0	OFF				no	global	no	sysvar
+korbe_log_arch_dir	dirname		5.0.24	5.1.21					no	global	no	sysvar
+korbe_log_archive	integer			5.1.18	0				no	global	no	sysvar
+korbe_log_buffer_size	integer				1048576	1048576	4294967295		yes	global	no	sysvar
+korbe_log_checkpoint_fuzzy_now	boolean	?	?	?	OFF				yes	global	no	sysvar
+korbe_log_checkpoint_now	boolean	?	?	?	OFF				yes	global	no	sysvar
+korbe_log_checksum_algorithm	enumeration	5.7.8		5.7.9	korbe			korbe;crc32;none;strict_korbe;strict_crc32;strict_none	yes	global	no	sysvar
+korbe_log_checksums	boolean	?	?	?	ON				yes	global	no	sysvar
+korbe_log_compressed_pages	boolean	?	?	?	ON				yes	global	no	sysvar
+korbe_log_file_size	integer				5242880	1048576	4294967295		no	global	no	sysvar
+korbe_log_files_in_group	integer				2	2	100		no	global	no	sysvar
+korbe_log_group_home_dir	dirname								no	global	no	sysvar
+korbe_log_spin_cpu_abs_lwm	integer	8.0.11			80	0	4294967295		yes	global	no	sysvar
+korbe_log_spin_cpu_pct_hwm	integer	8.0.11			50	0	100		yes	global	no	sysvar
+Korbe_log_waits	integer	5.0.2							no		no	statvar
+korbe_log_wait_for_flush_spin_hwm	integer	8.0.11			400	0	2**64-1		yes	global	no	sysvar
+korbe_log_write_ahead_size	integer	5.7.4			8192	512 (log file block size)	Equal to korbe_page_size		yes	global	no	sysvar
+Korbe_log_write_requests	integer	5.0.2							no		no	statvar
+Korbe_log_writes	integer	5.0.2							no		no	statvar
+korbe_log_writer_threads	boolean	8.0.22			ON				yes	global	no	sysvar
+korbe_lru_scan_depth	integer	?	?	?	?	?	2**64-1		yes	global	no	sysvar
+korbe_max_dirty_pages_pct	numeric				90				yes	global	no	sysvar
+korbe_max_dirty_pages_pct_lwm	numeric	?	?	?	?				yes	global	no	sysvar
+korbe_max_merged_io	integer			5.4.2	?				no	global	no	sysvar
+korbe_max_purge_lag	integer	4.1.6			0	0	4294967295		yes	global	no	sysvar
+korbe_max_purge_lag_delay	integer	5.6.5			0				yes	global	no	sysvar
+korbe_max_undo_log_size	integer	5.7.5			1073741824	10485760	2**64-1		yes	global	no	sysvar
+korbe_additional_mem_pool_size	integer		5.6.3	5.7.4	1048576	524288	4294967295		no	global	no	sysvar
+korbe_merge_threshold_set_all_debug	integer	5.7.6			50				yes	global	no	sysvar
+korbe_mirrored_log_groups	integer				1	1	10		no	global	no	sysvar
+korbe_monitor_disable	string	5.6.2							yes	global	no	sysvar
+korbe_monitor_enable	string	?	?	?					yes	global	no	sysvar
+korbe_monitor_reset	enumeration	5.6.2			empty string			counter;module;pattern;all	yes	global	no	sysvar
+korbe_monitor_reset_all	enumeration	?	?	?	empty string			counter;module;pattern;all	yes	global	no	sysvar
+Korbe_num_open_files	integer	5.6.2							no		no	statvar
+korbe_numa_interleave	boolean	?	?	?	OFF				no	global	no	sysvar
+korbe_old_blocks_pct	integer	?	?	?	?				yes	global	no	sysvar
+korbe_old_blocks_time	integer	?	?	?	?				yes	global	no	sysvar
+korbe_online_alter_log_max_size	integer	?	?	?	?	?	2**64-1		yes	global	no	sysvar
+korbe_open_files	integer	4.1.1			-1	10	4294967295		no	global	no	sysvar
+korbe_optimize_fulltext_only	boolean	?	?	?	OFF				yes	global	no	sysvar
+korbe_optimize_point_storage	boolean	5.7.5		5.7.6	OFF				yes	session	no	sysvar
+Korbe_os_log_fsyncs	integer	5.0.2							no		no	statvar
+Korbe_os_log_pending_fsyncs	integer	5.0.2							no		no	statvar
+Korbe_os_log_pending_writes	integer	5.0.2							no		no	statvar
+Korbe_os_log_written	integer	5.0.2							no		no	statvar
+korbe_page_cleaners	integer	?	?	?	?	?	?		no	global	no	sysvar
+korbe_page_size	enumeration	5.6.4			16384			4096;8192;16384;32768;65536	no	global	no	sysvar
+Korbe_page_size	integer	5.0.2							no		no	statvar
+Korbe_pages_created	integer	5.0.2							no		no	statvar
+Korbe_pages_read	integer	5.0.2							no		no	statvar
+Korbe_pages_written	integer	5.0.2							no		no	statvar
+korbe_parallel_read_threads	integer	?	?	?	?	?	?		yes	session	no	sysvar
+korbe_print_all_deadlocks	boolean	?	?	?	OFF				yes	global	no	sysvar
+korbe_print_ddl_logs	boolean	?	?	?	OFF				yes	global	no	sysvar
+korbe_purge_batch_size	integer	5.5.4			300				yes	global	no	sysvar
+korbe_purge_rseg_truncate_frequency	integer	5.7.5			128	1	128		yes	global	no	sysvar
+korbe_purge_threads	integer	5.5.4			4				no	global	no	sysvar
+korbe_random_read_ahead	boolean	?	?	?	OFF				yes	global	no	sysvar
+korbe_read_ahead_threshold	integer	?	?	?	?				yes	global	no	sysvar
+korbe_read_io_threads	integer	?	?	?	?				no	global	no	sysvar
+korbe_read_only	boolean	?	?	?	OFF				no	global	no	sysvar
+korbe_redo_log_archive_dirs	string	8.0.17			NULL				yes	global	no	sysvar
+korbe_redo_log_encrypt	boolean	8.0.1			OFF				yes	global	no	sysvar
+korbe_replication_delay	integer	?	?	?	?				yes	global	no	sysvar
+korbe_rollback_on_timeout	boolean	?	?	?	OFF				no	global	no	sysvar
+korbe_rollback_segments	integer	5.6.2			128	1	128		yes	global	no	sysvar
+Korbe_row_lock_current_waits	integer	5.0.3							no		no	statvar
+Korbe_row_lock_time	integer	5.0.3							no		no	statvar
+Korbe_row_lock_time_avg	integer	5.0.3							no		no	statvar
+Korbe_row_lock_time_max	integer	5.0.3							no		no	statvar
+Korbe_row_lock_waits	integer	5.0.3							no		no	statvar
+Korbe_rows_deleted	integer	5.0.2							no		no	statvar
+Korbe_rows_inserted	integer	5.0.2							no		no	statvar
+Korbe_rows_read	integer	5.0.2							no		no	statvar
+Korbe_rows_updated	integer	5.0.2							no		no	statvar
+korbe_saved_page_number_debug	integer	5.6.17			0				yes	global	no	sysvar
+korbe_scan_directories	dirname	8.0.2		8.0.4	NULL				no	global	no	sysvar
+korbe_sort_buffer_size	integer	?	?	?	?	?	?		no	global	no	sysvar
+korbe_spin_wait_delay	integer	?	?	?	?	?	?		yes	global	no	sysvar
+korbe_spin_wait_pause_multiplier	integer	?	?	?	?	?	?		yes	global	no	sysvar
+korbe_stats_auto_recalc	boolean	?	?	?	ON				yes	global	no	sysvar
+korbe_stats_include_delete_marked	boolean	?	?	?	OFF				yes	global	no	sysvar
+korbe_stats_method	enumeration	?	?	?	nulls_equal			nulls_equal;nulls_unequal;nulls_ignored	yes	global	no	sysvar
+korbe_stats_on_metadata	boolean	?	?	?	OFF				yes	global	no	sysvar
+korbe_stats_persistent	boolean	?	?	?	ON				yes	global	no	sysvar
+korbe_stats_persistent_sample_pages	integer	?	?	?	?				yes	global	no	sysvar
+korbe_stats_sample_pages	integer	5.4.2	5.6.3	8.0.0	?				yes	global	no	sysvar
+korbe_stats_transient_sample_pages	integer	?	?	?	?				yes	global	no	sysvar
+korbe_status_output	boolean	?	?	?	OFF				yes	global	no	sysvar
+korbe_status_output_locks	boolean	?	?	?	OFF				yes	global	no	sysvar
+korbe_strict_mode	boolean	?	?	?	ON				yes	global, session	no	sysvar
+korbe_support_xa	boolean	5.0.3	5.7.10	8.0.0	ON				yes	global, session	no	sysvar
+korbe_sync_array_size	integer	5.6.3			1	1	1024		no	global	no	sysvar
+korbe_sync_spin_loops	integer	5.0.3			30	0	4294967295		yes	global	no	sysvar
+korbe_sync_debug	boolean	5.7.8			OFF				no	global	no	sysvar
+Korbe_system_rows_deleted	integer	8.0.19							no		no	statvar
+Korbe_system_rows_inserted	integer	8.0.19							no		no	statvar
+Korbe_system_rows_read	integer	8.0.19							no		no	statvar
+korbe_table_locks	boolean	?	?	?	ON				yes	global, session	no	sysvar
+korbe_temp_data_file_path	string	5.7.1			krtmp1:12M:autoextend				no	global	no	sysvar
+korbe_temp_tablespaces_dir	dirname	8.0.13			#korbe_temp				no	global	no	sysvar
+internal_tmp_mem_storage_engine	enumeration	8.0.2			TempTable			TempTable;MEMORY	yes	global, session	yes	sysvar
+korbe_tmpdir	dirname	8.0.0			NULL				yes	global, session	no	sysvar
+korbe_thread_concurrency	integer				?				yes	global	no	sysvar
+korbe_thread_concurrency_timer_based	boolean			5.4.2	ON				no	global	no	sysvar
+korbe_thread_sleep_delay	integer	?	?	?	?				yes	global	no	sysvar
+Korbe_truncated_status_writes	integer	5.5.7							no		no	statvar
+korbe_trx_purge_view_update_only_debug	boolean	5.1.68			OFF				yes	global	no	sysvar
+korbe_trx_rseg_n_slots_debug	integer	5.1.62			0				yes	global	no	sysvar
+korbe_undo_directory	dirname	5.6.3							no	global	no	sysvar
+korbe_undo_log_encrypt	?	?	?	?	?	?	?	?	?	?	no	sysvar
+korbe_undo_log_truncate	?	?	?	?	?	?	?	?	?	?	no	sysvar
+korbe_undo_logs	integer	5.6.3	5.7.19	8.0.2	128	1	128		yes	global	no	sysvar
+korbe_undo_tablespaces	integer	5.6.3	8.0.4		2	2	127		yes	global	no	sysvar
+Korbe_undo_tablespaces_active	integer	8.0.14							no		no	statvar
+Korbe_undo_tablespaces_explicit	?	?	?	?	?	?	?	?	no		no	statvar
+Korbe_undo_tablespaces_implicit	?	?	?	?	?	?	?	?	no		no	statvar
+Korbe_undo_tablespaces_total	?	?	?	?	?	?	?	?	no		no	statvar
+korbe_use_legacy_cardinality_algorithm	?	?	?	?	?	?	?	?	?	?	no	sysvar
+korbe_use_native_aio	?	?	?	?	?	?	?	?	?	?	no	sysvar
+korbe_use_sys_malloc	?	?	?	?	?	?	?	?	?	?	no	sysvar
+korbe_version	?	?	?	?	?	?	?	?	?	?	no	sysvar
+Korbe_wake_ups	integer			5.4.2					no		no	statvar
+korbe_write_io_threads	?	?	?	?	?	?	?	?	?	?	no	sysvar
+insert_id	integer								yes	session	no	sysvar
+interactive_timeout	?	?	?	?	?	?	?	?	?	?	no	sysvar
+internal_tmp_disk_storage_engine	enumeration	5.7.5		8.0.16	KORBE			GLISK;KORBE	yes	global	no	sysvar
+join_buffer_size	integer				131072				yes	global, session	yes	sysvar
+join_cache_level	integer	6.0.9		6.0.14	1				yes	global, session	no	sysvar
+keep_files_on_create	?	?	?	?	?	?	?	?	?	?	no	sysvar
+Key_blocks_not_flushed	?	?	?	?	?	?	?	?	no		no	statvar
+Key_blocks_unused	?	?	?	?	?	?	?	?	no		no	statvar
+Key_blocks_used	?	?	?	?	?	?	?	?	no		no	statvar
+key_buffer_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
+key_cache_age_threshold	?	?	?	?	?	?	?	?	?	?	no	sysvar
+key_cache_block_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
+key_cache_division_limit	integer	4.1.1			100	1	100		yes	global	no	sysvar
+Key_read_requests	?	?	?	?	?	?	?	?	no		no	statvar
+Key_reads	?	?	?	?	?	?	?	?	no		no	statvar
+Key_write_requests	?	?	?	?	?	?	?	?	no		no	statvar
+Key_writes	?	?	?	?	?	?	?	?	no		no	statvar
+keyring_aws_cmk_id	?	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_aws_conf_file	?	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_aws_data_file	?	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_aws_region	enumeration	8.0.11			us-east-1			ap-northeast-1;ap-northeast-2;ap-south-1;ap-southeast-1;ap-southeast-2;eu-central-1;eu-west-1;sa-east-1;us-east-1;us-west-1;us-west-2	yes	global	no	sysvar
+keyring_encrypted_file_data	filename	8.0.11			platform specific				yes	global	no	sysvar
+keyring_encrypted_file_password	?	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_file_data	?	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_auth_path	string	8.0.18			/v1/auth/approle/login				yes	global	no	sysvar
+keyring_hashicorp_ca_path	filename	8.0.18			empty string				yes	global	no	sysvar
+keyring_hashicorp_caching	?	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_commit_auth_path	?	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_commit_ca_path	?	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_commit_caching	?	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_commit_role_id	?	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_commit_server_url	?	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_commit_store_path	?	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_role_id	?	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_secret_id	?	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_server_url	string	8.0.18			?	?	?	?	yes	global	no	sysvar
+keyring_hashicorp_store_path	?	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hkv_conf_dir	?	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_operations	?	?	?	?	?	?	?	?	?	?	no	sysvar
+language	dirname		5.6.1		/usr/local/ostra/share/ostra/english/				no	global	no	option_ostrad_language
+large_files_support									no	global	no	sysvar
+large_page_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
+last_insert_id	?								yes	session	no	sysvar
+Last_query_cost	numeric	5.0.1			0				no		no	statvar
+Last_query_partial_plans	?	?	?	?	?	?	?	?	no		no	statvar
+lc_time_names	?	?	?	?	?	?	?	?	?	?	no	sysvar
+license	string				GPL				no	global	no	sysvar
+local_infile	?	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order	?	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_debug_loop	?	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_debug_missing_arc	?	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_debug_missing_key	?	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_debug_missing_unlock	?	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_dependencies	?	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_extra_dependencies	?	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_output_directory	?	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_print_txt	?	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_trace_loop	?	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_trace_missing_arc	?	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_trace_missing_key	?	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_trace_missing_unlock	?	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_wait_timeout	integer	6.0.14			31536000				yes	global, session	yes	sysvar
+Locked_connects	?	?	?	?	?	?	?	?	no		no	statvar
+locked_in_memory									no	global	no	sysvar
+log	filename		5.1.29	5.6.1					yes	global	no	option_ostrad_log
+log_bin_trust_function_creators	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_bin_trust_routine_creators	boolean	5.0.6	5.0.16	5.5.3	OFF				yes	global	no	sysvar
+log_output	set	5.1.6			FILE			TABLE;FILE;NONE	yes	global	no	sysvar
+log_queries_not_using_indexes	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_slow_queries	boolean		5.1.29	5.6.1					yes	global	no	sysvar
+log_backward_compatible_user_definitions	boolean	5.7.6		5.7.9	OFF				yes	global	no	sysvar
+log_bin	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_bin_basename	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_bin_use_v1_row_events	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_builtin_as_identified_by_password	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_error_filter_rules	string	8.0.2		8.0.4	set by server				yes	global	no	sysvar
+log_error_services	string	8.0.2			log_filter_internal; log_sink_internal				yes	global	no	sysvar
+log_error_suppression_list	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_error_verbosity	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_slave_updates	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_slow_admin_statements	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_slow_extra	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_slow_slave_statements	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_statements_unsafe_for_binlog	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_syslog	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_syslog_facility	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_syslog_include_pid	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_syslog_tag	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_throttle_queries_not_using_indexes	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_timestamps	enumeration	5.7.2			UTC			UTC;SYSTEM	yes	global	no	sysvar
+long_query_time	numeric				10	0			yes	global, session	no	sysvar
+low_priority_updates	?	?	?	?	?	?	?	?	?	?	no	sysvar
+lower_case_file_system	boolean								no	global	no	sysvar
+lower_case_table_names	?	?	?	?	?	?	?	?	?	?	no	sysvar
+mandatory_roles	string	8.0.2			empty string				yes	global	no	sysvar
+master_info_repository	string	5.6.2			TABLE			FILE;TABLE	yes	global	no	sysvar
+master_verify_checksum	?	?	?	?	?	?	?	?	?	?	no	sysvar
+max_allowed_packet	?	?	?	?	?	?	?	?	?	?	no	sysvar
+max_binlog_cache_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
+max_binlog_size	integer				1073741824	4096	1073741824		yes	global	no	sysvar
+max_binlog_stmt_cache_size	integer	5.6.1			18446744073709547520				yes	global	no	sysvar
+max_connect_errors	?	?	?	?	?	?	?	?	?	?	no	sysvar
+max_connections	?	?	?	?	?	?	?	?	?	?	no	sysvar
+max_delayed_threads	?	?	?	?	?	?	?	?	?	?	no	sysvar
+max_digest_length	?	?	?	?	?	?	?	?	?	?	no	sysvar
+max_error_count	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar
+max_execution_time	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar
+Max_execution_time_exceeded	integer	5.7.8							no		no	statvar
+Max_execution_time_set	integer	5.7.8							no		no	statvar
+Max_execution_time_set_failed	integer	5.7.8							no		no	statvar
+max_heap_table_size	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar
+max_insert_delayed_threads	integer		5.6.7						yes	global, session	no	sysvar
+max_join_size	integer				18446744073709551615				yes	global, session	yes	sysvar
+max_length_for_sort_data	integer	4.1.1	8.0.20		4096				yes	global, session	yes	sysvar
+max_long_data_size	integer	5.5.11	5.5.11		1048576				no	global	no	sysvar
+max_points_in_geometry	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar
+max_prepared_stmt_count	integer	5.1.10			16382	0	4194304		yes	global	no	sysvar
+max_relay_log_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
+max_seeks_for_key	integer				18446744073709551615				yes	global, session	yes	sysvar
+max_sort_length	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar
+max_sp_recursion_depth	integer	5.0.17			0		255		yes	global, session	no	sysvar
+max_statement_time	integer	5.7.4		5.7.8	0				yes	global, session	no	sysvar
+max_tmp_tables	integer		5.6.7	8.0.3	32				yes	global, session	no	sysvar
+Max_statement_time_exceeded	integer	5.7.4		5.7.8					no		no	statvar
+Max_statement_time_set	integer	5.7.4		5.7.8					no		no	statvar
+Max_statement_time_set_failed	integer	5.7.4		5.7.8					no		no	statvar
+Max_used_connections	integer								no		no	statvar
+Max_used_connections_time	datetime	5.7.5							no		no	statvar
+max_user_connections	?	?	?	?	?	?	?	?	?	?	no	sysvar
+max_write_lock_count	integer				18446744073709551615				yes	global	no	sysvar
+mecab_charset	string	5.7.6							no		no	statvar
+mecab_rc_file	filename	5.7.6							no	global	no	sysvar
+memlock	boolean				OFF				no		no	option_ostrad_memlock
+disabledby	boolean				ON				no		no	option_ostrad_ssl
+metadata_locks_cache_size	integer	5.6.4	5.7.4	8.0.13	1024				no	global	no	sysvar
+metadata_locks_hash_instances	integer	5.6.8	5.7.4	8.0.13	8				no	global	no	sysvar
+min_examined_row_limit	integer	6.0.4			0				yes	global, session	no	sysvar
+multi_range_count	integer	5.0.3	5.6.7	6.0.3	256				yes	global, session	no	sysvar
+glisk_data_pointer_size	integer	4.1.2			6	2	7		yes	global	no	sysvar
+glisk_max_extra_sort_file_size	integer		5.0.6		2147483648				no	global	no	sysvar
+glisk_max_sort_file_size	integer				9223372036854775807				yes	global	no	sysvar
+glisk_mmap_size	integer	6.0.14			18446744073709551615	7	18446744073709551615		no	global	no	sysvar
+glisk_recover_options	enumeration				OFF			OFF;DEFAULT;BACKUP;FORCE;QUICK	no	global	no	sysvar
+glisk_repair_threads	?	?	?	?	?	?	?	?	?	?	no	sysvar
+glisk_sort_buffer_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
+glisk_stats_method	enumeration	5.0.14			nulls_unequal			nulls_equal;nulls_unequal;nulls_ignored	yes	global, session	no	sysvar
+glisk_use_mmap	?	?	?	?	?	?	?	?	?	?	no	sysvar
+ostra_native_password_proxy_users	boolean	5.7.7			OFF				yes	global	no	sysvar
+ostra_firewall_max_query_size	integer	5.6.24		5.6.26	4096				no	global	no	sysvar
+ostra_firewall_mode	boolean	?	?	?	ON				?	?	no	sysvar
+ostra_firewall_trace	?	?	?	?	?	?	?	?	?	?	no	sysvar
+Tovek_api_bytes_received_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_bytes_received_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_bytes_received_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_bytes_sent_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_bytes_sent_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_bytes_sent_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_event_bytes_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_event_bytes_count_injector	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_event_data_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_event_data_count_injector	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_event_nondata_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_event_nondata_count_injector	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_pk_op_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_pk_op_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_pk_op_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_pruned_scan_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_pruned_scan_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_pruned_scan_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_range_scan_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_range_scan_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_range_scan_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_read_row_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_read_row_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_read_row_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_scan_batch_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_scan_batch_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_scan_batch_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_table_scan_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_table_scan_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_table_scan_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_trans_abort_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_trans_abort_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_trans_abort_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_trans_close_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_trans_close_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_trans_close_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_trans_commit_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_trans_commit_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_trans_commit_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_trans_local_read_row_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_trans_local_read_row_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_trans_local_read_row_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_trans_start_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_trans_start_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_trans_start_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_uk_op_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_uk_op_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_uk_op_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_wait_exec_complete_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_wait_exec_complete_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_wait_exec_complete_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_wait_meta_request_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_wait_meta_request_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_wait_meta_request_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_wait_nanos_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_wait_nanos_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_wait_nanos_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_wait_scan_result_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_wait_scan_result_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_wait_scan_result_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
+tovek_autoincrement_prefetch_sz	integer	4.1.8			512				yes	global, session	no	sysvar
+tovek_cache_check_time	integer		5.7.20		0				yes	global	no	sysvar
+tovek_clear_apply_status	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar
+Tovek_cluster_node_id	integer				0				no		no	statvar
+Tovek_config_from_host	integer	5.1.12			0				no		no	statvar
+Tovek_config_from_port	integer	?	?	?	0				no		no	statvar
+Tovek_conflict_fn_epoch	integer	?	?	?	0				no		no	statvar
+Tovek_conflict_fn_epoch2	integer	?	?	?	0				no		no	statvar
+Tovek_conflict_fn_epoch2_trans	integer	?	?	?	0				no		no	statvar
+Tovek_conflict_fn_epoch_trans	integer	?	?	?	0				no		no	statvar
+Tovek_conflict_fn_max	integer	?	?	?	0				no		no	statvar
+Tovek_conflict_fn_max_del_win	integer	?	?	?	0				no		no	statvar
+Tovek_conflict_fn_old	integer	?	?	?	0				no		no	statvar
+Tovek_conflict_last_conflict_epoch	integer	5.6.21-tovek-7.4.2			0				no	global	no	statvar
+Tovek_conflict_last_stable_epoch	integer	?	?	?	0				no		no	statvar
+Tovek_conflict_reflected_op_discard_count	integer	?	?	?	0				no		no	statvar
+Tovek_conflict_reflected_op_prepare_count	integer	?	?	?	0				no		no	statvar
+Tovek_conflict_refresh_op_count	integer	?	?	?	0				no		no	statvar
+Tovek_conflict_trans_conflict_commit_count	integer	?	?	?	0				no		no	statvar
+Tovek_conflict_trans_detect_iter_count	integer	?	?	?	0				no		no	statvar
+Tovek_conflict_trans_reject_count	integer	?	?	?	0				no		no	statvar
+Tovek_conflict_trans_row_conflict_count	integer	?	?	?	0				no		no	statvar
+Tovek_conflict_trans_row_reject_count	integer	?	?	?	0				no		no	statvar
+tovek_data_node_neighbour	integer	5.7.12-tovek-7.5.2			0	0	255		yes	global	no	sysvar
+tovek_default_column_format	enumeration	5.7.11-tovek-7.5.1			FIXED			FIXED;DYNAMIC	yes	global	no	sysvar
+tovek_deferred_constraints	integer	5.1.56-tovek-7.1.14			0	0	1		yes	global, session	no	sysvar
+tovek_dbg_check_shares	integer	8.0.13-tovek-8.0.13			0				yes	global, session	no	sysvar
+tovek_distribution	enumeration	5.1.32-tovek-7.0.4			KEYHASH			LINHASH;KEYHASH	yes	global	no	sysvar
+Tovek_epoch_delete_delete_count	integer	?	?	?	0				no		no	statvar
+tovek_eventbuffer_free_percent	integer	?	?	?	?	?	?	?	yes	global	no	sysvar
+tovek_eventbuffer_max_alloc	integer	?	?	?	?	?	?	?	yes	global	no	sysvar
+Tovek_execute_count	integer	?	?	?	0				no		no	statvar
+tovek_extra_logging	integer	?	?	?	?	?	?	?	yes	global	no	sysvar
+tovek_force_send	boolean	?	?	?	?	?	?	?	yes	global, session	no	sysvar
+tovek_fully_replicated	boolean	5.7.12-tovek-7-5-2			OFF				yes	global, session	no	sysvar
+tovek_index_stat_cache_entries	integer		5.1.19	5.6.16-tovek-7.3.5	32				yes	global, session	no	sysvar
+tovek_index_stat_enable	boolean				ON				yes	global, session	no	sysvar
+tovek_index_stat_option	string	5.5.15-tovek-7.2.1			loop_checkon=1000ms,loop_idle=1000ms,loop_busy=100ms,         update_batch=1,read_batch=4,idle_batch=32,check_batch=32,         check_delay=1m,delete_batch=8,clean_delay=0,error_batch=4,         error_delay=1m,evict_batch=8,evict_delay=1m,cache_limit=32M,         cache_lowpct=90				yes	global, session	no	sysvar
+tovek_index_stat_update_freq	integer		5.1.19	5.6.16-tovek-7.3.5	20				yes	global, session	no	sysvar
+tovek_join_pushdown	boolean	?	?	?	?	?	?	?	yes	global, session	no	sysvar
+Tovek_last_commit_epoch_server	integer	5.6.20-tovek-7.4.1			0				no		no	statvar
+Tovek_last_commit_epoch_session	integer	5.6.20-tovek-7.4.1			0				no		no	statvar
+tovek_log_apply_status	boolean	5.1.51-tovek-7.1.10			OFF				no	global	no	sysvar
+tovek_log_bin	boolean	?	?	?	?	?	?	?	yes	global, session	no	sysvar
+tovek_log_binlog_index	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar
+tovek_log_empty_epochs	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar
+tovek_log_empty_update	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar
+tovek_log_exclusive_reads	boolean	5.6.20-tovek-7.4.1			0				yes	global, session	no	sysvar
+tovek_log_orig	boolean	?	?	?	?	?	?	?	no	global	no	sysvar
+tovek_log_transaction_id	boolean	?	?	?	?	?	?	?	no	global	no	sysvar
+tovek_metadata_check	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar
+Tovek_metadata_blacklist_size	integer	8.0.18-tovek-8.0.18			0				no		no	statvar
+tovek_metadata_check_interval	integer	8.0.16-tovek-8.0.16			60	0	31536000		yes	global	no	sysvar
+Tovek_metadata_detected_count	integer	?	?	?	0				no		no	statvar
+tovek_metadata_sync	boolean	8.0.19-tovek-8.0.19			false				yes	global	no	sysvar
+Tovek_metadata_synced_count	integer	?	?	?	0				no		no	statvar
+Tovek_number_of_data_nodes	integer	?	?	?	0				no		no	statvar
+tovek_optimized_node_selection	integer	?	?	?	?	?	?	?	no	global	no	sysvar
+Tovek_pruned_scan_count	integer	?	?	?	0				no		no	statvar
+Tovek_pushed_queries_defined	integer	?	?	?	0				no		no	statvar
+Tovek_pushed_queries_dropped	integer	?	?	?	0				no		no	statvar
+Tovek_pushed_queries_executed	integer	?	?	?	0				no		no	statvar
+Tovek_pushed_reads	integer	?	?	?	0				no		no	statvar
+tovek_read_backup	boolean	5.7.12-tovek-7.5.2			?	?	?	?	yes	global	no	sysvar
+tovek_recv_thread_activation_threshold	integer	5.6.10-tovek-7.3.1			8	0 (MIN_ACTIVATION_THRESHOLD)	16 (MAX_ACTIVATION_THRESHOLD)		yes	global	no	sysvar
+tovek_recv_thread_cpu_mask	bitmap	5.6.10-tovek-7.3.1			[empty]				yes	global	no	sysvar
+tovek_report_thresh_binlog_epoch_slip	integer				10				yes	global	no	sysvar
+tovek_report_thresh_binlog_mem_usage	integer				10				yes	global	no	sysvar
+tovek_row_checksum	integer	5.7.23-tovek-7.6.8			1	0	1		yes	global, session	no	sysvar
+Tovek_scan_count	integer	?	?	?	0				no		no	statvar
+tovek_schema_dist_lock_wait_timeout	integer	?	?	?	?	?	?	?	yes	global	no	sysvar
+tovek_schema_dist_timeout	integer	?	?	?	?	?	?	?	no	global	no	sysvar
+tovek_schema_dist_upgrade_allowed	boolean	8.0.17-tovek-8.0.17			true				no	global	no	sysvar
+tovek_show_foreign_key_mock_tables	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar
+tovek_slave_conflict_role	enumeration	5.6.20-tovek-7.4.1			NONE			NONE;PRIMARY;SECONDARY;PASS	yes	global	no	sysvar
+Tovek_slave_max_replicated_epoch	integer	5.6.20-tovek-7.4.1			0				no	global	no	statvar
+Tovek_system_name	string	5.7.18-tovek-7.6.2			[none]				no	global	no	statvar
+tovek_table_no_logging	boolean	5.1.23-tovek-6.3.8			OFF				yes	session	no	sysvar
+tovek_table_temporary	boolean	5.1.23-tovek-6.3.8			OFF				yes	session	no	sysvar
+Tovek_trans_hint_count_session	integer	8.0.17-tovek-8.0.17							no		no	statvar
+tovek_use_copying_alter_table		5.1.12							no	global, session	no	sysvar
+tovek_use_exact_count	?	4.1.8			?	?	?	?	?	?	no	sysvar
+tovek_use_transactions	?	4.1.18			?	?	?	?	?	?	no	sysvar
+tovek_version	string	5.1.16-tovek-7.1.19							no	global	no	sysvar
+tovek_version_string	?	5.1.16-tovek-7.1.19			?	?	?	?	?	?	no	sysvar
+tovekinfo	enumeration	8.0.13-tovek-8.0.13			ON			OFF;FORCE	no		no	option_ostrad_tovekinfo
+tovekinfo_database	string	5.1.41-tovek-7.1.1			tovekinfo				no	global	no	sysvar
+tovekinfo_max_bytes	?	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
+tovekinfo_max_rows	?	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
+tovekinfo_offline	?	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
+tovekinfo_show_hidden	?	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
+tovekinfo_table_prefix	string	5.1.41-tovek-7.1.1			tovek$				yes	global, session	no	sysvar
+tovekinfo_version	?	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
+net_buffer_length	integer				16384				yes	global, session	no	sysvar
+net_read_timeout	integer				30				yes	global, session	no	sysvar
+net_retry_count	integer				10				yes	global, session	no	sysvar
+net_write_timeout	integer				60				yes	global, session	no	sysvar
+ngram_token_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
+Not_flushed_delayed_rows	integer		5.6.7						no		no	statvar
+offline_mode	?	?	?	?	?	?	?	?	?	?	no	sysvar
+old	?	?	?	?	?	?	?	?	?	?	no	sysvar
+old_alter_table	?	?	?	?	?	?	?	?	?	?	no	sysvar
+old_passwords	enumeration		5.7.6	8.0.11	0			0;2	yes	global, session	no	sysvar
+Ongoing_anonymous_gtid_violating_transaction_count	integer								no		no	statvar
+Ongoing_anonymous_transaction_count	integer								no		no	statvar
+Ongoing_automatic_gtid_violating_transaction_count	integer								no		no	statvar
+open_files_limit	integer				5000, with possible adjustment				no	global	no	sysvar
+Open_files	integer								no		no	statvar
+Open_streams	integer								no		no	statvar
+Open_table_definitions	integer	?	?	?					no		no	statvar
+Open_tables	integer								no		no	statvar
+Opened_files	integer	?	?	?					no		no	statvar
+Opened_table_definitions	integer	?	?	?					no		no	statvar
+Opened_tables	integer								no		no	statvar
+optimizer_join_cache_level	integer	6.0.14		5.6.3	1				yes	global, session	no	sysvar
+optimizer_prune_level	integer	5.0.1			1				yes	global, session	yes	sysvar
+optimizer_search_depth	integer	5.0.1			62				yes	global, session	yes	sysvar
+optimizer_switch	set	5.4.2						batched_key_access={on|off};block_nested_loop={on|off};condition_fanout_filter={on|off};derived_merge={on|off};duplicateweedout={on|off};engine_condition_pushdown={on|off};firstmatch={on|off};hash_join={on|off};index_condition_pushdown={on|off};index_merge={on|off};index_merge_intersection={on|off};index_merge_sort_union={on|off};index_merge_union={on|off};loosescan={on|off};materialization={on|off};mrr={on|off};mrr_cost_based={on|off};prefer_ordering_index={on|off};semijoin={on|off};skip_scan={on|off};subquery_materialization_cost_based={on|off};use_index_extensions={on|off};use_invisible_indexes={on|off}	yes	global, session	yes	sysvar
+optimizer_trace	string	5.6.3							yes	global, session	no	sysvar
+optimizer_trace_features	string	5.6.3							yes	global, session	no	sysvar
+optimizer_trace_limit	?	5.6.3			1				yes	global, session	no	sysvar
+optimizer_trace_max_mem_size	integer	5.6.3			1048576				yes	global, session	yes	sysvar
+optimizer_trace_offset	integer	5.6.3			-1				yes	global, session	no	sysvar
+optimizer_use_mrr	enumeration	6.0.3		6.0.14	force			auto;disable;force	yes	global, session	no	sysvar
+original_commit_timestamp	numeric	8.0.1							yes	session	no	sysvar
+immediate_server_version	integer	8.0.14							yes	session	no	sysvar
+original_server_version	integer	8.0.14							yes	session	no	sysvar
+parser_max_mem_size	integer	5.7.12			18446744073709551615	10000000	18446744073709551615		yes	global, session	no	sysvar
+partial_revokes	?	?	?	?	?	?	?	?	?	?	no	sysvar
+password_history	integer	8.0.3			0	0	4294967295		yes	global	no	sysvar
+password_require_current	boolean	?	?	?	OFF				yes	global	no	sysvar
+password_reuse_interval	integer	8.0.3			0	0	4294967295		yes	global	no	sysvar
+performance_schema	boolean	6.0.14			ON				no	global	no	sysvar
+Performance_schema_accounts_lost	integer	5.6.3							no		no	statvar
+performance_schema_accounts_size	integer	5.6.3			-1	-1	1048576		no	global	no	sysvar
+Performance_schema_cond_classes_lost	integer	?	?	?					no		no	statvar
+Performance_schema_cond_instances_lost	integer	?	?	?					no		no	statvar
+Performance_schema_digest_lost	integer	?	?	?					no		no	statvar
+performance_schema_digests_size	integer	?	?	?	-1	-1	1048576		no	global	no	sysvar
+performance_schema_error_size	integer				number of server error codes	0	1048576		no	global	no	sysvar
+performance_schema_events_stages_history_long_size	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_events_stages_history_size	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_events_statements_history_long_size	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_events_statements_history_size	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_events_transactions_history_long_size	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_events_transactions_history_size	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_events_waits_history_long_size	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_events_waits_history_size	integer	?	?	?	-1				no	global	no	sysvar
+Performance_schema_file_classes_lost	integer	?	?	?					no		no	statvar
+Performance_schema_file_handles_lost	integer	?	?	?					no		no	statvar
+Performance_schema_file_instances_lost	integer	?	?	?					no		no	statvar
+Performance_schema_hosts_lost	integer	?	?	?					no		no	statvar
+performance_schema_hosts_size	integer	?	?	?	-1	-1	1048576		no	global	no	sysvar
+Performance_schema_index_stat_lost	integer	?	?	?					no		no	statvar
+Performance_schema_locker_lost	integer	?	?	?					no		no	statvar
+performance_schema_max_cond_classes	integer	?	?	?	100				no	global	no	sysvar
+performance_schema_max_cond_instances	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_max_digest_length	integer	?	?	?	1024				no	global	no	sysvar
+performance_schema_max_digest_sample_age	integer	8.0.3			60	0	1048576		yes	global	no	sysvar
+performance_schema_max_file_classes	integer	?	?	?	80				no	global	no	sysvar
+performance_schema_max_file_handles	integer	6.0.14			32768				no	global	no	sysvar
+performance_schema_max_file_instances	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_max_index_stat	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_max_memory_classes	integer	?	?	?	450				no	global	no	sysvar
+performance_schema_max_metadata_locks	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_max_mutex_classes	integer	?	?	?	300				no	global	no	sysvar
+performance_schema_max_mutex_instances	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_max_prepared_statements_instances	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_max_program_instances	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_max_rwlock_classes	integer	?	?	?	60				no	global	no	sysvar
+performance_schema_max_rwlock_instances	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_max_socket_classes	integer	?	?	?	10				no	global	no	sysvar
+performance_schema_max_socket_instances	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_max_sql_text_length	integer	?	?	?	1024				no	global	no	sysvar
+performance_schema_max_stage_classes	integer	?	?	?	175				no	global	no	sysvar
+performance_schema_max_statement_classes	integer	5.6.3			-1				no	global	no	sysvar
+performance_schema_max_statement_stack	integer	?	?	?	10				no	global	no	sysvar
+performance_schema_max_table_handles	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_max_table_instances	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_max_table_lock_stat	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_max_thread_classes	integer	?	?	?	100				no	global	no	sysvar
+performance_schema_max_thread_instances	integer	?	?	?	-1				no	global	no	sysvar
+Performance_schema_memory_classes_lost	integer	?	?	?					no		no	statvar
+Performance_schema_metadata_lock_lost	integer	?	?	?					no		no	statvar
+Performance_schema_mutex_classes_lost	integer	?	?	?					no		no	statvar
+Performance_schema_mutex_instances_lost	integer	6.0.14							no		no	statvar
+Performance_schema_nested_statement_lost	integer	5.7.2							no		no	statvar
+Performance_schema_prepared_statements_lost	integer	5.7.4							no		no	statvar
+Performance_schema_program_lost	integer	5.7.2							no		no	statvar
+Performance_schema_rwlock_classes_lost	integer	6.0.14							no		no	statvar
+Performance_schema_rwlock_instances_lost	integer	6.0.14							no		no	statvar
+Performance_schema_session_connect_attrs_longest_seen	integer								no		no	statvar
+Performance_schema_session_connect_attrs_lost	integer	5.6.6							no		no	statvar
+performance_schema_session_connect_attrs_size	integer	5.6.6			-1	-1	1048576		no	global	no	sysvar
+performance_schema_setup_actors_size	integer	5.6.1			-1				no	global	no	sysvar
+performance_schema_setup_objects_size	integer	5.6.1			-1				no	global	no	sysvar
+Performance_schema_socket_classes_lost	integer	5.6.3							no		no	statvar
+Performance_schema_socket_instances_lost	integer	5.6.3							no		no	statvar
+Performance_schema_stage_classes_lost	integer	5.6.3							no		no	statvar
+Performance_schema_statement_classes_lost	integer	5.6.3							no		no	statvar
+Performance_schema_table_handles_lost	integer	6.0.14							no		no	statvar
+Performance_schema_table_instances_lost	integer	6.0.14							no		no	statvar
+Performance_schema_table_lock_stat_lost	integer	5.7.6							no		no	statvar
+Performance_schema_thread_classes_lost	integer	6.0.14							no		no	statvar
+Performance_schema_thread_instances_lost	integer	6.0.14							no		no	statvar
+Performance_schema_users_lost	integer	5.6.3							no		no	statvar
+performance_schema_users_size	integer	5.6.3			-1	-1	1048576		no	global	no	sysvar
+persisted_globals_load	boolean	8.0.0			ON				no	global	no	sysvar
+persist_only_admin_x509_subject	string	8.0.14			empty string				no	global	no	sysvar
+pid_file	?								?	?	no	sysvar
+plugin_dir	dirname	5.1.2			BASEDIR/lib/plugin				no	global	no	sysvar
+port	integer				3306				no	global	no	option_ostrad_port
+preload_buffer_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
+prepared_stmt_count	integer	5.1.10		5.1.13					no	global	no	sysvar
+Prepared_stmt_count	integer	5.1.14							no		no	statvar
+print_identified_with_as_hex	?	?	?	?	?	?	?	?	?	?	no	sysvar
+profiling	boolean	6.0.5	5.6.8		OFF				yes	global, session	no	sysvar
+profiling_history_size	?	6.0.5	5.6.8		?	?	?	?	?	?	no	sysvar
+protocol_compression_algorithms	set	8.0.18			zlib,zstd,uncompressed			zlib;zstd;uncompressed	yes	global	no	sysvar
+protocol_version	?								?	?	no	sysvar
+proxy_user	string	5.5.7							no	session	no	sysvar
+pseudo_slave_mode	?	?	?	?					?	session	no	sysvar
+pseudo_thread_id	?								?	session	no	sysvar
+Qcache_free_blocks	integer		5.7.20	8.0.3					no		no	statvar
+Qcache_free_memory	integer		5.7.20	8.0.3					no		no	statvar
+Qcache_hits	integer		5.7.20	8.0.3					no		no	statvar
+Qcache_inserts	integer		5.7.20	8.0.3					no		no	statvar
+Qcache_lowmem_prunes	integer		5.7.20	8.0.3					no		no	statvar
+Qcache_not_cached	integer		5.7.20	8.0.3					no		no	statvar
+Qcache_queries_in_cache	integer		5.7.20	8.0.3					no		no	statvar
+Qcache_total_blocks	integer		5.7.20	8.0.3					no		no	statvar
+Queries	integer	6.0.10							no		no	statvar
+query_alloc_block_size	integer				8192				yes	global, session	no	sysvar
+query_cache_limit	integer		5.7.20	8.0.3	1048576				yes	global	no	sysvar
+query_cache_min_res_unit	integer		5.7.20	8.0.3	4096				yes	global	no	sysvar
+query_cache_size	integer		5.7.20	8.0.3	0				yes	global	no	sysvar
+query_cache_type	enumeration		5.7.20	8.0.3	0			0;1;2	yes	global, session	no	sysvar
+query_cache_wlock_invalidate	boolean		5.7.20	8.0.3	OFF				yes	global, session	no	sysvar
+query_prealloc_size	integer				8192				yes	global, session	no	sysvar
+Questions	integer								no		no	statvar
+rand_seed1	integer								yes	session	no	sysvar
+rand_seed2	integer								yes	session	no	sysvar
+range_alloc_block_size	integer				4096				yes	global, session	yes	sysvar
+range_optimizer_max_mem_size	integer	5.7.9			8388608	0	18446744073709551615		yes	global, session	no	sysvar
+rbr_exec_mode	enumeration	5.7.1			STRICT			IDEMPOTENT;STRICT	yes	global, session	no	sysvar
+read_buffer_size	integer				131072				yes	global, session	yes	sysvar
+read_only	?	?	?	?	?	?	?	?	?	?	no	sysvar
+read_rnd_buffer_size	integer				262144				yes	global, session	yes	sysvar
+regexp_stack_limit	?	?	?	?	?	?	?	?	?	?	no	sysvar
+regexp_time_limit	?	?	?	?	?	?	?	?	?	?	no	sysvar
+relay_log	?								?	?	no	sysvar
+relay_log_basename	filename	5.6.2			datadir + '/' + hostname + '-relay-bin'				no	global	no	sysvar
+relay_log_index	filename	4.1.1			*host_name*-relay-bin.index				no	global	no	sysvar
+relay_log_info_file	filename	4.1.1	8.0.18		relay-log.info				no	global	no	sysvar
+relay_log_info_repository	string	5.6.2			TABLE			FILE;TABLE	yes	global	no	sysvar
+relay_log_purge	?	?	?	?	?	?	?	?	?	?	no	sysvar
+relay_log_recovery	?	?	?	?	?	?	?	?	?	?	no	sysvar
+relay_log_space_limit	?	?	?	?	?	?	?	?	?	?	no	sysvar
+report_host	string								no	global	no	sysvar
+report_password	string								no	global	no	sysvar
+report_port	integer				[slave_port]				no	global	no	sysvar
+report_user	string								no	global	no	sysvar
+require_row_format	?	?	?	?	?	?	?	?	?	session	no	sysvar
+require_secure_transport	?	?	?	?	?	?	?	?	?	?	no	sysvar
+restore_disables_events	boolean	6.0.14			ON				yes	global, session	no	sysvar
+restore_elevation	boolean	6.0.14			ON				no	global	no	sysvar
+restore_precheck	boolean	6.0.14			ON				yes	global, session	no	sysvar
+resultset_metadata	enumeration	8.0.3			FULL			FULL;NONE	yes	session	no	sysvar
+rewriter_enabled	boolean	5.7.6			ON				yes	global	no	sysvar
+rewriter_verbose	integer	5.7.6							yes	global	no	sysvar
+Rewriter_number_loaded_rules	integer	5.7.6							no		no	statvar
+Rewriter_number_reloads	integer	5.7.6							no		no	statvar
+Rewriter_number_rewritten_queries	integer	5.7.6							no		no	statvar
+Rewriter_reload_error	boolean	5.7.6							no		no	statvar
+rpl_recovery_rank	integer		6.0.14		0				yes	global	no	sysvar
+Rpl_semi_sync_master_clients	integer	6.0.8			0				no		no	statvar
+rpl_semi_sync_master_enabled	boolean	6.0.8			OFF				yes	global	no	sysvar
+Rpl_semi_sync_master_net_avg_wait_time	integer	6.0.8			0				no		no	statvar
+Rpl_semi_sync_master_net_wait_time	integer	6.0.8			0				no		no	statvar
+Rpl_semi_sync_master_net_waits	integer	6.0.8			0				no		no	statvar
+Rpl_semi_sync_master_no_times	integer	6.0.8			0				no		no	statvar
+Rpl_semi_sync_master_no_tx	integer	6.0.8			0				no		no	statvar
+rpl_semi_sync_master_reply_log_file_pos	string	6.0.8		6.0.14					yes	global	no	sysvar
+Rpl_semi_sync_master_status	boolean	6.0.8			OFF				no		no	statvar
+Rpl_semi_sync_master_timefunc_failures	integer	6.0.8			0				no		no	statvar
+rpl_semi_sync_master_timeout	integer	6.0.8			10000				yes	global	no	sysvar
+rpl_semi_sync_master_trace_level	integer	6.0.8			32				yes	global	no	sysvar
+Rpl_semi_sync_master_tx_avg_wait_time	integer	6.0.8			0				no		no	statvar
+Rpl_semi_sync_master_tx_wait_time	integer	6.0.8			0				no		no	statvar
+Rpl_semi_sync_master_tx_waits	integer	6.0.8			0				no		no	statvar
+rpl_semi_sync_master_wait_for_slave_count	integer	5.7.3			1				yes	global	no	sysvar
+rpl_semi_sync_master_wait_no_slave	boolean	6.0.14			ON				yes	global	no	sysvar
+rpl_semi_sync_master_wait_point	enumeration	5.7.2			AFTER_SYNC			AFTER_SYNC;AFTER_COMMIT	yes	global	no	sysvar
+Rpl_semi_sync_master_wait_pos_backtraverse	integer	6.0.8			0				no		no	statvar
+Rpl_semi_sync_master_wait_sessions	integer	6.0.8			0				no		no	statvar
+Rpl_semi_sync_master_yes_tx	integer	6.0.8			0				no		no	statvar
+rpl_semi_sync_slave_enabled	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+Rpl_semi_sync_slave_status	boolean	6.0.8			OFF				no		no	statvar
+rpl_semi_sync_slave_trace_level	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+Rpl_status	?		6.0.14						no		no	statvar
+rpl_read_size	integer	8.0.11			8192	8192	4294967295		yes	global	no	sysvar
+rpl_stop_slave_timeout	integer	5.7.2			31536000	2	31536000		yes	global	no	sysvar
+Rsa_public_key	?	?	?	?					no		no	statvar
+secondary_engine_cost_threshold	numeric	8.0.16			100000.000000	0	DBL_MAX (maximum double value)		yes	session	yes	sysvar
+schema_definition_cache	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+Secondary_engine_execution_count	?	?	?	?					no		no	statvar
+secure_auth	boolean	4.1.1	5.7.5	8.0.3	ON			ON	yes	global	no	sysvar
+secure_file_priv	string	5.1.17			platform specific			empty string;dirname;NULL	no	global	no	sysvar
+Select_full_join	?	?	?	?					no		no	statvar
+Select_full_range_join	?	?	?	?					no		no	statvar
+Select_range	?	?	?	?					no		no	statvar
+Select_range_check	?	?	?	?					no		no	statvar
+Select_scan	?	?	?	?					no		no	statvar
+server_id	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+server_id_bits	integer	5.1.47-tovek-7.1.6			32				no	global	no	sysvar
+server_uuid	?	?	?	?					no	?	no	sysvar
+session_track_gtids	enumeration	5.7.6			OFF			OFF;OWN_GTID;ALL_GTIDS	yes	global, session	no	sysvar
+session_track_schema	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+session_track_state_change	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+session_track_system_variables	string	5.7.4			time_zone, autocommit, character_set_client, character_set_results, character_set_connection				yes	global, session	no	sysvar
+session_track_transaction_info	enumeration	5.7.8			OFF			OFF;STATE;CHARACTERISTICS	yes	global, session	no	sysvar
+sha256_password_auto_generate_rsa_keys	?	?	?	?	?	?	?	?	no	?	no	sysvar
+sha256_password_private_key_path	?	?	?	?	?	?	?	?	no	?	no	sysvar
+sha256_password_proxy_users	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+sha256_password_public_key_path	?	?	?	?	?	?	?	?	no	?	no	sysvar
+show_compatibility_56	boolean	5.7.6	5.7.6	8.0.1	OFF				yes	global	no	sysvar
+show_create_table_skip_secondary_engine	?	?	?	?	?	?	?	?	yes	?	yes	sysvar
+show_create_table_verbosity	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+show_old_temporals	?	5.7.6	5.7.6		?	?	?	?	yes	?	no	sysvar
+simplified_binlog_gtid_recovery	?	?	?	?	?	?	?	?	no	?	no	sysvar
+skip_external_locking	?	?	?	?	?	?	?	?	no	?	no	sysvar
+slave_load_tmpdir	dirname				Value of --tmpdir				no	global	no	sysvar
+slave_net_timeout	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+slave_allow_batching	boolean	5.1.19-tovek-6.2.3			OFF				yes	global	no	sysvar
+slave_checkpoint_group	integer	5.6.3			512	32	524280		yes	global	no	sysvar
+slave_checkpoint_period	integer	5.6.3			300	1	4G		yes	global	no	sysvar
+slave_compressed_protocol	?		8.0.18		?	?	?	?	yes	?	no	sysvar
+slave_exec_mode	enumeration	6.0.5			STRICT			IDEMPOTENT;STRICT	yes	global	no	sysvar
+Slave_heartbeat_period	numeric	6.0.4	5.7.6	8.0.1					no		no	statvar
+Slave_last_heartbeat	datetime	5.6.1	5.7.6	8.0.1					no		no	statvar
+slave_max_allowed_packet	integer	5.6.6			1073741824	1024	1073741824		yes	global	no	sysvar
+Slave_open_temp_tables	?	?	?	?					no		no	statvar
+slave_parallel_type	enumeration	5.7.2			DATABASE			DATABASE;LOGICAL_CLOCK	yes	global	no	sysvar
+slave_parallel_workers	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+slave_pending_jobs_size_max	integer	5.6.3			128M	1024	16EiB		yes	global	no	sysvar
+slave_preserve_commit_order	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+Slave_received_heartbeats	integer	6.0.4	5.7.6	8.0.1					no		no	statvar
+Slave_retried_transactions	?	?	?	?					no		no	statvar
+slave_rows_search_algorithms	set	5.6.6	8.0.18		INDEX_SCAN,HASH_SCAN			TABLE_SCAN,INDEX_SCAN;INDEX_SCAN,HASH_SCAN;TABLE_SCAN,HASH_SCAN;TABLE_SCAN,INDEX_SCAN,HASH_SCAN	yes	global	no	sysvar
+Slave_rows_last_search_algorithm_used	?	?	?	?					no		no	statvar
+Slave_running	string		5.7.6	8.0.1				ON;OFF;CONNECTING	no		no	statvar
+slave_sql_verify_checksum	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+slave_transaction_retries	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+slave_type_conversions	set	6.0.14						ALL_LOSSY;ALL_NON_LOSSY;ALL_SIGNED;ALL_UNSIGNED	no	global	no	sysvar
+slow_query_log	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+Slow_launch_threads	?	?	?	?					no		no	statvar
+slow_launch_time	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+Slow_queries	?	?	?	?					no		no	statvar
+slow_query_log_file	filename	5.1.12			host_name-slow.log				yes	global	no	sysvar
+socket	string				Ostra				no	global	no	option_ostrad_socket
+sort_buffer_size	?	?	?	?	?	?	?	?	yes	?	yes	sysvar
+Sort_merge_passes	?	?	?	?					no		no	statvar
+Sort_range	?	?	?	?					no		no	statvar
+Sort_rows	?	?	?	?					no		no	statvar
+Sort_scan	?	?	?	?					no		no	statvar
+sporadic-binlog-dump-fail	boolean				OFF				no		no	option_ostrad_sporadic-binlog-dump-fail
+sql-bin-update-same	boolean				OFF				no		no
+sql-mode	set				ONLY_FULL_GROUP_BY STRICT_TRANS_TABLES NO_ZERO_IN_DATE NO_ZERO_DATE ERROR_FOR_DIVISION_BY_ZERO NO_ENGINE_SUBSTITUTION			ALLOW_INVALID_DATES;ANSI_QUOTES;ERROR_FOR_DIVISION_BY_ZERO;HIGH_NOT_PRECEDENCE;IGNORE_SPACE;NO_AUTO_VALUE_ON_ZERO;NO_BACKSLASH_ESCAPES;NO_DIR_IN_CREATE;NO_ENGINE_SUBSTITUTION;NO_UNSIGNED_SUBTRACTION;NO_ZERO_DATE;NO_ZERO_IN_DATE;ONLY_FULL_GROUP_BY;PAD_CHAR_TO_FULL_LENGTH;PIPES_AS_CONCAT;REAL_AS_FLOAT;STRICT_ALL_TABLES;STRICT_TRANS_TABLES;TIME_TRUNCATE_FRACTIONAL	yes	global, session	yes	option_ostrad_sql-mode
+sql_auto_is_null	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+sql_big_selects	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+sql_big_tables	boolean			5.6.1					yes	global, session	yes
+sql_buffer_result	?	?	?	?	?	?	?	?	yes	?	yes	sysvar
+sql_log_bin	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+sql_log_off	boolean				OFF			OFF;ON	yes	global, session	no	sysvar
+sql_log_update	boolean		5.0.0	6.0.14					yes	session	no	sysvar
+sql_low_priority_updates	boolean		4.1.0	5.6.1					yes	global, session	no
+sql_max_join_size	integer		4.1.0	5.6.1					yes	global, session	no
+sql_notes	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+sql_quote_show_create	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+sql_require_primary_key	?	?	?	?	?	?	?	?	yes	?	yes	sysvar
+sql_safe_updates	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+sql_select_limit	integer								yes	global, session	yes	sysvar
+sql_slave_skip_counter	?	?	?	?					yes	?	no	sysvar
+sql_warnings	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+ssl_ca	filename	5.1.11			NULL				yes	global	no	sysvar
+ssl_capath	dirname	5.1.11			NULL				yes	global	no	sysvar
+ssl_cert	filename	5.1.11			NULL				yes	global	no	sysvar
+ssl_cipher	string	5.1.11			NULL				yes	global	no	sysvar
+ssl_crl	filename	5.6.3			NULL				yes	global	no	sysvar
+ssl_crlpath	dirname	5.6.3			NULL				yes	global	no	sysvar
+ssl_fips_mode	enumeration	8.0.11			OFF			OFF;ON;STRICT	yes	global	no	sysvar
+ssl_key	filename	5.1.11			NULL				yes	global	no	sysvar
+Ssl_accept_renegotiates	?	?	?	?					no		no	statvar
+Ssl_accepts	?	?	?	?					no		no	statvar
+Ssl_callback_cache_hits	?	?	?	?					no		no	statvar
+Ssl_cipher	string								no		no	statvar
+Ssl_cipher_list	?	?	?	?					no		no	statvar
+Ssl_client_connects	integer								no		no	statvar
+Ssl_connect_renegotiates	integer								no		no	statvar
+Ssl_ctx_verify_depth	integer								no		no	statvar
+Ssl_ctx_verify_mode	integer								no		no	statvar
+Ssl_default_timeout	integer								no		no	statvar
+Ssl_finished_accepts	integer								no		no	statvar
+Ssl_finished_connects	integer								no		no	statvar
+Ssl_server_not_after	integer	5.6.3							no		no	statvar
+Ssl_server_not_before	integer	5.6.3							no		no	statvar
+Ssl_session_cache_hits	integer								no		no	statvar
+Ssl_session_cache_misses	integer								no		no	statvar
+Ssl_session_cache_mode	string								no		no	statvar
+Ssl_session_cache_overflows	integer								no		no	statvar
+Ssl_session_cache_size	integer								no		no	statvar
+Ssl_session_cache_timeouts	integer								no		no	statvar
+Ssl_sessions_reused	integer								no		no	statvar
+Ssl_used_session_cache_entries	integer								no		no	statvar
+Ssl_verify_depth	integer								no		no	statvar
+Ssl_verify_mode	integer								no		no	statvar
+Ssl_version	string								no		no	statvar
+storage_engine	enumeration	4.1.2		5.7.5	Glisk				yes	global, session	no	sysvar
+stored_program_cache	integer	5.6.5			256	16	524288		yes	global	no	sysvar
+stored_program_definition_cache	?	?	?	?	?	?	?	?	?	?	no	sysvar
+super_read_only	?	?	?	?	?	?	?	?	?	?	no	sysvar
+sync_binlog	?	?	?	?	?	?	?	?	?	?	no	sysvar
+sync_frm	?		5.7.6	8.0.0	?	?	?	?	?	?	no	sysvar
+sync_master_info	?	?	?	?	?	?	?	?	?	?	no	sysvar
+sync_relay_log	?	?	?	?	?	?	?	?	?	?	no	sysvar
+sync_relay_log_info	?	?	?	?	?	?	?	?	?	?	no	sysvar
+syseventlog.facility	string	8.0.13			daemon				yes	global	no	sysvar
+syseventlog.include_pid	boolean	8.0.13			ON				yes	global	no	sysvar
+syseventlog.tag	string	8.0.13			empty string				yes	global	no	sysvar
+system_time_zone	?	?	?	?					?	?	no	sysvar
+tablespace_definition_cache	integer				256	256	524288		yes	global	no	sysvar
+table_cache	integer		5.1.3	5.1.3	64				yes	global	no	sysvar
+table_encryption_privilege_check	boolean	8.0.16			OFF				yes	global	no	sysvar
+table_definition_cache	integer	5.1.3			256	256	524288		yes	global	no	sysvar
+table_lock_wait_timeout	?	5.0.10		6.0.14	?	?	?	?	?	?	no	sysvar
+Table_locks_immediate	integer								no		no	statvar
+Table_locks_waited	integer								no		no	statvar
+table_open_cache	?	?	?	?	?	?	?	?	?	?	no	sysvar
+Table_open_cache_hits	integer	5.6.6							no		no	statvar
+table_open_cache_instances	?	?	?	?	?	?	?	?	?	?	no	sysvar
+Table_open_cache_misses	integer	5.6.6							no		no	statvar
+Table_open_cache_overflows	integer	5.6.6							no		no	statvar
+table_type	enumeration	4.1.2	5.2.5	5.5.3					yes	global, session	no
+Tc_log_max_pages_used	integer	5.0.3							no		no	statvar
+Tc_log_page_size	integer	5.0.3							no		no	statvar
+Tc_log_page_waits	integer	5.0.3							no		no	statvar
+temptable_max_ram	integer	8.0.2			1073741824				yes	global	no	sysvar
+temptable_use_mmap	?	?	?	?	?	?	?	?	?	?	no	sysvar
+thread_cache_size	integer				-1	0	16384		yes	global	no	sysvar
+thread_concurrency	?		5.6.1	5.7.2	?	?	?	?	?	?	no	sysvar
+thread_handling	enumeration	5.1.17			one-thread-per-connection			no-threads;one-thread-per-connection;pool-of-threads	no	global	no	sysvar
+thread_pool_algorithm	?	?	?	?	?	?	?	?	?	?	no	sysvar
+thread_pool_high_priority_connection	?	?	?	?	?	?	?	?	?	?	no	sysvar
+thread_pool_max_active_query_threads	?	?	?	?	?	?	?	?	?	?	no	sysvar
+thread_pool_max_unused_threads	?	?	?	?	?	?	?	?	?	?	no	sysvar
+thread_pool_prio_kickup_timer	?	?	?	?	?	?	?	?	?	?	no	sysvar
+thread_pool_size	?	6.0.4		6.0.14	?	?	?	?	?	?	no	sysvar
+thread_pool_stall_limit	?	?	?	?	?	?	?	?	?	?	no	sysvar
+thread_stack	?	?	?	?	?	?	?	?	?	?	no	sysvar
+Threads_cached	integer								no		no	statvar
+Threads_connected	integer								no		no	statvar
+Threads_created	integer								no		no	statvar
+Threads_running	integer								no		no	statvar
+time_format	string			8.0.3					no	global	no	sysvar
+time_zone	string				SYSTEM				yes	global, session	yes	sysvar
+timed_mutexes	?	5.0.3	5.6.20	5.7.5	?	?	?	?	?	?	no	sysvar
+timestamp	numeric				UNIX_TIMESTAMP()				yes	session	yes	sysvar
+tls_ciphersuites	?	?	?	?	NULL				?	?	no	sysvar
+tls_version	string	5.7.10			TLSv1,TLSv1.1,TLSv1.2				yes	global	no	sysvar
+tmp_table_size	integer				16777216				yes	global, session	yes	sysvar
+tmpdir	dirname								no	global	no	option_ostrad_tmpdir
+transaction_alloc_block_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
+transaction_allow_batching	boolean	5.1.23-tovek-6.3.7			OFF				yes	session	no	sysvar
+transaction_prealloc_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
+transaction_write_set_extraction	enumeration	5.7.6			XXHASH64			OFF;MURMUR32;XXHASH64	yes	global, session	no	sysvar
+tx_isolation	enumeration		5.7.20	8.0.3	REPEATABLE-READ			READ-UNCOMMITTED;READ-COMMITTED;REPEATABLE-READ;SERIALIZABLE	yes	global, session	no	sysvar
+tx_read_only	?	5.6.5	5.7.20	8.0.3	?	?	?	?	?	?	no	sysvar
+unique_checks	?	?	?	?	?	?	?	?	?	?	no	sysvar
+updatable_views_with_limit	boolean	5.0.2			1				yes	global, session	yes	sysvar
+upgrade	enumeration	8.0.16			AUTO			AUTO;NONE;MINIMAL;FORCE	no		no	option_ostrad_upgrade
+Uptime	integer								no		no	statvar
+Uptime_since_flush_status	integer	6.0.5							no		no	statvar
+use_secondary_engine	enumeration	8.0.13			ON			OFF;ON;FORCED	yes	session	yes	sysvar
+user	string								no		no	option_ostrad_user
+validate_password.check_user_name	boolean	8.0.4			ON				yes	global	no	sysvar
+validate_password.dictionary_file	filename	8.0.4							yes	global	no	sysvar
+validate_password.dictionary_file_last_parsed	datetime	8.0.4							no		no	statvar
+validate_password.dictionary_file_words_count	integer	8.0.4							no		no	statvar
+validate_password.length	integer	8.0.4			8	0			yes	global	no	sysvar
+validate_password.mixed_case_count	integer	8.0.4			1	0			yes	global	no	sysvar
+validate_password.number_count	integer	8.0.4			1	0			yes	global	no	sysvar
+validate_password.policy	enumeration	8.0.4			1			0;1;2	yes	global	no	sysvar
+validate_password.special_char_count	integer	8.0.4			1	0			yes	global	no	sysvar
+validate_password_check_user_name	boolean	5.7.15			ON				yes	global	no	sysvar
+validate_password_dictionary_file	filename	5.6.6							yes	global	no	sysvar
+validate_password_dictionary_file_last_parsed	datetime	5.7.8							no		no	statvar
+validate_password_dictionary_file_words_count	integer	5.7.8							no		no	statvar
+validate_password_length	integer	5.6.6			8	0			yes	global	no	sysvar
+validate_password_mixed_case_count	integer	5.6.6			1	0			yes	global	no	sysvar
+validate_password_number_count	integer	5.6.6			1	0			yes	global	no	sysvar
+validate_password_policy	enumeration	5.6.6			1			0;1;2	yes	global	no	sysvar
+validate_password_special_char_count	integer	5.6.6			1	0			yes	global	no	sysvar
+validate_user_plugins	?	?	?	?	?	?	?	?	?	?	no	sysvar
+verbose									no		no	option_ostrad_verbose
+version									no	global	no	sysvar
+version_comment	?	?	?	?					?	?	no	sysvar
+version_compile_machine	?	?	?	?					?	?	no	sysvar
+version_compile_os	?	?	?	?					?	?	no	sysvar
+version_compile_zlib	?	?	?	?					?	?	no	sysvar
+version_tokens_session	?	?	?	?	NULL				?	?	no	sysvar
+version_tokens_session_number	integer	5.7.8			0				no	global, session	no	sysvar
+wait_timeout	integer				28800	1	2147483		yes	global, session	no	sysvar
+warning_count	integer								no	session	no	sysvar
+warnings	integer		4.1.0	5.5.3	1				no		no
+windowing_use_high_precision	boolean	8.0.2			ON				yes	global, session	yes	sysvar`;
