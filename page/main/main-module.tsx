@@ -1,6 +1,6 @@
 import { createRef, type ReactNode } from "react";
-import type { DesktopCommandState } from "../../protocol/host-messages";
 import { AboutBox, onDemand, ProfileState } from "../app";
+import { type Command, hostCommands } from "../app/commands/commands";
 import { appParameters, StatusBarAlignment, ui } from "../base";
 import {
   ComponentBase,
@@ -27,13 +27,6 @@ const SettingsEditor = onDemand(
   async () => (await import("../app/settings/settings-editor")).SettingsEditor,
 );
 
-/** What the host's menu can ask of the module. */
-const desktopCommands: DesktopCommandState[] = [
-  { id: "app.about", label: "About Ostra Davenloft", enabled: true },
-  { id: "app.preferences", label: "Preferences...", accelerator: "CmdOrCtrl+,", enabled: true },
-  { id: "app.resetRememberedUiState", label: "Reset Remembered UI State...", enabled: true },
-];
-
 interface MainModuleProperties extends ComponentProperties {
   features: readonly Feature[];
 }
@@ -49,7 +42,7 @@ export class MainModule extends ComponentBase<MainModuleProperties, { aboutVisib
     const { showAbout, showPreferences, statusBarButtonClick } = this;
     this.lifetime.own(
       requisitions.registerAll({ showAbout, showPreferences, statusBarButtonClick }),
-      desktopCommandRegistry.registerProvider(this.commandProvider),
+      desktopCommandRegistry.registerProvider(hostCommands(this.commands, () => {})),
     );
     if (!appParameters.hideStatusBar) {
       this.addStatusItem("$(gear)", "Toggle Preferences", "application:togglePreferences");
@@ -74,23 +67,6 @@ export class MainModule extends ComponentBase<MainModuleProperties, { aboutVisib
       </Container>
     );
   }
-
-  private readonly commandProvider = {
-    getCommands: () => desktopCommands,
-    execute: async (id: string): Promise<boolean> => {
-      switch (id) {
-        case "app.about":
-          return this.showAbout();
-        case "app.preferences":
-          return this.showPreferences();
-        case "app.resetRememberedUiState":
-          await this.resetRememberedUiState();
-          return true;
-        default:
-          return false;
-      }
-    },
-  };
 
   private showAbout = async (): Promise<boolean> => {
     this.settingsDialogRef.current?.close(false);
@@ -132,4 +108,19 @@ export class MainModule extends ComponentBase<MainModuleProperties, { aboutVisib
     const item = StatusBar.createStatusBarItem({ text, tooltip, command, alignment, priority: 9 });
     this.lifetime.own(() => item.dispose());
   }
+
+  private readonly commands: readonly Command[] = [
+    { id: "app.about", title: "About Ostra Davenloft", run: this.showAbout },
+    {
+      id: "app.preferences",
+      title: "Preferences...",
+      accelerator: "CmdOrCtrl+,",
+      run: this.showPreferences,
+    },
+    {
+      id: "app.resetRememberedUiState",
+      title: "Reset Remembered UI State...",
+      run: () => this.resetRememberedUiState(),
+    },
+  ];
 }

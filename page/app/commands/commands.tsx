@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { Button, Icon, type IconGlyph } from "../../controls";
 import type { DesktopCommandProvider } from "../../messaging";
+import { runTask } from "../tasks/tasks";
 
 /** Something the user can do with a target, wherever it is offered. */
 export interface Command<Target = void> {
@@ -9,7 +10,25 @@ export interface Command<Target = void> {
   icon?: string | IconGlyph;
   accelerator?: string;
   isEnabled?(target: Target): boolean;
+  /** For what is on or off. */
+  isChecked?(target: Target): boolean;
   run(target: Target): unknown;
+}
+
+/** A command for an entry of a tree. */
+export interface TreeCommand<Entry> extends Command<Entry> {
+  /** Resolves with the entries whose children are to be loaded again. */
+  run(entry: Entry): Promise<readonly Entry[] | undefined>;
+}
+
+export function isEnabled<Target>(command: Command<Target>, target: Target): boolean {
+  return command.isEnabled?.(target) ?? true;
+}
+
+/** Does what the user has chosen. A failure is shown under the command's name. */
+export async function runCommand<Target>(command: Command<Target>, target: Target): Promise<void> {
+  if (!isEnabled(command, target)) return;
+  await runTask(command.title.replace(/(\.{3}|…)$/, ""), async () => command.run(target));
 }
 
 /** Offers commands to the host's menus. Their target is what the user sees at that moment. */
@@ -17,18 +36,18 @@ export function hostCommands<Target>(
   commands: readonly Command<Target>[],
   target: () => Target,
 ): DesktopCommandProvider {
-  const isEnabled = (command: Command<Target>) => command.isEnabled?.(target()) ?? true;
   return {
     getCommands: () =>
       commands.map((command) => ({
         id: command.id,
         label: command.title,
         accelerator: command.accelerator,
-        enabled: isEnabled(command),
+        enabled: isEnabled(command, target()),
+        checked: command.isChecked?.(target()),
       })),
     execute: async (id) => {
       const command = commands.find((each) => each.id === id);
-      if (command && isEnabled(command)) await command.run(target());
+      if (command) await runCommand(command, target());
       return command !== undefined;
     },
   };
@@ -38,18 +57,21 @@ export function hostCommands<Target>(
 export function commandButtons<Target>(
   commands: readonly Command<Target>[],
   target: Target,
+  className?: string,
 ): ReactNode[] {
-  return commands.map(({ icon, id, isEnabled, run, title }) => (
+  return commands.map((command) => (
     <Button
-      key={id}
-      id={id}
-      className="desktopWorkspaceTitlebarButton"
+      key={command.id}
+      id={command.id}
+      className={className}
       imageOnly
-      disabled={!(isEnabled?.(target) ?? true)}
-      data-tooltip={title}
-      onClick={() => void run(target)}
+      disabled={!isEnabled(command, target)}
+      aria-label={command.title}
+      aria-pressed={command.isChecked?.(target)}
+      data-tooltip={command.title}
+      onClick={() => void runCommand(command, target)}
     >
-      <Icon src={icon} />
+      <Icon src={command.icon} data-tooltip="inherit" />
     </Button>
   ));
 }

@@ -9,7 +9,7 @@ import {
   ShellTaskDataModel,
 } from "../../app";
 import { hostCommands } from "../../app/commands/commands";
-import { runTask } from "../../app/tasks/run-task";
+import { runTask } from "../../app/tasks/tasks";
 import { Lifetime, ui } from "../../base";
 import {
   Accordion,
@@ -28,10 +28,11 @@ import { ConnectionProcessor } from "../connections/storing/connection-processor
 import { ConnectionDataModel } from "../connections/tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import type { Feature } from "../feature";
-import type { DocumentStatus } from "./open-document";
+import type { ConnectionPage, DocumentStatus, DocumentTab, ToolbarItems } from "./open-document";
 import { OpenDocumentDataModel } from "./open-document-data-model";
+import type { ConnectionDocumentEntry } from "./open-document-entry";
 import { TitleBar } from "./title-bar";
-import { type ConnectionPage, type DocumentTab, Workplace } from "./workplace";
+import { Workplace } from "./workplace";
 import { workplaceCommands } from "./workplace-commands";
 import "./workspace.css";
 
@@ -69,7 +70,7 @@ export class DocumentModule extends Component<{ features: readonly Feature[] }> 
       // For the document on the screen; while there is none, the event is offered again.
       requisitions.register(
         "editorInsertText",
-        (text) => this.workplace.page?.active?.document.insertText?.(text) ?? false,
+        (text) => this.workplace.page?.active?.document.requests?.editorInsertText?.(text) ?? false,
       ),
       requisitions.register("profileLoaded", async () => {
         await connectionsDataModel.reloadConnections();
@@ -171,11 +172,12 @@ export class DocumentModule extends Component<{ features: readonly Feature[] }> 
             id: tab.entry.id,
             caption: tab.entry.caption,
             icon:
-              languageIcons.get(tab.entry.language as EditorLanguage) ??
-              documentIcons.get(tab.entry.type),
+              languageIcons.get(
+                (tab.entry as ConnectionDocumentEntry).language as EditorLanguage,
+              ) ?? documentIcons.get(tab.entry.type),
             canClose: true,
             auxiliary: closeButton(tab.document.status, () => void this.closeTab(page, tab)),
-            content: tab === active && tab.document.render(),
+            content: tab === active && tab.document.render(noToolbarItems),
           }))}
           onSelectTab={(id) =>
             void this.workplace.select(
@@ -230,6 +232,8 @@ export class DocumentModule extends Component<{ features: readonly Feature[] }> 
       return (await ui.confirm(question, "Discard", "Cancel")) === "Discard";
     });
 }
+
+const noToolbarItems: ToolbarItems = { navigation: [], execution: [], editor: [], auxiliary: [] };
 
 function closeButton(status: DocumentStatus | undefined, close: () => void) {
   const { isBusy, isDirty } = status ?? {};

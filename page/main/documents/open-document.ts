@@ -1,7 +1,13 @@
 import type { ReactNode } from "react";
 import type { EntityType } from "../../app";
+import type { HubHandlers } from "../../messaging";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
-import type { ConnectionDocumentEntry } from "./open-document-entry";
+import type { PageWork } from "../workspaces/page-work";
+import type {
+  ConnectionDocumentEntry,
+  ConnectionPageEntry,
+  OpenDocumentEntry,
+} from "./open-document-entry";
 
 /** What a document tells of itself to its tab, the title bar and the menus. */
 export interface DocumentStatus {
@@ -10,31 +16,63 @@ export interface DocumentStatus {
   canExecute: boolean;
 }
 
+/** What the frame adds to a document's own toolbar, by place. */
+export type ToolbarItems = Record<"navigation" | "execution" | "editor" | "auxiliary", ReactNode[]>;
+
 /** What a tab holds. It lives from opening to closing, whether its tab is shown or not. */
 export interface OpenDocument {
   readonly status?: DocumentStatus;
-  render(): ReactNode;
+  /** Events of the hub that it serves while it is shown. */
+  readonly requests?: HubHandlers;
+  /** The component goes with the next tab: it keeps nothing that the user would miss. */
+  render(toolbar: ToolbarItems): ReactNode;
   execute?(): Promise<void>;
   stop?(): void;
-  /** False when it takes none. */
-  insertText?(text: string): boolean;
   /** Asked before anything else takes its place on the screen. May ask the user. */
   mayLeave?(): Promise<boolean>;
   /** Called when its component has gone. */
   end?(): Promise<void>;
 }
 
-export interface DocumentPlace {
-  entry: ConnectionDocumentEntry;
-  connection: ConnectionEntryImpl;
+export interface DocumentTab {
+  readonly entry: OpenDocumentEntry;
+  readonly document: OpenDocument;
+  /** As last drawn. */
+  status?: DocumentStatus;
+}
+
+/** What views of a page remember beyond their tab. The features declare their fields. */
+// biome-ignore lint/suspicious/noEmptyInterface: filled by those who remember something.
+export interface RememberedViews {}
+
+/** An open connection with a session of its own, and the documents that share it. */
+export interface ConnectionPage {
+  readonly entry: ConnectionPageEntry;
+  readonly connection: ConnectionEntryImpl;
+  readonly work: PageWork;
+  /** Shows administration pages alone, and never takes scripts. */
+  readonly isService: boolean;
+  readonly tabs: DocumentTab[];
+  active?: DocumentTab;
+  readonly remembered: RememberedViews;
+}
+
+/** For consoles, diagrams and texts without a connection. */
+export interface StandalonePlace {
+  readonly entry: OpenDocumentEntry;
   /** To be called when the status may have changed. */
   changed(): void;
 }
 
+export interface DocumentPlace extends StandalonePlace {
+  readonly entry: ConnectionDocumentEntry;
+  readonly page: ConnectionPage;
+}
+
 /** All that is known of a document before its code is loaded. */
-export interface DocumentKind {
+export interface DocumentKind<Place = DocumentPlace> {
   type: EntityType;
   /** Tells administration pages apart. */
   pageType?: string;
-  open(place: DocumentPlace): Promise<OpenDocument>;
+  open(place: Place): Promise<OpenDocument>;
 }

@@ -55,7 +55,7 @@ export function TitleBar({ workplace }: { workplace: Workplace }): ReactNode {
             <Icon src={isBusy ? IconGlyph.DebugStop : Assets.toolbar.executeIcon} />
             {isBusy ? "Stop" : "Run"}
           </Button>
-          {commandButtons([newScriptCommand], workplace)}
+          {commandButtons([newScriptCommand], workplace, "desktopWorkspaceTitlebarButton")}
         </div>
       )}
     </header>

@@ -2,24 +2,10 @@
 import { EntityType } from "../../app/entries/entity-types";
 import { DBType, ui, uuid } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
-import type { DocumentKind, DocumentStatus, OpenDocument } from "./open-document";
+import { PageWork } from "../workspaces/page-work";
+import type { ConnectionPage, DocumentKind, DocumentTab } from "./open-document";
 import type { OpenDocumentDataModel } from "./open-document-data-model";
-import type { ConnectionDocumentEntry, ConnectionPageEntry } from "./open-document-entry";
-
-export interface DocumentTab {
-  readonly entry: ConnectionDocumentEntry;
-  readonly document: OpenDocument;
-  /** As last drawn. */
-  status?: DocumentStatus;
-}
-
-/** An open connection: its own session, and the documents that use it. */
-export interface ConnectionPage {
-  readonly entry: ConnectionPageEntry;
-  readonly connection: ConnectionEntryImpl;
-  readonly tabs: DocumentTab[];
-  active?: DocumentTab;
-}
+import type { ConnectionDocumentEntry } from "./open-document-entry";
 
 /** Everything open in the window, and which of it is shown. */
 export class Workplace {
@@ -37,7 +23,8 @@ export class Workplace {
   /** Takes over an open connection, and ends it when its documents cannot be shown. */
   async openPage(connection: ConnectionEntryImpl, types: readonly EntityType[]): Promise<void> {
     const entry = this.model.addConnectionWorkspace(undefined, connection.details, uuid());
-    const page: ConnectionPage = { entry, connection, tabs: [] };
+    const work = new PageWork(connection);
+    const page = { entry, connection, work, isService: false, tabs: [], remembered: {} };
     try {
       for (const type of types) await this.openDocument(page, type);
     } catch (error) {
@@ -64,7 +51,7 @@ export class Workplace {
       },
     }) as ConnectionDocumentEntry;
     const changed = () => this.noteStatus(tab);
-    const document = await kind.open({ entry, connection, changed });
+    const document = await kind.open({ entry, page, changed });
     const tab: DocumentTab = { entry, document, status: document.status };
     page.tabs.push(tab);
     return tab;

@@ -1,7 +1,7 @@
 import type { editor } from "monaco-editor";
 import type { ReactNode } from "react";
 import { ApplicationDB, editorModelOptions, ResultStoreName } from "../../app";
-import { runTask } from "../../app/tasks/run-task";
+import { runTask } from "../../app/tasks/tasks";
 import { DBType, ui } from "../../base";
 import { ServiceLanguage } from "../../parsing/common/service-enums";
 import type { DocumentPlace, DocumentStatus, OpenDocument } from "../documents/open-document";
@@ -31,7 +31,7 @@ export class EditorDocument implements OpenDocument {
     private readonly place: DocumentPlace,
     readonly isNotebook: boolean,
   ) {
-    this.executor = SqlQueryExecutor.of(place.connection);
+    this.executor = new SqlQueryExecutor(place.page.connection);
     this.model = monaco.editor.createModel("", "sql");
     this.model.updateOptions(editorModelOptions);
     this.savedVersion = this.model.getAlternativeVersionId();
@@ -58,7 +58,8 @@ export class EditorDocument implements OpenDocument {
     this.place.changed();
     this.run = runTask(
       "The statement failed",
-      (signal) => this.executor.runSQLCode(context, signal),
+      (signal) =>
+        this.place.page.work.inTurn(() => this.executor.runSQLCode(context, signal), signal),
       this.running,
     );
     await this.run;
@@ -70,14 +71,18 @@ export class EditorDocument implements OpenDocument {
 
   stop = (): void => this.running?.abort();
 
-  insertText = (text: string): boolean => {
+  readonly requests = { editorInsertText: (text: string) => this.insertText(text) };
+
+  private readonly insertText = (text: string): boolean => {
     const range = this.editor?.getSelection() ?? this.model.getFullModelRange();
     this.model.pushEditOperations(null, [{ range, text }], () => null);
     return true;
   };
 
   commitChanges = async (set: ResultSet): Promise<void> => {
-    await runTask("The changes could not be applied", () => this.executor.commitChanges(set));
+    await runTask("The changes could not be applied", () =>
+      this.place.page.work.inTurn(() => this.executor.commitChanges(set)),
+    );
   };
 
   /** What was typed into a grid is known to that grid alone. */
@@ -105,7 +110,8 @@ export class EditorDocument implements OpenDocument {
   }
 
   private createContext(line: number): ExecutionContext {
-    const { connection, entry } = this.place;
+    const { entry, page } = this.place;
+    const { connection } = page;
     const isSqlite = connection.details.dbType === DBType.Sqlite;
     const language = isSqlite ? ServiceLanguage.Sqlite : ServiceLanguage.Ostra;
     return new ExecutionContext(this.model, entry.id, language, line, line);

@@ -8,49 +8,11 @@ import { editStatements } from "../results/edit-statements";
 import type { ResultSet } from "../results/result-set";
 import type { Results } from "../results/results";
 
-const executors = new WeakMap<ConnectionEntryImpl, SqlQueryExecutor>();
-
-/**
- * Runs the statements of all documents of a page, which share its one session. Their runs take turns:
- * stopping ends whatever the session does, and a transaction takes in whatever is sent meanwhile.
- */
+/** Runs statements with the session of a page, whose turn its callers take. */
 export class SqlQueryExecutor {
-  private lastTurn: Promise<unknown> = Promise.resolve();
+  constructor(private readonly connection: ConnectionEntryImpl) {}
 
-  private constructor(private readonly connection: ConnectionEntryImpl) {}
-
-  static of(connection: ConnectionEntryImpl): SqlQueryExecutor {
-    const executor = executors.get(connection) ?? new SqlQueryExecutor(connection);
-    executors.set(connection, executor);
-    return executor;
-  }
-
-  runSQLCode(context: ExecutionContext, signal: AbortSignal): Promise<void> {
-    return this.takeTurn(() => this.runStatements(context, signal), signal);
-  }
-
-  commitChanges(set: ResultSet): Promise<void> {
-    return this.takeTurn(() => this.writeChanges(set));
-  }
-
-  private takeTurn(work: () => Promise<void>, signal?: AbortSignal): Promise<void> {
-    let hasBegun = false;
-    const turn = this.lastTurn.then(async () => {
-      signal?.throwIfAborted();
-      hasBegun = true;
-      // Without a session, say after the backend was started again, statements come to nothing silently.
-      const { connection } = this;
-      if (connection.backend.hasSession || (await connection.initialize())) await work();
-    });
-    this.lastTurn = turn.catch(() => {});
-    // Who gives up while others run need not wait for them.
-    const left = new Promise<void>((_, reject) => {
-      signal?.addEventListener("abort", () => !hasBegun && reject(signal.reason));
-    });
-    return Promise.race([turn, left]);
-  }
-
-  private async runStatements(context: ExecutionContext, signal: AbortSignal): Promise<void> {
+  async runSQLCode(context: ExecutionContext, signal: AbortSignal): Promise<void> {
     context.results.clear();
     await context.statements.settled();
     for (const sql of context.executableStatements) {
@@ -107,7 +69,7 @@ export class SqlQueryExecutor {
   }
 
   /** In one transaction; each row must be found exactly once. */
-  private async writeChanges(set: ResultSet): Promise<void> {
+  async commitChanges(set: ResultSet): Promise<void> {
     const { backend, details } = this.connection;
     await backend.startTransaction();
     try {
