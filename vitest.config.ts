@@ -22,6 +22,7 @@ export default defineConfig({
         test: {
           name: "page",
           include: ["page/**/*.browser.test.tsx"],
+          setupFiles: ["page/controls/testing/page-of-controls.ts"],
           // The first test that shows code waits for the whole code editor.
           testTimeout: 60_000,
           browser: {

@@ -3,6 +3,7 @@ import { installCodiconStyles } from "./app/start/icon-font";
 import { ThemeManager } from "./app/theme/theme-manager";
 import { registerTokenColorSource } from "./controls/code-colors";
 import { Gallery } from "./controls/gallery/gallery";
+import { installControls } from "./controls/install-controls";
 
 /** The development page of the control library, e.g. `gallery.html?theme=light&section=menus`. */
 function showGallery(): void {
@@ -11,6 +12,7 @@ function showGallery(): void {
   const themes = ThemeManager.get;
   const applyTheme = (name: string) => themes.switchTheme(name);
   installCodiconStyles();
+  installControls();
   registerTokenColorSource((scope) => themes.getTokenForegroundColor(scope));
   applyTheme(theme);
   createRoot(document.getElementById("root") as HTMLElement).render(

@@ -7,7 +7,7 @@ export interface CodeRun {
 }
 
 const variables = new Map<string, string>();
-const styles = document.head.appendChild(document.createElement("style"));
+let styles: HTMLStyleElement | undefined;
 
 type TokenColorSource = (type: string) => string | undefined;
 
@@ -46,6 +46,7 @@ function writeStyles(): void {
   const lines = Array.from(variables, ([type, name]) => [name, themeColorOf(type)])
     .filter(([, color]) => color)
     .map(([name, color]) => `${name}: ${color};`);
+  styles ??= document.head.appendChild(document.createElement("style"));
   styles.textContent = `:root { ${lines.join(" ")} }`;
 }
 

@@ -66,6 +66,14 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
   /** Where the mouse was last pressed: a press on the list must not count as leaving. */
   static lastClickTarget: Element | null = null;
 
+  /** Notes each press of the mouse. Called once, by `installControls`. */
+  static initialize(): void {
+    const notePress = ({ target }: Event) => {
+      Dropdown.lastClickTarget = target as Element;
+    };
+    document.addEventListener("mousedown", notePress, { capture: true });
+  }
+
   override state: DropdownState = {};
 
   private readonly viewRef = createRef<HTMLDivElement>();
@@ -516,11 +524,3 @@ function selectionSet(selection?: string | Set<string>): Set<string> {
 function firstOf(selection?: string | Set<string>): string | undefined {
   return selectionSet(selection).values().next().value;
 }
-
-document.addEventListener(
-  "mousedown",
-  (event) => {
-    Dropdown.lastClickTarget = event.target as Element;
-  },
-  { capture: true },
-);

@@ -30,6 +30,7 @@ export * from "./icon";
 export * from "./icon-glyph";
 export * from "./image";
 export * from "./input";
+export { installControls } from "./install-controls";
 export * from "./json-view";
 export * from "./label";
 export * from "./layout";

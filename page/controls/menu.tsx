@@ -544,7 +544,7 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> {
 
   // The menus of the page as a whole.
 
-  /** Listens for what concerns whichever menu is open. Called once, when the library loads. */
+  /** Listens for what concerns whichever menu is open. Called once, by `installControls`. */
   static initialize(): void {
     document.body.addEventListener("click", (event) => {
       if (!happenedIn(event, [...menuParts, "statusbarItem"])) {
@@ -612,5 +612,3 @@ function happenedIn(event: Event, classes: string[]): boolean {
         target instanceof Element && classes.some((name) => target.classList.contains(name)),
     );
 }
-
-Menu.initialize();

@@ -190,5 +190,3 @@ export class Portal extends ComponentBase<PortalProperties, PortalState> {
     }
   };
 }
-
-document.body.addEventListener("keydown", Portal.handleKeyDown);

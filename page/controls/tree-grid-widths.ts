@@ -1,5 +1,3 @@
-import { TabulatorFull } from "tabulator-tables";
-
 /** Wider than this no column becomes by itself. */
 const widestColumn = 400;
 
@@ -11,7 +9,11 @@ const enoughText = 300;
  * column by column, with a layout of all cells for each. Here the longest values of all columns are
  * laid out side by side, once.
  */
-function fitToLongest(this: { table: GridOfColumns }, columns: GridColumn[], isForced?: boolean) {
+export function fitToLongest(
+  this: { table: GridOfColumns },
+  columns: GridColumn[],
+  isForced?: boolean,
+) {
   const open = columns.filter((column) => !column.isGroup && column.visible && !column.widthFixed);
   if (!isForced || open.length === 0) return;
 
@@ -52,9 +54,6 @@ function sampleOf(rows: GridRow[], column: GridColumn): Node {
   sample.style.width = "";
   return sample;
 }
-
-// The name must not begin with "fitData": drawing only the columns in view would measure again.
-TabulatorFull.extendModule("layout", "modes", { measured: fitToLongest } as never);
 
 interface GridRow {
   type: string;

@@ -9,7 +9,6 @@ import type {
   RowRangeLookup,
   Tabulator,
 } from "tabulator-tables";
-import { TabulatorFull } from "tabulator-tables";
 import { appParameters, classNames, KeyboardKeys, SelectionType, SetDataAction } from "../base";
 import { ComponentBase, type ComponentProperties } from "./component-base";
 import {
@@ -20,11 +19,11 @@ import {
   showMenuTextsAsText,
   showTextsAsText,
 } from "./tree-grid-columns";
+import { loadGridComponent } from "./tree-grid-component";
 import { CurrentCell } from "./tree-grid-current-cell";
 import { type TreeGridOptions, toGridOptions } from "./tree-grid-options";
 import { appendRows, type GridRows, keepActiveRows, WaitingRows } from "./tree-grid-rows";
 import { editableParts, scrollWithWheel } from "./tree-grid-wheel";
-import "./tree-grid-widths";
 import "./tree-grid.css";
 
 export type { TreeGridOptions } from "./tree-grid-options";
@@ -142,13 +141,17 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     host.addEventListener("keydown", this.handleRowKeys);
     host.addEventListener("scroll", this.forgetDrawnRows, { capture: true });
 
-    this.grid = new TabulatorFull(host, this.gridOptions);
-    keepActiveRows(this.internals.rowManager);
-    this.connectGrid(this.grid);
-    this.findNestedRows();
+    this.build(host).catch((error) =>
+      // For the nearest error boundary.
+      this.setState(() => {
+        throw error;
+      }),
+    );
   }
 
   override componentDidUpdate(previous: TreeGridProperties): void {
+    if (!this.grid) return;
+
     if (!this.isReady) {
       this.outdatedProperties ??= previous;
     } else if (!this.internals.modules.edit.getCurrentCell()) {
@@ -192,11 +195,11 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
 
   /** The grid component once it is ready; nothing when it doesn't get so within a second. */
   get table(): Promise<Tabulator | undefined> {
-    const timeout = new Promise((resolve) => setTimeout(resolve, 1000));
-
-    return Promise.race([this.built.promise, timeout]).then(() =>
-      this.isReady ? this.grid : undefined,
+    const timeout = loadGridComponent().then(
+      () => new Promise((resolve) => setTimeout(resolve, 1000)),
     );
+
+    return Promise.race([this.built.promise, timeout]).then(() => this.readyGrid);
   }
 
   async setData(data: RowData[], action: SetDataAction): Promise<void> {
@@ -356,6 +359,16 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
       debugInvalidComponentFuncs: warn,
       debugInitialization: warn,
     };
+  }
+
+  private async build(host: HTMLElement): Promise<void> {
+    const GridComponent = await loadGridComponent();
+    if (this.isUnmounted) return;
+
+    this.grid = new GridComponent(host, this.gridOptions);
+    keepActiveRows(this.internals.rowManager);
+    this.connectGrid(this.grid);
+    this.findNestedRows();
   }
 
   private connectGrid(grid: Tabulator): void {

@@ -1,5 +1,5 @@
 import { createRoot } from "react-dom/client";
-import { registerTokenColorSource } from "../../controls";
+import { installControls, registerTokenColorSource } from "../../controls";
 import { ApplicationDB } from "../results/application-db";
 import { Settings } from "../settings/settings";
 import { ProfileState } from "../state/profile-state";
@@ -14,6 +14,7 @@ export function startPage(root: HTMLElement, modules: PageModules): void {
   const themes = ThemeManager.get;
   registerTokenColorSource((scope) => themes.getTokenForegroundColor(scope));
   ProfileState.connect();
+  installControls();
   ApplicationDB.loaded.catch((error) => console.error(error));
   // The Back button shall not lead out of the application: who comes back is taken forward again.
   window.addEventListener("load", () => setTimeout(() => history.forward(), 100));
