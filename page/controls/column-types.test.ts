@@ -1,17 +1,13 @@
-import { afterEach, expect, it, test } from "vitest";
+import { expect, it, test } from "vitest";
 import { DataType, DBType } from "../base";
 import { Base64Convert } from "./base64-convert";
 import {
   generateColumnInfo,
   getBaseTypeName,
   getDataTypeInfo,
-  ostraTypeRegistry,
   parseTypeLength,
-  sqliteTypeRegistry,
 } from "./column-types";
 import { convertRowsToObjects } from "./row-records";
-
-afterEach(() => ostraTypeRegistry.dataTypes.clear());
 
 it.each([
   ["bytes", 65_535, DataType.Blob],
@@ -21,22 +17,22 @@ it.each([
   ["timestamp", 0, DataType.DateTime],
   ["", 0, DataType.Unknown],
 ])("a result column of type %j and length %i", (type, length, expected) => {
-  ostraTypeRegistry.dataTypes.set("int", { type: DataType.Int, needsQuotes: false });
   const [column] = generateColumnInfo(DBType.Ostra, [{ name: "a", type, length }]);
 
   expect(column).toMatchObject({ title: "a", field: "0", dataType: { type: expected } });
 });
 
 test("changes to a type's record stay with the caller", () => {
-  ostraTypeRegistry.dataTypes.set("varchar", { type: DataType.Varchar });
   getDataTypeInfo(DBType.Ostra, "VARCHAR").type = DataType.Bit;
 
-  expect(getDataTypeInfo(DBType.Ostra, "varchar")).toEqual({ type: DataType.Varchar });
+  expect(getDataTypeInfo(DBType.Ostra, "varchar")).toMatchObject({
+    type: DataType.Varchar,
+    needsQuotes: true,
+    characterMaximumLength: 65_535,
+  });
 });
 
 test("SQLite types are known by what their names hold, and unknown ones count as text", () => {
-  sqliteTypeRegistry.dataTypes.set("text", { type: DataType.Text, needsQuotes: true });
-  sqliteTypeRegistry.dataTypes.set("integer", { type: DataType.Bigint });
   const types = ["VARCHAR(20)", "mediumint", "colour", ""];
 
   expect(types.map((type) => getDataTypeInfo(DBType.Sqlite, type).type)).toEqual([
@@ -45,7 +41,6 @@ test("SQLite types are known by what their names hold, and unknown ones count as
     DataType.Text,
     DataType.Unknown,
   ]);
-  sqliteTypeRegistry.dataTypes.clear();
 });
 
 it.each([

@@ -1,5 +1,7 @@
 import { DataType, DBType, type Multiplicity } from "../base";
-import { sqliteTypeOf } from "../reference/sqlite-types";
+import ostraInfo from "../reference/ostra-info.json";
+import sqliteInfo from "../reference/sqlite-info.json";
+import { sqliteDataTypes, sqliteTypeOf } from "../reference/sqlite-types";
 
 export interface CharacterSetInfo {
   collations: string[];
@@ -34,9 +36,33 @@ export interface TypeRegistry {
   dataTypes: Map<string, DataTypeInfo>;
 }
 
-// The language services fill these once their reference data has loaded.
-export const ostraTypeRegistry: TypeRegistry = { characterSets: new Map(), dataTypes: new Map() };
-export const sqliteTypeRegistry: TypeRegistry = { characterSets: new Map(), dataTypes: new Map() };
+export const ostraTypeRegistry = registryOf(ostraInfo);
+export const sqliteTypeRegistry = registryOf(sqliteInfo, sqliteDataTypes);
+
+/** The reference data of a dialect. Its types are named like those of the page, unless told otherwise. */
+interface DialectInfo {
+  characterSets: Record<string, CharacterSetInfo>;
+  dataTypes: Record<string, Omit<DataTypeInfo, "type"> & { name?: string; validity?: string }>;
+}
+
+function registryOf(info: DialectInfo, typeNames: Record<string, string> = {}): TypeRegistry {
+  const dataTypes = new Map<string, DataTypeInfo>();
+  for (const [key, { name, validity, parameterFormatType, ...properties }] of Object.entries(
+    info.dataTypes,
+  )) {
+    const typeName = typeNames[key] ?? key[0].toUpperCase() + key.slice(1);
+    dataTypes.set(key.toLowerCase(), {
+      ...properties,
+      type: DataType[typeName as keyof typeof DataType],
+      parameterFormatType: parameterFormatType || undefined,
+    });
+  }
+  const characterSets = Object.entries(info.characterSets);
+  return {
+    characterSets: new Map(characterSets.map(([name, set]) => [name.toLowerCase(), set])),
+    dataTypes,
+  };
+}
 
 /** A column as the backend describes it. */
 export interface BackendColumn {

@@ -1,5 +1,6 @@
 import type { QueryType } from "../../base/statement-kinds";
 import { loadHelpTables } from "../../reference/help-tables";
+import { characterSets } from "../../reference/ostra-info.json";
 import { isInText, isQuotedAt, noCompletions, type TextTokens } from "../common/caret";
 import { CharacterStream } from "../common/character-stream";
 import { delimiterCommandAt } from "../common/delimiter-command";
@@ -13,7 +14,6 @@ import type {
 import { ParsingServices } from "../common/parsing-services";
 import { Scanner } from "../common/scanner";
 import { CompletionKind } from "../common/service-enums";
-import { characterSetIntroducers } from "./character-sets";
 import { completionsAt } from "./completion";
 import { OstraErrorListener } from "./error-listener";
 import { OstraKaloLexer } from "./generated/OstraKaloLexer";
@@ -39,7 +39,9 @@ export class OstraParsingServices
 
   private constructor() {
     super(new OstraKaloLexer(new CharacterStream("")), OstraKaloParser);
-    this.lexer.charsets = characterSetIntroducers;
+    // The introducers of texts in a character set, as in _utf8mb4'text'.
+    const names = Object.keys(characterSets);
+    this.lexer.charsets = new Set(names.map((name) => `_${name.toLowerCase()}`));
     const listener = new OstraErrorListener(
       (message, tokenType, charOffset, line, offset, length) => {
         const record = { message, tokenType, charOffset, line, offset };
