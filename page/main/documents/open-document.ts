@@ -12,8 +12,49 @@ import type {
 /** What a document tells of itself to its tab, the title bar and the menus. */
 export interface DocumentStatus {
   isDirty: boolean;
+  /** Something runs that can be stopped. */
   isBusy: boolean;
   canExecute: boolean;
+  /** SQL stands at the caret: its statements can run one by one, as text, or be explained. */
+  canExecuteParts?: boolean;
+}
+
+/** What is to run, and how. Without anything: the selection, else all at the caret's block. */
+export interface RunOptions {
+  /** Only the statement at the caret. */
+  atCaret?: boolean;
+  /** Go on to the next block. Notebooks do so by themselves when everything runs. */
+  advance?: boolean;
+  asText?: boolean;
+  forceSecondaryEngine?: boolean;
+  explain?: boolean;
+  explainAnalyze?: boolean;
+  visualExplain?: boolean;
+  visualExplainAnalyze?: boolean;
+}
+
+/** Text that is kept in a file. */
+export interface DocumentFile {
+  /** Where it was read from, or written to last. */
+  fileName?: string;
+  /** No count of edits: undoing back to the saved text leads back to its version. */
+  readonly version: number;
+  savedVersion: number;
+  /** What is written. */
+  content(): string | Promise<string>;
+}
+
+/** What a document begins with. */
+export interface DocumentContent {
+  text: string;
+  fileName?: string;
+}
+
+/** The commands that ran before. */
+export interface DocumentHistory {
+  readonly canGoBack: boolean;
+  readonly canGoForward: boolean;
+  navigate(backwards: boolean): unknown;
 }
 
 /** What the frame adds to a document's own toolbar, by place. */
@@ -22,11 +63,13 @@ export type ToolbarItems = Record<"navigation" | "execution" | "editor" | "auxil
 /** What a tab holds. It lives from opening to closing, whether its tab is shown or not. */
 export interface OpenDocument {
   readonly status?: DocumentStatus;
-  /** Events of the hub that it serves while it is shown. */
+  readonly file?: DocumentFile;
+  readonly history?: DocumentHistory;
+  /** Events of the hub that it serves while it is shown. Menus offer what is served, no more. */
   readonly requests?: HubHandlers;
   /** The component goes with the next tab: it keeps nothing that the user would miss. */
   render(toolbar: ToolbarItems): ReactNode;
-  execute?(): Promise<void>;
+  execute?(options?: RunOptions): Promise<void>;
   stop?(): void;
   /** Asked before anything else takes its place on the screen. May ask the user. */
   mayLeave?(): Promise<boolean>;
@@ -67,6 +110,7 @@ export interface StandalonePlace {
 export interface DocumentPlace extends StandalonePlace {
   readonly entry: ConnectionDocumentEntry;
   readonly page: ConnectionPage;
+  readonly content?: DocumentContent;
 }
 
 /** All that is known of a document before its code is loaded. */

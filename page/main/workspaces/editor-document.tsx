@@ -4,7 +4,12 @@ import { ApplicationDB, editorModelOptions, ResultStoreName } from "../../app";
 import { runTask } from "../../app/tasks/tasks";
 import { DBType, ui } from "../../base";
 import { ServiceLanguage } from "../../parsing/common/service-enums";
-import type { DocumentPlace, DocumentStatus, OpenDocument } from "../documents/open-document";
+import type {
+  DocumentFile,
+  DocumentPlace,
+  DocumentStatus,
+  OpenDocument,
+} from "../documents/open-document";
 import { followEdit } from "../editor/block-lines";
 import { ExecutionContext } from "../editor/execution-context";
 import { monaco } from "../editor/monaco";
@@ -16,13 +21,13 @@ import { SqlQueryExecutor } from "./sql-query-executor";
 export class EditorDocument implements OpenDocument {
   readonly model: editor.ITextModel;
   readonly contexts: ExecutionContext[];
+  readonly file: DocumentFile;
   /** Caret and scroll position, kept while another document is shown. */
   viewState: editor.ICodeEditorViewState | null = null;
   /** While the document is shown. */
   editor?: editor.ICodeEditor;
 
   private readonly executor: SqlQueryExecutor;
-  private readonly savedVersion: number;
   private running?: AbortController;
   private run: Promise<unknown> = Promise.resolve();
   private isAddingBlock = false;
@@ -32,15 +37,24 @@ export class EditorDocument implements OpenDocument {
     readonly isNotebook: boolean,
   ) {
     this.executor = new SqlQueryExecutor(place.page.connection);
-    this.model = monaco.editor.createModel("", "sql");
+    const { fileName, text = "" } = place.content ?? {};
+    const model = monaco.editor.createModel(text, "sql");
+    this.model = model;
     this.model.updateOptions(editorModelOptions);
-    this.savedVersion = this.model.getAlternativeVersionId();
-    this.contexts = [this.createContext(1)];
+    this.file = {
+      fileName,
+      get version() {
+        return model.getAlternativeVersionId();
+      },
+      savedVersion: model.getAlternativeVersionId(),
+      content: () => model.getValue(),
+    };
+    this.contexts = [this.createContext(1, model.getLineCount())];
     this.model.onDidChangeContent(this.follow);
   }
 
   get status(): DocumentStatus {
-    const isDirty = this.model.getAlternativeVersionId() !== this.savedVersion;
+    const isDirty = this.file.version !== this.file.savedVersion;
     const isBusy = this.running !== undefined;
     // The menu hears of changes a moment later, and until then its keys do nothing: so few reasons
     // as possible may switch it off. An empty text is none.
@@ -109,12 +123,12 @@ export class EditorDocument implements OpenDocument {
     await ApplicationDB.removeDataByTabId(ResultStoreName.Document, this.place.entry.id);
   }
 
-  private createContext(line: number): ExecutionContext {
+  private createContext(startLine: number, endLine = startLine): ExecutionContext {
     const { entry, page } = this.place;
     const { connection } = page;
     const isSqlite = connection.details.dbType === DBType.Sqlite;
     const language = isSqlite ? ServiceLanguage.Sqlite : ServiceLanguage.Ostra;
-    return new ExecutionContext(this.model, entry.id, language, line, line);
+    return new ExecutionContext(this.model, entry.id, language, startLine, endLine);
   }
 
   private addBlock(): void {

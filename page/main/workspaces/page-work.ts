@@ -5,6 +5,10 @@ import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
  * the session does, and a transaction takes in whatever is sent meanwhile.
  */
 export class PageWork {
+  /** Both belong to the session, and so to all documents of its page. */
+  autoCommit = true;
+  transactionOpen = false;
+
   private lastTurn: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly connection: ConnectionEntryImpl) {}
