@@ -41,7 +41,7 @@ export interface LanguageOperations {
     reply: { completions: CompletionRecord };
   };
 
-  /** The statement made to fetch `count` rows from `offset` on. */
+  /** The statement made to fetch `count` rows from `offset` on, or all of them when that is 0. */
   preprocessStatement: {
     request: { sql: string; offset: number; count: number; forceSecondaryEngine: boolean };
     reply: PreprocessedStatement;

@@ -27,6 +27,7 @@ export interface StatementSpan {
 
 export interface PreprocessedStatement {
   query: string;
+  /** It got a row limit, so its result is one page of rows. */
   changed: boolean;
   /** Whether the rows of the result can be edited and written back. */
   updatable: boolean;
@@ -82,7 +83,7 @@ export interface LanguageService {
     version: number,
     sqlMode: string,
   ): CompletionRecord;
-  /** Makes a query fetch `count` rows from `offset` on. */
+  /** Makes a query fetch `count` rows from `offset` on, or all of them when that is 0. */
   preprocessStatement(
     sql: string,
     version: number,

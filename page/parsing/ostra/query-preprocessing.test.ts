@@ -31,6 +31,12 @@ it.each([
   expect(page(sql)).toMatchObject({ query: sql, changed: false });
 });
 
+it("fetches all rows when their count is 0, and still tells what can be edited", () => {
+  const sql = "SELECT a FROM t";
+  const reply = { query: sql, changed: false, updatable: true, fullTableName: "t" };
+  expect(services.preprocessStatement(sql, 90500, "", 0, 0, false)).toMatchObject(reply);
+});
+
 it("puts the hint for the secondary engine behind the first SELECT", () => {
   expect(page("SELECT a FROM t UNION SELECT b FROM u LIMIT 1", true).query).toBe(
     "SELECT /*+ SET_VAR(use_secondary_engine = FORCED) */ a FROM t UNION SELECT b FROM u LIMIT 1",

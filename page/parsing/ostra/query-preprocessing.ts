@@ -35,7 +35,7 @@ export function preprocessQuery(
     const text = " /*+ SET_VAR(use_secondary_engine = FORCED) */";
     insertions.push({ after: select.SELECT_SYMBOL().symbol.stop, text });
   }
-  const end = endForRowLimit(tree);
+  const end = page.count > 0 ? endForRowLimit(tree) : undefined;
   if (end !== undefined) {
     insertions.push({ after: end, text: ` LIMIT ${page.offset}, ${page.count}` });
   }
@@ -43,7 +43,7 @@ export function preprocessQuery(
   const updatable = isUpdatable(tree);
   return {
     query: insert(sql, insertions),
-    changed: insertions.length > 0,
+    changed: end !== undefined,
     updatable,
     fullTableName: updatable && select ? tableOf(select) : "",
     readOnlyTitles: updatable && select ? readOnlyTitles(select) : [],

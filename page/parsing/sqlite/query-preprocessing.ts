@@ -19,7 +19,7 @@ export function preprocessQuery(
   offset: number,
   count: number,
 ): PreprocessedStatement {
-  const end = endForRowLimit(tree);
+  const end = count > 0 ? endForRowLimit(tree) : undefined;
   const query = end === undefined ? sql : insertAfter(sql, end, ` LIMIT ${offset}, ${count}`);
   return { query, changed: end !== undefined, ...describeResult(tree) };
 }
