@@ -16,6 +16,7 @@ export * from "./entries/entity-types";
 export * from "./entries/entry-icons";
 export * from "./features/cloud-types";
 export * from "./features/kalo-types";
+export * from "./profile/profile-state";
 export * from "./results/application-db";
 // Running code.
 export * from "./scripting/console-texts";
@@ -26,6 +27,5 @@ export * from "./settings/sql-settings";
 export * from "./start/error-boundary";
 export * from "./start/on-demand";
 export * from "./start/window-closing";
-export * from "./state/profile-state";
 export * from "./theme/theme-color";
 export * from "./theme/theme-manager";

@@ -17,6 +17,9 @@ import { withoutSecrets } from "./secrets";
 /** Told of every data reply. True means that it is dealt with, and needs not be kept. */
 export type DataCallback = (reply: ShellReply, requestId: string) => boolean | Promise<boolean>;
 
+/** Parts of a profile whose keys are the page's own, and come back as they were written. */
+export const profileSections: readonly string[] = ["options", "state"];
+
 export interface BackendRequest {
   /** The command's name, or that of a special request. */
   requestType: string;
@@ -188,7 +191,10 @@ export class MessageScheduler {
 
   private dispatch(reply: WireReply): void {
     if (reply.session_uuid !== undefined && !this.debugCall) {
-      void requisitions.execute("webSessionStarted", convertSnakeToCamelCase(reply) as ShellReply);
+      void requisitions.execute(
+        "webSessionStarted",
+        convertSnakeToCamelCase(reply, { ignore: profileSections }) as ShellReply,
+      );
       return;
     }
     const entry = this.pending.get(reply.request_id ?? "");

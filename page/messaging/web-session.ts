@@ -2,7 +2,7 @@ import { errorText, RunMode, ui } from "../base";
 import { GuiCommand } from "./command-names";
 import { Cookies } from "./cookies";
 import { CredentialCache, type Credentials } from "./credential-cache";
-import { MessageScheduler } from "./message-scheduler";
+import { MessageScheduler, profileSections } from "./message-scheduler";
 import { requisitions } from "./requisition-hub";
 
 /** The user's stored profile. */
@@ -40,6 +40,7 @@ export class WebSession {
 
   private data = emptySession();
   private activeProfile = emptyProfile();
+  private lastChange: Promise<void> = Promise.resolve();
   private readonly cookies = new Cookies();
   private readonly credentials = new CredentialCache();
 
@@ -115,19 +116,53 @@ export class WebSession {
     void requisitions.execute("profileLoaded");
   }
 
-  /** Tells the user how it went; false when the profile could not be stored. */
-  async saveProfile(): Promise<boolean> {
+  /**
+   * Stores the profile. A change is made to the profile as it is stored by then: another window may
+   * have changed it, too. Without one, the request is on its way when this returns. Tells the user how it
+   * went; false when the profile could not be stored.
+   */
+  async saveProfile(change?: (profile: ShellProfile) => void): Promise<boolean> {
     try {
-      await MessageScheduler.get.sendRequest({
-        requestType: GuiCommand.GuiUsersUpdateProfile,
-        parameters: { args: { profile: this.activeProfile } },
-      });
+      if (change) await this.inTurn(() => this.changeProfile(change));
+      else await this.sendProfile(this.activeProfile);
       void ui.showInformationMessage("Profile updated successfully.");
       return true;
     } catch (error) {
       void ui.showErrorMessage(`Profile Update Error: ${errorText(error)}`);
       return false;
     }
+  }
+
+  private async changeProfile(change: (profile: ShellProfile) => void): Promise<void> {
+    const { activeProfile } = this;
+    const stored = await this.requestProfile(activeProfile.id);
+    change(stored);
+    await this.sendProfile(stored);
+    activeProfile.options = stored.options;
+    activeProfile.state = stored.state;
+  }
+
+  private async requestProfile(profileId: number): Promise<ShellProfile> {
+    const outcome = await MessageScheduler.get.sendRequest({
+      requestType: GuiCommand.GuiUsersGetProfile,
+      parameters: { args: { profileId } },
+      caseConversionIgnores: profileSections,
+    });
+    return (outcome as { result: ShellProfile }).result;
+  }
+
+  private async sendProfile(profile: ShellProfile): Promise<void> {
+    await MessageScheduler.get.sendRequest({
+      requestType: GuiCommand.GuiUsersUpdateProfile,
+      parameters: { args: { profile } },
+      caseConversionIgnores: profileSections,
+    });
+  }
+
+  private inTurn(work: () => Promise<void>): Promise<void> {
+    const turn = this.lastChange.then(work);
+    this.lastChange = turn.catch(() => {});
+    return turn;
   }
 
   encryptCredentials(credentials: Credentials): Promise<void> {

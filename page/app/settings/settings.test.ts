@@ -11,7 +11,10 @@ let save: ReturnType<typeof vi.spyOn>;
 
 beforeEach(() => {
   vi.useFakeTimers();
-  save = vi.spyOn(webSession, "saveProfile").mockResolvedValue(true);
+  save = vi.spyOn(webSession, "saveProfile").mockImplementation(async (change) => {
+    change?.(webSession.profile);
+    return true;
+  });
   Settings.connect();
 });
 

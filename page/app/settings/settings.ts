@@ -1,9 +1,7 @@
 import { Lifetime, registerSettingsSource } from "../../base";
 import { requisitions, webSession } from "../../messaging";
+import { type NestedValues, objectForKey, ProfileSection } from "../profile/profile-section";
 import { resolveSettingCategory } from "./settings-registry";
-import { type NestedValues, objectForKey } from "./value-paths";
-
-const initialValues = (): NestedValues => ({ theming: { themes: [], currentTheme: "Auto" } });
 
 /** How long after a save the next look for changed values follows. */
 const autoSaveDelay = 3000;
@@ -11,43 +9,38 @@ const autoSaveDelay = 3000;
 /** The user's settings by dot path. They live in the profile that the backend keeps. */
 // biome-ignore lint/complexity/noStaticOnlyClass: one store for the whole page, named like its file.
 export class Settings {
-  private static values = initialValues();
-  private static dirty = false;
+  private static readonly section = new ProfileSection("options", () => ({
+    theming: { themes: [], currentTheme: "Auto" },
+  }));
   private static readonly lifetime = new Lifetime();
   private static saveTimer?: ReturnType<typeof setTimeout>;
-  /** The last save, which may still wait for the backend. */
-  private static saving = Promise.resolve();
 
   /** The stored value, or the caller's default; the registry's default is for the settings page. */
   static get<T>(path: string, defaultValue: T): T;
   static get<T>(path: string): T | undefined;
   static get(path: string, defaultValue?: unknown): unknown {
     Settings.validatePath(path);
-    const { target, key } = Settings.objectForKey(path, false);
-    return target[key] ?? defaultValue;
+    return Settings.section.get(path) ?? defaultValue;
   }
 
   static set(path: string, value: unknown): void {
     Settings.validatePath(path);
-    const { target, key } = Settings.objectForKey(path, true);
-    target[key] = value;
-    Settings.dirty = true;
+    Settings.section.set(path, value);
     const change = { key: path, value };
     void requisitions.execute("settingsChanged", change);
     requisitions.executeRemote("settingsChanged", change);
   }
 
   /**
-   * Writes the values into the profile and stores it, when something changed or `force` asks.
-   * Resolves once the backend has answered to every save up to now.
+   * Stores what has changed, or the whole profile when `force` asks. Resolves once the backend has
+   * answered to every save up to now.
    */
-  static saveSettings(force = false): Promise<void> {
-    if (Settings.dirty || force) {
-      Settings.dirty = false;
-      webSession.profile.options = Settings.values;
-      Settings.saving = Promise.all([Settings.saving, Settings.storeProfile()]).then(() => {});
-    }
-    return Settings.saving;
+  static async saveSettings(force = false): Promise<void> {
+    const isDue = Settings.section.isDirty || force;
+    const saving = Settings.section.save(force);
+    if (isDue) Settings.restartAutoSaveTimeout();
+    // Asking a backend that is gone every few seconds would tell the user again and again.
+    if (!(await saving)) clearTimeout(Settings.saveTimer);
   }
 
   static validatePath(path: string): void {
@@ -58,7 +51,7 @@ export class Settings {
   }
 
   static objectForKey(path: string, create: boolean): { target: NestedValues; key: string } {
-    return objectForKey(Settings.values, path, create);
+    return objectForKey(Settings.section.values, path, create);
   }
 
   static restartAutoSaveTimeout(): void {
@@ -78,31 +71,20 @@ export class Settings {
     );
   }
 
-  private static async storeProfile(): Promise<void> {
-    Settings.restartAutoSaveTimeout();
-    if (await webSession.saveProfile()) return;
-    // The user has been told. The next save takes the changes along; asking a backend that is gone
-    // every few seconds would only tell it again and again.
-    Settings.dirty = true;
-    clearTimeout(Settings.saveTimer);
-  }
-
   private static readonly mergeProfileValues = async (): Promise<boolean> => {
-    Object.assign(Settings.values, webSession.profile.options);
+    Object.assign(Settings.section.values, structuredClone(webSession.profile.options));
     return requisitions.execute("settingsChanged");
   };
 
   private static readonly userLoggedOut = async (): Promise<boolean> => {
-    Settings.values = initialValues();
-    Settings.dirty = false;
+    Settings.section.clear();
     return requisitions.execute("settingsChanged");
   };
 
   private static readonly applicationWillFinish = async (): Promise<boolean> => {
     Settings.lifetime.end();
-    const saved = Settings.saveSettings();
     clearTimeout(Settings.saveTimer);
-    await saved;
+    Settings.section.saveAtOnce();
     return true;
   };
 }

@@ -19,8 +19,8 @@ import {
 import { MessageScheduler, requisitions } from "../../messaging";
 import { DialogHost } from "../dialogs/dialog-host";
 import { PageMessages } from "../dialogs/page-messages";
+import { ProfileState } from "../profile/profile-state";
 import { ApplicationDB } from "../results/application-db";
-import { ProfileState } from "../state/profile-state";
 import { type ThemeChange, ThemeManager } from "../theme/theme-manager";
 import { ErrorBoundary } from "./error-boundary";
 import { installCodiconStyles } from "./icon-font";

@@ -1,8 +1,8 @@
 import { createRoot } from "react-dom/client";
 import { installControls, registerTokenColorSource } from "../../controls";
+import { ProfileState } from "../profile/profile-state";
 import { ApplicationDB } from "../results/application-db";
 import { Settings } from "../settings/settings";
-import { ProfileState } from "../state/profile-state";
 import { ThemeManager } from "../theme/theme-manager";
 import { App } from "./app";
 import { type PageModules, routeModule } from "./lazy-app-router";

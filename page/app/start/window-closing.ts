@@ -1,7 +1,7 @@
 import { sleep } from "../../base";
 import { requisitions } from "../../messaging";
+import { ProfileState } from "../profile/profile-state";
 import { Settings } from "../settings/settings";
-import { ProfileState } from "../state/profile-state";
 
 declare module "../../messaging/hub-events" {
   interface HubEvents {

@@ -1,5 +1,5 @@
 import { SpecialRequest } from "../../base";
-import { MessageScheduler, type Outcome } from "../message-scheduler";
+import { MessageScheduler, type Outcome, profileSections } from "../message-scheduler";
 import { type ShellProfile, webSession } from "../web-session";
 import {
   action,
@@ -21,7 +21,7 @@ export class ShellInterfaceUser extends withCommands(CommandFamily, {
   ),
   getDefaultProfile: query<[userId: number], ShellProfile | undefined>(
     "gui.users.get_default_profile",
-    { args: "userId" },
+    { args: "userId", exempt: profileSections },
   ),
   setDefaultProfile: action<[userId: number, profileId: number]>("gui.users.set_default_profile", {
     args: "userId profileId",
@@ -32,9 +32,11 @@ export class ShellInterfaceUser extends withCommands(CommandFamily, {
   }),
   getProfile: query<[profileId: number], ShellProfile | undefined>("gui.users.get_profile", {
     args: "profileId",
+    exempt: profileSections,
   }),
   updateProfile: query<[profile: ShellProfile], BackendRecord>("gui.users.update_profile", {
     args: "profile",
+    exempt: profileSections,
   }),
   grantRole: action<[username: string, role: string]>("gui.users.grant_role", {
     args: "username role",
@@ -63,6 +65,7 @@ export class ShellInterfaceUser extends withCommands(CommandFamily, {
   /** Signs a user in and makes the profile that the backend answers the active one. */
   async authenticate(username: string, password: string): Promise<ShellProfile> {
     const request = {
+      caseConversionIgnores: profileSections,
       requestType: SpecialRequest.UserAuthenticate,
       parameters: { username, password },
     };

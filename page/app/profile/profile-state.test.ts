@@ -5,7 +5,10 @@ import { ProfileState } from "./profile-state";
 let save: ReturnType<typeof vi.spyOn>;
 
 beforeEach(() => {
-  save = vi.spyOn(webSession, "saveProfile").mockResolvedValue(true);
+  save = vi.spyOn(webSession, "saveProfile").mockImplementation(async (change) => {
+    change?.(webSession.profile);
+    return true;
+  });
   ProfileState.connect();
   const state = { general: { slowQueriesExplainerSeen: true, closeConfirmation: null } };
   webSession.loadProfile({ id: 1, userId: 1, name: "", description: "", options: {}, state });

@@ -1,6 +1,6 @@
 import { Lifetime } from "../../base";
 import { requisitions, webSession } from "../../messaging";
-import { type NestedValues, objectForKey } from "../settings/value-paths";
+import { ProfileSection } from "./profile-section";
 
 declare module "../../messaging/hub-events" {
   interface HubEvents {
@@ -14,42 +14,27 @@ declare module "../../messaging/hub-events" {
  */
 // biome-ignore lint/complexity/noStaticOnlyClass: one store for the whole page, named like its file.
 export class ProfileState {
-  private static values: NestedValues = {};
-  private static dirty = false;
+  private static readonly section = new ProfileSection("state");
   private static readonly lifetime = new Lifetime();
-  /** The last save, which may still wait for the backend. */
-  private static saving = Promise.resolve();
 
   static get<T>(path: string, defaultValue: T): T {
-    const { target, key } = objectForKey(ProfileState.values, path, false);
-    return (target[key] as T | undefined | null) ?? defaultValue;
+    return (ProfileState.section.get(path) as T | undefined | null) ?? defaultValue;
   }
 
   static set(path: string, value: unknown): void {
-    const { target, key } = objectForKey(ProfileState.values, path, true);
-    target[key] = value;
-    ProfileState.dirty = true;
+    ProfileState.section.set(path, value);
     void requisitions.execute("settingsChanged", { key: path, value });
   }
 
   /** Resolves once the backend has answered to every save up to now. */
-  static saveState(force = false): Promise<void> {
-    if (ProfileState.dirty || force) {
-      ProfileState.dirty = false;
-      webSession.profile.state = ProfileState.values;
-      const saved = webSession.saveProfile().then((stored) => {
-        // What could not be stored goes with the next save.
-        if (!stored) ProfileState.dirty = true;
-      });
-      ProfileState.saving = Promise.all([ProfileState.saving, saved]).then(() => {});
-    }
-    return ProfileState.saving;
+  static async saveState(force = false): Promise<void> {
+    await ProfileState.section.save(force);
   }
 
   /** Forgets everything, in the backend too. */
   static async reset(): Promise<void> {
-    ProfileState.values = {};
-    await ProfileState.saveState(true);
+    ProfileState.section.reset();
+    await ProfileState.saveState();
     await requisitions.execute("profileStateChanged");
   }
 
@@ -65,20 +50,19 @@ export class ProfileState {
   }
 
   private static readonly profileLoaded = async (): Promise<boolean> => {
-    ProfileState.values = { ...webSession.profile.state };
-    ProfileState.dirty = false;
+    ProfileState.section.clear();
+    ProfileState.section.values = structuredClone(webSession.profile.state);
     return true;
   };
 
   private static readonly userLoggedOut = async (): Promise<boolean> => {
-    ProfileState.values = {};
-    ProfileState.dirty = false;
+    ProfileState.section.clear();
     return true;
   };
 
   private static readonly applicationWillFinish = async (): Promise<boolean> => {
     ProfileState.lifetime.end();
-    await ProfileState.saveState();
+    ProfileState.section.saveAtOnce();
     return true;
   };
 }
