@@ -44,7 +44,7 @@ export async function startChromium(program: string, launch: Launch): Promise<Ch
       "--remote-debugging-pipe=cbor",
       // The only port there ever is: whole-application tests come in through it.
       ...(test ? ["--remote-debugging-port=0", "--remote-debugging-address=127.0.0.1"] : []),
-      ...(launch.hidden ? ["--headless=new"] : []),
+      ...(launch.hidden ? ["--headless=new", "--screen-info={1920x1080}"] : []),
       ...commonFlags(launch),
       "--no-first-run",
       "--no-default-browser-check",

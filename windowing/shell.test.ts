@@ -150,6 +150,15 @@ describe("closing", () => {
   });
 });
 
+it("knows the normal size of a window that opens maximised, time and again", async () => {
+  const normal = { x: 40, y: 50, width: 700, height: 500 };
+  for (let round = 0; round < 3; ++round) {
+    const window = await test.open({ ...normal, maximized: true });
+    await eventually(() => window.state()).toBe("maximized");
+    expect(window.normalBounds()).toEqual(normal);
+  }
+});
+
 describe("the page", () => {
   it("stays at the app's addresses and hands the others over", async () => {
     const asked: string[] = [];

@@ -15,6 +15,7 @@ import type { MenuItem, Rect, Sender, ShellWindow, WindowOptions } from "./shell
 export interface WindowOwner {
   readonly version: string;
   readonly menuBar: MenuBar;
+  workAreas(): Rect[];
   toBrowser(url: string): string;
   toApp(url: string): string;
   /** Before a page's first load: it may ask services anywhere and use the clipboard. */
@@ -54,7 +55,9 @@ export class BrowserWindow implements ShellWindow {
     private readonly options: WindowOptions,
   ) {
     this.frames = new PageFrames(session.target);
-    this.geometry = new Geometry(browser, windowId, options, () => this.emitter.emit("changed"));
+    this.geometry = new Geometry(browser, windowId, options, owner.workAreas(), () =>
+      this.emitter.emit("changed"),
+    );
     this.surface = new PageSurface(
       options.menuBar ? owner.menuBar : undefined,
       (expression) => this.evaluate(expression, this.surfaceContext).catch(() => {}),
@@ -89,14 +92,7 @@ export class BrowserWindow implements ShellWindow {
         color: colorOf(options.background),
       }),
     ]);
-    await this.geometry.place({
-      x: options.x,
-      y: options.y,
-      width: Math.max(options.width, options.minWidth),
-      height: Math.max(options.height, options.minHeight),
-    });
-    await this.geometry.read();
-    if (options.maximized) await this.geometry.setState("maximized");
+    await this.geometry.open();
   }
 
   async load(url: string): Promise<void> {
