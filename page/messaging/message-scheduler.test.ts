@@ -47,6 +47,26 @@ it("rejects with the backend's error, and with its number", async () => {
   expect([error.message, error.info.requestState.code]).toEqual(["no table", 1146]);
 });
 
+it.each([
+  ["throws", () => Promise.reject(new Error("of the callback"))],
+  ["never settles", () => new Promise<boolean>(() => {})],
+])("hands on the backend's error although a callback %s", async (_, onData) => {
+  const outcome = scheduler.sendRequest({ requestType: list, onData });
+  backend.reply("PENDING", { result: 1 });
+  backend.reply("ERROR", { msg: "no table" });
+  await expect(outcome).rejects.toThrow("no table");
+});
+
+it("rejects a request whose reply it cannot read", async () => {
+  setUi({ ...ui, showErrorMessage: async () => {} });
+  const outcome = scheduler.sendRequest({ requestType: list });
+  const other = scheduler.sendRequest({ requestType: single, requestId: "other" });
+  backend.reply("OK", { done: true });
+  backend.line(`{"request_id":"${backend.requests[0].request_id}","result":"\\ud83d"}`);
+  await expect(outcome).rejects.toThrow("Invalid unicode surrogate pair");
+  expect(await other).toEqual([]);
+});
+
 it("waits for slow callbacks, and keeps what they have not dealt with in order", async () => {
   const onData: BackendRequest["onData"] = async ({ result }) => {
     await sleep(result === 1 ? 30 : 0);

@@ -183,10 +183,17 @@ export class MessageScheduler {
       reply.event_type = eventTypeOf(reply);
       this.dispatch(reply);
     } catch (error) {
-      void ui.showErrorMessage(
-        `Could not parse JSON response from Ostra Shell (${errorText(error)}).`,
-      );
+      const message = `Could not parse JSON response from Ostra Shell (${errorText(error)}).`;
+      void ui.showErrorMessage(message);
+      this.fail(headOfReply.exec(line)?.[1] ?? "", message);
     }
+  }
+
+  /** Ends a request that would wait for ever. */
+  private fail(requestId: string, msg: string): void {
+    const entry = this.pending.get(requestId);
+    this.pending.delete(requestId);
+    entry?.reject(new ResponseError(errorReply(requestId, msg)));
   }
 
   private dispatch(reply: WireReply): void {
@@ -219,9 +226,8 @@ export class MessageScheduler {
         break;
       case ResponseEventType.ErrorResponse:
         this.pending.delete(requestId);
-        resolveWith(entry, () => {
-          throw new ResponseError(reply);
-        });
+        // At once: a callback that never settles must not hide the error.
+        entry.reject(new ResponseError(reply));
         break;
       case ResponseEventType.CancelResponse:
         this.pending.delete(requestId);
@@ -247,6 +253,9 @@ export class MessageScheduler {
     this.pending.clear();
   }
 }
+
+/** A reply names its request first, so that even a damaged one leads there. */
+const headOfReply = /^\s*\{\s*"request_id"\s*:\s*"([^"\\]*)"/;
 
 interface WireReply {
   request_id?: string;
@@ -293,6 +302,9 @@ function resolveWith(entry: PendingRequest, outcome: (kept: ShellReply[]) => Out
 }
 
 function connectionLost(requestId: string): ShellReply {
-  const msg = "The connection to the backend was closed.";
+  return errorReply(requestId, "The connection to the backend was closed.");
+}
+
+function errorReply(requestId: string, msg: string): ShellReply {
   return { requestId, requestState: { type: "ERROR", msg } };
 }

@@ -1,4 +1,5 @@
 import { createWriteStream } from "node:fs";
+import { writeJson } from "./characters";
 
 /**
  * Standard output, one JSON object a line. Written through a file stream: `process.stdout` would
@@ -14,7 +15,7 @@ export class Output {
   }
 
   line(record: object): void {
-    this.stream.write(`${JSON.stringify(record)}\n`);
+    this.stream.write(`${writeJson(record)}\n`);
   }
 
   /** A line that comes in pieces. False when the reader lags behind: wait for `drained` then. */

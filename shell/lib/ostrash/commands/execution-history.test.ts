@@ -30,3 +30,10 @@ it("numbers the code that was run from the newest on", async () => {
   });
   await expect(history("get_execution_history_entry", { index: 2 })).rejects.toThrow("no entry 2");
 });
+
+it("cuts code between two characters, never within an emoji", async () => {
+  await history("add_execution_history_entry", { code: "a😀b", language_id: "javascript" });
+  const cut = async (length: number) =>
+    (await history("get_execution_history_entries", { truncate_code_length: length }))[0].code;
+  expect([await cut(1), await cut(2)]).toEqual(["a", "a😀"]);
+});

@@ -83,6 +83,16 @@ describe("the password", () => {
   });
 });
 
+it("answers well-formed text to any statement", async () => {
+  const connection = await open();
+  const run = (sql: string) => connection.execute(sql).catch((error) => error.message);
+  expect(await run(`nonsense ${"x".repeat(70)}😀`)).toMatch(/x😀' at line 1$/);
+  // Half an emoji in the statement itself.
+  await run("nonsense \ud83d");
+  await run("select '\ud83d' as `\ud83d`");
+  expect(backend.lines.filter((line) => /[^\\]\\ud[89a-f]/.test(line))).toEqual([]);
+});
+
 it("hands on every result set of a call", async () => {
   const connection = await open();
   await connection.execute(

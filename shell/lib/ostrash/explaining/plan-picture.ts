@@ -160,7 +160,7 @@ function wrap(text: string): string[] {
     .split(/\r?\n/)
     .flatMap(
       (line) =>
-        line.match(new RegExp(`.{1,${longestLine}}(?:\\s+|$)|.{1,${longestLine}}`, "g")) ?? [],
+        line.match(new RegExp(`.{1,${longestLine}}(?:\\s+|$)|.{1,${longestLine}}`, "gu")) ?? [],
     )
     .map((line) => line.trimEnd());
 }

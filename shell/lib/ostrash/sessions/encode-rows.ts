@@ -1,3 +1,5 @@
+import { writeJson } from "../characters";
+
 const largest = Number.MAX_SAFE_INTEGER;
 
 /**
@@ -21,7 +23,7 @@ export function encodeRows(rows: unknown[][]): string {
       }
     }
   }
-  if (isPlain) return JSON.stringify(rows).slice(1, -1);
+  if (isPlain) return writeJson(rows).slice(1, -1);
   return rows.map((row) => `[${row.map(encodeValue).join(",")}]`).join(",");
 }
 
@@ -30,5 +32,5 @@ function encodeValue(value: unknown): string {
   // JSON has no word for infinity, but every reader makes it of a number that is too large.
   if (value === Number.POSITIVE_INFINITY) return "1e999";
   if (value === Number.NEGATIVE_INFINITY) return "-1e999";
-  return JSON.stringify(value) ?? "null";
+  return writeJson(value) ?? "null";
 }

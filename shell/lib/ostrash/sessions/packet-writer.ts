@@ -1,3 +1,4 @@
+import { writeJson } from "../characters";
 import type { ResultColumn, ResultSink } from "../engines/engine";
 import { encodeRows } from "./encode-rows";
 
@@ -80,7 +81,7 @@ export class PacketWriter implements ResultSink {
   }
 
   private startRows(): void {
-    const columns = this.head ? `"columns":${JSON.stringify(this.head)},` : "";
+    const columns = this.head ? `"columns":${writeJson(this.head)},` : "";
     this.head = undefined;
     this.json.add(`{${columns}"rows":[`);
   }

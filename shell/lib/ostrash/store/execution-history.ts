@@ -1,3 +1,4 @@
+import { cut } from "../characters";
 import { withoutSecrets } from "../formatting/secrets";
 import type { StoreDatabase } from "./store";
 
@@ -47,9 +48,7 @@ export class ExecutionHistory {
       .all(profileId, connectionId) as HistoryEntry[];
     return entries
       .filter((entry) => language === undefined || entry.language_id === language)
-      .map((entry) =>
-        codeLength < 0 ? entry : { ...entry, code: entry.code.slice(0, codeLength) },
-      );
+      .map((entry) => (codeLength < 0 ? entry : { ...entry, code: cut(entry.code, codeLength) }));
   }
 
   get(profileId: number, connectionId: number, index: number): HistoryEntry {

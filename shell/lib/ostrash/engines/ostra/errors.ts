@@ -1,3 +1,4 @@
+import { cut } from "../../characters";
 import { EngineError, errorCode } from "../engine";
 
 /** The server's error numbers with their texts; a `%` is filled with the next value. */
@@ -146,7 +147,7 @@ export function serverError(
 
 /** The page finds the failing line by this wording. */
 export function syntaxError(sql: string, offset: number): EngineError {
-  const near = sql.slice(offset, offset + 80);
+  const near = cut(sql.slice(offset), 80);
   const line = sql.slice(0, offset).split("\n").length;
   return new EngineError(
     "You have an error in your SQL syntax; check the manual that corresponds to your Ostra server " +

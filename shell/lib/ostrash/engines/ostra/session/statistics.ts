@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import { cut } from "../../../characters";
 import { reservedWords } from "../reading/cursor";
 import { readTokens, type Token } from "../reading/tokens";
 import type { ServerFile } from "../storage/server-file";
@@ -125,7 +126,7 @@ export class Statistics {
     const known = this.digests.get(key);
     const added = asDigest(sample, digest, text, this.flags.get(key)!);
     this.digests.set(key, known ? merged(known, added) : added);
-    this.events.push({ ...sample, sql: sample.sql.slice(0, 1024), id: ++this.eventId });
+    this.events.push({ ...sample, sql: cut(sample.sql, 1024), id: ++this.eventId });
     this.events.splice(0, this.events.length - keptEvents);
     this.thread.statements[sample.event] ??= noTotals();
     add(this.thread.statements[sample.event], sample.time);
@@ -241,7 +242,7 @@ function digestText(sql: string, settings: Pick<Settings, "readingMode">): strin
   try {
     tokens = readTokens(sql, settings.readingMode());
   } catch {
-    return sql.slice(0, 1024);
+    return cut(sql, 1024);
   }
   const text = tokens
     .filter(({ kind, value }) => kind !== "end" && value !== ";")
@@ -267,8 +268,8 @@ function asDigest(sample: StatementSample, digest: string, text: string, flags: 
     ...flags,
     schema: sample.schema,
     digest,
-    text: text.slice(0, 1024),
-    sample: sample.sql.slice(0, 1024),
+    text: cut(text, 1024),
+    sample: cut(sample.sql, 1024),
     count: 1,
     time: sample.time,
     shortest: sample.time,

@@ -1,3 +1,4 @@
+import { cut } from "../../../characters";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import { type ColumnType, familyOf, textLengths } from "./column-type";
@@ -87,7 +88,7 @@ function refuseKind(
   const failure = serverError(
     temporal ? "incorrectTemporal" : "incorrectValue",
     kind,
-    asText(value).slice(0, 64),
+    cut(asText(value), 64),
     column,
     row,
   );
@@ -191,9 +192,15 @@ function storedText(text: string, target: StoreTarget, row: number): string {
   const size = fixed ? [...trimmed].length : Buffer.byteLength(trimmed);
   if (size <= longest) return trimmed;
   refuse("dataTooLong", target, row);
-  return fixed
-    ? [...trimmed].slice(0, longest).join("")
-    : Buffer.from(trimmed).subarray(0, longest).toString();
+  return fixed ? cut(trimmed, longest) : cutBytes(trimmed, longest);
+}
+
+/** As many whole characters as fit into the bytes. */
+function cutBytes(text: string, longest: number): string {
+  const bytes = Buffer.from(text);
+  let end = longest;
+  while ((bytes[end] & 0xc0) === 0x80) end--;
+  return bytes.toString("utf8", 0, end);
 }
 
 function storedBytes(value: Value, target: StoreTarget, row: number): Uint8Array {

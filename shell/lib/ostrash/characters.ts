@@ -1,0 +1,17 @@
+/** The first so many characters of a text. An emoji is one of them, and stays whole. */
+export function cut(text: string, length: number): string {
+  let end = 0;
+  for (let count = 0; count < length && end < text.length; count++) {
+    end += text.codePointAt(end)! > 0xffff ? 2 : 1;
+  }
+  return text.slice(0, end);
+}
+
+/** Writes JSON. Half an emoji, which no reader would take, becomes the mark for what is unknown. */
+export function writeJson(value: unknown): string {
+  const json = JSON.stringify(value);
+  if (!json?.includes("\\ud")) return json;
+  return json.replace(/\\(ud[89a-f][\da-f]{2}|.)/g, (written, escaped) =>
+    escaped.length > 1 ? "\ufffd" : written,
+  );
+}
