@@ -1,15 +1,46 @@
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
+import { type Decimal, operations, packed, readDecimal, rounded } from "../types/decimal";
 import { formatJson, type Json, parseJson } from "../types/json";
 import { asText } from "../types/store";
+import { toWhole } from "./arguments";
 import { jsonItems } from "./json";
 
 /** A function over many rows, as the database library wants it. */
 export interface AggregateFunction<State = unknown> {
   start: () => State;
   step: (state: State, ...values: Value[]) => State | undefined;
+  /** Takes values out again, for windows that move on. */
+  inverse?: (state: State, ...values: Value[]) => State | undefined;
   result: (state: State) => Value;
 }
+
+interface Sum {
+  count: bigint;
+  total: Decimal;
+}
+
+/** Sums exactly; the last argument is the scale of the result. */
+const summing = (
+  result: (sum: Sum, scale: number) => Decimal,
+): AggregateFunction<Sum & { scale: number }> => {
+  const change =
+    (sign: "+" | "-", step: bigint): AggregateFunction<Sum & { scale: number }>["step"] =>
+    (state, value, scale) => {
+      if (value === null) return state;
+      state.total = operations[sign](state.total, readDecimal(value)!, 0)!;
+      state.count += step;
+      state.scale = Number(scale);
+      return state;
+    };
+  return {
+    start: () => ({ count: 0n, total: { units: 0n, scale: 0 }, scale: 0 }),
+    step: change("+", 1n),
+    inverse: change("-", -1n),
+    result: (state) =>
+      state.count > 0n ? packed(rounded(result(state, state.scale), state.scale)) : null,
+  };
+};
 
 const combining = (
   initial: bigint,
@@ -17,7 +48,7 @@ const combining = (
 ): AggregateFunction<bigint> => ({
   start: () => initial,
   step: (state, value) =>
-    value === null ? state : BigInt.asUintN(64, combine(state, BigInt(Math.round(Number(value))))),
+    value === null ? state : BigInt.asUintN(64, combine(state, toWhole(value))),
   result: (state) => state,
 });
 
@@ -50,6 +81,10 @@ export const aggregateFunctions: Record<string, AggregateFunction<any>> = {
   BIT_AND: combining(2n ** 64n - 1n, (one, other) => one & other),
   BIT_OR: combining(0n, (one, other) => one | other),
   BIT_XOR: combining(0n, (one, other) => one ^ other),
+  DECIMAL_SUM: summing(({ total }) => total),
+  DECIMAL_AVG: summing(
+    ({ total, count }, scale) => operations["/"](total, { units: count, scale: 0 }, scale)!,
+  ),
   VAR_POP: spread(population),
   VAR_SAMP: spread(sample),
   STDDEV_POP: spread((state) => root(population(state))),

@@ -55,6 +55,9 @@ function cutNow(now: string, from: number, digits: number): string {
   return from < 0 ? now.slice(0, 10) : now.slice(from, 19 + (digits > 0 ? digits + 1 : 0));
 }
 
+/** 838:59:59 in seconds, as far as a TIME goes. */
+const longestTime = 3_020_399;
+
 const dayOfWeek = (moment: Moment) => (dayNumber(moment) + 6) % 7;
 
 function dayOfYear(moment: Moment): number {
@@ -182,6 +185,7 @@ function readByPattern(source: string, pattern: string): string | null {
   for (const [piece, letter] of letters.matchAll(/%(.)|\s+|[^%\s]/gs)) {
     if (letter) {
       const key = synonyms[letter] ?? letter;
+      rest = rest.trimStart();
       readers[key]?.();
       moment.hasTime ||= "Hhisfp".includes(key);
     } else if (/^\s/.test(piece)) {
@@ -310,14 +314,19 @@ export const dateFunctions: FunctionTable = {
   },
   FROM_DAYS: {
     type: date,
-    run: ([days]) =>
-      formatDate(fromMicros(BigInt(Number(days) - 719_528) * 86_400_000_000n, false)),
+    takes: "whole",
+    run: ([days]: number[]) =>
+      days < 366 || days > 3_652_424
+        ? "0000-00-00"
+        : formatDate(fromMicros(BigInt(days - 719_528) * 86_400_000_000n, false)),
   },
   FROM_UNIXTIME: {
     count: [1, 2],
     type: ([, pattern]) => (pattern ? text : datetime),
-    run: ([value, pattern]) => {
-      const local = new Date(Math.floor(Number(value)) * 1000);
+    takes: ["number", "text"],
+    run: ([value, pattern]: [number, string?]) => {
+      if (value < 0 || value >= 32_536_771_200) return null;
+      const local = new Date(Math.floor(value) * 1000);
       const moment: Moment = {
         year: local.getFullYear(),
         month: local.getMonth() + 1,
@@ -325,10 +334,10 @@ export const dateFunctions: FunctionTable = {
         hour: local.getHours(),
         minute: local.getMinutes(),
         second: local.getSeconds(),
-        micro: Math.round((Number(value) % 1) * 1e6),
+        micro: Math.round((value % 1) * 1e6),
         hasTime: true,
       };
-      return pattern === undefined ? formatMoment(moment) : format(moment, asText(pattern));
+      return pattern === undefined ? formatMoment(moment) : format(moment, pattern);
     },
   },
   GET_FORMAT: {
@@ -341,33 +350,23 @@ export const dateFunctions: FunctionTable = {
   MAKEDATE: {
     count: [2],
     type: date,
-    run: ([year, day]) =>
-      Number(day) < 1
-        ? null
-        : formatDate(
-            fromMicros(
-              toMicros({
-                year: Number(year),
-                month: 1,
-                day: 1,
-                hour: 0,
-                minute: 0,
-                second: 0,
-                micro: 0,
-                hasTime: false,
-              }) +
-                BigInt(Number(day) - 1) * 86_400_000_000n,
-              false,
-            ),
-          ),
+    takes: "whole",
+    run: ([year, day]: number[]) => {
+      if (day < 1 || year < 0 || year > 9999) return null;
+      const first = parseMoment(`${String(year).padStart(2, "0")}-01-01`)!;
+      const moment = fromMicros(toMicros(first) + BigInt(day - 1) * 86_400_000_000n, false);
+      return moment.year > 9999 ? null : formatDate(moment);
+    },
   },
   MAKETIME: {
     count: [3],
     type: time,
-    run: ([hours, minutes, secs]) =>
-      formatDuration(
-        BigInt(Number(hours) * 3600 + Number(minutes) * 60 + Number(secs)) * 1_000_000n,
-      ),
+    takes: "whole",
+    run: ([hours, minutes, secs]: number[]) => {
+      if (Math.min(minutes, secs) < 0 || Math.max(minutes, secs) > 59) return null;
+      const size = Math.min(Math.abs(hours) * 3600 + minutes * 60 + secs, longestTime);
+      return formatDuration(BigInt(hours < 0 ? -size : size) * 1_000_000n);
+    },
   },
   MICROSECOND: clockPart((_, micros) => micros),
   MINUTE: clockPart((all) => Math.floor(all / 60) % 60),
@@ -376,17 +375,23 @@ export const dateFunctions: FunctionTable = {
   PERIOD_ADD: {
     count: [2],
     type: bigint,
-    run: ([period, count]) => toPeriod(fromPeriod(Number(period)) + Number(count)),
+    takes: "whole",
+    run: ([period, count]: number[]) => toPeriod(fromPeriod(period) + count),
   },
   PERIOD_DIFF: {
     count: [2],
     type: bigint,
-    run: ([one, other]) => fromPeriod(Number(one)) - fromPeriod(Number(other)),
+    takes: "whole",
+    run: ([one, other]: number[]) => fromPeriod(one) - fromPeriod(other),
   },
   QUARTER: part((m) => Math.ceil(m.month / 3)),
   SEC_TO_TIME: {
     type: time,
-    run: ([value]) => formatDuration(BigInt(Math.round(Number(value) * 1e6))),
+    takes: "number",
+    run: ([value]: number[]) => {
+      const seconds = Math.max(-longestTime, Math.min(longestTime, value));
+      return formatDuration(BigInt(Math.round(seconds * 1e6)));
+    },
   },
   SECOND: clockPart((all) => all % 60),
   STR_TO_DATE: {
@@ -459,6 +464,7 @@ export const dateFunctions: FunctionTable = {
   WEEK: {
     count: [1, 2],
     type: bigint,
+    takes: ["any", "whole"],
     run: ([value, mode]) => {
       const moment = parseMoment(value);
       return moment && weekOf(moment, Number(mode ?? 0)).week;
@@ -470,14 +476,17 @@ export const dateFunctions: FunctionTable = {
   YEARWEEK: {
     count: [1, 2],
     type: bigint,
+    takes: ["any", "whole"],
     run: ([value, mode]) => {
       const moment = parseMoment(value);
       const found = moment && weekOf(moment, Number(mode ?? 0) | 2);
       return found && found.year * 100 + found.week;
     },
   },
+};
 
-  // What the translator itself calls.
+/** What the translator itself calls. */
+export const dateHelpers: FunctionTable = {
   ADD_INTERVAL: {
     count: [4],
     type: datetime,

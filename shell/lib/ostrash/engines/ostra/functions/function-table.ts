@@ -1,6 +1,7 @@
 import type { Value } from "../reading/syntax";
 import type { Piece, Translation } from "../translating/translation";
 import type { ColumnType } from "../types/column-type";
+import type { Kind } from "./arguments";
 
 /** What a function may ask of the session that calls it. */
 export interface FunctionContext {
@@ -19,10 +20,11 @@ export interface ServerFunction {
   /** The fewest and the most arguments; one number when there is no choice. */
   count?: [number, number?];
   type?: ColumnType | ((pieces: Piece[], t: Translation) => ColumnType | undefined);
-  /** The form in which the arguments are wanted. As they are when absent. */
-  takes?: "text" | "numbers";
+  /** What the arguments are turned into; the last kind holds for all further ones. */
+  takes?: Kind | Kind[];
   sql?(args: string[], t: Translation, pieces: Piece[]): string;
-  run?(args: Value[], context: FunctionContext): Value | boolean | undefined;
+  // biome-ignore lint/suspicious/noExplicitAny: they are of the kinds that `takes` names
+  run?(args: any[], context: FunctionContext): Value | boolean | undefined;
   /** Calls `run` although an argument is NULL. */
   nulls?: boolean;
   /** Answers differently for the same arguments. */

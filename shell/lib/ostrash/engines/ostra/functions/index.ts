@@ -1,25 +1,35 @@
 import { types } from "../translating/translation";
 import { aggregateFunctions, joinList } from "./aggregates";
-import { dateFunctions } from "./dates";
+import { dateFunctions, dateHelpers } from "./dates";
 import type { FunctionTable } from "./function-table";
-import { jsonFunctions } from "./json";
-import { numberFunctions } from "./numbers";
-import { serverFunctions } from "./server";
-import { textFunctions } from "./text";
+import { jsonFunctions, jsonHelpers } from "./json";
+import { numberFunctions, numberHelpers } from "./numbers";
+import { serverFunctions, serverHelpers } from "./server";
+import { textFunctions, textHelpers } from "./text";
 
-/** The server's functions by their names in upper case. */
-export const allFunctions: FunctionTable = {
+/** The server's functions by their names in upper case, as statements may call them. */
+export const userFunctions: FunctionTable = {
   ...textFunctions,
   ...numberFunctions,
   ...dateFunctions,
   ...jsonFunctions,
   ...serverFunctions,
+  FORMAT_TIME: serverFunctions.FORMAT_PICO_TIME,
+};
+
+/** Everything that SQLite may call, with what only the server's own translation uses. */
+export const nativeFunctions: FunctionTable = {
+  ...userFunctions,
+  ...textHelpers,
+  ...numberHelpers,
+  ...dateHelpers,
+  ...jsonHelpers,
+  ...serverHelpers,
   JOIN_LIST: {
     count: [2],
     type: types.longtext,
     run: ([list, separator]) => joinList(list, separator),
   },
-  FORMAT_TIME: serverFunctions.FORMAT_PICO_TIME,
 };
 
 export { aggregateFunctions };

@@ -259,8 +259,10 @@ export const jsonFunctions: FunctionTable = {
       );
     },
   },
+};
 
-  // What the translator itself calls.
+/** What the translator itself calls. */
+export const jsonHelpers: FunctionTable = {
   BUILD_ARRAY: {
     nulls: true,
     type: json,

@@ -1,133 +1,167 @@
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
+import { calculateDecimal, calculateWhole } from "../translating/arithmetic";
+import { asTextSql, isLongDecimal, sortable } from "../translating/comparisons";
 import { decimalType, types } from "../translating/translation";
 import { commonType, numberType } from "../translating/value-types";
-import { familyOf } from "../types/column-type";
-import { asText, roundDecimal } from "../types/store";
+import { familyOf, isTextual } from "../types/column-type";
+import {
+  type Decimal,
+  floatText,
+  fromSortKey,
+  packed,
+  readDecimal,
+  rounded,
+  sortKey,
+  writeDecimal,
+} from "../types/decimal";
+import { asText } from "../types/store";
+import { aggregateFunctions } from "./aggregates";
+import { toWhole } from "./arguments";
 import type { FunctionTable, ServerFunction } from "./function-table";
 
-const { bigint, double, text, unsigned } = types;
+const { bigint, double, text } = types;
 
+/** A function on floats. What lies outside of its domain gives NULL, what grows too large fails. */
 const calculation = (
   run: (...values: number[]) => number,
   count: [number, number?] = [1],
 ): ServerFunction => ({
   count,
   type: double,
-  takes: "numbers",
-  run: (args) => {
-    const result = run(...args.map(Number));
-    return Number.isFinite(result) ? result : null;
+  takes: "number",
+  run: (args: number[]) => {
+    const result = run(...args);
+    if (Math.abs(result) === Number.POSITIVE_INFINITY) {
+      throw serverError("outOfRangeResult", "DOUBLE", args.join(", "));
+    }
+    return result;
   },
 });
 
-const wholeNumber = (round: (value: number) => number): ServerFunction => ({
-  type: ([value]) => (value.type && familyOf(value.type) === "float" ? double : bigint),
-  takes: "numbers",
-  run: ([value]) => (typeof value === "bigint" ? value : round(Number(value))),
+const logarithm = (value: number, log = Math.log) => (value > 0 ? log(value) : Number.NaN);
+
+/** Decimals keep all their digits here; anything else counts as the number that it begins with. */
+const exact = (value: Value): Decimal => readDecimal(value) ?? readDecimal(toWhole(value))!;
+
+const toSide = (up: boolean): ServerFunction => ({
+  type: ([value]) => {
+    const type = numberType(value.type);
+    if (familyOf(type) !== "decimal") return type;
+    const digits = (type.length ?? 10) - (type.scale ?? 0) + 1;
+    return digits > 18 ? decimalType(digits, 0) : bigint;
+  },
+  sql: ([value], t, [{ type }]) =>
+    familyOf(numberType(type)) === "integer"
+      ? value
+      : t.call(
+          familyOf(numberType(type)) === "float" ? "float_to_side" : "to_side",
+          value,
+          flag(up),
+        ),
+  takes: "number",
 });
 
-const bits = (value: Value): bigint =>
-  BigInt.asUintN(64, typeof value === "bigint" ? value : BigInt(Math.round(Number(value))));
-
-/** Rounds or cuts on the digits themselves, so that 1.005 becomes 1.01. */
-function rounded(value: Value, digits: number, cut: boolean): Value {
-  if (typeof value === "bigint" && digits >= 0) return value;
-  const plain = /^-?[\d.]+$/.test(String(value))
-    ? String(value)
-    : Number(value).toLocaleString("en-US", { useGrouping: false, maximumFractionDigits: 20 });
-  if (digits < 0) {
-    const unit = 10 ** -digits;
-    return (cut ? Math.trunc(Number(value) / unit) : Math.round(Number(value) / unit)) * unit;
-  }
-  if (cut) {
-    const [whole, fraction = ""] = plain.split(".");
-    return Number(digits > 0 ? `${whole}.${fraction.slice(0, digits)}` : whole);
-  }
-  return Number(roundDecimal(plain, digits));
-}
+const flag = (value: boolean) => (value ? "1" : "0");
 
 const rounding = (cut: boolean): ServerFunction => ({
   count: cut ? [2] : [1, 2],
-  takes: "numbers",
+  takes: ["number", "whole"],
   type: ([value, digits]) => {
     const type = numberType(value.type);
     if (familyOf(type) !== "decimal") return type;
-    const scale = digits === undefined ? 0 : Number(digits.constant ?? type.scale);
-    return decimalType(65, Math.max(0, Math.min(scale, type.scale ?? 0)));
+    const wanted = digits ? Number(digits.constant ?? type.scale) : 0;
+    const scale = Math.max(0, Math.min(wanted, type.scale ?? 0));
+    return decimalType((type.length ?? 10) - (type.scale ?? 0) + 1 + scale, scale);
   },
-  run: ([value, digits]) => rounded(value, Number(digits ?? 0), cut),
+  sql: ([value, digits = "0"], t, [{ type }]) => {
+    const isFloat = familyOf(numberType(type)) === "float";
+    return t.call(isFloat ? "float_round" : "decimal_round", value, digits, flag(cut));
+  },
+});
+
+/** The largest or smallest of several values. */
+const outermost = (name: "max" | "min"): ServerFunction => ({
+  count: [2, 99],
+  type: (pieces) => commonType(pieces),
+  sql(args, t, pieces) {
+    const type = commonType(pieces);
+    if (type && isTextual(type)) {
+      const [first, ...rest] = pieces.map((piece) => asTextSql(t, piece));
+      return `${name}(${[`${first} COLLATE NOCASE`, ...rest].join(", ")})`;
+    }
+    if (!isLongDecimal(type)) return `${name}(${args.join(", ")})`;
+    const keys = pieces.map((piece) => sortable(t, { sql: piece.sql, type }));
+    return t.call("decimal_from_key", `${name}(${keys.join(", ")})`);
+  },
 });
 
 export const numberFunctions: FunctionTable = {
   ABS: {
     type: ([value]) => numberType(value.type),
-    takes: "numbers",
-    sql: ([value]) => `abs(${value})`,
+    takes: "number",
+    sql: ([value], t, [{ type }]) =>
+      isLongDecimal(type) || type?.unsigned ? t.call("decimal_size", value) : `abs(${value})`,
   },
   ACOS: calculation(Math.acos),
   ASIN: calculation(Math.asin),
   ATAN: calculation((y, x) => (x === undefined ? Math.atan(y) : Math.atan2(y, x)), [1, 2]),
   ATAN2: calculation(Math.atan2, [2]),
-  BIT_COUNT: { type: bigint, run: ([value]) => bits(value).toString(2).replace(/0/g, "").length },
-  CEIL: wholeNumber(Math.ceil),
-  CEILING: wholeNumber(Math.ceil),
+  BIT_COUNT: {
+    type: bigint,
+    takes: "bits",
+    run: ([value]) => value!.toString(2).replace(/0/g, "").length,
+  },
+  CEIL: toSide(true),
+  CEILING: toSide(true),
   CONV: {
     count: [3],
     type: text,
-    run: ([value, from, to]) => {
-      const digits = asText(value).toLowerCase();
-      const number = [...digits].reduce((sum, digit) => {
-        const next = Number.parseInt(digit, Math.abs(Number(from)));
-        return Number.isNaN(next) ? sum : sum * BigInt(Math.abs(Number(from))) + BigInt(next);
-      }, 0n);
-      return number.toString(Math.abs(Number(to))).toUpperCase();
+    takes: ["text", "whole", "whole"],
+    run: ([value, from, to]: [string, number, number]) => {
+      const [base, wanted] = [Math.abs(from), Math.abs(to)];
+      if ([base, wanted].some((one) => one < 2 || one > 36)) return null;
+      const [, sign, digits] = /^\s*(-?)(\w*)/.exec(value)!;
+      let number = 0n;
+      for (const digit of digits) {
+        const next = Number.parseInt(digit, base);
+        if (Number.isNaN(next)) break;
+        number = number * BigInt(base) + BigInt(next);
+      }
+      const bits = BigInt.asUintN(64, sign ? -number : number);
+      return (to < 0 ? BigInt.asIntN(64, bits) : bits).toString(wanted).toUpperCase();
     },
   },
   COS: calculation(Math.cos),
   COT: calculation((value) => 1 / Math.tan(value)),
-  CRC32: { type: bigint, takes: "text", run: ([value]) => crc32(Buffer.from(asText(value))) },
+  CRC32: { type: bigint, takes: "bytes", run: ([value]) => crc32(value as Uint8Array) },
   DEGREES: calculation((value) => (value * 180) / Math.PI),
   EXP: calculation(Math.exp),
-  FLOOR: wholeNumber(Math.floor),
-  GREATEST: {
-    count: [2, 99],
-    type: (pieces) => commonType(pieces),
-    sql: (args) => `max(${args.join(", ")})`,
-  },
+  FLOOR: toSide(false),
+  GREATEST: outermost("max"),
   INTERVAL: {
     count: [2, 99],
     type: bigint,
+    takes: "number",
     nulls: true,
     run: ([value, ...steps]) => {
-      const index = steps.findIndex((step) => Number(value) < Number(step));
+      const index = steps.findIndex((step) => step !== null && Number(value) < Number(step));
       return value === null ? -1 : index < 0 ? steps.length : index;
     },
   },
-  LEAST: {
-    count: [2, 99],
-    type: (pieces) => commonType(pieces),
-    sql: (args) => `min(${args.join(", ")})`,
-  },
-  LN: calculation(Math.log),
+  LEAST: outermost("min"),
+  LN: calculation((value) => logarithm(value)),
   LOG: calculation(
-    (base, value) => (value === undefined ? Math.log(base) : Math.log(value) / Math.log(base)),
+    (base, value) =>
+      value === undefined
+        ? logarithm(base)
+        : base === 1
+          ? Number.NaN
+          : logarithm(value) / logarithm(base),
     [1, 2],
   ),
-  LOG10: calculation(Math.log10),
-  LOG2: calculation(Math.log2),
-  MOD: {
-    count: [2],
-    takes: "numbers",
-    type: ([one, other]) =>
-      commonType([{ type: numberType(one.type) }, { type: numberType(other.type) }]),
-    run: ([value, divisor]) => {
-      if (Number(divisor) === 0) return null;
-      return typeof value === "bigint" || typeof divisor === "bigint"
-        ? BigInt(value as number) % BigInt(divisor as number)
-        : Number((Number(value) % Number(divisor)).toPrecision(15));
-    },
-  },
+  LOG10: calculation((value) => logarithm(value, Math.log10)),
+  LOG2: calculation((value) => logarithm(value, Math.log2)),
   PI: { count: [0], type: double, sql: () => String(Math.PI) },
   POW: calculation((base, exponent) => base ** exponent, [2]),
   POWER: calculation((base, exponent) => base ** exponent, [2]),
@@ -135,55 +169,154 @@ export const numberFunctions: FunctionTable = {
   RAND: {
     count: [0, 1],
     type: double,
+    takes: "whole",
     varies: true,
     nulls: true,
     run: ([seed]) => (seed == null ? Math.random() : seeded(Number(seed))),
   },
   ROUND: rounding(false),
-  SIGN: { type: bigint, takes: "numbers", run: ([value]) => Math.sign(Number(value)) },
+  SIGN: { type: bigint, takes: "number", run: ([value]) => Math.sign(value as number) },
   SIN: calculation(Math.sin),
   SQRT: calculation(Math.sqrt),
   TAN: calculation(Math.tan),
   TRUNCATE: rounding(true),
+};
 
-  // What the translator itself calls.
-  BIT_NOT: { type: unsigned, run: ([value]) => BigInt.asUintN(64, ~bits(value)) },
-  BIT_XOR_VALUES: { count: [2], type: unsigned, run: ([one, other]) => bits(one) ^ bits(other) },
+/** What the translator itself calls. */
+export const numberHelpers: FunctionTable = {
+  BITS: { run: ([mark, one, other]) => joinBits(asText(mark), toWhole(one), toWhole(other)) },
+  BIT_NOT: { takes: "bits", run: ([value]) => BigInt.asUintN(64, ~(value as bigint)) },
+  CALCULATE_DECIMAL: {
+    run: ([mark, one, other, scale]) => {
+      const value = calculateDecimal(asText(mark), exact(one), exact(other), Number(scale));
+      return value ? packed(value) : null;
+    },
+  },
+  CALCULATE_WHOLE: {
+    run: ([mark, one, other, isUnsigned]) =>
+      calculateWhole(asText(mark), exact(one), exact(other), isUnsigned === 1),
+  },
   CAST_INTEGER: {
-    count: [2],
-    type: bigint,
-    run: ([value, isUnsigned]) => {
-      const whole = typeof value === "bigint" ? value : BigInt(Math.round(Number(value)));
-      if (whole >= 2n ** 64n || whole < -(2n ** 63n)) {
-        throw serverError("outOfRangeResult", "BIGINT", String(value));
+    run: ([value, isUnsigned], { warn }) => {
+      const whole = toWhole(value);
+      // Whole numbers change their sign, floats stop at the end of the range.
+      const highest = isUnsigned || typeof value !== "number" ? 2n ** 64n : 2n ** 63n;
+      if (whole < -(2n ** 63n) || whole >= highest) {
+        warn(`Truncated incorrect INTEGER value: '${value}'`, 1292);
+        return whole < 0n ? -(2n ** 63n) : isUnsigned ? 2n ** 64n - 1n : 2n ** 63n - 1n;
       }
       return isUnsigned ? BigInt.asUintN(64, whole) : BigInt.asIntN(64, whole);
     },
   },
-  DECIMAL_TEXT: {
-    count: [2],
-    type: text,
-    run: ([value, scale]) => decimalText(value, Number(scale)),
+  DECIMAL_FROM_KEY: { run: ([key]) => packed(fromSortKey(asText(key))) },
+  DECIMAL_KEY: { run: ([value]) => sortKey(exact(value)) },
+  DECIMAL_ROUND: {
+    run: ([value, digits, cut]) => packed(rounded(exact(value), limited(digits), cut === 1)),
   },
-  NUMBER_TEXT: { type: text, run: ([value]) => numberText(Number(value)) },
+  DECIMAL_SIZE: {
+    run: ([value]) => {
+      const { units, scale } = exact(value);
+      return packed({ units: units < 0n ? -units : units, scale });
+    },
+  },
+  DECIMAL_TEXT: { run: ([value, scale]) => decimalText(value, Number(scale)) },
+  ENUM_NUMBER: { run: ([value, values]) => valuesOf(values).indexOf(asText(value)) + 1 },
+  FLOAT_REMAINDER: { takes: "number", run: ([value, divisor]) => Number(value) % Number(divisor) },
+  FLOAT_ROUND: {
+    takes: ["number", "whole", "whole"],
+    run: ([value, digits, cut]: [number, number, number]) => {
+      const unit = 10 ** Math.abs(limited(digits));
+      const scaled = digits < 0 ? value / unit : value * unit;
+      if (!Number.isFinite(scaled)) return value;
+      const whole = cut ? Math.trunc(scaled) : toEven(scaled);
+      return digits < 0 ? whole * unit : whole / unit;
+    },
+  },
+  FLOAT_TO_SIDE: {
+    takes: "number",
+    run: ([value, up]) => (up ? Math.ceil(Number(value)) : Math.floor(Number(value))),
+  },
+  /** The whole number that a text begins with. */
+  LEADING_INTEGER: {
+    run: ([value]) =>
+      value instanceof Uint8Array ? value : BigInt(/^\s*([+-]?\d+)/.exec(asText(value))?.[1] ?? 0),
+  },
+  LIST_AVG: { run: ([list, scale]) => ofList(list, "DECIMAL_AVG", scale) },
+  LIST_SUM: { run: ([list, scale]) => ofList(list, "DECIMAL_SUM", scale) },
+  NUMBER_TEXT: { run: ([value]) => floatText(Number(value)) },
+  SET_NUMBER: {
+    run: ([value, values]) => {
+      const chosen = asText(value).split(",");
+      const bits = valuesOf(values).map((one, bit) =>
+        chosen.includes(one) ? 1n << BigInt(bit) : 0n,
+      );
+      return bits.reduce((sum, bit) => sum | bit, 0n);
+    },
+  },
+  TO_SIDE: {
+    run: ([value, up]) => {
+      const decimal = exact(value);
+      const whole = rounded(decimal, 0, true).units;
+      const isBeyond = whole * 10n ** BigInt(decimal.scale) !== decimal.units;
+      const step = !isBeyond
+        ? 0n
+        : up
+          ? decimal.units > 0n
+            ? 1n
+            : 0n
+          : decimal.units < 0n
+            ? -1n
+            : 0n;
+      return whole + step;
+    },
+  },
 };
 
+/** Sums up the different values of a group, which SQLite hands over as a JSON list. */
+function ofList(list: Value, name: string, scale: Value): Value {
+  const { start, step, result } = aggregateFunctions[name];
+  const values = JSON.parse(asText(list)) as (string | null)[];
+  return result(values.reduce((state, value) => step(state, value, scale), start()));
+}
+
+const limited = (digits: Value) => Math.max(-65, Math.min(65, Number(digits)));
+
+const toEven = (value: number) => {
+  const whole = Math.round(value);
+  return Math.abs(value % 1) === 0.5 && whole % 2 !== 0 ? whole - 1 : whole;
+};
+
+const lists = new Map<Value, string[]>();
+
+function valuesOf(text: Value): string[] {
+  let values = lists.get(text);
+  if (!values) {
+    values = JSON.parse(asText(text)) as string[];
+    lists.set(text, values);
+  }
+  return values;
+}
+
+function joinBits(mark: string, one: bigint, other: bigint): bigint {
+  const [a, b] = [BigInt.asUintN(64, one), BigInt.asUintN(64, other)];
+  const results: Record<string, () => bigint> = {
+    "&": () => a & b,
+    "|": () => a | b,
+    "^": () => a ^ b,
+    "<<": () => (b > 63n ? 0n : a << b),
+    ">>": () => (b > 63n ? 0n : a >> b),
+  };
+  return BigInt.asUintN(64, results[mark]());
+}
+
+/** A decimal with all digits of its type. */
 export function decimalText(value: Value, scale: number): string {
   if (typeof value === "number") {
     const fixed = value.toFixed(scale);
-    // Values of columns have the right digits already; the rest is rounded as decimals are.
+    // Most values have the right digits already.
     if (Number(fixed) === value && !fixed.includes("e")) return fixed;
   }
-  const source = typeof value === "number" ? value.toPrecision(15) : String(value);
-  const plain = /e/i.test(source)
-    ? Number(source).toLocaleString("en-US", { useGrouping: false, maximumFractionDigits: 30 })
-    : source;
-  return roundDecimal(plain, scale);
-}
-
-/** Very large and very small numbers are written with an exponent, without a plus. */
-function numberText(value: number): string {
-  return String(value).replace("e+", "e");
+  return writeDecimal(rounded(exact(value), scale));
 }
 
 function seeded(seed: number): number {

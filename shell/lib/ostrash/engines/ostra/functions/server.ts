@@ -3,19 +3,18 @@ import { deflateSync, inflateSync } from "node:zlib";
 import { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
+import { isTemporal } from "../translating/comparisons";
 import { types } from "../translating/translation";
 import { asText, type StoreTarget, storedValue } from "../types/store";
+import { parseDuration } from "../types/temporal";
 import type { FunctionTable, ServerFunction } from "./function-table";
 
 const { text, bigint, bytes, flag } = types;
 
 const hash = (algorithm: string): ServerFunction => ({
   type: text,
-  takes: "text",
-  run: ([value]) =>
-    createHash(algorithm)
-      .update(value as string)
-      .digest("hex"),
+  takes: "bytes",
+  run: ([value]: Uint8Array[]) => createHash(algorithm).update(value).digest("hex"),
 });
 
 /** What the session knows about itself, fixed for the length of a statement. */
@@ -31,6 +30,8 @@ const known = (setting: string, type = text): ServerFunction => ({
         : String(value);
   },
 });
+
+const uuid = /^\{?[\da-f]{8}-?([\da-f]{4}-?){3}[\da-f]{12}\}?$/i;
 
 const units = ["bytes", "KiB", "MiB", "GiB", "TiB", "PiB", "EiB"];
 
@@ -77,10 +78,16 @@ export const serverFunctions: FunctionTable = {
   BIN_TO_UUID: {
     count: [1, 2],
     type: text,
-    run: ([value]) =>
-      Buffer.from(value as Uint8Array)
-        .toString("hex")
-        .replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, "$1-$2-$3-$4-$5"),
+    takes: ["bytes", "whole"],
+    run: ([value, isSwapped]: [Uint8Array, number?]) => {
+      const digits = Buffer.from(value).toString("hex");
+      if (value.length !== 16) {
+        throw serverError("incorrectForFunction", "string", digits, "bin_to_uuid");
+      }
+      return isSwapped
+        ? digits.replace(/^(.{4})(.{4})(.{8})(.{4})(.{12})$/, "$3-$2-$1-$4-$5")
+        : digits.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, "$1-$2-$3-$4-$5");
+    },
   },
   CHARSET: {
     type: text,
@@ -91,33 +98,46 @@ export const serverFunctions: FunctionTable = {
     type: text,
     sql: (_, __, [{ type }]) => `'${type?.collation ?? "utf8mb4_0900_ai_ci"}'`,
   },
-  COMPRESS: { type: bytes, run: ([value]) => deflateSync(value as string) },
+  COMPRESS: {
+    type: bytes,
+    takes: "bytes",
+    run: ([value]: Uint8Array[]) => {
+      if (value.length === 0) return value;
+      const length = Buffer.alloc(4);
+      length.writeUInt32LE(value.length);
+      return Buffer.concat([length, deflateSync(value)]);
+    },
+  },
   CONNECTION_ID: known("pseudo_thread_id", bigint),
   CURRENT_ROLE: known("~current_role"),
   CURRENT_USER: known("~current_user"),
   DATABASE: known("~schema"),
-  FORMAT_BYTES: { type: text, run: ([value]) => formatBytes(value) },
-  FORMAT_PICO_TIME: { type: text, run: ([value]) => formatTime(value) },
+  FORMAT_BYTES: { type: text, takes: "number", run: ([value]) => formatBytes(value) },
+  FORMAT_PICO_TIME: { type: text, takes: "number", run: ([value]) => formatTime(value) },
   FOUND_ROWS: known("~found_rows", bigint),
   GET_LOCK: {
     count: [2],
     type: bigint,
+    takes: ["text", "number"],
     varies: true,
     run: ([name, seconds], { namedLock }) => namedLock("get", asText(name), Number(seconds)),
   },
   INET_ATON: {
     type: bigint,
-    run: ([value]) =>
-      /^\d+(\.\d+){3}$/.test(asText(value))
-        ? asText(value)
-            .split(".")
-            .reduce((sum, part) => sum * 256 + Number(part), 0)
-        : null,
+    takes: "text",
+    run: ([value]: string[]) => {
+      const parts = value.split(".").map(Number);
+      const isAddress = /^\d+(\.\d+){3}$/.test(value) && parts.every((part) => part < 256);
+      return isAddress ? parts.reduce((sum, part) => sum * 256 + part, 0) : null;
+    },
   },
   INET_NTOA: {
     type: text,
-    run: ([value]) =>
-      [24, 16, 8, 0].map((shift) => Math.floor(Number(value) / 2 ** shift) % 256).join("."),
+    takes: "whole",
+    run: ([value]: number[]) =>
+      value < 0 || value >= 2 ** 32
+        ? null
+        : [24, 16, 8, 0].map((shift) => Math.floor(value / 2 ** shift) % 256).join("."),
   },
   IS_FREE_LOCK: {
     type: bigint,
@@ -131,7 +151,7 @@ export const serverFunctions: FunctionTable = {
   },
   IS_UUID: {
     type: flag,
-    run: ([value]) => /^\{?[\da-f]{8}-?([\da-f]{4}-?){3}[\da-f]{12}\}?$/i.test(asText(value)),
+    run: ([value]) => uuid.test(asText(value)),
   },
   LAST_INSERT_ID: {
     count: [0, 1],
@@ -145,7 +165,16 @@ export const serverFunctions: FunctionTable = {
   NAME_CONST: { count: [2], type: ([, value]) => value.type, sql: ([, value]) => value },
   PS_CURRENT_THREAD_ID: known("~thread_id", bigint),
   PS_THREAD_ID: { type: bigint, sql: ([id]) => `(${id} + 40)` },
-  RANDOM_BYTES: { type: bytes, varies: true, run: ([count]) => randomBytes(Number(count)) },
+  RANDOM_BYTES: {
+    type: bytes,
+    takes: "whole",
+    varies: true,
+    run: ([count]: number[]) => {
+      if (count < 1 || count > 1024)
+        throw serverError("outOfRangeResult", "length", "random_bytes");
+      return randomBytes(count);
+    },
+  },
   RELEASE_LOCK: {
     type: bigint,
     varies: true,
@@ -159,13 +188,14 @@ export const serverFunctions: FunctionTable = {
   SHA2: {
     count: [2],
     type: text,
+    takes: ["bytes", "whole"],
     run: ([value, size]) => {
       const algorithm = { 0: "sha256", 224: "sha224", 256: "sha256", 384: "sha384", 512: "sha512" }[
         Number(size)
       ];
       return algorithm
         ? createHash(algorithm)
-            .update(value as string)
+            .update(value as Uint8Array)
             .digest("hex")
         : null;
     },
@@ -173,14 +203,26 @@ export const serverFunctions: FunctionTable = {
   SLEEP: {
     type: bigint,
     varies: true,
+    takes: "number",
+    nulls: true,
     run: ([seconds]) => {
-      if (Number(seconds) < 0) throw serverError("parameterCount", "sleep");
+      if (seconds === null || Number(seconds) < 0) throw serverError("parameterCount", "sleep");
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, Number(seconds) * 1000);
       return 0;
     },
   },
   SYSTEM_USER: known("~user"),
-  UNCOMPRESS: { type: bytes, run: ([value]) => inflateSync(value as Uint8Array) },
+  UNCOMPRESS: {
+    type: bytes,
+    takes: "bytes",
+    run: ([value]: Uint8Array[]) => {
+      try {
+        return value.length === 0 ? value : inflateSync(value.subarray(4));
+      } catch {
+        return null;
+      }
+    },
+  },
   USER: known("~user"),
   UUID: { count: [0], type: text, varies: true, run: () => randomUUID() },
   UUID_SHORT: {
@@ -192,11 +234,21 @@ export const serverFunctions: FunctionTable = {
   UUID_TO_BIN: {
     count: [1, 2],
     type: bytes,
-    run: ([value]) => Buffer.from(asText(value).replace(/[-{}]/g, ""), "hex"),
+    takes: ["text", "whole"],
+    run: ([value, isSwapped]: [string, number?]) => {
+      if (!uuid.test(value)) {
+        throw serverError("incorrectForFunction", "string", value, "uuid_to_bin");
+      }
+      const digits = value.replace(/[-{}]/g, "");
+      const ordered = isSwapped ? digits.replace(/^(.{8})(.{4})(.{4})/, "$3$2$1") : digits;
+      return Buffer.from(ordered, "hex");
+    },
   },
   VERSION: known("version"),
+};
 
-  // What the translator itself calls.
+/** What the translator itself calls. */
+export const serverHelpers: FunctionTable = {
   CAST_BYTES: {
     count: [2],
     type: bytes,
@@ -212,12 +264,12 @@ export const serverFunctions: FunctionTable = {
   },
   CAST_VALUE: {
     count: [2],
-    run: ([value, type], { warn }) =>
-      storedValue(
-        value,
-        { type: JSON.parse(asText(type)), column: "", nullable: true, strict: false, warn },
-        1,
-      ),
+    run: ([value, type], { warn }) => {
+      const target = readTarget(asText(type));
+      const isValid = !isTemporal(target.type) || parseDuration(value) !== null;
+      const kept = storedValue(value, { ...target, warn }, 1);
+      return isValid ? kept : null;
+    },
   },
   NEXT_AUTO_VALUE: {
     count: [2],

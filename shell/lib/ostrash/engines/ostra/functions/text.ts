@@ -1,19 +1,34 @@
+import { cut } from "../../../characters";
+import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
+import { isNumeric } from "../translating/comparisons";
 import { types } from "../translating/translation";
 import { asText, bytesToInteger } from "../types/store";
 import type { FunctionTable } from "./function-table";
+import { decimalText } from "./numbers";
 
 const { text, bigint, bytes, flag } = types;
 
-const characters = (value: Value) => [...asText(value)];
+const isSame = (one: Value, other: Value) =>
+  asText(one).toLowerCase() === asText(other).toLowerCase();
 
-function padded(args: Value[], atStart: boolean): string | null {
-  const [source, wanted, fill] = [characters(args[0]), Number(args[1]), characters(args[2])];
-  if (wanted < 0 || (source.length < wanted && fill.length === 0)) return null;
-  const missing = Math.max(0, wanted - source.length);
-  const filling = Array.from({ length: missing }, (_, index) => fill[index % fill.length]);
-  const kept = source.slice(0, wanted);
-  return (atStart ? [...filling, ...kept] : [...kept, ...filling]).join("");
+/** The characters of a text; an emoji is one of them. */
+const lengthOf = (source: string) => [...source].length;
+
+/** No value is longer than what may travel to a client. */
+const longest = 67_108_864;
+
+function repeated(source: string, count: number): string | null {
+  return source.length * count > longest ? null : source.repeat(Math.max(0, count));
+}
+
+function padded(source: string, wanted: number, fill: string, atStart: boolean): string | null {
+  const missing = wanted - lengthOf(source);
+  if (missing <= 0) return wanted < 0 ? null : cut(source, wanted);
+  const length = lengthOf(fill);
+  const filling = length > 0 ? repeated(fill, Math.ceil(missing / length)) : null;
+  if (filling === null) return null;
+  return atStart ? cut(filling, missing) + source : source + cut(filling, missing);
 }
 
 function trimmed(source: string, part: string, atStart: boolean, atEnd: boolean): string {
@@ -40,16 +55,17 @@ const quoted = (source: string) =>
 const patterns = new Map<string, RegExp>();
 
 /** The server ignores case unless told otherwise. */
-function regularExpression(pattern: Value, mode = "i"): RegExp {
+function regularExpression(pattern: string, mode = "i"): RegExp {
   const flags = `u${mode.includes("c") ? "" : "i"}${mode.includes("m") ? "m" : ""}${mode.includes("n") ? "s" : ""}`;
   const key = `${flags}/${pattern}`;
   let found = patterns.get(key);
   if (!found) {
-    const source = asText(pattern).replace(
-      /\[\[:(\w+):\]\]/g,
-      (_, name) => posixClasses[name] ?? "",
-    );
-    found = new RegExp(source, flags);
+    const source = pattern.replace(/\[\[:(\w+):\]\]/g, (_, name) => posixClasses[name] ?? "");
+    try {
+      found = new RegExp(source, flags);
+    } catch {
+      throw serverError("invalidPattern");
+    }
     patterns.set(key, found);
   }
   return found;
@@ -65,31 +81,41 @@ const posixClasses: Record<string, string> = {
   punct: "\\p{P}",
 };
 
-/** The n-th place where the pattern matches, from a position that counts from 1. */
-function findPattern(source: Value, pattern: Value, from: Value, nth: Value, mode?: Value) {
-  const expression = regularExpression(pattern, mode ? asText(mode) : undefined);
-  const all = asText(source)
-    .slice(Number(from ?? 1) - 1)
-    .matchAll(new RegExp(expression, `${expression.flags}g`));
-  return [...all][Number(nth ?? 1) - 1];
+/** The n-th place where the pattern matches, from a character on that counts from 1. */
+function findPattern(source: string, pattern: string, from = 1, nth = 1, mode?: string) {
+  const expression = regularExpression(pattern, mode);
+  const before = cut(source, from - 1).length;
+  const all = source.slice(before).matchAll(new RegExp(expression, `${expression.flags}g`));
+  const found = [...all][nth - 1];
+  if (!found) return undefined;
+  const start = before + found.index;
+  return { start, end: start + found[0].length, text: found[0] };
+}
+
+/** A number with marks between its thousands, as a locale writes it. */
+function grouped(number: string, locale: string): string {
+  const [whole, fraction] = number.split(".");
+  let parts: Intl.NumberFormatPart[];
+  try {
+    parts = new Intl.NumberFormat(locale.replace("_", "-")).formatToParts(12345.6);
+  } catch {
+    parts = new Intl.NumberFormat("en").formatToParts(12345.6);
+  }
+  const mark = (type: string) => parts.find((part) => part.type === type)?.value ?? "";
+  const groups = whole.replace(/\B(?=(\d{3})+$)/g, mark("group"));
+  return fraction === undefined ? groups : groups + mark("decimal") + fraction;
 }
 
 export const textFunctions: FunctionTable = {
-  ASCII: { type: bigint, run: ([value]) => Buffer.from(asText(value))[0] ?? 0 },
-  BIN: {
-    type: text,
-    run: ([value]) => BigInt.asUintN(64, BigInt(Math.trunc(Number(value)))).toString(2),
-  },
-  BIT_LENGTH: { type: bigint, run: ([value]) => Buffer.byteLength(asText(value)) * 8 },
+  ASCII: { type: bigint, takes: "bytes", run: ([value]: Uint8Array[]) => value[0] ?? 0 },
+  BIN: { type: text, takes: "bits", run: ([value]: bigint[]) => value.toString(2) },
+  BIT_LENGTH: { type: bigint, takes: "bytes", run: ([value]: Uint8Array[]) => value.length * 8 },
   CHAR: {
     count: [1, 99],
     type: bytes,
-    run: (args) => Buffer.from(args.flatMap((code) => codeBytes(Number(code)))),
-  },
-  CHAR_TEXT: {
-    count: [1, 99],
-    type: text,
-    run: (args) => Buffer.from(args.flatMap((code) => codeBytes(Number(code)))).toString(),
+    takes: "whole",
+    nulls: true,
+    run: (args) => Buffer.from(args.flatMap(codeBytes)),
   },
   CHAR_LENGTH: { type: bigint, takes: "text", sql: ([value]) => `length(CAST(${value} AS TEXT))` },
   CHARACTER_LENGTH: {
@@ -104,27 +130,29 @@ export const textFunctions: FunctionTable = {
     takes: "text",
     nulls: true,
     run: ([separator, ...parts]) =>
-      separator === null
-        ? null
-        : parts
-            .filter((part) => part !== null)
-            .map(asText)
-            .join(asText(separator)),
+      separator === null ? null : parts.filter((part) => part !== null).join(separator as string),
   },
   ELT: {
     count: [2, 99],
     type: text,
-    takes: "text",
+    takes: ["whole", "text"],
     nulls: true,
-    run: ([index, ...items]) => items[Number(index) - 1],
+    run: ([index, ...items]) => (index === null ? null : items[Number(index) - 1]),
   },
   EXPORT_SET: {
     count: [3, 5],
     type: text,
-    run: ([bits, on, off, separator, count]) =>
-      Array.from({ length: Number(count ?? 64) }, (_, bit) =>
-        (BigInt(bits as number) >> BigInt(bit)) & 1n ? asText(on) : asText(off),
-      ).join(asText(separator ?? ",")),
+    takes: ["bits", "text", "text", "text", "whole"],
+    run: ([bits, on, off, separator = ",", count = 64]: [
+      bigint,
+      string,
+      string,
+      string?,
+      number?,
+    ]) =>
+      Array.from({ length: count < 0 ? 64 : Math.min(64, count) }, (_, bit) =>
+        (bits >> BigInt(bit)) & 1n ? on : off,
+      ).join(separator),
   },
   FIELD: {
     count: [2, 99],
@@ -132,53 +160,40 @@ export const textFunctions: FunctionTable = {
     takes: "text",
     nulls: true,
     run: ([value, ...items]) =>
-      value === null
-        ? 0
-        : items.findIndex(
-            (item) => item !== null && asText(item).toLowerCase() === asText(value).toLowerCase(),
-          ) + 1,
+      value === null ? 0 : items.findIndex((item) => item !== null && isSame(item, value)) + 1,
   },
   FIND_IN_SET: {
     count: [2],
     type: bigint,
     takes: "text",
-    run: ([value, list]) =>
-      asText(list) === ""
-        ? 0
-        : asText(list).toLowerCase().split(",").indexOf(asText(value).toLowerCase()) + 1,
+    run: ([value, list]: string[]) =>
+      list === "" ? 0 : list.split(",").findIndex((item) => isSame(item, value)) + 1,
   },
   FORMAT: {
     count: [2, 3],
     type: text,
-    run: ([value, digits, locale]) =>
-      Number(value).toLocaleString(asText(locale ?? "en_US").replace("_", "-"), {
-        minimumFractionDigits: Math.max(0, Number(digits)),
-        maximumFractionDigits: Math.max(0, Number(digits)),
-      }),
+    takes: ["number", "whole", "text"],
+    sql: ([value, digits, locale = "'en_US'"], t) => t.call("format_number", value, digits, locale),
   },
-  FROM_BASE64: { type: bytes, run: ([value]) => Buffer.from(asText(value), "base64") },
+  FROM_BASE64: {
+    type: bytes,
+    takes: "text",
+    run: ([value]: string[]) =>
+      /^[A-Za-z\d+/\s]*={0,2}\s*$/.test(value) ? Buffer.from(value, "base64") : null,
+  },
   HEX: {
     type: text,
-    run: ([value]) =>
-      typeof value === "number" || typeof value === "bigint"
-        ? BigInt.asUintN(64, BigInt(typeof value === "bigint" ? value : Math.round(value)))
-            .toString(16)
-            .toUpperCase()
-        : Buffer.from(value as string)
-            .toString("hex")
-            .toUpperCase(),
+    sql: ([value], t, [{ type }]) =>
+      isNumeric(type) ? t.call("hex_number", value) : t.call("hex_bytes", value),
   },
   INSERT: {
     count: [4],
     type: text,
-    takes: "text",
-    run: ([source, from, length, part]) => {
-      const [letters, at] = [characters(source), Number(from) - 1];
-      return at < 0 || at >= letters.length
-        ? letters.join("")
-        : letters
-            .toSpliced(at, Number(length) < 0 ? letters.length : Number(length), asText(part))
-            .join("");
+    takes: ["text", "whole", "whole", "text"],
+    run: ([source, from, length, part]: [string, number, number, string]) => {
+      const letters = [...source];
+      if (from < 1 || from > letters.length) return source;
+      return letters.toSpliced(from - 1, length < 0 ? letters.length : length, part).join("");
     },
   },
   INSTR: {
@@ -187,99 +202,118 @@ export const textFunctions: FunctionTable = {
     takes: "text",
     sql: ([source, part]) => `instr(lower(${source}), lower(${part}))`,
   },
-  LCASE: { type: text, takes: "text", run: ([value]) => asText(value).toLowerCase() },
+  LCASE: { type: text, takes: "text", run: ([value]: string[]) => value.toLowerCase() },
   LEFT: {
     count: [2],
     type: text,
-    takes: "text",
-    sql: ([source, length]) => `substr(${source}, 1, max(0, ${length}))`,
+    takes: ["text", "whole"],
+    run: ([source, count]: [string, number]) => cut(source, count),
   },
   LENGTH: { type: bigint, takes: "text", sql: ([value]) => `octet_length(${value})` },
   LOCATE: {
     count: [2, 3],
     type: bigint,
-    takes: "text",
-    run: ([part, source, from]) => {
-      const at = Number(from ?? 1);
-      return at < 1
-        ? 0
-        : asText(source)
-            .toLowerCase()
-            .indexOf(asText(part).toLowerCase(), at - 1) + 1;
+    takes: ["text", "text", "whole"],
+    run: ([part, source, from = 1]: [string, string, number?]) => {
+      if (from < 1) return 0;
+      const start = cut(source, from - 1).length;
+      const at = source.toLowerCase().indexOf(part.toLowerCase(), start);
+      return at < 0 ? 0 : lengthOf(source.slice(0, at)) + 1;
     },
   },
-  LOWER: { type: text, takes: "text", run: ([value]) => asText(value).toLowerCase() },
-  LPAD: { count: [3], type: text, takes: "text", run: (args) => padded(args, true) },
+  LOWER: { type: text, takes: "text", run: ([value]: string[]) => value.toLowerCase() },
+  LPAD: {
+    count: [3],
+    type: text,
+    takes: ["text", "whole", "text"],
+    run: ([source, length, fill]: [string, number, string]) => padded(source, length, fill, true),
+  },
   LTRIM: { type: text, takes: "text", sql: ([value]) => `ltrim(${value})` },
   MAKE_SET: {
     count: [2, 99],
     type: text,
+    takes: ["bits", "text"],
     nulls: true,
     run: ([bits, ...items]) =>
       bits === null
         ? null
         : items
-            .filter((item, bit) => item !== null && (BigInt(bits as number) >> BigInt(bit)) & 1n)
+            .filter((item, bit) => item !== null && ((bits as bigint) >> BigInt(bit)) & 1n)
             .join(","),
   },
-  OCT: { type: text, run: ([value]) => BigInt(Math.trunc(Number(value))).toString(8) },
+  OCT: { type: text, takes: "bits", run: ([value]: bigint[]) => value.toString(8) },
   OCTET_LENGTH: { type: bigint, takes: "text", sql: ([value]) => `octet_length(${value})` },
   ORD: {
     type: bigint,
-    run: ([value]) => Number(bytesToInteger(Buffer.from(characters(value)[0] ?? ""))),
+    takes: "text",
+    run: ([value]: string[]) => bytesToInteger(Buffer.from(cut(value, 1))),
   },
   QUOTE: {
     type: text,
+    takes: "text",
     nulls: true,
-    run: ([value]) => (value === null ? "NULL" : quoted(asText(value))),
+    run: ([value]) => (value === null ? "NULL" : quoted(value as string)),
   },
   REGEXP_INSTR: {
     count: [2, 6],
     type: bigint,
-    takes: "text",
-    run: ([source, pattern, from, nth, end, mode]) => {
+    takes: ["text", "text", "whole", "whole", "whole", "text"],
+    run: ([source, pattern, from, nth, end, mode]: [
+      string,
+      string,
+      number?,
+      number?,
+      number?,
+      string?,
+    ]) => {
       const found = findPattern(source, pattern, from, nth, mode);
-      return found ? Number(from ?? 1) + found.index + (Number(end ?? 0) ? found[0].length : 0) : 0;
+      return found ? lengthOf(source.slice(0, end ? found.end : found.start)) + 1 : 0;
     },
   },
   REGEXP_LIKE: {
     count: [2, 3],
     type: flag,
     takes: "text",
-    run: ([source, pattern, mode]) =>
-      regularExpression(pattern, mode ? asText(mode) : undefined).test(asText(source)),
+    run: ([source, pattern, mode]: string[]) => regularExpression(pattern, mode).test(source),
   },
   REGEXP_REPLACE: {
     count: [3, 6],
     type: text,
-    takes: "text",
-    run: ([source, pattern, part, from, nth, mode]) => {
-      const expression = regularExpression(pattern, mode ? asText(mode) : undefined);
-      const start = Number(from ?? 1) - 1;
+    takes: ["text", "text", "text", "whole", "whole", "text"],
+    run: ([source, pattern, part, from = 1, nth = 0, mode]: [
+      string,
+      string,
+      string,
+      number?,
+      number?,
+      string?,
+    ]) => {
+      const expression = regularExpression(pattern, mode);
+      const start = cut(source, from - 1).length;
       let count = 0;
-      const changed = asText(source)
+      const changed = source
         .slice(start)
         .replace(new RegExp(expression, `${expression.flags}g`), (found, ...groups) => {
-          const filled = asText(part).replace(/\$(\d)/g, (_, index) =>
+          const filled = part.replace(/\$(\d)/g, (_, index) =>
             index === "0" ? found : (groups[index - 1] ?? ""),
           );
-          return !Number(nth ?? 0) || ++count === Number(nth) ? filled : found;
+          return nth < 1 || ++count === nth ? filled : found;
         });
-      return asText(source).slice(0, start) + changed;
+      return source.slice(0, start) + changed;
     },
   },
   REGEXP_SUBSTR: {
     count: [2, 5],
     type: text,
-    takes: "text",
-    run: ([source, pattern, from, nth, mode]) =>
-      findPattern(source, pattern, from, nth, mode)?.[0] ?? null,
+    takes: ["text", "text", "whole", "whole", "text"],
+    run: ([source, pattern, from, nth, mode]: [string, string, number?, number?, string?]) =>
+      findPattern(source, pattern, from, nth, mode)?.text ?? null,
   },
   REPEAT: {
     count: [2],
     type: text,
-    takes: "text",
-    run: ([source, count]) => asText(source).repeat(Math.max(0, Number(count))),
+    takes: ["text", "whole"],
+    run: ([source, count]: [string, number]) => repeated(source, count),
   },
   REPLACE: {
     count: [3],
@@ -287,85 +321,115 @@ export const textFunctions: FunctionTable = {
     takes: "text",
     sql: ([source, part, other]) => `replace(${source}, ${part}, ${other})`,
   },
-  REVERSE: { type: text, takes: "text", run: ([value]) => characters(value).reverse().join("") },
+  REVERSE: { type: text, takes: "text", run: ([value]: string[]) => [...value].reverse().join("") },
   RIGHT: {
     count: [2],
     type: text,
-    takes: "text",
-    run: ([source, count]) =>
-      Number(count) > 0 ? characters(source).slice(-Number(count)).join("") : "",
+    takes: ["text", "whole"],
+    run: ([source, count]: [string, number]) =>
+      count > 0 ? [...source].slice(-count).join("") : "",
   },
-  RPAD: { count: [3], type: text, takes: "text", run: (args) => padded(args, false) },
+  RPAD: {
+    count: [3],
+    type: text,
+    takes: ["text", "whole", "text"],
+    run: ([source, length, fill]: [string, number, string]) => padded(source, length, fill, false),
+  },
   RTRIM: { type: text, takes: "text", sql: ([value]) => `rtrim(${value})` },
   SOUNDEX: { type: text, takes: "text", sql: ([value]) => `soundex(${value})` },
-  SPACE: { type: text, run: ([count]) => " ".repeat(Math.max(0, Number(count))) },
+  SPACE: { type: text, takes: "whole", run: ([count]: number[]) => repeated(" ", count) },
   STRCMP: {
     count: [2],
     type: bigint,
     takes: "text",
-    run: ([one, other]) => {
-      const [a, b] = [asText(one).toLowerCase(), asText(other).toLowerCase()];
+    run: ([one, other]: string[]) => {
+      const [a, b] = [one.toLowerCase(), other.toLowerCase()];
       return a === b ? 0 : a < b ? -1 : 1;
     },
   },
   SUBSTRING: {
     count: [2, 3],
     type: text,
-    takes: "text",
-    run: ([source, from, length]) => {
-      const letters = characters(source);
-      const at = Number(from) < 0 ? letters.length + Number(from) : Number(from) - 1;
-      const end = length === undefined ? letters.length : at + Number(length);
+    takes: ["text", "whole", "whole"],
+    run: ([source, from, length]: [string, number, number?]) => {
+      const letters = [...source];
+      const at = from < 0 ? letters.length + from : from - 1;
+      const end = length === undefined ? letters.length : at + length;
       return at < 0 ? "" : letters.slice(at, Math.max(at, end)).join("");
     },
   },
   SUBSTRING_INDEX: {
     count: [3],
     type: text,
-    takes: "text",
-    run: ([source, separator, count]) => {
-      const parts = asText(separator) ? asText(source).split(asText(separator)) : [""];
-      const wanted = Number(count);
-      return (wanted < 0 ? parts.slice(wanted) : parts.slice(0, wanted)).join(asText(separator));
+    takes: ["text", "text", "whole"],
+    run: ([source, separator, wanted]: [string, string, number]) => {
+      const parts = separator ? source.split(separator) : [""];
+      return (wanted < 0 ? parts.slice(wanted) : parts.slice(0, wanted)).join(separator);
     },
   },
-  TO_BASE64: { type: text, run: ([value]) => Buffer.from(value as string).toString("base64") },
+  TO_BASE64: {
+    type: text,
+    takes: "bytes",
+    run: ([value]: Uint8Array[]) =>
+      Buffer.from(value)
+        .toString("base64")
+        .replace(/.{76}(?=.)/g, "$&\n"),
+  },
   TRIM: {
     count: [1, 2],
     type: text,
     takes: "text",
-    run: ([source, part]) => trimmed(asText(source), asText(part ?? " "), true, true),
+    run: ([source, part = " "]: string[]) => trimmed(source, part, true, true),
+  },
+  UCASE: { type: text, takes: "text", run: ([value]: string[]) => value.toUpperCase() },
+  UNHEX: {
+    type: bytes,
+    takes: "text",
+    run: ([value]: string[]) =>
+      /^[\da-f]*$/i.test(value) ? Buffer.from(value.length % 2 ? `0${value}` : value, "hex") : null,
+  },
+  UPPER: { type: text, takes: "text", run: ([value]: string[]) => value.toUpperCase() },
+};
+
+/** What the reader and the translator themselves call. */
+export const textHelpers: FunctionTable = {
+  CHAR_TEXT: {
+    count: [1, 99],
+    type: text,
+    takes: "whole",
+    nulls: true,
+    run: (args) => Buffer.from(args.flatMap(codeBytes)).toString(),
+  },
+  FORMAT_NUMBER: {
+    run: ([value, digits, locale]) =>
+      grouped(decimalText(value, Math.max(0, Math.min(30, Number(digits)))), asText(locale)),
+  },
+  HEX_BYTES: {
+    takes: "bytes",
+    run: ([value]: Uint8Array[]) => Buffer.from(value).toString("hex").toUpperCase(),
+  },
+  HEX_NUMBER: { takes: "bits", run: ([value]: bigint[]) => value.toString(16).toUpperCase() },
+  LIKE_EXACT: {
+    takes: "text",
+    run: ([source, pattern, mark]: string[]) => likePattern(pattern, mark).test(source),
+  },
+  MATCH_TEXT: {
+    takes: "text",
+    nulls: true,
+    run: ([search, ...columns]) =>
+      matchText(asText(search), columns.filter((column) => column !== null).join(" ")),
   },
   TRIM_LEADING: {
     count: [1, 2],
     type: text,
-    run: ([source, part]) => trimmed(asText(source), asText(part ?? " "), true, false),
+    takes: "text",
+    run: ([source, part = " "]: string[]) => trimmed(source, part, true, false),
   },
   TRIM_TRAILING: {
     count: [1, 2],
     type: text,
-    run: ([source, part]) => trimmed(asText(source), asText(part ?? " "), false, true),
-  },
-  UCASE: { type: text, takes: "text", run: ([value]) => asText(value).toUpperCase() },
-  UNHEX: {
-    type: bytes,
-    run: ([value]) =>
-      /^([\da-f]{2})*$/i.test(asText(value)) ? Buffer.from(asText(value), "hex") : null,
-  },
-  UPPER: { type: text, takes: "text", run: ([value]) => asText(value).toUpperCase() },
-
-  // What the translator itself calls.
-  LIKE_EXACT: {
-    count: [3],
-    type: flag,
-    run: ([source, pattern, mark]) =>
-      likePattern(asText(pattern), asText(mark)).test(asText(source)),
-  },
-  MATCH_TEXT: {
-    count: [2, 99],
-    type: types.double,
-    nulls: true,
-    run: ([search, ...columns]) => matchText(asText(search), columns.map(asText).join(" ")),
+    takes: "text",
+    run: ([source, part = " "]: string[]) => trimmed(source, part, false, true),
   },
 };
 
@@ -407,7 +471,9 @@ function matchText(search: string, source: string): number {
   return score / Math.max(1, wanted.length);
 }
 
-function codeBytes(code: number): number[] {
+function codeBytes(value: Value): number[] {
+  if (value === null) return [];
+  const code = Number(value) >>> 0;
   const bytes = [code & 255];
   for (let rest = Math.floor(code / 256); rest > 0; rest = Math.floor(rest / 256)) {
     bytes.unshift(rest & 255);

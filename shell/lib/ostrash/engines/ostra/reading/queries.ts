@@ -136,16 +136,18 @@ const selectOptions = [
   "SQL_BIG_RESULT",
   "SQL_BUFFER_RESULT",
   "SQL_NO_CACHE",
-  "SQL_CALC_FOUND_ROWS",
 ];
 
 function readSelect(cursor: Cursor): Query {
   const start = cursor.token.start;
   cursor.expect("SELECT");
   let distinct = false;
+  let countsAll = false;
   for (;;) {
     if (cursor.takeOne("DISTINCT", "DISTINCTROW")) {
       distinct = true;
+    } else if (cursor.take("SQL_CALC_FOUND_ROWS")) {
+      countsAll = true;
     } else if (!cursor.takeOne(...selectOptions)) {
       break;
     }
@@ -153,6 +155,7 @@ function readSelect(cursor: Cursor): Query {
   const select: Select & QueryTail = {
     kind: "select",
     distinct,
+    countsAll,
     items: cursor.list(() => readSelectItem(cursor)),
     windows: [],
   };

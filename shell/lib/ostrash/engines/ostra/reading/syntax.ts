@@ -127,6 +127,8 @@ export interface With {
 export interface Select {
   kind: "select";
   distinct: boolean;
+  /** FOUND_ROWS() is to tell how many rows there are without the limit. */
+  countsAll?: boolean;
   items: SelectItem[];
   from?: TableSource;
   where?: Expression;

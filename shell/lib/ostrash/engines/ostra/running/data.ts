@@ -44,9 +44,18 @@ export function runQuery(session: ServerSession, query: Query, run: Run): void {
   if (count === 0) {
     describe();
   }
-  session.variables.foundRows = count;
+  session.variables.foundRows =
+    query.kind === "select" && query.countsAll && query.limit
+      ? countWithoutLimit(session, query, run)
+      : count;
   session.variables.rowCount = -1;
   run.sink.end({ rowsAffected: 0 });
+}
+
+function countWithoutLimit(session: ServerSession, query: Query, run: Run): number {
+  const t = session.translation(run);
+  const { sql } = translateQuery(t, { ...query, limit: undefined, order: undefined });
+  return Number(session.connection.values(`SELECT count(*) FROM (${sql})`, t.bindings)[0]);
 }
 
 /** FOR UPDATE holds off all other writers of the schemas that are read. */

@@ -33,11 +33,7 @@ export class Connection {
     // Waiting is done here, where it can be seen by others, not within SQLite.
     this.database = openDatabase(":memory:", 0);
     this.natives = new Natives(this.database, context);
-    this.schemas = new Schemas(this.database, server, (names) => {
-      for (const name of names) {
-        this.natives.use(name);
-      }
-    });
+    this.schemas = new Schemas(this.database, server, (names) => this.natives.useKnown(names));
   }
 
   get inTransaction(): boolean {

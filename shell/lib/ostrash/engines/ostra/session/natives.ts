@@ -1,7 +1,11 @@
 import type Database from "better-sqlite3";
-import { aggregateFunctions, allFunctions } from "../functions";
+import { EngineError } from "../../engine";
+import { serverError } from "../errors";
+import { aggregateFunctions, nativeFunctions } from "../functions";
+import { convert, kindOf } from "../functions/arguments";
 import type { FunctionContext } from "../functions/function-table";
 import type { Value } from "../reading/syntax";
+import { longDigits } from "../types/column-type";
 
 const largest = BigInt(Number.MAX_SAFE_INTEGER);
 
@@ -18,9 +22,7 @@ export function toSqlite(value: Value | boolean | undefined): unknown {
     return Number.isSafeInteger(value) ? BigInt(value) : Number.isFinite(value) ? value : null;
   }
   if (typeof value === "boolean") return value ? 1n : 0n;
-  if (typeof value === "bigint" && (value >= 2n ** 63n || value < -(2n ** 63n))) {
-    return String(value);
-  }
+  if (typeof value === "bigint" && value >= 2n ** 63n) return longDigits(value);
   return value instanceof Uint8Array && !Buffer.isBuffer(value)
     ? Buffer.from(value)
     : (value ?? null);
@@ -36,6 +38,13 @@ export class Natives {
     private readonly database: Database.Database,
     private readonly context: FunctionContext,
   ) {}
+
+  /** Makes callable what SQL in a file needs. Older files may name functions that are gone. */
+  useKnown(names: string[]): void {
+    for (const name of names) {
+      if (aggregateFunctions[name] || nativeFunctions[name]?.run) this.use(name);
+    }
+  }
 
   /** Makes a function callable and answers its name in SQLite. */
   use(name: string): string {
@@ -54,28 +63,39 @@ export class Natives {
   }
 
   private addFunction(sqlName: string, key: string): void {
-    const { run, nulls, varies } = allFunctions[key];
+    const { run, nulls, varies, takes } = nativeFunctions[key];
     if (!run) throw new Error(`${key} has no code to run.`);
     const { context } = this;
+    const kinds = Array.from({ length: 100 }, (_, index) => convert[kindOf(takes, index)]);
     this.database.function(
       sqlName,
       { varargs: true, deterministic: !varies },
       (...args: unknown[]) => {
         for (let index = 0; index < args.length; index++) {
-          if (args[index] === null && !nulls) return null;
-          args[index] = fromSqlite(args[index]);
+          if (args[index] !== null) args[index] = kinds[index](fromSqlite(args[index]));
+          else if (!nulls) return null;
         }
-        return toSqlite(run(args as Value[], context));
+        try {
+          return toSqlite(run(args, context));
+        } catch (error) {
+          // Whatever JavaScript says of values that it cannot take means nothing to the user.
+          throw error instanceof EngineError ? error : serverError("parameterCount", key);
+        }
       },
     );
   }
 
   private addAggregate(sqlName: string, key: string): void {
-    const { start, step, result } = aggregateFunctions[key];
+    const { start, step, inverse, result } = aggregateFunctions[key];
+    const on =
+      (change: typeof step) =>
+      (state: unknown, ...args: unknown[]) =>
+        change(state, ...args.map(fromSqlite));
     this.database.aggregate(sqlName, {
       varargs: true,
       start,
-      step: (state: unknown, ...args: unknown[]) => step(state, ...args.map(fromSqlite)),
+      step: on(step),
+      ...(inverse && { inverse: on(inverse) }),
       result: (state: unknown) => toSqlite(result(state)) as never,
     });
   }

@@ -1,10 +1,14 @@
 import { serverError } from "../errors";
-import { allFunctions } from "../functions";
+import { userFunctions } from "../functions";
+import { type Kind, kindOf } from "../functions/arguments";
 import type { ServerFunction } from "../functions/function-table";
+import { jsonFunctions } from "../functions/json";
+import { textHelpers } from "../functions/text";
 import type { Expression, FunctionCall } from "../reading/syntax";
-import { familyOf } from "../types/column-type";
-import { asNumber, asTextSql, collated } from "./comparisons";
-import { cast, condition, expression, unified } from "./expressions";
+import { familyOf, isTextual } from "../types/column-type";
+import { calculate } from "./arithmetic";
+import { asNumber, asTextSql, collated, isLongDecimal, sortable } from "./comparisons";
+import { cast, compare, condition, expression, unified } from "./expressions";
 import { translateOrder, translateWindow } from "./queries";
 import { Scope } from "./scope";
 import {
@@ -25,10 +29,11 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
   if (own) {
     const special = specialForms[name] ?? rowFunctions[name];
     if (special) {
-      const piece = special(t, scope, node);
-      return node.over ? { ...piece, sql: piece.sql + over(t, scope, node) } : piece;
+      const { finish, ...piece } = special(t, scope, node);
+      const sql = node.over ? piece.sql + over(t, scope, node) : piece.sql;
+      return { ...piece, sql: finish ? finish(sql) : sql };
     }
-    const known = allFunctions[name];
+    const known = Object.hasOwn(userFunctions, name) ? userFunctions[name] : readerFunctions[name];
     if (known) return callKnown(t, scope, known, name, node.arguments);
   }
   const stored = t.around.storedFunction({ schema: node.schema, name: node.name }, t.currentSchema);
@@ -87,12 +92,34 @@ function callKnown(
     }
     return expression(t, scope, node);
   });
-  const forms = { text: asTextSql, numbers: asNumber };
-  const args = pieces.map((piece) => (known.takes ? forms[known.takes](t, piece) : piece.sql));
+  const args = pieces.map((piece, index) => forms[kindOf(known.takes, index)](t, piece));
   const type = typeof known.type === "function" ? known.type(pieces, t) : known.type;
   const sql = known.sql ? known.sql(args, t, pieces) : t.call(name.toLowerCase(), ...args);
   return { sql, type };
 }
+
+/** How an argument of a kind leaves SQLite; the rest is done where the function is called. */
+const forms: Record<Kind, (t: Translation, piece: Piece) => string> = {
+  any: (_, piece) => piece.sql,
+  bytes: asTextSql,
+  text: asTextSql,
+  number: asNumber,
+  whole: wholeSource,
+  bits: wholeSource,
+};
+
+function wholeSource(t: Translation, piece: Piece): string {
+  const isText = piece.type && isTextual(piece.type) && !piece.type.values;
+  return isText ? piece.sql : asNumber(t, piece);
+}
+
+/** What the grammar of some functions comes to; nobody can call these by name. */
+const readerFunctions: Record<string, ServerFunction | undefined> = {
+  CHAR_TEXT: textHelpers.CHAR_TEXT,
+  MEMBER_OF: jsonFunctions.MEMBER_OF,
+  TRIM_LEADING: textHelpers.TRIM_LEADING,
+  TRIM_TRAILING: textHelpers.TRIM_TRAILING,
+};
 
 function over(t: Translation, scope: Scope, { over: window }: FunctionCall): string {
   return typeof window === "string"
@@ -100,7 +127,12 @@ function over(t: Translation, scope: Scope, { over: window }: FunctionCall): str
     : ` OVER ${translateWindow(t, scope, window!)}`;
 }
 
-type Form = (t: Translation, scope: Scope, node: FunctionCall) => Piece;
+/** `finish` is done to the value once a window has been chosen. */
+type Form = (
+  t: Translation,
+  scope: Scope,
+  node: FunctionCall,
+) => Piece & { finish?: (sql: string) => string };
 
 /** Forms that do not look at all their arguments, so that SQLite must see them. */
 const specialForms: Record<string, Form | undefined> = {
@@ -117,8 +149,14 @@ const specialForms: Record<string, Form | undefined> = {
     return { sql: `(${expression(t, scope, value).sql} IS NULL)`, type: types.flag };
   },
   NULLIF(t, scope, { arguments: [one, other] }) {
-    const [left, right] = [expression(t, scope, one), expression(t, scope, other)];
-    return { sql: `nullif(${collated(left)}, ${right.sql})`, type: left.type };
+    if (!other) throw serverError("functionArguments", "NULLIF");
+    const { sql, type } = expression(t, scope, one);
+    const test = compare(t, scope, "=", one, other).sql;
+    return { sql: `CASE WHEN ${test} THEN NULL ELSE ${sql} END`, type };
+  },
+  MOD(t, scope, { arguments: [one, other] }) {
+    if (!other) throw serverError("functionArguments", "MOD");
+    return calculate(t, "%", expression(t, scope, one), expression(t, scope, other));
   },
   ANY_VALUE: (t, scope, { arguments: [value] }) => expression(t, scope, value),
 };
@@ -144,8 +182,8 @@ const rowFunctions: Record<string, Form | undefined> = {
         : `CASE WHEN ${anyNull} THEN NULL ELSE json_array(${items.join(", ")}) END`;
     return { sql: `count(${distinct ? "DISTINCT " : ""}${value})`, type: types.bigint };
   },
-  SUM: (t, scope, node) => total(t, scope, node, "sum", 0),
-  AVG: (t, scope, node) => total(t, scope, node, "avg", 4),
+  SUM: (t, scope, node) => total(t, scope, node, "sum"),
+  AVG: (t, scope, node) => total(t, scope, node, "avg"),
   MIN: (t, scope, node) => extreme(t, scope, node, "min"),
   MAX: (t, scope, node) => extreme(t, scope, node, "max"),
   GROUP_CONCAT(t, scope, { arguments: args, distinct, order, separator = "," }) {
@@ -203,14 +241,20 @@ function total(
   t: Translation,
   scope: Scope,
   { arguments: [item], distinct }: FunctionCall,
-  name: string,
-  digits: number,
+  name: "sum" | "avg",
 ): Piece {
   const piece = expression(t, scope, item);
   const number = numberType(piece.type);
-  const type =
-    familyOf(number) === "float" ? types.double : decimalType(32, (number.scale ?? 0) + digits);
-  return { sql: `${name}(${distinct ? "DISTINCT " : ""}${asNumber(t, piece)})`, type };
+  const value = `${distinct ? "DISTINCT " : ""}${asNumber(t, piece)}`;
+  if (familyOf(number) === "float") return { sql: `${name}(${value})`, type: types.double };
+  const scale = (number.scale ?? 0) + (name === "avg" ? 4 : 0);
+  const type = decimalType((number.length ?? 20) + 22, scale);
+  const isSmall = piece.type && /^(tiny|small|medium)?int$/.test(piece.type.name);
+  if (name === "sum" && isSmall) return { sql: `sum(${value})`, type };
+  if (!distinct) return { sql: t.call(`decimal_${name}`, value, String(scale)), type };
+  // SQLite takes DISTINCT only before a single argument.
+  const list = `json_group_array(DISTINCT CAST(${asNumber(t, piece)} AS TEXT))`;
+  return { sql: t.call(`list_${name}`, list, String(scale)), type };
 }
 
 function extreme(
@@ -218,9 +262,12 @@ function extreme(
   scope: Scope,
   { arguments: [item] }: FunctionCall,
   name: string,
-): Piece {
+): ReturnType<Form> {
   const piece = expression(t, scope, item);
-  return { sql: `${name}(${collated(piece)})`, type: piece.type };
+  const { type } = piece;
+  if (!isLongDecimal(type)) return { sql: `${name}(${collated(piece)})`, type };
+  const finish = (sql: string) => t.call("decimal_from_key", sql);
+  return { sql: `${name}(${sortable(t, piece)})`, type, finish };
 }
 
 function summedUp(

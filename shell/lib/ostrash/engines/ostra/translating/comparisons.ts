@@ -1,5 +1,6 @@
 import type { Value } from "../reading/syntax";
 import { type ColumnType, familyOf, isTextual, type TypeFamily } from "../types/column-type";
+import { exactDigits, floatText, readDecimal, sortKey } from "../types/decimal";
 import { asText, bytesToInteger } from "../types/store";
 import {
   formatDate,
@@ -8,7 +9,7 @@ import {
   parseDuration,
   parseMoment,
 } from "../types/temporal";
-import { type Piece, type Translation, writeValue } from "./translation";
+import { type Piece, quoteText, type Translation, writeValue } from "./translation";
 
 const numeric = new Set<TypeFamily>(["integer", "decimal", "float", "bit", "year"]);
 
@@ -30,11 +31,30 @@ export function ignoresCase(type?: ColumnType): boolean {
   );
 }
 
-/** The piece with the server's way of comparing texts, for sorting, grouping and comparing. */
+/** The piece with the server's way of comparing texts, for grouping and comparing. */
 export function collated(piece: Piece): string {
   return !piece.column && ignoresCase(piece.type) && piece.constant === undefined
     ? `${piece.sql} COLLATE NOCASE`
     : piece.sql;
+}
+
+/** The piece as something that SQLite sorts in the server's order. */
+export function sortable(t: Translation, piece: Piece): string {
+  return sortsByItself(piece.type) ? collated(piece) : sortKeyOf(t, piece);
+}
+
+/** Enums go by the places of their values, and SQLite cannot compare long decimals. */
+export function sortsByItself(type?: ColumnType): boolean {
+  return !type || !(type.values || isLongDecimal(type));
+}
+
+function sortKeyOf(t: Translation, piece: Piece): string {
+  if (piece.type!.values) return asNumber(t, piece);
+  return t.call("decimal_key", piece.sql);
+}
+
+export function isLongDecimal(type?: ColumnType): boolean {
+  return type !== undefined && familyOf(type) === "decimal" && (type.length ?? 10) > exactDigits;
 }
 
 /** Reads the number at the start of a text, as the server does when it needs one. */
@@ -51,19 +71,44 @@ export function toNumber(value: Value): number | bigint {
 }
 
 export function asNumber(t: Translation, piece: Piece): string {
+  if (isNumeric(piece.type)) return piece.sql;
   if (piece.constant !== undefined && piece.constant !== null) {
     return writeValue(toNumber(piece.constant));
   }
+  if (piece.type?.values) {
+    return t.call(
+      `${piece.type.name}_number`,
+      piece.sql,
+      quoteText(JSON.stringify(piece.type.values)),
+    );
+  }
   if (piece.type && familyOf(piece.type) === "json") return t.call("json_scalar", piece.sql);
   if (isTemporal(piece.type)) return t.call("temporal_number", piece.sql);
-  return !piece.type || isNumeric(piece.type) ? piece.sql : `(${piece.sql} + 0)`;
+  return piece.type ? `(${piece.sql} + 0)` : piece.sql;
 }
 
 /** Brings both sides of a comparison to what SQLite compares in the server's way. */
-export function comparable(t: Translation, left: Piece, right: Piece): [string, string] {
+export function comparable(
+  t: Translation,
+  left: Piece,
+  right: Piece,
+  isOrdered = false,
+): [string, string] {
+  if (isOrdered) {
+    const [place, otherPlace] = [placeIn(left, right), placeIn(right, left)];
+    if (place) return [String(place), asNumber(t, right)];
+    if (otherPlace) return [asNumber(t, left), String(otherPlace)];
+  }
   const [one, other] = [adapted(t, left, right), adapted(t, right, left)];
   const texts = ignoresCase(left.type) && ignoresCase(right.type) && !left.column && !right.column;
   return texts ? [`${one} COLLATE NOCASE`, other] : [one, other];
+}
+
+/** The place of a constant among the values of an enum. */
+function placeIn({ constant }: Piece, { type }: Piece): number | undefined {
+  if (type?.name !== "enum" || typeof constant !== "string") return undefined;
+  const places = type.values!.map((value) => value.toLowerCase());
+  return places.indexOf(constant.toLowerCase()) + 1 || undefined;
 }
 
 function adapted(t: Translation, piece: Piece, other: Piece): string {
@@ -72,27 +117,26 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
   const otherFamily = familyOf(other.type);
   if (family === "json" && otherFamily !== "json") return t.call("json_scalar", piece.sql);
   if (isTemporal(other.type) && piece.constant !== undefined) {
-    return asTemporalConstant(piece, other.type);
+    return asTemporalConstant(piece, family === "datetime" ? piece.type : other.type);
   }
   if (family === "date" && otherFamily === "datetime") return `(${piece.sql} || ' 00:00:00')`;
+  if (isLongDecimal(piece.type) || isLongDecimal(other.type)) {
+    const isFloating = [piece, other].some(({ type }) => familyOf(type!) === "float");
+    return isFloating ? `CAST(${asNumber(t, piece)} AS REAL)` : decimalKey(t, piece);
+  }
   if (isNumeric(other.type) && !isNumeric(piece.type)) return asNumber(t, piece);
-  if (family === "bytes" && isTextual(other.type)) {
-    return piece.constant !== undefined
-      ? writeValue(asText(piece.constant))
-      : `CAST(${piece.sql} AS TEXT)`;
+  if (family === "bytes" && isTextual(other.type) && piece.constant !== undefined) {
+    return writeValue(asText(piece.constant));
   }
   if (otherFamily === "bytes" && isTextual(piece.type) && !other.constant) {
     return `CAST(${piece.sql} AS BLOB)`;
   }
-  if (
-    family === "decimal" &&
-    !piece.column &&
-    piece.constant === undefined &&
-    piece.type.scale !== undefined
-  ) {
-    return `round(${piece.sql}, ${piece.type.scale})`;
-  }
   return piece.sql;
+}
+
+function decimalKey(t: Translation, piece: Piece): string {
+  const known = piece.constant === undefined ? undefined : readDecimal(piece.constant);
+  return known ? quoteText(sortKey(known)) : t.call("decimal_key", asNumber(t, piece));
 }
 
 function asTemporalConstant({ constant, sql }: Piece, type: ColumnType): string {
@@ -114,10 +158,11 @@ function asTemporalConstant({ constant, sql }: Piece, type: ColumnType): string 
 
 /** The piece as the server writes it into a text. */
 export function asTextSql(t: Translation, piece: Piece): string {
-  if (piece.constant !== undefined && piece.constant !== null) {
-    return writeValue(asText(piece.constant));
-  }
   const family = piece.type && familyOf(piece.type);
+  const { constant } = piece;
+  if (constant !== undefined && constant !== null) {
+    return writeValue(family === "float" ? floatText(Number(constant)) : asText(constant));
+  }
   if (family === "decimal") {
     return t.call("decimal_text", piece.sql, String(piece.type!.scale ?? 0));
   }

@@ -1,21 +1,13 @@
 import { serverError } from "../errors";
 import type { Expression, FunctionCall, Query } from "../reading/syntax";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
-import { bytesToInteger } from "../types/store";
+import { calculate, decimalConstant } from "./arithmetic";
 import { callFunction } from "./calls";
-import {
-  asNumber,
-  asTextSql,
-  collated,
-  comparable,
-  ignoresCase,
-  isNumeric,
-  toNumber,
-} from "./comparisons";
+import { asNumber, asTextSql, collated, comparable, ignoresCase, isNumeric } from "./comparisons";
 import { translateQuery } from "./queries";
 import type { Scope } from "./scope";
-import { decimalType, type Piece, type Translation, types, writeValue } from "./translation";
-import { commonType, isWhole, numberType, resultType, typeOfValue } from "./value-types";
+import { type Piece, type Translation, types, writeValue } from "./translation";
+import { commonType, numberType, typeOfValue } from "./value-types";
 
 type Kind = Expression["kind"];
 type Node<K extends Kind> = Extract<Expression, { kind: K }>;
@@ -40,7 +32,6 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
   literal(_, __, { value, type }) {
     const known: Record<string, ColumnType | undefined> = {
       boolean: types.flag,
-      integer: types.bigint,
       double: types.double,
       text: types.text,
       bytes: types.bytes,
@@ -48,11 +39,10 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
       time: types.time,
       datetime: types.datetime,
     };
-    if (type === "decimal") {
-      const [whole, fraction = ""] = String(value).replace("-", "").split(".");
-      const number = decimalType(whole.length + fraction.length, fraction.length);
-      return { sql: String(value), type: number, constant: value };
-    }
+    const isBeyond = typeof value === "bigint" && (value >= 2n ** 64n || value < -(2n ** 63n));
+    if (type === "decimal" || isBeyond) return decimalConstant(String(value));
+    if (type === "integer")
+      return { sql: writeValue(value), type: typeOfValue(value), constant: value };
     return { sql: writeValue(value), type: known[type], constant: value };
   },
 
@@ -103,7 +93,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     switch (operator) {
       case "NOT":
         return {
-          sql: `(NOT ${isNumeric(piece.type) ? piece.sql : asNumber(t, piece)})`,
+          sql: `(NOT ${asNumber(t, piece)})`,
           type: types.flag,
         };
       case "BINARY":
@@ -111,7 +101,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
       case "~":
         return { sql: t.call("bit_not", asNumber(t, piece)), type: types.unsigned };
       default:
-        return { sql: `(- ${asNumber(t, piece)})`, type: numberType(piece.type) };
+        return negated(t, piece);
     }
   },
 
@@ -131,7 +121,9 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
       const sides = [left, right].map((side) => asTextSql(t, expression(t, scope, side)));
       return { sql: `(${sides.join(" || ")})`, type: types.text };
     }
-    return calculate(t, scope, operator, left, right);
+    return left.kind === "interval" || right.kind === "interval"
+      ? moved(t, scope, operator, left, right)
+      : calculate(t, operator, expression(t, scope, left), expression(t, scope, right));
   },
 
   is(t, scope, { operand, test, not }) {
@@ -144,8 +136,8 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
 
   between(t, scope, { operand, low, high, not }) {
     const value = expression(t, scope, operand);
-    const [from, lowest] = comparable(t, value, expression(t, scope, low));
-    const [to, highest] = comparable(t, value, expression(t, scope, high));
+    const [from, lowest] = comparable(t, value, expression(t, scope, low), true);
+    const [to, highest] = comparable(t, value, expression(t, scope, high), true);
     const sql =
       from === to
         ? `${from} ${not ? "NOT " : ""}BETWEEN ${lowest} AND ${highest}`
@@ -201,8 +193,11 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
   },
 
   regexp(t, scope, { operand, pattern, not }) {
-    const sides = [operand, pattern].map((side) => asTextSql(t, expression(t, scope, side)));
-    return { sql: `(${not ? "NOT " : ""}${t.call("regexp_like", ...sides)})`, type: types.flag };
+    const pieces = [operand, pattern].map((side) => expression(t, scope, side));
+    const sides = pieces.map((piece) => asTextSql(t, piece));
+    const isExact = pieces.some(({ type }) => type && isTextual(type) && !ignoresCase(type));
+    const sql = t.call("regexp_like", ...sides, ...(isExact ? ["'c'"] : []));
+    return { sql: `(${not ? "NOT " : ""}${sql})`, type: types.flag };
   },
 
   case(t, scope, { operand, branches, otherwise }) {
@@ -355,7 +350,7 @@ function rowSql(t: Translation, scope: Scope, node: Expression): string {
   return `(${items.map((item) => collated(expression(t, scope, item))).join(", ")})`;
 }
 
-function compare(
+export function compare(
   t: Translation,
   scope: Scope,
   operator: string,
@@ -372,47 +367,29 @@ function compare(
         : rowSql(t, scope, node);
     return { sql: `(${side(left)} ${operator} ${side(right)})`, type: types.flag };
   }
-  const sides = comparable(t, expression(t, scope, left), expression(t, scope, right));
+  const [one, other] = [expression(t, scope, left), expression(t, scope, right)];
+  const sides = comparable(t, one, other, /[<>]/.test(operator));
   return { sql: `(${sides.join(` ${operator} `)})`, type: types.flag };
 }
 
-function calculate(
+/** A date with an interval added or taken away. */
+function moved(
   t: Translation,
   scope: Scope,
   operator: string,
   left: Expression,
   right: Expression,
 ): Piece {
-  if (left.kind === "interval" || right.kind === "interval") {
-    const [date, interval] = left.kind === "interval" ? [right, left] : [left, right];
-    const name = operator === "-" ? "DATE_SUB" : "DATE_ADD";
-    return callFunction(t, scope, {
-      kind: "call",
-      name,
-      arguments: [date, interval],
-    } as FunctionCall);
-  }
-  const [one, other] = [expression(t, scope, left), expression(t, scope, right)];
-  const [a, b] = [asNumber(t, one), asNumber(t, other)];
-  const [first, second] = [numberType(one.type), numberType(other.type)];
-  const whole = isWhole(first) && isWhole(second);
-  const type = resultType(operator, first, second);
-  switch (operator) {
-    case "/":
-      return { sql: `(${a} * 1.0 / ${b})`, type };
-    case "DIV":
-      return {
-        sql: whole ? `(${a} / ${b})` : `CAST(${a} * 1.0 / ${b} AS INTEGER)`,
-        type: types.bigint,
-      };
-    case "%":
-    case "MOD":
-      return { sql: whole ? `(${a} % ${b})` : t.call("mod", a, b), type };
-    case "^":
-      return { sql: t.call("bit_xor_values", a, b), type: types.unsigned };
-    default:
-      return { sql: `(${a} ${operator} ${b})`, type };
-  }
+  const args = left.kind === "interval" ? [right, left] : [left, right];
+  const name = operator === "-" ? "DATE_SUB" : "DATE_ADD";
+  return callFunction(t, scope, { kind: "call", name, arguments: args } as FunctionCall);
+}
+
+function negated(t: Translation, piece: Piece): Piece {
+  const type = numberType(piece.type);
+  if (familyOf(type) === "float") return { sql: `(- ${asNumber(t, piece)})`, type };
+  const signed = { ...piece, sql: asNumber(t, piece), type: { ...type, unsigned: undefined } };
+  return calculate(t, "-", { sql: "0", type: types.bigint, constant: 0 }, signed);
 }
 
 /** The piece in the form that the common type asks for. */
@@ -426,6 +403,12 @@ function binaryType(type?: ColumnType): ColumnType {
   return type && isTextual(type) ? { ...type, collation: "utf8mb4_bin" } : (type ?? types.text);
 }
 
+/** Numbers are rounded, but a text counts only as far as its first digits go. */
+function wholeSource(t: Translation, piece: Piece): string {
+  const isText = piece.type && isTextual(piece.type) && !piece.type.values;
+  return isText ? t.call("leading_integer", piece.sql) : asNumber(t, piece);
+}
+
 export function cast(t: Translation, piece: Piece, type: ColumnType): Piece {
   const { name, length, scale, unsigned } = type;
   const given = piece.type;
@@ -436,13 +419,6 @@ export function cast(t: Translation, piece: Piece, type: ColumnType): Piece {
     given.unsigned === unsigned
   ) {
     return piece;
-  }
-  if (type.name === "bigint" && piece.constant !== undefined && piece.constant !== null) {
-    const number =
-      piece.constant instanceof Uint8Array
-        ? bytesToInteger(piece.constant)
-        : toNumber(piece.constant);
-    return { sql: t.call("cast_integer", writeValue(number), type.unsigned ? "1" : "0"), type };
   }
   switch (familyOf(type)) {
     case "text": {
@@ -458,11 +434,13 @@ export function cast(t: Translation, piece: Piece, type: ColumnType): Piece {
     case "float":
       return { sql: `CAST(${asNumber(t, piece)} AS REAL)`, type };
     case "integer":
-      return { sql: t.call("cast_integer", asNumber(t, piece), type.unsigned ? "1" : "0"), type };
-    default:
       return {
-        sql: t.call("cast_value", piece.sql, writeValue(JSON.stringify(type))),
+        sql: t.call("cast_integer", wholeSource(t, piece), type.unsigned ? "1" : "0"),
         type,
       };
+    default: {
+      const target = { type, column: "", nullable: true, strict: false };
+      return { sql: t.call("cast_value", piece.sql, writeValue(JSON.stringify(target))), type };
+    }
   }
 }

@@ -48,7 +48,7 @@ it.each<[string, unknown[][]]>([
   ],
   [
     "SELECT GROUP_CONCAT(DISTINCT category ORDER BY category SEPARATOR '/') FROM products",
-    [["garden/kitchen/office/outdoor/travel"]],
+    [["kitchen/garden/office/travel/outdoor"]],
   ],
   [
     "SELECT id, ROW_NUMBER() OVER w FROM products WINDOW w AS (ORDER BY id DESC) LIMIT 1",

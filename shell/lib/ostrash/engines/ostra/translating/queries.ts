@@ -14,7 +14,7 @@ import type {
   Window,
 } from "../reading/syntax";
 import type { ColumnDefinition, StoredText, ViewDefinition } from "../types/definitions";
-import { collated } from "./comparisons";
+import { collated, sortable, sortsByItself } from "./comparisons";
 import { condition, expression, isAggregate } from "./expressions";
 import { withSubtotals } from "./rollup";
 import { type CommonTable, type OutputColumn, Scope, sameName } from "./scope";
@@ -111,7 +111,7 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
     ({ name, window }) => `${quoteName(name)} AS ${translateWindow(t, scope, window)}`,
   );
   const order = inClause("order clause", () =>
-    translateOrder(t, scope, query.order, (item) => ownColumn(item, items)),
+    translateOrder(t, scope, query.order, (item) => ownColumn(t, item, items)),
   );
 
   const groups = group !== undefined || query.items.some((item) => isAggregate(item.expression));
@@ -170,11 +170,17 @@ function position(item: Expression, count: number): string | undefined {
   return String(item.value);
 }
 
-function ownColumn(item: Expression, items: Item[]): string | undefined {
+/** A column of the select list that ORDER BY names, or counts from 1. */
+function ownColumn(t: Translation, item: Expression, items: Item[]): string | undefined {
   const known = position(item, items.length);
-  if (known || item.kind !== "column" || item.path.length !== 1) return known;
-  const index = items.findIndex(({ column }) => sameName(column.name, item.path[0]));
-  return index < 0 ? undefined : collated({ ...items[index].piece, sql: String(index + 1) });
+  const isName = item.kind === "column" && item.path.length === 1;
+  const index = known
+    ? Number(known) - 1
+    : items.findIndex(({ column }) => isName && sameName(column.name, item.path[0]));
+  if (index < 0) return undefined;
+  const { piece } = items[index];
+  if (!sortsByItself(piece.type)) return sortable(t, piece);
+  return known ?? collated({ ...piece, sql: String(index + 1) });
 }
 
 export function translateOrder(
@@ -185,7 +191,7 @@ export function translateOrder(
 ): string {
   if (!order) return "";
   const items = order.map(({ expression: node, descending }) => {
-    const sql = own(node) ?? collated(expression(t, scope, node));
+    const sql = own(node) ?? sortable(t, expression(t, scope, node));
     return descending ? `${sql} DESC` : sql;
   });
   return ` ORDER BY ${items.join(", ")}`;
@@ -231,10 +237,26 @@ function translateSet(
     scope.aliases.set(column.name.toLowerCase(), { sql: String(index + 1), type: column.type });
   }
   scope.clause = "order clause";
-  const items = columns.map((column) => ({ piece: { sql: "", type: column.type }, column }));
-  const order = translateOrder(t, scope, query.order, (item) => ownColumn(item, items));
   const sql = `${operand(query.left, left, query.operator)} ${query.operator} ${operand(query.right, right)}`;
-  return { sql: sql + order + translateLimit(t, scope, query.limit), columns };
+  return { sql: sorted(t, scope, query, sql, columns), columns };
+}
+
+/** Adds ORDER BY and LIMIT to what has no scope of its own. */
+function sorted(
+  t: Translation,
+  scope: Scope,
+  { order, limit }: QueryTail,
+  sql: string,
+  columns: OutputColumn[],
+): string {
+  const items = columns.map((column) => ({
+    piece: { sql: quoteName(column.name), type: column.type },
+    column,
+  }));
+  const sorting = translateOrder(t, scope, order, (item) => ownColumn(t, item, items));
+  // Behind a union SQLite takes nothing but columns.
+  const isWrapped = order && !columns.every(({ type }) => sortsByItself(type));
+  return (isWrapped ? `SELECT * FROM (${sql})` : sql) + sorting + translateLimit(t, scope, limit);
 }
 
 /** SQLite takes no parentheses between its set operations, only whole tables. */
@@ -253,15 +275,8 @@ function translateRows(t: Translation, query: RowList & QueryTail, scope: Scope)
   }));
   const names = columns.map(({ name }) => quoteName(name)).join(", ");
   const values = rows.map((row) => `(${row.map((item) => item.sql).join(", ")})`).join(", ");
-  const items = columns.map((column) => ({ piece: { sql: "", type: column.type }, column }));
-  const order = translateOrder(t, scope, query.order, (item) => ownColumn(item, items));
-  return {
-    sql:
-      `SELECT * FROM (WITH "~rows"(${names}) AS (VALUES ${values}) SELECT * FROM "~rows")` +
-      order +
-      translateLimit(t, scope, query.limit),
-    columns,
-  };
+  const sql = `SELECT * FROM (WITH "~rows"(${names}) AS (VALUES ${values}) SELECT * FROM "~rows")`;
+  return { sql: sorted(t, scope, query, sql, columns), columns };
 }
 
 /** Translates what stands behind FROM and makes its columns known to the scope. */

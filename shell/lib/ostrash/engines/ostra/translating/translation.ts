@@ -1,6 +1,6 @@
 import { serverError } from "../errors";
 import type { Expression, ObjectName, SettingScope, Value } from "../reading/syntax";
-import type { ColumnType } from "../types/column-type";
+import { type ColumnType, longDigits } from "../types/column-type";
 import type {
   RoutineDefinition,
   StoredText,
@@ -19,6 +19,8 @@ export interface Piece {
   constant?: Value;
   /** A column of a table, which brings its own rules for comparing texts. */
   column?: boolean;
+  /** The most digits of a whole number, where the type would allow more. */
+  digits?: number;
 }
 
 export type FoundTable =
@@ -160,9 +162,7 @@ export function writeValue(value: Value): string {
   if (value === null) return "NULL";
   if (typeof value === "string") return quoteText(value);
   if (value instanceof Uint8Array) return `x'${Buffer.from(value).toString("hex")}'`;
-  if (typeof value === "bigint" && (value > 2n ** 63n - 1n || value < -(2n ** 63n))) {
-    return quoteText(String(value));
-  }
+  if (typeof value === "bigint" && value >= 2n ** 63n) return quoteText(longDigits(value));
   return typeof value === "number" && !Number.isFinite(value) ? "9e999" : String(value);
 }
 

@@ -1,5 +1,5 @@
 import type { Value } from "../reading/syntax";
-import { type ColumnType, familyOf } from "../types/column-type";
+import { type ColumnType, familyOf, isTextual } from "../types/column-type";
 import { isNumeric, isTemporal } from "./comparisons";
 import { decimalType, types } from "./translation";
 
@@ -12,23 +12,16 @@ export function numberType(type?: ColumnType): ColumnType {
   if (!type) return types.bigint;
   const family = familyOf(type);
   if (family === "decimal" || family === "float") return type;
-  return isWhole(type) || (isTemporal(type) && !type.length) ? types.bigint : types.double;
-}
-
-/** The type of a calculation's result. */
-export function resultType(operator: string, left: ColumnType, right: ColumnType): ColumnType {
-  if (["&", "|", "<<", ">>"].includes(operator)) return types.unsigned;
-  if (familyOf(left) === "float" || familyOf(right) === "float") return types.double;
-  const [a, b] = [left.scale ?? 0, right.scale ?? 0];
-  if (operator === "/") return decimalType(65, a + 4);
-  if (isWhole(left) && isWhole(right)) return types.bigint;
-  return decimalType(65, operator === "*" ? a + b : Math.max(a, b));
+  if (isWhole(type)) return type.unsigned || family === "bit" ? types.unsigned : types.bigint;
+  const isCounted = family === "enum" || family === "set" || (isTemporal(type) && !type.length);
+  return isCounted ? types.bigint : types.double;
 }
 
 export function typeOfValue(value: Value): ColumnType | undefined {
   if (value === null) return undefined;
   if (value instanceof Uint8Array) return types.bytes;
   if (typeof value === "string") return types.text;
+  if (typeof value === "bigint" && value >= 2n ** 63n) return types.unsigned;
   return typeof value === "bigint" || Number.isInteger(value) ? types.bigint : types.double;
 }
 
@@ -40,11 +33,19 @@ export function commonType(pieces: { type?: ColumnType }[]): ColumnType | undefi
   if (families.size === 1 && !families.has("decimal")) {
     const [first] = known;
     const differs = known.some((type) => type.name !== first.name || type.length !== first.length);
-    return differs && families.has("text") ? types.text : first;
+    if (!differs && !first.values) return first;
+    if (families.has("integer")) {
+      return known.every((type) => type.unsigned) ? types.unsigned : types.bigint;
+    }
+    return isTextual(first) && known.length > 1 ? types.text : first;
   }
   if (known.every(isNumeric)) {
+    if (families.has("float")) return types.double;
     const scale = Math.max(...known.map((type) => type.scale ?? 0));
-    return families.has("float") ? types.double : decimalType(65, scale);
+    const digits = known.map((type) =>
+      familyOf(type) === "decimal" ? (type.length ?? 10) - (type.scale ?? 0) : 20,
+    );
+    return decimalType(Math.max(...digits) + scale, scale);
   }
   if (known.every((type) => ["date", "datetime"].includes(familyOf(type)))) return types.datetime;
   return families.has("bytes") ? types.bytes : types.text;

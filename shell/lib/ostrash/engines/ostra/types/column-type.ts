@@ -221,6 +221,14 @@ export function describeType(type: ColumnType): string {
   );
 }
 
+/**
+ * The files keep 64 bits with a sign. Whole numbers beyond that stay as their digits, all of one
+ * length: so they sort behind the others and among themselves.
+ */
+export function longDigits(value: bigint): string {
+  return String(value).padStart(20, "0");
+}
+
 export function isTextual(type: ColumnType): boolean {
   return ["text", "enum", "set"].includes(familyOf(type));
 }

@@ -1,4 +1,5 @@
 import type { ResultColumn } from "../../engine";
+import { serverError } from "../errors";
 import { decimalText } from "../functions/numbers";
 import { type ColumnType, familyOf, textLengths } from "./column-type";
 
@@ -59,7 +60,12 @@ export function valueReader(type?: ColumnType): Reader {
     case "decimal":
       return (value) => decimalText(value as number, type!.scale ?? 0);
     case "float":
-      return Number;
+      return (value) => {
+        if (Math.abs(Number(value)) === Number.POSITIVE_INFINITY) {
+          throw serverError("outOfRangeResult", "DOUBLE", String(value));
+        }
+        return Number(value);
+      };
     case "text":
     case "enum":
     case "set":

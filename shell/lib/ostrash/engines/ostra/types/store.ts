@@ -1,7 +1,8 @@
 import { cut } from "../../../characters";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
-import { type ColumnType, familyOf, textLengths } from "./column-type";
+import { type ColumnType, familyOf, longDigits, textLengths } from "./column-type";
+import { packed, readDecimal, rounded, wholeDigits } from "./decimal";
 import { formatJson, parseJson } from "./json";
 import {
   formatDate,
@@ -110,7 +111,7 @@ function storedInteger(value: Value, target: StoreTarget, row: number): Value {
   if (typeof value === "bigint") {
     whole = value;
   } else if (typeof value === "number") {
-    whole = BigInt(Math.round(value));
+    whole = rounded(readDecimal(value) ?? { units: 0n, scale: 0 }, 0).units;
   } else if (value instanceof Uint8Array) {
     whole = bytesToInteger(value);
   } else {
@@ -128,49 +129,23 @@ function storedInteger(value: Value, target: StoreTarget, row: number): Value {
     refuse("outOfRange", target, row);
     whole = whole < lowest ? lowest : highest;
   }
-  // The files keep 64 bits with a sign; what is larger stays as its digits.
-  return whole > largestStored ? String(whole) : whole;
+  return whole > largestStored ? longDigits(whole) : whole;
 }
 
 function storedDecimal(value: Value, target: StoreTarget, row: number): Value {
-  const text = (value instanceof Uint8Array ? String(bytesToInteger(value)) : asText(value)).trim();
-  const plain = /^[+-]?(\d+\.?\d*|\.\d+)$/.test(text) ? text : String(Number(text));
-  if (text === "" || plain === "NaN") {
-    refuseKind("decimal", value, target, row);
-  }
-  const { length = 10, scale = 0 } = target.type;
-  let rounded = roundDecimal(
-    /^[+-]?[\d.]+$/.test(plain) ? plain : toPlain(Number(plain) || 0),
-    scale,
-  );
-  if (target.type.unsigned && rounded.startsWith("-")) {
+  const given = value instanceof Uint8Array ? bytesToInteger(value) : value;
+  const known = readDecimal(given) ?? readDecimal(Number.parseFloat(asText(given)) || 0)!;
+  if (readDecimal(given) === undefined) refuseKind("decimal", value, target, row);
+  const { length = 10, scale = 0, unsigned } = target.type;
+  const decimal = rounded(known, scale);
+  if (unsigned && decimal.units < 0n) {
     refuse("outOfRange", target, row);
-    rounded = "0";
+    return 0;
   }
-  const digits = rounded.replace(/^-/, "").split(".")[0].replace(/^0+/, "").length;
-  if (digits > length - scale) {
-    refuse("outOfRange", target, row);
-    const largest = "9".repeat(length - scale) + (scale > 0 ? `.${"9".repeat(scale)}` : "");
-    rounded = rounded.startsWith("-") ? `-${largest}` : largest;
-  }
-  // Up to 15 digits come back exactly from a floating point number; longer ones stay text.
-  return rounded.replace(/\D/g, "").replace(/^0+/, "").length <= 15 ? Number(rounded) : rounded;
-}
-
-function toPlain(value: number): string {
-  return value.toLocaleString("en-US", { useGrouping: false, maximumFractionDigits: 30 });
-}
-
-/** Rounds half away from zero, on the digits themselves. */
-export function roundDecimal(text: string, scale: number): string {
-  const match = /^([+-]?)(\d*)\.?(\d*)$/.exec(text);
-  if (!match) return text;
-  const [, sign, whole, fraction] = match;
-  const kept = BigInt(`${whole || "0"}${fraction.slice(0, scale).padEnd(scale, "0")}`);
-  const up = (fraction[scale] ?? "0") >= "5" ? 1n : 0n;
-  const digits = String(kept + up).padStart(scale + 1, "0");
-  const result = scale > 0 ? `${digits.slice(0, -scale)}.${digits.slice(-scale)}` : digits;
-  return sign === "-" && /[1-9]/.test(result) ? `-${result}` : result;
+  if (wholeDigits(decimal) <= length - scale) return packed(decimal);
+  refuse("outOfRange", target, row);
+  const largest = 10n ** BigInt(length) - 1n;
+  return packed({ units: decimal.units < 0n ? -largest : largest, scale });
 }
 
 function storedFloat(value: Value, target: StoreTarget, row: number): Value {
@@ -260,7 +235,7 @@ function storedBits(value: Value, target: StoreTarget, row: number): Value {
     refuse("dataTooLong", target, row);
     return highest;
   }
-  return number > largestStored ? String(number) : number;
+  return number > largestStored ? longDigits(number) : number;
 }
 
 function storedYear(value: Value, target: StoreTarget, row: number): Value {

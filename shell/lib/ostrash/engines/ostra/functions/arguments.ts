@@ -1,0 +1,31 @@
+import type { Value } from "../reading/syntax";
+import { toNumber } from "../translating/comparisons";
+import { readDecimal, rounded } from "../types/decimal";
+import { asText } from "../types/store";
+
+/** What a function wants an argument to be. */
+export type Kind = "any" | "text" | "bytes" | "number" | "whole" | "bits";
+
+/** Turns any value but NULL into one of a kind, so that no function meets anything else. */
+export const convert: Record<Kind, (value: Value) => Value> = {
+  any: (value) => value,
+  text: asText,
+  bytes: (value) => (value instanceof Uint8Array ? value : Buffer.from(asText(value))),
+  number: (value) => (typeof value === "number" ? value : Number(toNumber(value))),
+  whole: (value) => {
+    const whole = Number(toWhole(value));
+    return Math.max(-Number.MAX_SAFE_INTEGER, Math.min(Number.MAX_SAFE_INTEGER, whole));
+  },
+  bits: (value) => BigInt.asUintN(64, toWhole(value)),
+};
+
+/** Numbers are rounded, half away from zero; a text counts as far as its first digits go. */
+export function toWhole(value: Value): bigint {
+  if (typeof value === "bigint") return value;
+  const known = typeof value === "number" ? value : toNumber(value);
+  const decimal = readDecimal(known);
+  return decimal ? rounded(decimal, 0).units : 0n;
+}
+
+export const kindOf = (takes: Kind | Kind[] | undefined, index: number): Kind =>
+  Array.isArray(takes) ? takes[Math.min(index, takes.length - 1)] : (takes ?? "any");

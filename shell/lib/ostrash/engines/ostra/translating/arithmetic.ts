@@ -1,0 +1,178 @@
+import { serverError } from "../errors";
+import type { Value } from "../reading/syntax";
+import { type ColumnType, familyOf } from "../types/column-type";
+import {
+  type Decimal,
+  exactDigits,
+  isTooLong,
+  operations,
+  readDecimal,
+  rounded,
+  wholeDigits,
+  writeDecimal,
+} from "../types/decimal";
+import { asNumber } from "./comparisons";
+import {
+  decimalType,
+  type Piece,
+  quoteText,
+  type Translation,
+  types,
+  writeValue,
+} from "./translation";
+import { isWhole, numberType } from "./value-types";
+
+interface Operand {
+  sql: string;
+  type: ColumnType;
+  /** The most digits in front of the point. */
+  digits: number;
+  constant?: Decimal;
+}
+
+const integerDigits: Record<string, number> = {
+  tinyint: 3,
+  smallint: 5,
+  mediumint: 8,
+  int: 10,
+  year: 4,
+  date: 8,
+  time: 7,
+  datetime: 14,
+  timestamp: 14,
+};
+
+function operand(t: Translation, piece: Piece): Operand {
+  const type = numberType(piece.type);
+  const isKnown = piece.constant !== undefined && piece.constant !== null && isExact(type);
+  const constant = isKnown ? readDecimal(piece.constant!) : undefined;
+  const declared =
+    familyOf(type) === "decimal"
+      ? (type.length ?? 10) - (type.scale ?? 0)
+      : (integerDigits[piece.type?.name ?? ""] ?? 20);
+  const digits = constant ? wholeDigits(constant) : (piece.digits ?? declared);
+  return { sql: asNumber(t, piece), type, digits, constant };
+}
+
+const isExact = (type: ColumnType) => familyOf(type) !== "float";
+const scaleOf = ({ type }: Operand) => (familyOf(type) === "decimal" ? (type.scale ?? 0) : 0);
+
+/** Works out two values joined by an operator, exactly unless one of them is a float. */
+export function calculate(t: Translation, operator: string, left: Piece, right: Piece): Piece {
+  const [one, other] = [operand(t, left), operand(t, right)];
+  const mark = operator === "MOD" ? "%" : operator;
+  if (["&", "|", "^", "<<", ">>"].includes(mark)) {
+    return { sql: t.call("bits", quoteText(mark), one.sql, other.sql), type: types.unsigned };
+  }
+  if (!isExact(one.type) || !isExact(other.type)) return floating(t, mark, one, other);
+  const whole = mark !== "/" && isWhole(one.type) && isWhole(other.type);
+  return whole || mark === "DIV"
+    ? wholeResult(t, mark, one, other)
+    : decimalResult(t, mark, one, other);
+}
+
+function floating(t: Translation, mark: string, one: Operand, other: Operand): Piece {
+  switch (mark) {
+    case "/":
+      return { sql: `(${one.sql} * 1.0 / ${other.sql})`, type: types.double };
+    case "%":
+      return { sql: t.call("float_remainder", one.sql, other.sql), type: types.double };
+    case "DIV":
+      return { sql: `CAST(${one.sql} * 1.0 / ${other.sql} AS INTEGER)`, type: types.bigint };
+    default:
+      return { sql: `(${one.sql} * 1.0 ${mark} ${other.sql})`, type: types.double };
+  }
+}
+
+const resultDigits: Record<string, (one: Operand, other: Operand) => number> = {
+  "*": (one, other) => one.digits + other.digits,
+  "/": (one, other) => one.digits + scaleOf(other),
+  DIV: (one, other) => one.digits + scaleOf(other),
+  "%": (one, other) => Math.min(one.digits, other.digits),
+};
+
+const digitsOf = (mark: string, one: Operand, other: Operand) =>
+  resultDigits[mark]?.(one, other) ?? Math.max(one.digits, other.digits) + 1;
+
+function wholeResult(t: Translation, mark: string, one: Operand, other: Operand): Piece {
+  const isUnsigned = Boolean(one.type.unsigned || other.type.unsigned);
+  const type = isUnsigned ? types.unsigned : types.bigint;
+  const digits = digitsOf(mark, one, other);
+  if (one.constant && other.constant) {
+    const value = calculateWhole(mark, one.constant, other.constant, isUnsigned);
+    return { sql: writeValue(value), type, constant: value };
+  }
+  const isPositive = ({ type, constant }: Operand) =>
+    type.unsigned || (constant !== undefined && constant.units >= 0n);
+  const fits =
+    digits <= 18 &&
+    scaleOf(one) + scaleOf(other) === 0 &&
+    (!isUnsigned || (mark !== "-" && isPositive(one) && isPositive(other)));
+  const sql = fits
+    ? `(${one.sql} ${mark === "DIV" ? "/" : mark} ${other.sql})`
+    : t.call("calculate_whole", quoteText(mark), one.sql, other.sql, String(Number(isUnsigned)));
+  return { sql, type, digits };
+}
+
+function decimalResult(t: Translation, mark: string, one: Operand, other: Operand): Piece {
+  const [a, b] = [scaleOf(one), scaleOf(other)];
+  const scale = Math.min(30, mark === "/" ? a + 4 : mark === "*" ? a + b : Math.max(a, b));
+  const type = decimalType(digitsOf(mark, one, other) + scale, scale);
+  if (one.constant && other.constant) {
+    const value = calculateDecimal(mark, one.constant, other.constant, scale);
+    return value ? decimalConstant(writeDecimal(value)) : { sql: "NULL", type, constant: null };
+  }
+  // SQLite's own numbers are exact up to this length once they are rounded again.
+  const fits = type.length! <= exactDigits && ["+", "-", "*"].includes(mark);
+  const sql = fits
+    ? `round(${one.sql} ${mark} ${other.sql}, ${scale})`
+    : t.call("calculate_decimal", quoteText(mark), one.sql, other.sql, String(scale));
+  return { sql, type };
+}
+
+/** A decimal that is known before the statement runs. */
+export function decimalConstant(text: string): Piece {
+  const [whole, fraction = ""] = text.replace("-", "").split(".");
+  const length = whole.replace(/^0+(?=\d)/, "").length + fraction.length;
+  return {
+    sql: length <= exactDigits ? text : quoteText(text),
+    type: decimalType(length, fraction.length),
+    constant: text,
+  };
+}
+
+export function calculateWhole(
+  mark: string,
+  one: Decimal,
+  other: Decimal,
+  isUnsigned: boolean,
+): Value {
+  const result = operations[mark](one, other, 0);
+  if (!result) return null;
+  const { units } = result;
+  const [lowest, highest] = isUnsigned ? [0n, 2n ** 64n] : [-(2n ** 63n), 2n ** 63n];
+  if (units < lowest || units >= highest) {
+    throw outOfRange(isUnsigned ? "BIGINT UNSIGNED" : "BIGINT", mark, one, other);
+  }
+  return Number.isSafeInteger(Number(units)) ? Number(units) : units;
+}
+
+export function calculateDecimal(
+  mark: string,
+  one: Decimal,
+  other: Decimal,
+  scale: number,
+): Decimal | undefined {
+  const result = operations[mark](one, other, scale);
+  const value = result && rounded(result, scale);
+  if (value && isTooLong(value)) throw outOfRange("DECIMAL", mark, one, other);
+  return value;
+}
+
+function outOfRange(type: string, mark: string, one: Decimal, other: Decimal) {
+  return serverError(
+    "outOfRangeResult",
+    type,
+    `(${writeDecimal(one)} ${mark} ${writeDecimal(other)})`,
+  );
+}

@@ -1,0 +1,130 @@
+import type { Value } from "../reading/syntax";
+
+/** A decimal number as a whole one with a scale: 12.50 is 1250 with two digits behind the point. */
+export interface Decimal {
+  units: bigint;
+  scale: number;
+}
+
+/** SQLite's own numbers keep so many digits; decimals that may have more are kept as texts. */
+export const exactDigits = 15;
+
+const mostDigits = 65;
+
+const powers = new Map<number, bigint>();
+
+function power(exponent: number): bigint {
+  let known = powers.get(exponent);
+  if (known === undefined) {
+    known = 10n ** BigInt(exponent);
+    powers.set(exponent, known);
+  }
+  return known;
+}
+
+/** Reads a number in any of its forms; a text that is none at all gives nothing. */
+export function readDecimal(value: Value): Decimal | undefined {
+  if (typeof value === "bigint") return { units: value, scale: 0 };
+  if (typeof value === "number" && Number.isSafeInteger(value)) {
+    return { units: BigInt(value), scale: 0 };
+  }
+  const match = /^\s*([+-]?)(\d*)(?:\.(\d*))?(?:e([+-]?\d+))?\s*$/i.exec(String(value ?? ""));
+  const [, sign, whole, fraction = "", exponent = "0"] = match ?? [];
+  if (!match || whole + fraction === "") return undefined;
+  const units = BigInt(whole + fraction) * (sign === "-" ? -1n : 1n);
+  const scale = fraction.length - Math.min(Number(exponent), 1000);
+  return scale >= 0 ? { units, scale } : { units: units * power(-scale), scale: 0 };
+}
+
+/** Rounds half away from zero, or with `cut` towards it. A negative scale rounds whole digits. */
+export function rounded({ units, scale }: Decimal, wanted: number, cut = false): Decimal {
+  if (wanted >= scale) return { units: units * power(wanted - scale), scale: wanted };
+  const unit = power(scale - wanted);
+  const half = cut ? 0n : units < 0n ? -unit / 2n : unit / 2n;
+  const kept = (units + half) / unit;
+  return wanted >= 0 ? { units: kept, scale: wanted } : { units: kept * power(-wanted), scale: 0 };
+}
+
+export function writeDecimal({ units, scale }: Decimal): string {
+  const digits = String(units < 0n ? -units : units).padStart(scale + 1, "0");
+  const text = scale > 0 ? `${digits.slice(0, -scale)}.${digits.slice(-scale)}` : digits;
+  return units < 0n ? `-${text}` : text;
+}
+
+/** How many digits stand in front of the point. */
+export function wholeDigits({ units, scale }: Decimal): number {
+  const whole = (units < 0n ? -units : units) / power(scale);
+  return whole === 0n ? 0 : String(whole).length;
+}
+
+/** The form in which SQLite keeps and compares it: a number while that is exact, else its digits. */
+export function packed(decimal: Decimal): number | string {
+  const text = writeDecimal(decimal);
+  const shortest = text.includes(".") ? text.replace(/\.?0+$/, "") : text;
+  const digits = shortest.replace(/^-?0?\.?0*|\./g, "").length;
+  return digits <= exactDigits ? Number(shortest) : shortest;
+}
+
+type Operation = (one: Decimal, other: Decimal, scale: number) => Decimal | undefined;
+
+const aligned = (one: Decimal, other: Decimal): [bigint, bigint, number] => {
+  const scale = Math.max(one.scale, other.scale);
+  return [rounded(one, scale).units, rounded(other, scale).units, scale];
+};
+
+/** By the operator's mark. Nothing comes of a division by zero. */
+export const operations: Record<string, Operation> = {
+  "+": (one, other) => {
+    const [a, b, scale] = aligned(one, other);
+    return { units: a + b, scale };
+  },
+  "-": (one, other) => {
+    const [a, b, scale] = aligned(one, other);
+    return { units: a - b, scale };
+  },
+  "*": (one, other) => ({ units: one.units * other.units, scale: one.scale + other.scale }),
+  "/": (one, other, scale) => {
+    if (other.units === 0n) return undefined;
+    // One digit more, and the last one odd when something is left: then rounding sees it all.
+    const [a, b] = aligned(one, other);
+    const dividend = a * power(scale + 1);
+    const units = (dividend / b) * 10n + (dividend % b === 0n ? 0n : a < 0n !== b < 0n ? -1n : 1n);
+    return rounded({ units, scale: scale + 2 }, scale);
+  },
+  "%": (one, other) => {
+    const [a, b, scale] = aligned(one, other);
+    return b === 0n ? undefined : { units: a % b, scale };
+  },
+  DIV: (one, other) => {
+    const [a, b] = aligned(one, other);
+    return b === 0n ? undefined : { units: a / b, scale: 0 };
+  },
+};
+
+export function isTooLong(decimal: Decimal): boolean {
+  return wholeDigits(decimal) + decimal.scale > mostDigits && wholeDigits(decimal) > 0;
+}
+
+const reversed = (digits: string) => digits.replace(/\d/g, (digit) => String(9 - Number(digit)));
+
+/** A text that sorts as the number does. */
+export function sortKey(decimal: Decimal): string {
+  const [whole, fraction = ""] = writeDecimal(decimal).replace("-", "").split(".");
+  const digits = whole.replace(/^0+/, "");
+  const key = `${String(digits.length).padStart(2, "0")}${digits}.${fraction.replace(/0+$/, "")}`;
+  return decimal.units < 0n ? `-${reversed(key)}~` : `0${key}`;
+}
+
+export function fromSortKey(key: string): Decimal {
+  const isNegative = key.startsWith("-");
+  const digits = isNegative ? reversed(key.slice(1, -1)) : key.slice(1);
+  return readDecimal(`${isNegative ? "-" : ""}0${digits.slice(2)}`)!;
+}
+
+/** A float as text: very large and very small ones have an exponent, without a plus. */
+export function floatText(value: number): string {
+  const [digits, exponent] = value.toExponential().split("e");
+  return Math.abs(Number(exponent)) < 15
+    ? writeDecimal(readDecimal(value)!)
+    : `${digits}e${Number(exponent)}`;
+}
