@@ -23,4 +23,5 @@ declare module "monaco-editor/editor/standalone/common/monarch/monarchLexer" {
 
 declare module "monaco-editor/languages/definitions/*" {
   export const language: import("monaco-editor").languages.IMonarchLanguage;
+  export const conf: import("monaco-editor").languages.LanguageConfiguration;
 }

@@ -11,28 +11,20 @@ import {
   Tabview,
   TreeGrid,
 } from "../../controls";
+import type { PresentationInterface } from "../editor/results/presentation-interface";
 import { CellEditor } from "./cell-editor";
 import { noEdits, recordEdit } from "./editing-info";
 import type { ResultSet } from "./result-set";
-import type { Results } from "./results";
 import "./result.css";
 
 interface ResultTabViewProperties {
-  results: Results;
+  results: PresentationInterface;
   onCommitChanges(set: ResultSet): Promise<void>;
 }
 
 /** The result sets of a block, a tab each. */
 export class ResultTabView extends Component<ResultTabViewProperties, { selected?: string }> {
   override state: { selected?: string } = {};
-
-  override componentDidMount(): void {
-    this.props.results.onChange = () => this.forceUpdate();
-  }
-
-  override componentWillUnmount(): void {
-    this.props.results.onChange = undefined;
-  }
 
   override render(): ReactNode {
     const { results } = this.props;

@@ -1,46 +1,60 @@
-import type { editor } from "monaco-editor";
-import type { ReactNode } from "react";
-import { ApplicationDB, editorModelOptions, ResultStoreName } from "../../app";
+import { createRef, type ReactNode } from "react";
+import { ApplicationDB, assumedServerVersion, ResultStoreName } from "../../app";
 import { runTask } from "../../app/tasks/tasks";
 import { DBType, ui } from "../../base";
-import { ServiceLanguage } from "../../parsing/common/service-enums";
+import type { HubHandlers } from "../../messaging";
 import type {
   DocumentFile,
   DocumentPlace,
   DocumentStatus,
   OpenDocument,
+  RunOptions,
 } from "../documents/open-document";
-import { followEdit } from "../editor/block-lines";
-import { ExecutionContext } from "../editor/execution-context";
-import { monaco } from "../editor/monaco";
+import type { ExecutionContext } from "../editor/blocks/execution-context";
+import type { ExecutionContexts } from "../editor/blocks/execution-contexts";
+import { SQLExecutionContext } from "../editor/blocks/sql-execution-context";
+import type { CodeEditor } from "../editor/code-editor";
+import {
+  createEditorState,
+  disposeEditorState,
+  type EditorState,
+  mixedLanguage,
+} from "../editor/editor-model";
+import { startLanguageWorkers } from "../editor/services/worker-requests";
 import type { ResultSet } from "../results/result-set";
 import { EditorView } from "./editor-view";
 import { SqlQueryExecutor } from "./sql-query-executor";
 
-/** The text of a script or notebook, with its blocks, their results and the run that is under way. */
+/** The text of a script or notebook, with the run that is under way. */
 export class EditorDocument implements OpenDocument {
-  readonly model: editor.ITextModel;
-  readonly contexts: ExecutionContext[];
+  readonly state: EditorState;
   readonly file: DocumentFile;
-  /** Caret and scroll position, kept while another document is shown. */
-  viewState: editor.ICodeEditorViewState | null = null;
   /** While the document is shown. */
-  editor?: editor.ICodeEditor;
+  readonly editor = createRef<CodeEditor>();
 
   private readonly executor: SqlQueryExecutor;
   private running?: AbortController;
   private run: Promise<unknown> = Promise.resolve();
-  private isAddingBlock = false;
 
   constructor(
     private readonly place: DocumentPlace,
     readonly isNotebook: boolean,
   ) {
-    this.executor = new SqlQueryExecutor(place.page.connection);
+    const { entry, page } = place;
+    const { connection } = page;
+    this.executor = new SqlQueryExecutor(connection);
+    // They read their grammars before the first statement needs them.
+    startLanguageWorkers();
+    const sqlDialect = connection.details.dbType === DBType.Sqlite ? "sql" : "ostra";
+    const allowed = ["javascript", "typescript", "sql", "text"];
     const { fileName, text = "" } = place.content ?? {};
-    const model = monaco.editor.createModel(text, "sql");
-    this.model = model;
-    this.model.updateOptions(editorModelOptions);
+    this.state = createEditorState(text, isNotebook ? mixedLanguage : sqlDialect, {
+      tabId: entry.id,
+      dbVersion: assumedServerVersion(),
+      currentSchema: connection.currentSchema,
+      languages: isNotebook ? { allowed, start: "sql", sqlDialect } : undefined,
+    });
+    const { model } = this.state;
     this.file = {
       fileName,
       get version() {
@@ -49,8 +63,10 @@ export class EditorDocument implements OpenDocument {
       savedVersion: model.getAlternativeVersionId(),
       content: () => model.getValue(),
     };
-    this.contexts = [this.createContext(1, model.getLineCount())];
-    this.model.onDidChangeContent(this.follow);
+  }
+
+  get contexts(): ExecutionContexts {
+    return this.state.model.executionContexts!;
   }
 
   get status(): DocumentStatus {
@@ -63,35 +79,32 @@ export class EditorDocument implements OpenDocument {
 
   render = (): ReactNode => <EditorView key={this.place.entry.id} document={this} />;
 
-  execute = async (): Promise<void> => {
-    if (this.running) return;
-    const line = this.editor?.getPosition()?.lineNumber ?? 1;
-    const context = this.contexts.find(({ endLine }) => endLine >= line) ?? this.contexts[0];
-    if (!(await this.mayLeave(context))) return;
+  execute = async (options: RunOptions = { advance: this.isNotebook }): Promise<void> => {
+    await this.editor.current?.run(options);
+  };
+
+  runBlock = async (block: ExecutionContext): Promise<void> => {
+    if (this.running || !(block instanceof SQLExecutionContext)) return;
     this.running = new AbortController();
     this.place.changed();
     this.run = runTask(
       "The statement failed",
       (signal) =>
-        this.place.page.work.inTurn(() => this.executor.runSQLCode(context, signal), signal),
+        this.place.page.work.inTurn(() => this.executor.runSQLCode(block, signal), signal),
       this.running,
     );
     await this.run;
     this.running = undefined;
-    if (this.model.isDisposed()) return;
-    if (this.isNotebook && context === this.contexts.at(-1)) this.addBlock();
     this.place.changed();
   };
 
   stop = (): void => this.running?.abort();
 
-  readonly requests = { editorInsertText: (text: string) => this.insertText(text) };
+  get requests(): HubHandlers | undefined {
+    return this.editor.current?.requests;
+  }
 
-  private readonly insertText = (text: string): boolean => {
-    const range = this.editor?.getSelection() ?? this.model.getFullModelRange();
-    this.model.pushEditOperations(null, [{ range, text }], () => null);
-    return true;
-  };
+  noteChange = (): void => this.place.changed();
 
   commitChanges = async (set: ResultSet): Promise<void> => {
     await runTask("The changes could not be applied", () =>
@@ -100,9 +113,9 @@ export class EditorDocument implements OpenDocument {
   };
 
   /** What was typed into a grid is known to that grid alone. */
-  async mayLeave(context?: ExecutionContext): Promise<boolean> {
-    const asked = context ? [context] : this.contexts;
-    for (const set of asked.flatMap(({ results }) => results.sets)) {
+  mayLeave = async (block?: ExecutionContext): Promise<boolean> => {
+    const asked = block ? [block] : [...this.contexts];
+    for (const set of asked.flatMap(({ presentation }) => presentation.sets)) {
       // A press on a tab comes before the field in the cell loses the focus.
       set.endCellEdit?.(true);
       if (!set.editing) continue;
@@ -113,42 +126,12 @@ export class EditorDocument implements OpenDocument {
       if (set.editing) return false;
     }
     return true;
-  }
+  };
 
   async end(): Promise<void> {
     this.stop();
     await this.run;
-    for (const { statements } of this.contexts) statements.end();
-    this.model.dispose();
+    disposeEditorState(this.state);
     await ApplicationDB.removeDataByTabId(ResultStoreName.Document, this.place.entry.id);
   }
-
-  private createContext(startLine: number, endLine = startLine): ExecutionContext {
-    const { entry, page } = this.place;
-    const { connection } = page;
-    const isSqlite = connection.details.dbType === DBType.Sqlite;
-    const language = isSqlite ? ServiceLanguage.Sqlite : ServiceLanguage.Ostra;
-    return new ExecutionContext(this.model, entry.id, language, startLine, endLine);
-  }
-
-  private addBlock(): void {
-    const line = this.model.getLineCount();
-    const column = this.model.getLineMaxColumn(line);
-    this.isAddingBlock = true;
-    this.model.applyEdits([{ range: new monaco.Range(line, column, line, column), text: "\n" }]);
-    this.isAddingBlock = false;
-    const context = this.createContext(line + 1);
-    this.contexts.push(context);
-    if (this.editor) context.zone.attach(this.editor);
-    this.editor?.setPosition({ lineNumber: line + 1, column: 1 });
-  }
-
-  private readonly follow = ({ changes }: editor.IModelContentChangedEvent): void => {
-    if (!this.isAddingBlock) {
-      const { edits } = followEdit(this.contexts, changes);
-      for (const [context, own] of edits) context.statements.edit(own);
-      for (const { endLine, zone } of this.contexts) zone.moveBelow(endLine);
-    }
-    this.place.changed();
-  };
 }

@@ -1,36 +1,37 @@
-import { DBType } from "../../base";
-import { convertRowsToObjects, generateColumnInfo } from "../../controls";
+import { DBType, uuid } from "../../base";
+import { type ColumnInfo, convertRowsToObjects, generateColumnInfo } from "../../controls";
 import type { SqlExecutionResult } from "../../messaging/shell/db";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
-import type { ExecutionContext } from "../editor/execution-context";
-import { askLanguageService } from "../editor/language-services";
+import type { SQLExecutionContext, StatementText } from "../editor/blocks/sql-execution-context";
+import { askLanguageWorker } from "../editor/services/worker-requests";
 import { editStatements } from "../results/edit-statements";
-import type { ResultSet } from "../results/result-set";
-import type { Results } from "../results/results";
+import type { ResultSet, RowPacket } from "../results/result-set";
 
 /** Runs statements with the session of a page, whose turn its callers take. */
 export class SqlQueryExecutor {
   constructor(private readonly connection: ConnectionEntryImpl) {}
 
-  async runSQLCode(context: ExecutionContext, signal: AbortSignal): Promise<void> {
-    context.results.clear();
-    await context.statements.settled();
-    for (const sql of context.executableStatements) {
-      await this.executeQuery(context, context.results, sql, signal);
+  async runSQLCode(context: SQLExecutionContext, signal: AbortSignal): Promise<void> {
+    context.clearExecutionErrors();
+    await context.clearResult();
+    for (const statement of await context.getExecutableStatements()) {
+      try {
+        await this.executeQuery(context, statement, signal);
+      } catch (error) {
+        context.markExecutionError(statement.index);
+        throw error;
+      }
     }
   }
 
   private async executeQuery(
-    { language }: ExecutionContext,
-    results: Results,
-    sql: string,
+    context: SQLExecutionContext,
+    { index, text: sql }: StatementText,
     signal: AbortSignal,
   ): Promise<void> {
     const { backend, details } = this.connection;
-    const prepared = await askLanguageService({
-      api: "preprocessStatement",
+    const prepared = await askLanguageWorker("preprocessStatement", context.dialect, {
       sql,
-      language,
       offset: 0,
       count: 1001,
       forceSecondaryEngine: false,
@@ -39,28 +40,30 @@ export class SqlQueryExecutor {
     const { fullTableName = "", readOnlyTitles = [] } = prepared;
     const primaryKey = prepared.updatable ? await this.primaryKey(fullTableName) : [];
     const { currentSchema: schema } = this.connection;
-    const set = results.add({ sql, options: {}, schema, repeatable: false });
+    const resultId = uuid();
+    const origin = { sql, index, options: {}, schema, repeatable: false };
+    let known: ColumnInfo[] = [];
     const stop = () => void backend.killQuery();
     signal.addEventListener("abort", stop);
     try {
       await backend.execute(prepared.query, undefined, undefined, ({ result }) => {
         const { columns, executionTime = 0, rows, totalRowCount } = result as SqlExecutionResult;
+        let edits: Pick<RowPacket, "updatable" | "fullTableName" | "readOnlyTitles"> = {};
         if (columns) {
-          set.columns = generateColumnInfo(details.dbType, columns);
-          for (const column of set.columns) column.inPK = primaryKey.includes(column.title);
-          const found = set.columns.filter(({ inPK }) => inPK).length;
+          known = generateColumnInfo(details.dbType, columns);
+          for (const column of known) column.inPK = primaryKey.includes(column.title);
+          const found = known.filter(({ inPK }) => inPK).length;
           const updatable = found > 0 && found === primaryKey.length;
-          Object.assign(set, { updatable, fullTableName, readOnlyTitles });
+          edits = { updatable, fullTableName, readOnlyTitles };
         }
-        const time = (executionTime * 1000).toFixed(1);
-        set.add({
-          rows: convertRowsToObjects(set.columns, rows),
-          columns: columns && set.columns,
-          executionInfo:
-            totalRowCount === undefined
-              ? undefined
-              : { text: `OK, ${totalRowCount} records retrieved in ${time}ms` },
-        });
+        const text = `OK, ${totalRowCount} records retrieved in ${(executionTime * 1000).toFixed(1)}ms`;
+        const packet: RowPacket = {
+          ...edits,
+          rows: convertRowsToObjects(known, rows),
+          columns: columns && known,
+          executionInfo: totalRowCount === undefined ? undefined : { text },
+        };
+        context.addResultData({ type: "resultSetRows", ...packet }, { resultId, origin });
         return true;
       });
     } finally {

@@ -1,5 +1,5 @@
-import type { StatementSpan } from "../../parsing/common/language-service";
-import { StatementFinishState } from "../../parsing/common/service-enums";
+import type { StatementSpan } from "../../../parsing/common/language-service";
+import { StatementFinishState } from "../../../parsing/common/service-enums";
 
 /** One statement of a block. The object stays the same for as long as its start does. */
 export interface Statement {
@@ -27,7 +27,6 @@ export interface ListOwner {
   /** The block's text between two offsets. */
   read(start: number, end: number): string;
   length(): number;
-  /** The language worker's answer. Must ask again when a worker dies. */
   split(sql: string, delimiter: string): Promise<StatementSpan[]>;
   /** Statements that are gone, and those whose length or content may have changed. */
   onCut(removed: Statement[], cut: Statement[]): void;

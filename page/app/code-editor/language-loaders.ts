@@ -1,0 +1,36 @@
+import type { languages } from "monaco-editor";
+import { vyrLanguage } from "./language-records";
+
+/** What the code editor has to know of a language before its first text. */
+export interface LanguageDefinition {
+  language: languages.IMonarchLanguage;
+  conf: languages.LanguageConfiguration;
+}
+
+/** The blocks of a mixed text are coloured by the services of their own languages. */
+const mixedText: LanguageDefinition = {
+  language: { ignoreCase: true, start: "vyr", tokenizer: { vyr: [] } },
+  conf: {
+    brackets: [
+      ["{", "}"],
+      ["[", "]"],
+      ["(", ")"],
+    ],
+    autoClosingPairs: [
+      { open: "{", close: "}" },
+      { open: "[", close: "]" },
+      { open: "(", close: ")" },
+      { open: '"', close: '"' },
+      { open: "'", close: "'" },
+      { open: "`", close: "`" },
+    ],
+  },
+};
+
+/** The languages that the page adds to the code editor. */
+export const pageLanguages: readonly (languages.ILanguageExtensionPoint & {
+  loader(): Promise<LanguageDefinition>;
+})[] = [
+  { ...vyrLanguage, loader: async () => mixedText },
+  { id: "ostra", loader: () => import("monaco-editor/languages/definitions/sql/sql") },
+];

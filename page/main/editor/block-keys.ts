@@ -1,0 +1,86 @@
+import type { editor, IPosition, Selection } from "monaco-editor";
+import type { ExecutionContext } from "./blocks/execution-context";
+import type { ExecutionContexts } from "./blocks/execution-contexts";
+import { monaco } from "./monaco";
+
+/** How soon a second "Select All" selects everything. */
+const selectAllPause = 500;
+
+/** Keys that mean something else where a text consists of blocks. */
+export class BlockKeys {
+  private hasSelectedBlock = false;
+
+  constructor(
+    private readonly component: editor.ICodeEditor,
+    private readonly contexts: () => ExecutionContexts | undefined,
+  ) {}
+
+  /** Deletes with the component's own command, but never the line break between two blocks. */
+  deleteWithin(command: string, direction: "left" | "right"): void {
+    const { component } = this;
+    const selections = component.getSelections() ?? [];
+    const [held, free] = [[] as ExecutionContext[], [] as Selection[]];
+    for (const selection of selections) {
+      const block = selection.isEmpty() && this.blockBorderAt(selection.getPosition(), direction);
+      if (block) held.push(block);
+      else free.push(selection);
+    }
+    if (free.length === 0) return;
+    if (held.length > 0) component.setSelections(free);
+    component.trigger("keyboard", command, null);
+    if (held.length === 0) return;
+    const carets = held.map((block) => {
+      const { lineNumber, column } = borderOf(block, direction);
+      return new monaco.Selection(lineNumber, column, lineNumber, column);
+    });
+    component.setSelections([...(component.getSelections() ?? []), ...carets]);
+  }
+
+  /** First the block, and everything when asked again soon. */
+  selectAll(): void {
+    const { component } = this;
+    const block = this.contexts()?.contextFromPosition(component.getPosition());
+    if (block && !this.hasSelectedBlock) {
+      component.setSelection(block.fullRange);
+      this.hasSelectedBlock = true;
+      setTimeout(() => {
+        this.hasSelectedBlock = false;
+      }, selectAllPause);
+    } else {
+      const model = component.getModel();
+      if (model) component.setSelection(model.getFullModelRange());
+    }
+  }
+
+  /** To the border of the block, and from there on to that of the next one. */
+  jump(direction: "left" | "right"): void {
+    const { component } = this;
+    const contexts = this.contexts();
+    const position = component.getPosition();
+    const index = contexts?.contextIndexFromPosition(position) ?? -1;
+    if (!contexts || !position || index < 0) return;
+    const { endLine, startLine } = contexts.content[index];
+    const isThere = position.lineNumber === (direction === "left" ? startLine : endLine);
+    const next = isThere ? contexts.content[index + (direction === "left" ? -1 : 1)] : undefined;
+    const border = borderOf(next ?? contexts.content[index], direction);
+    if (isThere && !next) return;
+    component.setPosition(border);
+    component.revealPosition(border);
+  }
+
+  private blockBorderAt(
+    position: IPosition,
+    direction: "left" | "right",
+  ): ExecutionContext | undefined {
+    const block = this.contexts()?.contextFromPosition(position);
+    const border = block && borderOf(block, direction);
+    return border && monaco.Position.equals(border, position) ? block : undefined;
+  }
+}
+
+function borderOf(block: ExecutionContext, direction: "left" | "right"): IPosition {
+  const { endColumn, endLineNumber, startLineNumber } = block.fullRange;
+  return direction === "left"
+    ? { lineNumber: startLineNumber, column: 1 }
+    : { lineNumber: endLineNumber, column: endColumn };
+}

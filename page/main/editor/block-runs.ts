@@ -1,0 +1,129 @@
+import type { editor, IPosition } from "monaco-editor";
+import { MessageType } from "../../base/protocol-enums";
+import { EditorMode, LoadingState } from "../../base/ui-enums";
+import { requisitions } from "../../messaging";
+import type { RunOptions } from "../documents/open-document";
+import type { ExecutionContext } from "./blocks/execution-context";
+import { SQLExecutionContext } from "./blocks/sql-execution-context";
+import type { EditorModel } from "./editor-model";
+import { internalCommand } from "./internal-commands";
+
+/** What a key, a menu or another feature asks of the editor. */
+export interface EditorExecutionOptions extends RunOptions {
+  /** Instead of the block at the caret. */
+  context?: ExecutionContext;
+}
+
+/** How the editor's owner is to run a block. Without a source: all of it, or what is selected. */
+export interface ScriptExecutionOptions
+  extends Omit<EditorExecutionOptions, "advance" | "atCaret" | "context"> {
+  /** Run the statement there. Counts from the block's first line. */
+  source?: IPosition;
+  /** Run this text instead. */
+  sourceText?: string;
+  is3rdLanguage?: boolean;
+}
+
+export interface RunCallbacks {
+  /** Before its results are lost. Asks about changes that are not yet applied. */
+  canClose?(block: ExecutionContext): Promise<boolean>;
+  /** Resolves when the run is over. */
+  onScriptExecution?(block: ExecutionContext, options: ScriptExecutionOptions): Promise<unknown>;
+  onHelpCommand?(topic: string, language: string): string | undefined;
+}
+
+interface RunHost {
+  readonly component: editor.ICodeEditor;
+  readonly model: EditorModel;
+  readonly callbacks: RunCallbacks;
+  switchCurrentLanguage(language: string, clearText: boolean): Promise<void>;
+  prepareNextExecutionBlock(index: number, language?: string): void;
+}
+
+/** Runs the block at the caret, or part of it. */
+export async function runBlock(host: RunHost, options: EditorExecutionOptions): Promise<void> {
+  const { callbacks, component, model } = host;
+  const contexts = model.executionContexts;
+  const block = options.context ?? contexts?.contextFromPosition(component.getPosition());
+  if (!contexts || !block || block.loadingState !== LoadingState.Idle) return;
+  // As it is now: while questions are asked the user may type on.
+  const request = requestOf(host, block, options);
+  if (callbacks.canClose && !(await callbacks.canClose(block))) return;
+  requisitions.executeRemote("editorChanged");
+  if (block.isInternal && !(await runInternalCommand(host, block))) return;
+  const before = component.getPosition();
+  block.executionStarts();
+  try {
+    await callbacks.onScriptExecution?.(block, request);
+  } finally {
+    block.executionEnded();
+  }
+  // Meanwhile another document may be shown, or the block have gone.
+  const index = contexts.content.indexOf(block);
+  if (component.getModel() !== model || index < 0) return;
+  const hasStayed = before?.equals(component.getPosition() ?? before);
+  // Who has gone on typing is not taken elsewhere.
+  if (options.advance && hasStayed) host.prepareNextExecutionBlock(index);
+}
+
+function requestOf(
+  { component, model }: RunHost,
+  block: ExecutionContext,
+  { advance: _, atCaret, context: __, ...options }: EditorExecutionOptions,
+): ScriptExecutionOptions {
+  const selection = component.getSelection();
+  const isInside =
+    selection &&
+    selection.startLineNumber <= block.endLine &&
+    selection.endLineNumber >= block.startLine;
+  const local = isInside ? block.toLocal(selection.getPosition()) : undefined;
+  const request: ScriptExecutionOptions = { ...options, is3rdLanguage: model.is3rdLanguage };
+  const { explain, explainAnalyze, visualExplain } = options;
+  const text = isInside ? model.getValueInRange(selection, 1).trim() : "";
+  if (explain || explainAnalyze || visualExplain) {
+    return text ? { ...request, sourceText: text } : { ...request, source: local };
+  }
+  if (atCaret) return { ...request, source: local };
+  if (block instanceof SQLExecutionContext) {
+    const [start, end] = isInside
+      ? [selection.getStartPosition(), selection.getEndPosition()].map((position) =>
+          block.getOffsetAt(block.toLocal(position)),
+        )
+      : [0, 0];
+    block.selection = end > start ? { start, length: end - start } : undefined;
+  }
+  return request;
+}
+
+/** True when the owner still has to run it. */
+async function runInternalCommand(host: RunHost, block: ExecutionContext): Promise<boolean> {
+  const { callbacks, model } = host;
+  const { editorMode = EditorMode.Standard, executionContexts: contexts } = model;
+  if (!contexts?.languages) return true;
+  const { code, language } = block;
+  const isLast = block === contexts.last;
+  const index = contexts.content.indexOf(block);
+  const command = internalCommand(code, language, isLast, editorMode, contexts.languages);
+  switch (command.action) {
+    case "nothing":
+      return false;
+    case "pass":
+      return true;
+    case "continue":
+      host.prepareNextExecutionBlock(index, command.language);
+      return true;
+    case "switch":
+      await host.switchCurrentLanguage(command.language, true);
+      return false;
+    case "help": {
+      const help = callbacks.onHelpCommand?.(command.topic, language);
+      const type = help ? MessageType.Info : MessageType.Error;
+      const content = help ?? "No help available";
+      const item = { type, content, language: help && "markdown", resultId: "0" };
+      await block.clearResult();
+      block.presentation.setResult({ sets: [], output: [item] });
+      if (help) host.prepareNextExecutionBlock(index);
+      return false;
+    }
+  }
+}

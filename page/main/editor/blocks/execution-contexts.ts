@@ -1,0 +1,292 @@
+import type { editor, IPosition } from "monaco-editor";
+import type { ResultStoreName } from "../../../app/results/application-db";
+import { Lifetime } from "../../../base/lifetime";
+import { requisitions } from "../../../messaging";
+import { PresentationInterface } from "../results/presentation-interface";
+import { noResult, type ResultData } from "../results/result-data";
+import { followEdit, type Place } from "./block-edits";
+import type { BlockText } from "./block-text";
+import { ExecutionContext } from "./execution-context";
+import { SQLExecutionContext, type SqlSurroundings } from "./sql-execution-context";
+import { type BlockLanguages, determineTextBlocks, startLanguage } from "./text-blocks";
+
+/** A text that tells when it changes. */
+export type LiveText = BlockText &
+  Pick<editor.ITextModel, "getAlternativeVersionId" | "getLinesContent" | "onDidChangeContent">;
+
+export interface ContextsOptions extends Partial<SqlSurroundings> {
+  /** The document, under whose id the rows of the results are stored. */
+  tabId: string;
+  store?: ResultStoreName;
+  /** For a text in several languages. Without them the text is one block in its own language. */
+  languages?: BlockLanguages;
+  language: string;
+}
+
+/** The blocks of a text before an edit joined some of them. */
+interface Layout {
+  places: (Place & { block: ExecutionContext })[];
+  /** Those of blocks whose text the edit has made another one. */
+  results: Map<ExecutionContext, ResultData>;
+}
+
+/** For servers that do not tell their version. */
+const defaultVersion = 80200;
+
+/** The blocks of a text, in order. They cover all its lines, and follow its edits, shown or not. */
+export class ExecutionContexts implements Iterable<ExecutionContext> {
+  readonly content: ExecutionContext[] = [];
+  /** Where the caret was last. */
+  cursorPosition: IPosition = { lineNumber: 1, column: 1 };
+  readonly surroundings: SqlSurroundings;
+  readonly languages?: BlockLanguages;
+
+  /** Blocks or results have come, gone or changed. There while the text is on the screen. */
+  onChange?: () => void;
+
+  /** By the version of the text. Undoing brings joined blocks back, with their results. */
+  private readonly layouts = new Map<number, Layout>();
+  private version: number;
+  /** Lines that are to become a block of their own do not belong to the one above. */
+  private isAddingBlock = false;
+  private readonly lifetime = new Lifetime();
+
+  constructor(
+    private readonly text: LiveText,
+    private readonly options: ContextsOptions,
+  ) {
+    const { currentSchema = "", dbVersion = defaultVersion, spName = "", sqlMode = "" } = options;
+    this.surroundings = { currentSchema, dbVersion, spName, sqlMode, isShown: false };
+    this.languages = options.languages;
+    this.version = text.getAlternativeVersionId();
+    const listener = text.onDidChangeContent(this.follow);
+    this.lifetime.own(() => listener.dispose());
+    this.divide();
+  }
+
+  [Symbol.iterator](): Iterator<ExecutionContext> {
+    return this.content[Symbol.iterator]();
+  }
+
+  get count(): number {
+    return this.content.length;
+  }
+
+  get last(): ExecutionContext {
+    return this.content[this.content.length - 1];
+  }
+
+  contextIndexFromPosition(position?: IPosition | null): number {
+    if (!position) return -1;
+    const { lineNumber } = position;
+    return this.content.findIndex(
+      ({ endLine, startLine }) => startLine <= lineNumber && lineNumber <= endLine,
+    );
+  }
+
+  contextFromPosition(position?: IPosition | null): ExecutionContext | undefined {
+    return this.content[this.contextIndexFromPosition(position)];
+  }
+
+  contextWithId(id: string): ExecutionContext | undefined {
+    return this.content.find((context) => context.id === id);
+  }
+
+  /** Says whether the text is on the screen. */
+  set isShown(isShown: boolean) {
+    this.surroundings.isShown = isShown;
+  }
+
+  set currentSchema(name: string) {
+    this.surroundings.currentSchema = name;
+  }
+
+  /** Changes what ends a quoted text, so everything is read anew. */
+  set sqlMode(mode: string) {
+    if (mode === this.surroundings.sqlMode) return;
+    this.surroundings.sqlMode = mode;
+    for (const context of this.content) context.start();
+  }
+
+  /** Makes the last lines a block, which `edit` has to add to the text. */
+  addContext(language: string, edit: () => void): ExecutionContext {
+    const { endLine } = this.last;
+    this.isAddingBlock = true;
+    try {
+      edit();
+    } finally {
+      this.isAddingBlock = false;
+    }
+    const lines = { startLine: endLine + 1, endLine: this.text.getLineCount() };
+    const context = this.createContext(language, lines);
+    this.content.push(context);
+    context.start();
+    this.onChange?.();
+    return context;
+  }
+
+  /** Another language needs another kind of block. It takes the place of the old one, without result. */
+  async switchContextLanguage(index: number, language: string): Promise<void> {
+    const old = this.content[index];
+    if (!old || old.language === language) return;
+    old.end();
+    const { linkId, presentation } = old;
+    const context = this.createContext(language, old, presentation);
+    context.linkId = linkId;
+    this.content[index] = context;
+    for (const { places } of this.layouts.values()) {
+      for (const place of places) if (place.block === old) place.block = context;
+    }
+    context.start();
+    this.onChange?.();
+    await presentation.removeResult();
+  }
+
+  /** Divides a block at the switches of language in its lines. Resolves with the lines of these. */
+  divideContext(index: number): number[] {
+    const { languages } = this;
+    const block = this.content[index];
+    if (!languages || !block) return [];
+    const { startLine } = block;
+    const parts = determineTextBlocks(block.code.split("\n"), block.language, languages);
+    const switches = parts.flatMap(({ contentStartLine, startLine: first }) =>
+      Array.from({ length: contentStartLine - first }, (_, line) => startLine + first + line),
+    );
+    const [head, ...rest] = parts;
+    if (rest.length === 0 && head.language === block.language) return switches;
+    block.end();
+    const contexts = parts.map(({ endLine, language, startLine: first }, part) => {
+      const lines = { startLine: startLine + first, endLine: startLine + endLine };
+      const presentation = part === 0 ? block.presentation : undefined;
+      return this.createContext(language, lines, presentation);
+    });
+    contexts[0].linkId = block.linkId;
+    this.content.splice(index, 1, ...contexts);
+    for (const context of contexts) context.start();
+    this.onChange?.();
+    return switches;
+  }
+
+  /** Takes other blocks in place of those that there are. */
+  replaceAll(blocks: readonly { language: string; startLine: number; endLine: number }[]): void {
+    for (const context of this.content.splice(0)) context.end();
+    this.content.push(...blocks.map((each) => this.createContext(each.language, each)));
+    for (const context of this.content) context.start();
+    this.onChange?.();
+  }
+
+  async removeAllResults(): Promise<void> {
+    await Promise.all(this.content.map(({ presentation }) => presentation.removeResult()));
+  }
+
+  /** Before the text itself ends. */
+  dispose(): void {
+    this.lifetime.end();
+    for (const context of this.content.splice(0)) context.end();
+    this.layouts.clear();
+  }
+
+  private divide(): void {
+    const { language, languages } = this.options;
+    if (!languages) {
+      this.replaceAll([{ language, startLine: 1, endLine: this.text.getLineCount() }]);
+      return;
+    }
+    const blocks = determineTextBlocks(
+      this.text.getLinesContent(),
+      startLanguage(languages),
+      languages,
+    );
+    this.replaceAll(
+      blocks.map(({ endLine, language, startLine }) => {
+        return { language, startLine: startLine + 1, endLine: endLine + 1 };
+      }),
+    );
+  }
+
+  private createContext(
+    language: string,
+    lines: Pick<Place, "startLine" | "endLine">,
+    presentation?: PresentationInterface,
+  ): ExecutionContext {
+    const { surroundings, text } = this;
+    const area = presentation ?? this.createPresentation();
+    const context =
+      language === "ostra" || language === "sql"
+        ? new SQLExecutionContext(text, language, area, lines, surroundings, noteValidated)
+        : new ExecutionContext(text, language, area, lines);
+    area.onRunStateChange = () => {
+      this.onChange?.();
+      void requisitions.execute("editorContextStateChanged", context.id);
+    };
+    return context;
+  }
+
+  private createPresentation(): PresentationInterface {
+    const { store, tabId } = this.options;
+    const presentation = new PresentationInterface(tabId, store);
+    this.lifetime.own(presentation.subscribe(() => this.onChange?.()));
+    return presentation;
+  }
+
+  private readonly follow = (event: editor.IModelContentChangedEvent): void => {
+    if (event.isFlush) {
+      this.layouts.clear();
+      this.divide();
+      return;
+    }
+    const { content, layouts } = this;
+    const places = content.map((block) => {
+      const { endLine, length, startLine } = block;
+      return { block, startLine, endLine, length };
+    });
+    const { edits, gone, grown } = followEdit(content, event.changes);
+    if (this.isAddingBlock) {
+      const { block, ...place } = places[places.length - 1];
+      Object.assign(block, place);
+      edits.delete(block);
+    }
+    const isBack = event.isUndoing || event.isRedoing;
+    if (gone.length > 0) {
+      const results = isBack ? new Map() : dropResults(grown, gone);
+      layouts.set(this.version, { places, results });
+    }
+    this.version = this.text.getAlternativeVersionId();
+    const layout = isBack ? layouts.get(this.version) : undefined;
+    if (layout) {
+      for (const { block } of layout.places) if (!content.includes(block)) grown.add(block);
+      for (const block of edits.keys()) grown.add(block);
+      const blocks = layout.places.map(({ block, ...place }) => Object.assign(block, place));
+      content.splice(0, content.length, ...blocks);
+      for (const [{ presentation }, result] of layout.results) presentation.setResult(result);
+    }
+    for (const block of gone) if (!content.includes(block)) block.end();
+    for (const block of content) {
+      const own = edits.get(block);
+      if (grown.has(block)) block.start();
+      else if (own) block.edit(own);
+    }
+    this.onChange?.();
+  };
+}
+
+/**
+ * What a block has answered no longer fits when others have been joined to it, unless these were
+ * empty. The stored rows stay for the time when the edit is undone.
+ */
+function dropResults(
+  grown: ReadonlySet<ExecutionContext>,
+  gone: readonly ExecutionContext[],
+): Map<ExecutionContext, ResultData> {
+  const results = new Map<ExecutionContext, ResultData>();
+  if (gone.every(({ length }) => length <= 1)) return results;
+  for (const block of grown) {
+    results.set(block, block.presentation.data);
+    block.presentation.setResult(noResult);
+  }
+  return results;
+}
+
+function noteValidated(id: string): void {
+  void requisitions.execute("editorValidationDone", id);
+}

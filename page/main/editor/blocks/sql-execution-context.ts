@@ -1,0 +1,158 @@
+import type { IPosition, IRange } from "monaco-editor";
+import { ServiceLanguage } from "../../../parsing/common/service-enums";
+import type { DialectDetails } from "../../../parsing/language-messages";
+import type { PresentationInterface } from "../results/presentation-interface";
+import { askLanguageWorker, splitStatements } from "../services/worker-requests";
+import { LiveStatements } from "../statements/live-statements";
+import {
+  type ChosenStatement,
+  statementAtCaret,
+  statementsToRun,
+} from "../statements/statement-choice";
+import type { Change, Statement } from "../statements/statement-list";
+import type { Place } from "./block-edits";
+import type { BlockText, Span } from "./block-text";
+import { ExecutionContext } from "./execution-context";
+
+/** What the SQL of all blocks of a text is meant for. */
+export interface SqlSurroundings {
+  /** Major × 10000 + minor × 100 + patch. */
+  dbVersion: number;
+  sqlMode: string;
+  currentSchema: string;
+  /** The stored routine whose code the text is. */
+  spName: string;
+  /** Whether the text is on the screen. */
+  isShown: boolean;
+}
+
+/** A statement, without white space around it and without its delimiter. */
+export interface StatementText {
+  /** Position among the statements of the block, from 0. */
+  index: number;
+  text: string;
+  /** In the block. */
+  offset: number;
+  line: number;
+  column: number;
+}
+
+/** A block of SQL, which knows its statements at any time. */
+export class SQLExecutionContext extends ExecutionContext {
+  /** What was selected in the block when its run was asked for. */
+  selection?: Span;
+  private live?: LiveStatements;
+  /** As they were when their texts were taken: a run reports by index, and the user types on. */
+  private taken: readonly Statement[] = [];
+
+  constructor(
+    text: BlockText,
+    language: string,
+    presentation: PresentationInterface,
+    place: Pick<Place, "startLine" | "endLine">,
+    readonly surroundings: SqlSurroundings,
+    private readonly onValidated: (id: string) => void,
+  ) {
+    super(text, language, presentation, place);
+  }
+
+  get dbVersion(): number {
+    return this.surroundings.dbVersion;
+  }
+
+  get sqlMode(): string {
+    return this.surroundings.sqlMode;
+  }
+
+  get currentSchema(): string {
+    return this.surroundings.currentSchema;
+  }
+
+  get dialect(): DialectDetails {
+    const { dbVersion, language, sqlMode } = this;
+    const isSqlite = language === "sql";
+    return {
+      language: isSqlite ? ServiceLanguage.Sqlite : ServiceLanguage.Ostra,
+      version: dbVersion,
+      sqlMode,
+    };
+  }
+
+  get statements(): readonly Statement[] {
+    return this.live?.statements ?? [];
+  }
+
+  override start(): void {
+    this.live?.end();
+    const { dialect } = this;
+    const language = {
+      split: (sql: string, delimiter: string) => splitStatements(dialect, sql, delimiter),
+      validate: async (sql: string) => {
+        const question = { sql, offset: 0 };
+        return (await askLanguageWorker("validate", dialect, question)).content;
+      },
+    };
+    this.live = new LiveStatements(
+      this,
+      language,
+      () => this.onValidated(this.id),
+      () => this.surroundings.isShown,
+    );
+  }
+
+  override end(): void {
+    this.live?.end();
+    this.live = undefined;
+  }
+
+  override edit(changes: readonly Change[]): void {
+    this.live?.edit(changes);
+  }
+
+  /** Resolves when the statements are those of the present text. */
+  async splittingDone(): Promise<void> {
+    await this.live?.list.settled();
+  }
+
+  /** Those to run: all, or what the selection touches. */
+  async getExecutableStatements(): Promise<StatementText[]> {
+    await this.splittingDone();
+    this.taken = [...this.statements];
+    return statementsToRun(this.statements, this.selection).map(this.textOf);
+  }
+
+  /** The statement that is meant at a position of the block. */
+  async getStatementAtPosition(position: IPosition): Promise<StatementText | undefined> {
+    const offset = this.getOffsetAt(position);
+    await this.splittingDone();
+    this.taken = [...this.statements];
+    const chosen = statementAtCaret(this.statements, offset);
+    return chosen && this.textOf(chosen);
+  }
+
+  /** The whole of a statement, by its index, in the text of all blocks. */
+  rangeOf(index: number): IRange | undefined {
+    const statement = this.statements[index];
+    if (!statement) return undefined;
+    const content = Math.max(statement.content, 0);
+    const start = (this.live?.list.startOf(index) ?? 0) + content;
+    return this.fromLocal({ start, length: statement.length - content });
+  }
+
+  markExecutionError(index: number): void {
+    const statement = this.taken[index];
+    if (statement) this.live?.markFailed(statement);
+  }
+
+  clearExecutionErrors(): void {
+    this.live?.clearFailed();
+  }
+
+  private readonly textOf = ({ index, length, start }: ChosenStatement): StatementText => {
+    const whole = this.read(start, start + length);
+    const text = whole.trimStart();
+    const offset = start + whole.length - text.length;
+    const { column, lineNumber } = this.getPositionAt(offset);
+    return { index, text: text.trimEnd(), offset, line: lineNumber, column };
+  };
+}

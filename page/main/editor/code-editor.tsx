@@ -1,0 +1,372 @@
+import type { editor } from "monaco-editor";
+import { createRef, type ReactNode } from "react";
+import { createPortal } from "react-dom";
+import { Settings } from "../../app";
+import { EditorMode, Lifetime } from "../../base";
+import { ComponentBase, type ComponentProperties } from "../../controls";
+import { type HubHandlers, requisitions } from "../../messaging";
+import type { ResultSet } from "../results/result-set";
+import { BlockKeys } from "./block-keys";
+import { type EditorExecutionOptions, type RunCallbacks, runBlock } from "./block-runs";
+import { BlockTemplate } from "./block-template";
+import { BlockPrompts } from "./blocks/block-prompts";
+import type { ExecutionContext } from "./blocks/execution-context";
+import type { ExecutionContexts } from "./blocks/execution-contexts";
+import { SQLExecutionContext } from "./blocks/sql-execution-context";
+import { type ActionTarget, addActions } from "./editor-actions";
+import { type EditorModel, type EditorState, mixedLanguage } from "./editor-model";
+import { type EditorLook, editorOptions, optionsFromSettings } from "./editor-options";
+import { monaco } from "./monaco";
+import { ResultArea } from "./results/result-area";
+import { ResultZones } from "./results/result-zone";
+import "./events";
+import "./code-editor.css";
+
+export interface CodeEditorProperties extends ComponentProperties, EditorLook, RunCallbacks {
+  savedState: EditorState;
+  autoFocus?: boolean;
+  /** After every edit. */
+  onModelChange?(): void;
+  onContextLanguageChange?(block: ExecutionContext, language: string): void;
+  onExplainError?(block: ExecutionContext): Promise<unknown>;
+  onSave?(saveAs: boolean): Promise<unknown>;
+  onCommitChanges(set: ResultSet): Promise<void>;
+  notebookHistory?: NotebookHistory;
+}
+
+export interface NotebookHistory {
+  canGoBack: boolean;
+  canGoForward: boolean;
+  navigate(backwards: boolean): unknown;
+}
+
+const ownProperties = [
+  "savedState",
+  "autoFocus",
+  "onModelChange",
+  "onContextLanguageChange",
+  "onExplainError",
+  "onSave",
+  "onCommitChanges",
+  "notebookHistory",
+  "canClose",
+  "onScriptExecution",
+  "onHelpCommand",
+  "readonly",
+  "allowSoftWrap",
+  "detectLinks",
+  "useTabStops",
+  "showIndentGuides",
+  "lineNumbers",
+  "lineDecorationsWidth",
+  "renderLineHighlight",
+  "font",
+  "minimap",
+  "scrollbar",
+  "suggest",
+];
+
+/** Shows the text of a document, with the results of its blocks between them. */
+export class CodeEditor extends ComponentBase<CodeEditorProperties> {
+  /** The editor component, while this one is mounted. */
+  backend?: editor.IStandaloneCodeEditor;
+
+  private readonly hostRef = createRef<HTMLDivElement>();
+  /** What belongs to the text that is shown. */
+  private shown = new Lifetime();
+  private zones?: ResultZones;
+  private keys?: BlockKeys;
+  private readonly template = new BlockTemplate();
+
+  constructor(props: CodeEditorProperties) {
+    super(props);
+    this.addHandledProperties(...ownProperties);
+  }
+
+  get model(): EditorModel {
+    return this.props.savedState.model;
+  }
+
+  get contexts(): ExecutionContexts | undefined {
+    return this.model.executionContexts;
+  }
+
+  get currentBlock(): ExecutionContext | undefined {
+    return this.contexts?.contextFromPosition(this.backend?.getPosition());
+  }
+
+  override componentDidMount(): void {
+    const { autoFocus, notebookHistory } = this.props;
+    const isMixed = this.model.getLanguageId() === mixedLanguage;
+    const isTerminal = this.model.editorMode === EditorMode.Terminal;
+    const component = monaco.editor.create(this.hostRef.current!, {
+      ...editorOptions(this.props, isMixed, isTerminal),
+      ...optionsFromSettings(Settings.get, this.props),
+      model: null,
+      automaticLayout: true,
+      extraEditorClassName: `codeEditor decorationSet-${Settings.get("editor.theming.decorationSet", "standard")}`,
+    });
+    this.backend = component;
+    this.keys = new BlockKeys(component, () => this.contexts);
+    this.lifetime.own(() => component.dispose());
+    addActions(component, this.actionTarget, {
+      isMixed,
+      hasHistory: notebookHistory !== undefined,
+      allowedLanguages: this.contexts?.languages?.allowed ?? [],
+    });
+    const listeners = [
+      component.onDidChangeCursorPosition(this.handleCaretMove),
+      component.onDidPaste(({ range }) => this.divideAt(range)),
+    ];
+    this.lifetime.own(
+      () => {
+        for (const listener of listeners) listener.dispose();
+      },
+      requisitions.register("settingsChanged", this.followSettings),
+    );
+    this.show();
+    if (autoFocus) component.focus();
+  }
+
+  override componentDidUpdate({ savedState }: CodeEditorProperties): void {
+    if (savedState === this.props.savedState) return;
+    this.letGo(savedState);
+    this.show();
+    if (this.props.autoFocus) this.focus();
+  }
+
+  override componentWillUnmount(): void {
+    this.letGo(this.props.savedState);
+    super.componentWillUnmount();
+    this.backend = undefined;
+  }
+
+  override render(): ReactNode {
+    const { onCommitChanges } = this.props;
+    return (
+      <>
+        <div
+          ref={this.hostRef}
+          className={this.getEffectiveClassNames(["editorHost"])}
+          {...this.unhandledProperties}
+        />
+        {Array.from(this.zones ?? [], (zone) =>
+          createPortal(
+            <ResultArea
+              presentation={zone.block.presentation}
+              zone={zone}
+              onCommitChanges={onCommitChanges}
+            />,
+            zone.target,
+            zone.block.id,
+          ),
+        )}
+      </>
+    );
+  }
+
+  focus = (): void => this.backend?.focus();
+
+  /** Adds to the end of the text, and goes there. */
+  appendText(text = ""): void {
+    const { model } = this;
+    const line = model.getLineCount();
+    const column = model.getLineMaxColumn(line);
+    const range = new monaco.Range(line, column, line, column);
+    model.pushEditOperations(null, [{ range, text }], () => null);
+    this.backend?.setPosition({ lineNumber: line + 1, column: 1 });
+    this.revealEnd();
+  }
+
+  /** Takes the place of what is selected. */
+  insertText(text = ""): void {
+    const range = this.backend?.getSelection() ?? new monaco.Range(1, 1, 1, 1);
+    this.backend?.executeEdits("insertText", [{ range, text, forceMoveMarkers: true }]);
+    this.backend?.pushUndoStop();
+  }
+
+  /** Runs a text as if it had been typed at the end. */
+  async executeText(text: string): Promise<void> {
+    this.appendText(text);
+    await this.run({ advance: true });
+  }
+
+  clear(): void {
+    this.replace(this.model.getFullModelRange(), "");
+  }
+
+  /** Wishes of menus and other features, while this editor is on the screen. */
+  readonly requests: HubHandlers = {
+    editorExecute: (options) => this.runAndFocus({ atCaret: true, ...options }),
+    editorExecuteSelectedOrAll: (options) => this.runAndFocus(options),
+    editorVisualExplain: (options) => this.runAndFocus({ visualExplain: true, ...options }),
+    editorFind: () => this.runComponentAction("actions.find"),
+    editorFormat: () => this.runComponentAction("editor.action.formatDocument"),
+    editorInsertText: (text) => {
+      this.insertText(text);
+      return true;
+    },
+    editorSelectStatement: ({ contextId, statementIndex }) => {
+      const block = this.contexts?.contextWithId(contextId);
+      const range =
+        block instanceof SQLExecutionContext ? block.rangeOf(statementIndex) : undefined;
+      if (range) {
+        this.backend?.setSelection(range);
+        this.backend?.revealRangeInCenterIfOutsideViewport(range);
+      }
+      return block !== undefined;
+    },
+  };
+
+  readonly run = async (options: EditorExecutionOptions): Promise<void> => {
+    const { backend, model } = this;
+    if (!backend) return;
+    await runBlock(
+      {
+        component: backend,
+        model,
+        callbacks: this.props,
+        switchCurrentLanguage: this.switchCurrentLanguage,
+        prepareNextExecutionBlock: this.prepareNextExecutionBlock,
+      },
+      options,
+    );
+  };
+
+  /** Goes to the block behind, which is made at the end of the text. */
+  readonly prepareNextExecutionBlock = (index: number, language?: string): void => {
+    const { backend, contexts } = this;
+    if (!contexts || !backend) return;
+    const next = contexts.content[index + 1];
+    if (next) {
+      const { endColumn, endLineNumber } = next.fullRange;
+      backend.setPosition({ lineNumber: endLineNumber, column: endColumn });
+      backend.revealLine(endLineNumber, monaco.editor.ScrollType.Smooth);
+      return;
+    }
+    const { startLine } = contexts.addContext(language ?? contexts.last.language, () =>
+      this.appendText("\n"),
+    );
+    backend.setPosition({ lineNumber: startLine, column: 1 });
+    this.revealEnd();
+  };
+
+  readonly switchCurrentLanguage = async (language: string, clearText = false): Promise<void> => {
+    const { contexts, currentBlock } = this;
+    if (!contexts || !currentBlock) return;
+    const dialect = language === "sql" ? (contexts.languages?.sqlDialect ?? language) : language;
+    if (clearText) this.replace(currentBlock.fullRange, "");
+    await contexts.switchContextLanguage(contexts.content.indexOf(currentBlock), dialect);
+    this.props.onContextLanguageChange?.(this.currentBlock ?? currentBlock, dialect);
+  };
+
+  private async runAndFocus(options: EditorExecutionOptions): Promise<boolean> {
+    const isTerminal = this.model.editorMode === EditorMode.Terminal;
+    await this.run({ advance: isTerminal, ...options });
+    this.focus();
+    return true;
+  }
+
+  private async runComponentAction(id: string): Promise<boolean> {
+    this.focus();
+    const action = this.backend?.getAction(id);
+    await action?.run();
+    return action !== null && action !== undefined;
+  }
+
+  private show(): void {
+    const { contexts, model } = this;
+    const { viewState } = this.props.savedState;
+    const component = this.backend!;
+    this.shown = new Lifetime();
+    component.setModel(model);
+    const listener = model.onDidChangeContent(this.handleModelChange);
+    this.shown.own(() => listener.dispose());
+    if (contexts) {
+      const prompts = new BlockPrompts(model);
+      const zones = new ResultZones(component);
+      this.zones = model.getLanguageId() === mixedLanguage ? zones : undefined;
+      contexts.isShown = true;
+      contexts.onChange = () => {
+        if (!this.zones) return;
+        prompts.update(contexts);
+        if (zones.update(contexts)) this.forceUpdate();
+      };
+      this.shown.own(
+        () => {
+          contexts.isShown = false;
+          contexts.onChange = undefined;
+        },
+        () => zones.clear(),
+      );
+      contexts.onChange();
+    }
+    // Only now: the scroll position counts the heights of the zones.
+    if (viewState) component.restoreViewState(viewState);
+  }
+
+  /** The component and the blocks forget each other, and the owner's state keeps the place. */
+  private letGo(state: EditorState): void {
+    if (!state.model.isDisposed()) state.viewState = this.backend?.saveViewState() ?? null;
+    this.shown.end();
+  }
+
+  private replace(range: editor.IIdentifiedSingleEditOperation["range"], text: string): void {
+    this.backend?.pushUndoStop();
+    this.backend?.executeEdits("replace", [{ range, text }]);
+    this.backend?.pushUndoStop();
+  }
+
+  private revealEnd(): void {
+    const line = this.model.getLineCount();
+    this.backend?.revealLine(line, monaco.editor.ScrollType.Smooth);
+  }
+
+  /** A pasted text can hold switches to other languages. */
+  private divideAt({ startLineNumber }: editor.IPasteEvent["range"]): void {
+    const { contexts } = this;
+    if (!contexts?.languages) return;
+    const position = { lineNumber: startLineNumber, column: 1 };
+    const lines = contexts.divideContext(contexts.contextIndexFromPosition(position));
+    const edits = lines.map((line) => {
+      const range = new monaco.Range(line, 1, line, this.model.getLineMaxColumn(line));
+      return { range, text: "" };
+    });
+    if (edits.length > 0) this.backend?.executeEdits("removeLanguageSwitches", edits);
+  }
+
+  private readonly followSettings = (change?: { key: string }): boolean => {
+    const concernsEditor = !change || /^(editor|dbEditor)\./.test(change.key);
+    if (concernsEditor) this.backend?.updateOptions(optionsFromSettings(Settings.get, this.props));
+    return concernsEditor;
+  };
+
+  private readonly handleModelChange = (): void => {
+    requisitions.executeRemote("editorChanged");
+    this.props.onModelChange?.();
+  };
+
+  private readonly handleCaretMove = ({ position }: editor.ICursorPositionChangedEvent): void => {
+    if (this.contexts) this.contexts.cursorPosition = position;
+    void requisitions.execute("editorCaretMoved", position);
+  };
+
+  private readonly actionTarget: ActionTarget = {
+    run: this.run,
+    switchLanguage: this.switchCurrentLanguage,
+    navigateHistory: (backwards) => this.props.notebookHistory?.navigate(backwards),
+    deleteWithin: (command, direction) => this.keys?.deleteWithin(command, direction),
+    jump: (direction) => this.keys?.jump(direction),
+    selectAll: () => this.keys?.selectAll(),
+    save: (saveAs) => this.props.onSave?.(saveAs),
+    acceptSuggestion: () => this.backend?.trigger("keyboard", "acceptSelectedSuggestion", null),
+    removeAllResults: () => this.contexts?.removeAllResults(),
+    useNotebookAsTemplate: () => {
+      if (!this.contexts) return;
+      this.template.take(this.contexts);
+      this.clear();
+    },
+    appendFromTemplate: () => {},
+    focusResult: () => {},
+  };
+}

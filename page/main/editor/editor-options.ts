@@ -1,0 +1,87 @@
+import type { editor } from "monaco-editor";
+
+/** How the owner of an editor wants it to look and behave. */
+export interface EditorLook {
+  readonly?: boolean;
+  /** Follows the setting for word wrap. */
+  allowSoftWrap?: boolean;
+  detectLinks?: boolean;
+  useTabStops?: boolean;
+  showIndentGuides?: boolean;
+  lineNumbers?: editor.LineNumbersType;
+  lineDecorationsWidth?: number;
+  renderLineHighlight?: "none" | "gutter" | "line" | "all";
+  font?: Pick<
+    editor.IEditorOptions,
+    "fontFamily" | "fontWeight" | "fontSize" | "lineHeight" | "letterSpacing"
+  >;
+  minimap?: editor.IEditorMinimapOptions;
+  scrollbar?: editor.IEditorScrollbarOptions;
+  suggest?: editor.ISuggestOptions;
+}
+
+type ReadSetting = <Value>(path: string, defaultValue: Value) => Value;
+
+/** The options that follow a setting, by the settings that they follow. */
+export function optionsFromSettings(
+  read: ReadSetting,
+  { allowSoftWrap, minimap }: EditorLook,
+): editor.IEditorOptions {
+  const showsHidden = read("editor.showHidden", false);
+  const hasMinimap = read("editor.showMinimap", true) && read("dbEditor.useMinimap", false);
+  return {
+    wordWrap: allowSoftWrap ? read("editor.wordWrap", "off") : "off",
+    wordWrapColumn: read("editor.wordWrapColumn", 120),
+    renderWhitespace: showsHidden ? "all" : "none",
+    renderControlCharacters: showsHidden,
+    minimap: { ...minimap, enabled: hasMinimap },
+  };
+}
+
+export function editorOptions(
+  look: EditorLook,
+  isMixed: boolean,
+  isTerminal: boolean,
+): editor.IStandaloneEditorConstructionOptions {
+  const hasFolding = !isMixed;
+  return {
+    readOnly: look.readonly,
+    // Menus, hovers and suggestions may reach beyond a small editor.
+    fixedOverflowWidgets: true,
+    wrappingIndent: "indent",
+    wrappingStrategy: "advanced",
+    cursorSurroundingLines: 2,
+    find: {
+      seedSearchStringFromSelection: "selection",
+      autoFindInSelection: "never",
+      addExtraSpaceOnTop: false,
+    },
+    fontLigatures: true,
+    fontSize: 12,
+    lineHeight: 18,
+    ...look.font,
+    links: look.detectLinks ?? false,
+    contextmenu: !isTerminal,
+    suggest: look.suggest ?? { preview: false },
+    // The mixed language counts as a string, where nothing would be suggested while letters are typed.
+    quickSuggestions: true,
+    wordBasedSuggestions: "off",
+    emptySelectionClipboard: false,
+    occurrencesHighlight: "off",
+    codeLens: !isMixed,
+    folding: hasFolding,
+    showFoldingControls: "always",
+    glyphMargin: false,
+    lightbulb: { enabled: "off" as editor.ShowLightbulbIconMode },
+    guides: { indentation: look.showIndentGuides ?? false },
+    renderLineHighlight: look.renderLineHighlight ?? "none",
+    useTabStops: look.useTabStops ?? false,
+    scrollbar: look.scrollbar,
+    lineNumbers: look.lineNumbers ?? "on",
+    lineNumbersMinChars: 4,
+    lineDecorationsWidth: look.lineDecorationsWidth ?? (isMixed ? 49 : 20),
+    scrollBeyondLastLine: false,
+    padding: { top: 8, bottom: 8 },
+    "semanticHighlighting.enabled": true,
+  };
+}

@@ -1,0 +1,121 @@
+import type { ResultStoreName } from "../../../app/results/application-db";
+import type { End } from "../../../base/lifetime";
+import type { QueryType } from "../../../base/statement-kinds";
+import type { LoadingState } from "../../../base/ui-enums";
+import { type Origin, type ResultOwner, ResultSet } from "../../results/result-set";
+import { RunState } from "./loading-state";
+import { addOutput, asOutput, isOnlyText, noResult, type ResultData, without } from "./result-data";
+import type { RenderOptions, ResultOptions, ResultRecord, RowsRecord } from "./result-records";
+
+/**
+ * The result area of a block: what its last run has answered, and how the user wants to see it. It
+ * lives as long as the block, shown or not, and takes data at any time.
+ */
+export class PresentationInterface implements ResultOwner {
+  data: ResultData = noResult;
+  /** The tab shown, from 1; 0 is that of the texts. */
+  currentSet = 1;
+  /** Only when the user has dragged it. */
+  currentHeight?: number;
+  /** What the content took when it was last drawn. */
+  contentHeight?: number;
+  maximizedResult = false;
+  showIndexes = false;
+
+  /** Called when the block begins to wait, to load or to rest. */
+  onRunStateChange?: () => void;
+  private readonly listeners = new Set<() => void>();
+  private readonly run = new RunState(() => this.onRunStateChange?.());
+
+  constructor(
+    readonly tabId: string,
+    readonly store?: ResultStoreName,
+  ) {}
+
+  get sets(): readonly ResultSet[] {
+    return this.data.sets;
+  }
+
+  get loadingState(): LoadingState {
+    return this.run.state;
+  }
+
+  executionStarts(state?: LoadingState): void {
+    this.run.start(state);
+  }
+
+  executionEnded(): void {
+    this.run.note("end");
+  }
+
+  /** Takes over a piece of what a run answers. */
+  addResultData(
+    record: ResultRecord,
+    options: ResultOptions,
+    render?: RenderOptions,
+    queryType?: QueryType,
+  ): void {
+    this.run.note("data");
+    if (record.type === "resultSetRows") this.addRows(record, options, queryType);
+    else if (record.type === "text") this.data = addOutput(this.data, record.text ?? []);
+    else this.data = { ...noResult, panel: record };
+    this.show(render);
+  }
+
+  /** Drops one result, or all with the stored rows. */
+  async clearResult(resultId?: string): Promise<void> {
+    const { data } = this;
+    const isGone = (set: ResultSet) => resultId === undefined || set.resultId === resultId;
+    this.data = resultId === undefined ? noResult : without(data, resultId);
+    this.changed();
+    await Promise.all(data.sets.filter(isGone).map((set) => set.remove()));
+  }
+
+  /** Drops the results, and how they were shown. */
+  removeResult(): Promise<void> {
+    Object.assign(this, { currentHeight: undefined, currentSet: 1, maximizedResult: false });
+    return this.clearResult();
+  }
+
+  setResult(data: ResultData, render?: RenderOptions): void {
+    this.data = data;
+    this.show(render);
+  }
+
+  show({ currentSet, manualHeight, maximized, showIndexes }: RenderOptions = {}): void {
+    this.currentSet = currentSet ?? this.currentSet;
+    this.currentHeight = manualHeight ?? this.currentHeight;
+    this.maximizedResult = maximized ?? this.maximizedResult;
+    this.showIndexes = showIndexes ?? this.showIndexes;
+    if (this.currentSet > this.data.sets.length) this.currentSet = 1;
+    this.changed();
+  }
+
+  readonly changed = (): void => {
+    for (const listener of this.listeners) listener();
+  };
+
+  /** Tells when the results, or the way to show them, have changed. */
+  subscribe(listener: () => void): End {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  private addRows(record: RowsRecord, options: ResultOptions, queryType?: QueryType): void {
+    const { type: _, ...packet } = record;
+    const { origin = unknownOrigin, replaceData, resultId } = options;
+    const known = this.data.sets.find((set) => set.resultId === resultId);
+    if (!known && isOnlyText(this.data, record, queryType)) {
+      const output = [...this.data.output, asOutput(record, options)];
+      this.data = { ...this.data, output };
+      return;
+    }
+    const set = known ?? new ResultSet(origin, this, resultId);
+    const { output, sets } = this.data;
+    if (!known) this.data = { output, sets: [...sets, set] };
+    set.add(packet, replaceData);
+  }
+}
+
+/** For rows that no statement can be asked for again. */
+const unknownOrigin: Origin = { sql: "", options: {}, schema: "", repeatable: false };

@@ -1,0 +1,84 @@
+import { QueryType } from "../../../base/statement-kinds";
+import type { StatementSpan } from "../../../parsing/common/language-service";
+import { ServiceLanguage } from "../../../parsing/common/service-enums";
+import type {
+  DialectDetails,
+  LanguageApi,
+  LanguageOperations,
+  LanguageReply,
+  LanguageRequest,
+} from "../../../parsing/language-messages";
+import { splitStatements as splitOstra } from "../../../parsing/ostra/statement-splitter";
+import { splitStatements as splitSqlite } from "../../../parsing/sqlite/statement-splitter";
+import { LanguageWorkerPool } from "../workers";
+
+type Question<Api extends LanguageApi> = LanguageOperations[Api]["request"];
+
+let pool: LanguageWorkerPool | undefined;
+
+/** One pool for all editors, since each worker holds the grammars. Reading them takes a while. */
+export function startLanguageWorkers(): LanguageWorkerPool {
+  pool ??= new LanguageWorkerPool();
+  return pool;
+}
+
+/** What is said when the workers fail: nothing that would keep anybody from typing and running. */
+const neutralAnswers: {
+  [Api in LanguageApi]: (request: LanguageRequest<Api>) => LanguageReply<Api>;
+} = {
+  queryType: () => ({ queryType: QueryType.Unknown }),
+  split: ({ delimiter, sql, ...dialect }) => ({ content: splitHere(dialect, sql, delimiter) }),
+  validate: () => ({ content: [] }),
+  tokenize: () => ({ tokens: [] }),
+  info: () => ({}),
+  suggestion: () => {
+    const nothing = { isQuoted: false, keywords: [], functions: [], dbObjects: [], tables: [] };
+    return { completions: nothing };
+  },
+  preprocessStatement: ({ sql }) => ({ query: sql, changed: false, updatable: false }),
+  addSemicolon: ({ sql }) => ({ query: sql, changed: false }),
+  parameters: () => ({ parameters: [] }),
+};
+
+/** Asks once more when a worker dies over it, and then does without. */
+export async function askLanguageWorker<Api extends LanguageApi>(
+  api: Api,
+  dialect: DialectDetails,
+  question: Question<Api>,
+): Promise<LanguageReply<Api>> {
+  const request = { api, ...dialect, ...question } as unknown as LanguageRequest<Api>;
+  try {
+    return await send(request).catch(() => send(request));
+  } catch (error) {
+    console.warn(`The language services have no answer to "${api}":`, error);
+    return neutralAnswers[api](request);
+  }
+}
+
+function send<Api extends LanguageApi>(request: LanguageRequest<Api>): Promise<LanguageReply<Api>> {
+  return new Promise((resolve, reject) => {
+    startLanguageWorkers()
+      .runTask(request)
+      .then((_, reply) => resolve(reply as LanguageReply<Api>))
+      .catch((_, error) => reject(error));
+  });
+}
+
+/** Shorter texts are cut sooner than a worker would answer, and within a small part of a frame. */
+const longestCutHere = 50_000;
+
+/** Cuts a script into statements. */
+export async function splitStatements(
+  dialect: DialectDetails,
+  sql: string,
+  delimiter: string,
+): Promise<StatementSpan[]> {
+  if (sql.length <= longestCutHere) return splitHere(dialect, sql, delimiter);
+  return (await askLanguageWorker("split", dialect, { sql, delimiter })).content;
+}
+
+function splitHere(dialect: DialectDetails, sql: string, delimiter: string): StatementSpan[] {
+  const { language, sqlMode, version } = dialect;
+  if (language === ServiceLanguage.Sqlite) return splitSqlite(sql, delimiter);
+  return splitOstra(sql, delimiter, version, sqlMode);
+}

@@ -1,0 +1,28 @@
+import { pageLanguages } from "../../../app/code-editor/language-loaders";
+import { type ThemeChange, ThemeManager } from "../../../app/theme/theme-manager";
+import { requisitions } from "../../../messaging";
+import { monaco } from "../monaco";
+import { editorTheme } from "./editor-theme";
+
+/** Tells the editor component about the page's languages and colours, once. */
+export function setUpEditor(): void {
+  for (const { loader, ...language } of pageLanguages) {
+    monaco.languages.register(language);
+    monaco.languages.onLanguage(language.id, async () => {
+      const { conf, language: rules } = await loader();
+      monaco.languages.setMonarchTokensProvider(language.id, rules);
+      monaco.languages.setLanguageConfiguration(language.id, conf);
+    });
+  }
+  void requisitions.register("themeChanged", updateTheme);
+  const { activeThemeSafe, activeThemeType, activeThemeValues } = ThemeManager.get;
+  if (!activeThemeType || !activeThemeValues) return;
+  updateTheme({ safeName: activeThemeSafe, type: activeThemeType, values: activeThemeValues });
+}
+
+function updateTheme({ safeName, type, values }: Omit<ThemeChange, "name">): boolean {
+  monaco.editor.remeasureFonts();
+  monaco.editor.defineTheme(safeName, editorTheme(values, type));
+  monaco.editor.setTheme(safeName);
+  return true;
+}

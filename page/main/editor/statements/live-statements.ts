@@ -1,0 +1,127 @@
+import type { StatementSpan, SyntaxErrorRecord } from "../../../parsing/common/language-service";
+import { StatementFinishState } from "../../../parsing/common/service-enums";
+import type { BlockLines } from "../blocks/block-text";
+import { checkInTurn } from "./check-queue";
+import { type Change, type Statement, StatementList } from "./statement-list";
+import { StatementMarks } from "./statement-marks";
+
+type Problem = Pick<SyntaxErrorRecord, "message" | "charOffset" | "length">;
+
+/** What the language of the statements can do. */
+export interface StatementLanguage {
+  split(sql: string, delimiter: string): Promise<StatementSpan[]>;
+  validate(sql: string): Promise<readonly Problem[]>;
+}
+
+/** After so many milliseconds without an edit the changed statements are checked. */
+const pauseBeforeCheck = 150;
+
+/** So many answers are remembered. */
+const knownAnswers = 5000;
+
+/** The statements of a block while its text changes, checked and marked in the editor. */
+export class LiveStatements {
+  readonly list: StatementList;
+  private readonly marks: StatementMarks;
+  /** A quote typed at the top makes all statements below vanish; its partner brings them back. */
+  private readonly answers = new Map<string, readonly Problem[]>();
+  /** No statement before this one waits for a check. */
+  private firstUnchecked = 0;
+  private timer?: ReturnType<typeof setTimeout>;
+  private hasEnded = false;
+
+  constructor(
+    private readonly block: BlockLines,
+    private readonly language: StatementLanguage,
+    /** Called whenever nothing is left to check. */
+    private readonly onChecked: () => void,
+    private readonly isShown: () => boolean,
+  ) {
+    this.marks = new StatementMarks(block);
+    this.list = new StatementList({
+      length: () => block.codeLength,
+      read: (from, to) => block.read(from, to),
+      split: (sql, delimiter) => language.split(sql, delimiter),
+      onCut: (removed, cut) => this.takeCut(removed, cut),
+    });
+  }
+
+  get statements(): readonly Statement[] {
+    return this.list.statements;
+  }
+
+  edit(changes: readonly Change[]): void {
+    this.list.edit(changes);
+    clearTimeout(this.timer);
+    this.timer = setTimeout(this.check, pauseBeforeCheck);
+  }
+
+  end(): void {
+    this.hasEnded = true;
+    clearTimeout(this.timer);
+    this.list.end();
+    this.marks.clear();
+  }
+
+  /** Marks a statement whose run has failed. */
+  markFailed(statement: Statement): void {
+    const index = this.statements.indexOf(statement);
+    if (index >= 0) this.marks.markFailed(statement, this.list.startOf(index));
+  }
+
+  clearFailed(): void {
+    this.marks.clearFailed();
+  }
+
+  private takeCut(removed: Statement[], cut: Statement[]): void {
+    const index = cut.length > 0 ? this.statements.indexOf(cut[0]) : 0;
+    this.marks.update(removed, cut, index > 0 ? this.list.startOf(index) : 0);
+    this.firstUnchecked = 0;
+    // A first list is checked at once.
+    if (this.timer === undefined) this.timer = setTimeout(this.check);
+  }
+
+  private readonly check = (): void => {
+    checkInTurn({ isShown: this.isShown, checkNext: this.checkNext });
+  };
+
+  /** Checks one changed statement. False: there is none, or nobody asks any more. */
+  private readonly checkNext = async (): Promise<boolean> => {
+    if (this.hasEnded) return false;
+    const { statements } = this;
+    while (this.firstUnchecked < statements.length) {
+      const { isStale, isUnchecked } = statements[this.firstUnchecked];
+      if (isUnchecked && !isStale) break;
+      this.firstUnchecked++;
+    }
+    const statement = statements[this.firstUnchecked];
+    if (statement) await this.checkStatement(statement, this.firstUnchecked);
+    else this.onChecked();
+    return statement !== undefined;
+  };
+
+  private async checkStatement(statement: Statement, index: number): Promise<void> {
+    const { content, delimiter, length, state, version } = statement;
+    statement.isUnchecked = false;
+    const isCommand = state === StatementFinishState.DelimiterChange;
+    if (isCommand || content < 0) return this.marks.setErrors(statement, 0, []);
+    const start = this.list.startOf(index);
+    const tail = state === StatementFinishState.Complete ? delimiter.length : 0;
+    const sql = this.block.read(start, start + length - tail);
+    const problems = await this.problemsOf(sql);
+    // Changed or gone meanwhile: its new text has its own turn.
+    const now = this.statements[index] === statement ? index : this.statements.indexOf(statement);
+    if (this.hasEnded || now < 0 || statement.version !== version) return;
+    this.marks.setErrors(statement, this.list.startOf(now), problems);
+  }
+
+  private async problemsOf(sql: string): Promise<readonly Problem[]> {
+    const { answers } = this;
+    const known = answers.get(sql);
+    if (known) return known;
+    const problems = await this.language.validate(sql);
+    answers.set(sql, problems);
+    if (answers.size > knownAnswers) answers.delete(answers.keys().next().value!);
+    return problems;
+  }
+}

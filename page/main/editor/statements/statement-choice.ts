@@ -1,0 +1,64 @@
+import { StatementFinishState } from "../../../parsing/common/service-enums";
+import type { Span } from "../blocks/block-text";
+import type { Statement } from "./statement-list";
+
+/** Where a statement that is to run stands in its block. */
+export interface ChosenStatement extends Span {
+  /** Position in the list, from 0. */
+  index: number;
+}
+
+type Chosen = Pick<Statement, "length" | "content" | "state" | "delimiter">;
+
+const { Complete, DelimiterChange } = StatementFinishState;
+
+/**
+ * Those that a selection touches, or all. Commands for the delimiter are the editor's own, and a
+ * comment is nothing to run.
+ */
+export function statementsToRun(
+  statements: readonly Chosen[],
+  selection?: Span,
+): ChosenStatement[] {
+  const { length = 0, start: from = 0 } = selection ?? {};
+  const to = length > 0 ? from + length : Number.POSITIVE_INFINITY;
+  return placesOf(statements).filter(({ end, isRunnable, start }) => {
+    return isRunnable && end > from && start < to;
+  });
+}
+
+/** The one at the caret; between two it is the first. Behind the last one that is still meant. */
+export function statementAtCaret(
+  statements: readonly Chosen[],
+  offset: number,
+): ChosenStatement | undefined {
+  const places = placesOf(statements);
+  const index = places.findIndex(({ end }) => offset <= end);
+  const atCaret = places[index];
+  if (!atCaret || atCaret.isRunnable) return atCaret;
+  // A command for the delimiter is no reason to run what stands above it.
+  const { content, state } = statements[index];
+  if (state === DelimiterChange || content >= 0) return undefined;
+  return places.slice(0, index).findLast(({ isRunnable }) => isRunnable);
+}
+
+interface PlacedStatement extends ChosenStatement {
+  end: number;
+  isRunnable: boolean;
+}
+
+/** Without their delimiters, which a server refuses when they are not its own. */
+function placesOf(statements: readonly Chosen[]): PlacedStatement[] {
+  let start = 0;
+  return statements.map(({ content, delimiter, length, state }, index) => {
+    const place = {
+      index,
+      start,
+      length: state === Complete ? length - delimiter.length : length,
+      end: start + length,
+      isRunnable: content >= 0 && state !== DelimiterChange,
+    };
+    start += length;
+    return place;
+  });
+}
