@@ -352,7 +352,7 @@ export const dateFunctions: FunctionTable = {
     type: date,
     takes: "whole",
     run: ([year, day]: number[]) => {
-      if (day < 1 || year < 0 || year > 9999) return null;
+      if (day < 1 || day > 3_652_424 || year < 0 || year > 9999) return null;
       const first = parseMoment(`${String(year).padStart(2, "0")}-01-01`)!;
       const moment = fromMicros(toMicros(first) + BigInt(day - 1) * 86_400_000_000n, false);
       return moment.year > 9999 ? null : formatDate(moment);

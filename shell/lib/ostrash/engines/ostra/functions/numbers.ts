@@ -70,7 +70,8 @@ const rounding = (cut: boolean): ServerFunction => ({
   type: ([value, digits]) => {
     const type = numberType(value.type);
     if (familyOf(type) !== "decimal") return type;
-    const wanted = digits ? Number(digits.constant ?? type.scale) : 0;
+    const known = digits?.constant == null ? type.scale : toWhole(digits.constant);
+    const wanted = digits ? Number(known) : 0;
     const scale = Math.max(0, Math.min(wanted, type.scale ?? 0));
     return decimalType((type.length ?? 10) - (type.scale ?? 0) + 1 + scale, scale);
   },
