@@ -14,7 +14,7 @@ export const core: CommandFamily = {
     architecture: process.arch,
     server_distribution: "Embedded Ostra Server",
     server_major: 9,
-    server_minor: 1,
+    server_minor: 5,
     server_patch: 0,
   }),
 

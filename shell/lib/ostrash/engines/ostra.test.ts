@@ -22,7 +22,7 @@ it("shows data at a new user's first click, without a question", async () => {
     ...session,
     db_connection_id: sample.id,
   });
-  expect(opened).toMatchObject({ info: { version: "9.1.0" }, current_schema: "shop" });
+  expect(opened).toMatchObject({ info: { version: "9.5.0" }, current_schema: "shop" });
   const [packet] = await backend.results("gui.sqlEditor.execute", {
     ...session,
     sql: "select * from customers",

@@ -73,6 +73,14 @@ it("reports types by affinity, or by value where none is declared", async () => 
   ]);
 });
 
+it.each([
+  ["select ?, '?', ?", [1, 2], [1, "?", 2]],
+  ["select ?2, ?1, ?2 -- ?9", [1, 2], [2, 1, 2]],
+  ["select :a, @b, :a, ?", [1, 2, 3], [1, 2, 1, 3]],
+])("puts values into %s", async (sql, values, row) => {
+  expect(await file.rows(sql, values)).toEqual([row]);
+});
+
 it("begins a transaction by itself only while auto-commit is off", async () => {
   await file.run("set_auto_commit", { state: 0 });
   await file.execute("insert into customers (name) values (?)", ["Ann"]);

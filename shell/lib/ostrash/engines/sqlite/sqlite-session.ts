@@ -2,6 +2,7 @@ import type Database from "better-sqlite3";
 import type { EngineInfo, EngineSession, PlanStep, ResultSink } from "../engine";
 import { reportedColumns, toBytes } from "./column-types";
 import { openFile } from "./open-file";
+import { parametersFor } from "./parameters";
 import { planOf } from "./query-plan";
 import { SqliteCatalog } from "./sqlite-catalog";
 
@@ -26,7 +27,7 @@ export class SqliteSession implements EngineSession {
     if (this.implicitTransactions && !this.database.inTransaction && changesData(statement)) {
       this.startTransaction();
     }
-    const values = params.map(bindable);
+    const values = parametersFor(sql, params.map(bindable));
     if (!statement.reader) {
       sink.end({ rowsAffected: statement.run(...values).changes });
       return;

@@ -26,14 +26,19 @@ export const reservedWords = new Set(
 export class Cursor {
   readonly tokens: Token[];
   at = 0;
-  /** How many `?` have been read. */
-  parameters = 0;
+  private readonly parameters: Token[];
 
   constructor(
     readonly sql: string,
     readonly mode: ReadingMode,
   ) {
     this.tokens = readTokens(sql, mode);
+    this.parameters = this.tokens.filter(({ kind }) => kind === "parameter");
+  }
+
+  /** Which of the statement's `?` it is. Some are read twice, so they cannot be counted. */
+  parameterIndex(token: Token): number {
+    return this.parameters.indexOf(token);
   }
 
   get token(): Token {

@@ -232,7 +232,7 @@ function readPrimary(cursor: Cursor): ExpressionKind {
       return { kind: "literal", value: token.bytes!, type: "bytes" };
     case "parameter":
       cursor.next();
-      return { kind: "parameter", index: cursor.parameters++ };
+      return { kind: "parameter", index: cursor.parameterIndex(token) };
     case "variable":
       cursor.next();
       if (cursor.takeMark(":=")) {

@@ -111,6 +111,23 @@ it("leaves a table alone when it cannot be altered", () => {
   expect([statementOf("t"), client.rows("SELECT * FROM t").length]).toEqual([before, 2]);
 });
 
+it.each([
+  ["VARCHAR(3)", /^1406/],
+  ["VARCHAR(20) CHARACTER SET nope", /^1115/],
+  ["ENUM('a', 'b')", /^1265/],
+  ["CHAR(4) NOT NULL", /^1048/],
+])("refuses to turn a column into %s when a row does not fit", (type, error) => {
+  client.run("CREATE TABLE t (a VARCHAR(20), n DECIMAL(5,2))");
+  client.run("INSERT INTO t VALUES ('four', 123.45), (NULL, NULL)");
+  expect(client.error(`ALTER TABLE t MODIFY a ${type}`)).toMatch(error);
+  expect(client.error("ALTER TABLE t MODIFY n DECIMAL(4,2)")).toMatch(/^1264/);
+  client.run("ALTER TABLE t MODIFY a VARCHAR(4), MODIFY n DECIMAL(4,1)");
+  expect(client.rows("SELECT * FROM t")).toEqual([
+    ["four", "123.5"],
+    [null, null],
+  ]);
+});
+
 it("keeps the key that a foreign key needs until another one can take its place", () => {
   client.run("CREATE TABLE t (a INT, CONSTRAINT product FOREIGN KEY (a) REFERENCES products (id))");
   expect(client.error("DROP INDEX product ON t")).toMatch(/^1553/);

@@ -239,7 +239,7 @@ export function alterTable(
   checkForeignKeys(session, schema, altered.definition);
   withoutForeignKeys(session, () =>
     changeStructure(session, schema, (t) => {
-      if (tableText(t, found.definition, "t") === tableText(t, altered.definition, "t")) {
+      if (keepsRows(t, found.definition, altered.definition)) {
         replaceKeys(session, t, schema, found.definition, altered.definition);
       } else {
         rebuild(session, t, schema, found, altered);
@@ -254,6 +254,15 @@ export function alterTable(
       pairs: [{ from: { schema, name: table.name }, to: altered.renamedTo }],
     });
   }
+}
+
+/** Whether every row is right as it stands: the file alone knows no lengths and no enums. */
+function keepsRows(t: Translation, old: TableDefinition, definition: TableDefinition): boolean {
+  const types = ({ columns }: TableDefinition) =>
+    JSON.stringify(columns.map(({ name, type, nullable }) => [name, type, nullable]));
+  return (
+    types(old) === types(definition) && tableText(t, old, "t") === tableText(t, definition, "t")
+  );
 }
 
 function replaceKeys(

@@ -6,7 +6,7 @@ import type { ReadingMode } from "../reading/tokens";
 import type { ServerFile } from "../storage/server-file";
 import { fixedSettings, globalSettings, type SettingValue, sessionSettings } from "./setting-table";
 
-export const defaultVersion = "9.1.0";
+export const defaultVersion = "9.5.0";
 export const versionComment = "Ostra Server, embedded";
 
 /** The server's settings as one session sees them. */

@@ -58,7 +58,7 @@ it("counts statements by their form", () => {
 });
 
 it.each<[string, unknown[][]]>([
-  ["SHOW VARIABLES LIKE 'version%'", [["version", "9.1.0"]]],
+  ["SHOW VARIABLES LIKE 'version%'", [["version", "9.5.0"]]],
   ["SHOW TABLES LIKE 'order_i%'", [["order_items"]]],
   [
     "SHOW COLUMNS FROM orders LIKE 'status'",

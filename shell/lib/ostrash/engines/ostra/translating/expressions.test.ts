@@ -95,7 +95,7 @@ describe("functions", () => {
     ["sys.format_bytes(1536)", "1.50 KiB"],
     ["sys.format_time(1500000000)", "1.50 ms"],
     ["DATABASE()", "shop"],
-    ["VERSION()", "9.1.0"],
+    ["VERSION()", "9.5.0"],
   ])("answers %s", (sql, value) => {
     expect(client.value(`SELECT ${sql}`)).toEqual(value);
   });

@@ -83,6 +83,17 @@ it.each<[string, unknown[][]]>([
   expect(client.rows(sql)).toEqual(rows);
 });
 
+it("takes each parameter once, also those of WITH", () => {
+  const sql = "WITH n AS (SELECT ? AS i) SELECT i, ? FROM n";
+  expect(client.rows(sql, 1, "b")).toEqual([[1, "b"]]);
+  client.run(
+    "WITH n AS (SELECT ? AS i) UPDATE products SET stock = ? WHERE id = (SELECT i FROM n)",
+    1,
+    5,
+  );
+  expect(client.value("SELECT stock FROM products WHERE id = 1")).toBe(5);
+});
+
 it("names and types its columns", () => {
   const [set] = client.sets(
     "SELECT id, price AS cost, price * 2, COUNT(*), 'x', details, colors, stock > 5 FROM products LIMIT 0",
