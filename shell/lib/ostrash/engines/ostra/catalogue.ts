@@ -1,12 +1,13 @@
 import type { ColumnName, ColumnRecord, EngineCatalog } from "../engine";
 import { serverError } from "./errors";
+import type { Account } from "./session/accounts";
 import type { ServerSession } from "./session/server-session";
 import { isSystemSchema, systemSchemas } from "./storage/schemas";
+import { schemaView, visibleTable } from "./system/schema-objects";
 import { pluginRows, tableEngines } from "./system/server-parts";
 import { systemRoutines } from "./system/system-routines";
 import { systemSchemaTables } from "./system/system-tables";
 import { plainDefault } from "./system/table-statement";
-import { viewColumns } from "./translating/queries";
 import { sameName } from "./translating/scope";
 import { characterSets } from "./types/character-sets";
 import { describeType } from "./types/column-type";
@@ -28,11 +29,20 @@ export class Catalogue implements EngineCatalog {
     return this.session.connection.schemas;
   }
 
+  private get rights() {
+    return this.session.rights;
+  }
+
   catalogObjects(type: string): string[] {
+    this.rights.renew();
     const sets = () => Object.entries(characterSets).filter(([name]) => name !== "utf8");
     const lists: Record<string, () => string[]> = {
-      Schema: () => [...systemSchemas, ...this.schemas.all().map(({ name }) => name)].sort(),
-      User: () => this.session.parts.accounts.list().map(({ user, host }) => `${user}@${host}`),
+      Schema: () => {
+        const visible = this.schemas.all().filter(({ name }) => this.rights.seesSchema(name));
+        return [...systemSchemas, ...visible.map(({ name }) => name)].sort();
+      },
+      "User Variable": () => [...this.session.variables.user.keys()].sort(),
+      User: () => this.accounts().map(({ user, host }) => `${user}@${host}`),
       "Character Set": () => sets().map(([name]) => name),
       Collation: () => sets().flatMap(([, set]) => set!.collations),
       Engine: () => tableEngines,
@@ -41,9 +51,14 @@ export class Catalogue implements EngineCatalog {
     return lists[type]?.() ?? [];
   }
 
+  private accounts(): Account[] {
+    return this.session.parts.accounts.list().filter((one) => this.rights.seesAccount(one));
+  }
+
   schemaObjects(schema: string, type: string, routineType?: string): string[] {
     if (isSystemSchema(schema)) return this.systemObjects(schema.toLowerCase(), type, routineType);
-    const file = this.schemas.file(schema);
+    this.rights.renew();
+    const file = schemaView(this.session, schema);
     if (type === "Routine") {
       const wanted = (["function", "procedure"] as const).filter(
         (kind) => !routineType || kind === routineType.toLowerCase(),
@@ -128,12 +143,10 @@ export class Catalogue implements EngineCatalog {
   }
 
   private table(schema: string, name: string): TableParts {
-    const t = this.session.translation({ sql: "", parameters: [] });
-    const found = t.table({ schema, name });
-    if (found.kind === "table") return found.definition;
-    const view = found.definition;
-    const columns = viewColumns(t, view, found.schema);
-    return { name: view.name, columns, keys: [], foreignKeys: [] };
+    this.rights.renew();
+    const { found, columns } = visibleTable(this.session, { schema, name });
+    if (found.kind === "table") return { ...found.definition, columns };
+    return { name: found.definition.name, columns, keys: [], foreignKeys: [] };
   }
 
   routines(schema: string): ReturnType<EngineCatalog["routines"]> {
@@ -141,7 +154,8 @@ export class Catalogue implements EngineCatalog {
       const own = schema.toLowerCase() === "sys" ? systemRoutines : [];
       return own.map(({ name, type, language }) => ({ name, type, language }));
     }
-    const file = this.schemas.file(schema);
+    this.rights.renew();
+    const file = schemaView(this.session, schema);
     return [...file.objects("function"), ...file.objects("procedure")].map(
       ({ name, type, language }) => ({
         name,
@@ -154,8 +168,7 @@ export class Catalogue implements EngineCatalog {
   libraries(schema: string): { name: string; language: string }[] {
     return isSystemSchema(schema)
       ? []
-      : this.schemas
-          .file(schema)
+      : schemaView(this.session, schema)
           .objects("library")
           .map(({ name, language }) => ({ name, language }));
   }

@@ -3,7 +3,7 @@ import type { Statement } from "../reading/statement";
 import type { Expression, Target } from "../reading/syntax";
 import type { Run, ServerSession } from "../session/server-session";
 import { assign, evaluate } from "./data";
-import { checkLanguage, Program } from "./program";
+import { checkLanguage, definerOf, Program } from "./program";
 import { findObject } from "./programs";
 
 /** Runs CALL: hands the arguments in, runs the body and brings OUT parameters back. */
@@ -25,7 +25,7 @@ export function call(
     if (mode !== "IN" && !target) throw serverError("outArgument", index + 1, fullName);
     return target;
   });
-  const program = new Program(session, schema, definition.body, run.sink);
+  const program = new Program(session, schema, definition.body, run.sink, definerOf(definition));
   for (const [index, parameter] of parameters.entries()) {
     const value = parameter.mode === "OUT" ? null : evaluate(session, [args[index]], run)[0].value;
     program.declare(parameter.name, parameter.type, value);

@@ -172,7 +172,7 @@ export function runChange(session: ServerSession, node: Change, run: Run): void 
   const translate = translators[node.kind] as (t: Translation, node: Change) => TranslatedChange;
   const change = translate(t, node);
   session.enterTransaction();
-  session.prepare(t, node.kind.toUpperCase());
+  session.prepare(t);
   session.autoValues.start(t, session.connection);
   const rowsAffected =
     node.kind === "insert" && (node.replace || node.onDuplicate)

@@ -99,6 +99,8 @@ export class Program {
     private readonly schema: string,
     private readonly body: StoredText,
     sink: ResultSink,
+    /** Whose rights it has; absent for those of its caller. */
+    private readonly definer?: string,
   ) {
     this.sink = new ResultSetsOnly(sink);
   }
@@ -118,10 +120,11 @@ export class Program {
   /** Runs the program and answers what RETURN gives, if it comes to one. */
   run(): Value | undefined {
     const { session } = this;
-    const { currentSchema, noRow, variables } = session;
+    const { currentSchema, noRow, variables, rights } = session;
     const { findLocal } = variables;
     if (session.depth >= 60) throw serverError("recursionLimit", session.depth, this.schema);
     session.depth++;
+    if (this.definer) session.rights = rights.of(this.definer);
     session.currentSchema = this.schema;
     variables.findLocal = (name) => this.findLocal(name);
     session.noRow = () => this.noRow(noRow);
@@ -134,7 +137,7 @@ export class Program {
       throw thrown;
     } finally {
       session.depth--;
-      Object.assign(session, { currentSchema, noRow });
+      Object.assign(session, { currentSchema, noRow, rights });
       variables.findLocal = findLocal;
     }
   }
@@ -359,6 +362,9 @@ export class Program {
 
 const isLabel = (one?: string, other?: string) =>
   one !== undefined && one.toLowerCase() === other?.toLowerCase();
+
+export const definerOf = ({ security, definer }: RoutineDefinition) =>
+  security === "DEFINER" ? definer : undefined;
 
 /** Whether this embedded server can run the routine's language. */
 export function checkLanguage({ language, name }: RoutineDefinition): void {

@@ -20,7 +20,7 @@ const existing: Record<string, (name: string, schema: string) => EngineError> = 
   event: (name) => serverError("eventExists", name),
 };
 
-const missing: Record<string, (name: string, schema: string) => EngineError> = {
+export const missing: Record<string, (name: string, schema: string) => EngineError> = {
   procedure: (name, schema) => serverError("unknownRoutine", "PROCEDURE", `${schema}.${name}`),
   function: (name, schema) => serverError("unknownRoutine", "FUNCTION", `${schema}.${name}`),
   library: (name, schema) => serverError("unknownLibrary", schema, name),
@@ -51,9 +51,14 @@ export function findObject<Kind extends ObjectKind>(
   return { schema: session.connection.schemas.find(schema)!.name, definition };
 }
 
+/** Who names somebody else would act with that account's rights. */
 export function ownDefiner(session: ServerSession, definer: string): string {
   const { user, host } = session.parts.account;
-  return definer || `${user}@${host}`;
+  const own = `${user}@${host}`;
+  if (definer && definer !== own && !session.rights.allows("SUPER")) {
+    throw serverError("missingPrivilege", "SUPER");
+  }
+  return definer || own;
 }
 
 /** Stores a routine, library, trigger or event. */

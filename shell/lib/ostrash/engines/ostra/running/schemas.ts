@@ -91,7 +91,7 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
   }
   const home = session.currentSchema || schema;
   const t = session.translation({ sql: "", parameters: [] });
-  const { columns } = translateView(t, node.definition.query, home);
+  const { columns } = translateView(t, { ...node.definition, security: "INVOKER" }, home);
   if (node.definition.columns.length > 0 && node.definition.columns.length !== columns.length) {
     throw serverError("viewColumns");
   }

@@ -11,16 +11,16 @@ import {
 import type { Run, ServerSession } from "../session/server-session";
 import type { Warning } from "../session/warnings";
 import { isSystemSchema } from "../storage/schemas";
+import { eachSchema, visibleTable } from "../system/schema-objects";
 import { engineRows, pluginRows } from "../system/server-parts";
 import { statusValues } from "../system/status";
 import type { Row } from "../system/system-table";
 import { extraOf, keyOf, nextNumber } from "../system/table-rows";
 import { plainDefault, quotedName, quotedText, tableStatement } from "../system/table-statement";
-import { viewColumns } from "../translating/queries";
 import { describeType, isTextual } from "../types/column-type";
 import type { EventDefinition, RoutineDefinition, ViewDefinition } from "../types/definitions";
 import { runQuery } from "./data";
-import { findObject } from "./programs";
+import { findObject, missing } from "./programs";
 
 /** A list that SHOW gives: columns as the system tables name them, and rows. */
 interface Listing {
@@ -96,23 +96,20 @@ const routineList =
     columns:
       "Db, Name, Type, Language, Definer, Modified datetime, Created datetime, Security_type, Comment, character_set_client, " +
       "collation_connection, Database~Collation",
-    rows: session.connection.schemas.all().flatMap(({ name, collation }) =>
-      session.connection.schemas
-        .file(name)
-        .objects(type === "PROCEDURE" ? "procedure" : "function")
-        .map((routine) => ({
-          Db: name,
-          Name: routine.name,
-          Type: type,
-          Language: routine.language,
-          Definer: routine.definer,
-          Modified: routine.changedAt,
-          Created: routine.createdAt,
-          Security_type: routine.security,
-          Comment: routine.comment,
-          ...client,
-          "Database Collation": collation,
-        })),
+    rows: eachSchema(session, ({ name, collation }, view) =>
+      view.objects(type === "PROCEDURE" ? "procedure" : "function").map((routine) => ({
+        Db: name,
+        Name: routine.name,
+        Type: type,
+        Language: routine.language,
+        Definer: routine.definer,
+        Modified: routine.changedAt,
+        Created: routine.createdAt,
+        Security_type: routine.security,
+        Comment: routine.comment,
+        ...client,
+        "Database Collation": collation,
+      })),
     ),
   });
 
@@ -194,6 +191,15 @@ function eventStatement(event: EventDefinition): string {
   );
 }
 
+/** What nobody has opened to the session's account does not exist for it. */
+const findVisible: typeof findObject = (session, kind, name) => {
+  const found = findObject(session, kind, name);
+  const { definition, schema } = found;
+  const object = "table" in definition ? definition.table : definition.name;
+  if (!session.rights.sees(kind, schema, object)) throw missing[kind](name.name, schema);
+  return found;
+};
+
 function accountOf(session: ServerSession, account: AccountName | undefined) {
   const wanted =
     account === undefined || account === currentAccount ? session.parts.account : account;
@@ -242,13 +248,9 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     ),
   }),
   columns(session, node) {
-    const t = session.translation({ sql: "", parameters: [] });
-    const found = t.table(node.object!);
+    const { found, columns } = visibleTable(session, node.object!);
     const full = node.full ? ", Collation, Privileges, Comment" : "";
-    const { columns, keys } =
-      found.kind === "table"
-        ? found.definition
-        : { columns: viewColumns(t, found.definition, found.schema), keys: [] };
+    const keys = found.kind === "table" ? found.definition.keys : [];
     return {
       columns: `Field, Type longtext, Null, Key, Default longtext, Extra${full}`,
       rows: columns.map((column) => ({
@@ -266,7 +268,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
   },
   indexes(session, node) {
     const schema = session.schemaOf(node.object!);
-    session.translation({ sql: "", parameters: [] }).table(node.object!);
+    visibleTable(session, node.object!);
     return {
       columns:
         "Table, Non_unique int, Key_name, Seq_in_index int, Column_name, Collation, Cardinality bigint, Sub_part bigint, Packed, Null, " +
@@ -428,7 +430,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     return single({ Database: row.name, "Create Database": text });
   },
   "create table"(session, { object }) {
-    const found = session.translation({ sql: "", parameters: [] }).table(object!);
+    const { found } = visibleTable(session, object!);
     if (found.kind === "view") {
       return single({
         View: found.definition.name,
@@ -444,11 +446,11 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     return single({ Table: definition.name, "Create Table": tableStatement(definition, next) });
   },
   "create view"(session, { object }) {
-    const { definition } = findObject(session, "view", object!);
+    const { definition } = findVisible(session, "view", object!);
     return single({ View: definition.name, "Create View": viewStatement(definition), ...client });
   },
   "create procedure"(session, { object }) {
-    const { definition } = findObject(session, "procedure", object!);
+    const { definition } = findVisible(session, "procedure", object!);
     return single({
       Procedure: definition.name,
       sql_mode: definition.body.sqlMode,
@@ -457,7 +459,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     });
   },
   "create function"(session, { object }) {
-    const { definition } = findObject(session, "function", object!);
+    const { definition } = findVisible(session, "function", object!);
     return single({
       Function: definition.name,
       sql_mode: definition.body.sqlMode,
@@ -466,7 +468,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     });
   },
   "create library"(session, { object }) {
-    const { definition } = findObject(session, "library", object!);
+    const { definition } = findVisible(session, "library", object!);
     const comment = definition.comment ? `\n    COMMENT ${quotedText(definition.comment)}` : "";
     const text =
       `CREATE LIBRARY ${quotedName(definition.name)}${comment}\n    LANGUAGE ${definition.language}\n` +
@@ -474,7 +476,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     return single({ Library: definition.name, sql_mode: "", "Create Library": text });
   },
   "create trigger"(session, { object }) {
-    const { definition } = findObject(session, "trigger", object!);
+    const { definition } = findVisible(session, "trigger", object!);
     const { name, timing, event, table, body, definer, createdAt } = definition;
     const text =
       `CREATE ${definerClause(definer)} TRIGGER ${quotedName(name)} ${timing} ${event} ON ${quotedName(table)} ` +
@@ -488,7 +490,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     });
   },
   "create event"(session, { object }) {
-    const { definition } = findObject(session, "event", object!);
+    const { definition } = findVisible(session, "event", object!);
     return single({
       Event: definition.name,
       sql_mode: definition.body.sqlMode,

@@ -58,6 +58,79 @@ it("allows what was granted and nothing else", () => {
   expect(bob.error("SELECT * FROM products")).toMatch(/^1142/);
 });
 
+it("opens the granted columns of a table, and no others", () => {
+  root.run("CREATE USER col");
+  root.run("GRANT SELECT (id, name), UPDATE (stock) ON shop.products TO col");
+  const col = server.connect({ user: "col", schema: "shop" });
+  const refused = (column: string, privilege = "SELECT") =>
+    `1143: ${privilege} command denied to user 'col'@'%' for column '${column}' in table 'products'`;
+  expect(col.rows("SELECT p.name FROM products p WHERE p.id = 1")).toEqual([["Bread knife"]]);
+  expect(col.value("SELECT COUNT(*) FROM products")).toBe(40);
+  expect(col.run("UPDATE products SET stock = 5 WHERE id = 1")).toBe(1);
+  expect([
+    col.error("SELECT price FROM products"),
+    col.error("SELECT id FROM products WHERE price > 5"),
+    col.error("SELECT x.id FROM (SELECT id, price FROM products) AS x"),
+    col.error("UPDATE products SET price = 0 WHERE id = 1"),
+    col.error("UPDATE products SET stock = stock + 1 WHERE id = 1"),
+  ]).toEqual([
+    refused("price"),
+    refused("price"),
+    refused("price"),
+    refused("price", "UPDATE"),
+    refused("stock"),
+  ]);
+  expect(col.error("SELECT * FROM products")).toMatch(/^1143/);
+  expect(col.error("DELETE FROM products")).toMatch(/^1142/);
+  expect(col.rows("SHOW COLUMNS FROM products").map(([name]) => name)).toEqual([
+    "id",
+    "name",
+    "stock",
+  ]);
+  const { catalog } = col.session;
+  expect(catalog.tableObjects("shop", "products", "Column")).toEqual(["id", "name", "stock"]);
+});
+
+it("names only what the account may see", () => {
+  root.run("CREATE DATABASE hidden");
+  root.run("CREATE USER few");
+  root.run("GRANT SELECT ON shop.orders TO few");
+  const few = server.connect({ user: "few", schema: "shop" });
+  const { catalog } = few.session;
+  expect(few.rows("SHOW TABLES")).toEqual([["orders"]]);
+  expect(few.rows("SHOW DATABASES LIKE 'h%'")).toEqual([]);
+  expect([
+    catalog.catalogObjects("Schema").includes("hidden"),
+    catalog.catalogObjects("User"),
+    catalog.schemaObjects("shop", "Table"),
+    catalog.schemaObjects("shop", "View"),
+    catalog.schemaObjects("shop", "Routine"),
+    catalog.schemaObjects("shop", "Trigger"),
+  ]).toEqual([false, ["few@%"], ["orders"], [], [], []]);
+  expect(few.error("SHOW CREATE TABLE products")).toMatch(/^1142/);
+  expect(few.error("SELECT * FROM ostra.role_edges")).toMatch(/^1142/);
+  root.run("GRANT SELECT ON shop.products TO few");
+  expect(few.rows("SHOW TABLES")).toEqual([["orders"], ["products"]]);
+});
+
+it("lends a view's and a procedure's rights to their users, but nobody takes another's", () => {
+  root.run("CREATE VIEW shop.names AS SELECT name FROM products");
+  root.run("CREATE PROCEDURE shop.count_orders() SELECT COUNT(*) FROM orders");
+  root.run("CREATE USER guest");
+  root.run("GRANT SELECT, CREATE VIEW ON shop.names TO guest");
+  root.run("GRANT EXECUTE ON PROCEDURE shop.count_orders TO guest");
+  const guest = server.connect({ user: "guest", schema: "shop" });
+  expect(guest.value("SELECT COUNT(*) FROM names")).toBe(40);
+  expect(guest.value("CALL count_orders()")).toBe(3600);
+  expect(guest.error("SELECT COUNT(*) FROM products")).toMatch(/^1142/);
+  root.run("GRANT CREATE VIEW, SELECT, DROP ON shop.* TO guest");
+  root.run("REVOKE SELECT ON shop.* FROM guest");
+  guest.run("CREATE VIEW own AS SELECT email FROM customers");
+  root.run("GRANT SELECT ON shop.own TO guest");
+  expect(guest.error("SELECT * FROM own")).toMatch(/^1142/);
+  expect(guest.error("CREATE DEFINER = root@localhost VIEW taken AS SELECT 1")).toMatch(/^1227/);
+});
+
 it("tells the statements that would make an account again", () => {
   root.run(
     "CREATE USER 'eve'@'%' IDENTIFIED WITH caching_sha2_password BY 'x' REQUIRE SSL WITH MAX_QUERIES_PER_HOUR 5 " +

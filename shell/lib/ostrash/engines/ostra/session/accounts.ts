@@ -26,6 +26,11 @@ export interface Grant {
   privileges: string[];
 }
 
+export interface Holdings {
+  global: string[];
+  grants: Grant[];
+}
+
 export const globalPrivileges: Record<string, string> = {
   ALTER: "Tables",
   "ALTER ROUTINE": "Functions,Procedures",
@@ -65,7 +70,7 @@ export const globalPrivileges: Record<string, string> = {
   SYSTEM_VARIABLES_ADMIN: "Server Admin",
 };
 
-const objectPrivileges: Record<Grant["kind"], string[]> = {
+export const objectPrivileges: Record<Grant["kind"], string[]> = {
   SCHEMA: Object.keys(globalPrivileges).filter(
     (name) => !/Admin|File/.test(globalPrivileges[name]) || name === "EVENT",
   ),
@@ -286,33 +291,25 @@ export class Accounts {
     this.save({ ...account, defaultRoles: list });
   }
 
-  /** Whether an account may do something, by itself or through its default roles. */
-  allows(account: AccountName, privilege: string, schema = "", object = ""): boolean {
+  /** Everything that an account holds, by itself and through its default roles. */
+  holdings(account: AccountName): Holdings {
     const seen = new Set<string>();
-    const check = (name: AccountName): boolean => {
+    const all: Holdings = { global: [], grants: [] };
+    const collect = (name: AccountName) => {
       const known = seen.has(described(name)) ? undefined : this.find(name);
       seen.add(described(name));
-      return (
-        known !== undefined &&
-        (known.globalPrivileges.includes(privilege) ||
-          known.grants.some(
-            (grant) =>
-              schema !== "" &&
-              matchesSchema(grant.schema, schema) &&
-              (grant.object === "" ||
-                object === "*" ||
-                grant.object.toLowerCase() === object.toLowerCase()) &&
-              grant.privileges.some((one) => one === privilege || one.startsWith(`${privilege} (`)),
-          ) ||
-          (known.isRole ? known.roles : known.defaultRoles).some(check))
-      );
+      if (!known) return;
+      all.global.push(...known.globalPrivileges);
+      all.grants.push(...known.grants);
+      for (const role of known.isRole ? known.roles : known.defaultRoles) collect(role);
     };
-    return check(account);
+    collect(account);
+    return all;
   }
 }
 
 /** Grants on schemas may hold the wildcards of LIKE. */
-function matchesSchema(pattern: string, schema: string): boolean {
+export function matchesSchema(pattern: string, schema: string): boolean {
   if (!/[%_\\]/.test(pattern)) return pattern.toLowerCase() === schema.toLowerCase();
   const source = pattern
     .replace(/[.*+?^${}()|[\]]/g, "\\$&")

@@ -1,24 +1,138 @@
 import { serverError } from "../errors";
-import type { Account, Accounts } from "./accounts";
+import type { AccountName } from "../reading/accounts";
+import type { ObjectKind } from "../types/definitions";
+import { type Accounts, type Holdings, matchesSchema, objectPrivileges } from "./accounts";
 
-/** What the session's account may do. */
+/** What has to be held for an object to be seen at all: any of these will do. */
+const opening: Record<ObjectKind, string[]> = {
+  table: objectPrivileges.TABLE,
+  view: objectPrivileges.TABLE,
+  procedure: ["EXECUTE", "ALTER ROUTINE", "CREATE ROUTINE"],
+  function: ["EXECUTE", "ALTER ROUTINE", "CREATE ROUTINE"],
+  library: ["EXECUTE", "ALTER ROUTINE", "CREATE ROUTINE"],
+  trigger: ["TRIGGER"],
+  event: ["EVENT"],
+};
+
+/** What an account may do, by itself and through its default roles. */
 export class Rights {
+  private holdings?: Holdings;
+
   constructor(
     private readonly accounts: Accounts,
-    private readonly account: Account,
+    readonly account: AccountName,
   ) {}
 
+  /** The rights of the account that has written a view or a program. */
+  of(definer: string): Rights {
+    const at = definer.lastIndexOf("@");
+    const account = { user: definer.slice(0, at), host: definer.slice(at + 1) };
+    if (!this.accounts.find(account)) {
+      throw serverError("unknownDefiner", account.user, account.host);
+    }
+    return new Rights(this.accounts, account);
+  }
+
+  /** Reads anew what was granted: others may have changed it since the last statement. */
+  renew(): void {
+    this.holdings = undefined;
+  }
+
+  /** The same text as long as nothing is granted or revoked. */
+  get version(): string {
+    return JSON.stringify(this.held);
+  }
+
+  private get held(): Holdings {
+    this.holdings ??= this.accounts.holdings(this.account);
+    return this.holdings;
+  }
+
+  /** Whether something may be done, if only with some of an object's columns. */
   allows(privilege: string, schema = "", object = ""): boolean {
-    return this.accounts.allows(this.account, privilege, schema, object);
+    return (
+      this.held.global.includes(privilege) ||
+      this.privilegesOn(schema, object).some(
+        (one) => one === privilege || one.startsWith(`${privilege} (`),
+      )
+    );
+  }
+
+  /** With "*" for the object: on whatever the schema holds. */
+  private privilegesOn(schema: string, object: string): string[] {
+    return this.held.grants
+      .filter(
+        (grant) =>
+          schema !== "" &&
+          matchesSchema(grant.schema, schema) &&
+          (grant.object === "" ||
+            object === "*" ||
+            grant.object.toLowerCase() === object.toLowerCase()),
+      )
+      .flatMap((grant) => grant.privileges);
   }
 
   /** Refuses what the account may not do. */
   require(privilege: string, schema = "", object = ""): void {
-    const { account } = this;
-    if (!this.allows(privilege, schema, object)) {
-      throw object === "" || object === "*"
-        ? serverError("accessDeniedToSchema", account.user, account.host, schema || "*")
-        : serverError("commandDenied", privilege, account.user, account.host, object);
+    if (this.allows(privilege, schema, object)) return;
+    const { user, host } = this.account;
+    throw object === "" || object === "*"
+      ? serverError("accessDeniedToSchema", user, host, schema || "*")
+      : serverError("commandDenied", privilege, user, host, object);
+  }
+
+  /** Refuses a statement that touches columns which are not its account's to touch. */
+  requireColumns(
+    privilege: string,
+    schema: string,
+    table: string,
+    columns: Iterable<string>,
+  ): void {
+    this.require(privilege, schema, table);
+    const own = this.privilegesOn(schema, table);
+    if (this.held.global.includes(privilege) || own.includes(privilege)) return;
+    const granted = own
+      .filter((one) => one.startsWith(`${privilege} (`))
+      .flatMap((one) =>
+        one
+          .slice(privilege.length + 2, -1)
+          .toLowerCase()
+          .split(", "),
+      );
+    for (const column of columns) {
+      if (granted.includes(column.toLowerCase())) continue;
+      const { user, host } = this.account;
+      throw serverError("columnDenied", privilege, user, host, column, table);
     }
+  }
+
+  /** Whether the lists of the server name an object; a trigger goes with its table. */
+  sees(kind: ObjectKind, schema: string, object: string): boolean {
+    return opening[kind].some((privilege) => this.allows(privilege, schema, object));
+  }
+
+  /** Answers which of a table's columns can be seen: those of any privilege. */
+  seenColumns(schema: string, table: string): (column: string) => boolean {
+    const held = [...this.held.global, ...this.privilegesOn(schema, table)];
+    if (objectPrivileges.TABLE.some((privilege) => held.includes(privilege))) return () => true;
+    const granted = held.flatMap(
+      (one) => /\((.*)\)$/.exec(one)?.[1].toLowerCase().split(", ") ?? [],
+    );
+    return (column) => granted.includes(column.toLowerCase());
+  }
+
+  /** Accounts are known to those who manage them; others know their own. */
+  seesAccount({ user, host }: AccountName): boolean {
+    const isOwn = user === this.account.user && host === this.account.host;
+    return isOwn || this.allows("CREATE USER") || this.allows("SELECT", "ostra", "user");
+  }
+
+  seesSchema(schema: string): boolean {
+    const { global } = this.held;
+    return (
+      this.allows("SHOW DATABASES") ||
+      objectPrivileges.SCHEMA.some((one) => global.includes(one)) ||
+      this.privilegesOn(schema, "*").length > 0
+    );
   }
 }

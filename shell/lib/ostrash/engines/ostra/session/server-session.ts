@@ -60,7 +60,8 @@ export class ServerSession {
   readonly systemTables: SystemTables;
   readonly locks: Locks;
   readonly tableLocks: TableLocks;
-  readonly rights: Rights;
+  /** Those of the account, or of the one who has written the program that runs. */
+  rights: Rights;
   readonly variables: Variables;
   readonly warnings: Warnings;
   readonly autoValues = new AutoValues();
@@ -103,6 +104,7 @@ export class ServerSession {
   }
 
   perform(statement: Statement, run: Run): void {
+    this.rights.renew();
     this.statementTime = new Date(Number(this.settings.get("", "timestamp")) * 1000);
     this.connection.patience = this.caller
       ? 0
@@ -149,6 +151,7 @@ export class ServerSession {
       now: clockText(this.statementTime, offsetOf(zone)),
       utcNow: clockText(this.statementTime, 0),
       strict: this.settings.strict,
+      onlyFullGroups: this.settings.mode.includes("ONLY_FULL_GROUP_BY"),
       zeroIsNumber: this.settings.mode.includes("NO_AUTO_VALUE_ON_ZERO"),
       warn: this.warnings.add,
     };
@@ -193,28 +196,38 @@ export class ServerSession {
    * What must be in order before a translated statement runs: rights, locks of other sessions, and
    * the server's own tables filled with the present state.
    */
-  prepare(t: Translation, privilege = "SELECT"): void {
+  prepare(t: Translation): void {
     const use = this.tableLocks.forStatement();
-    for (const { table, written } of t.tables.values()) {
+    for (const { table, definer, read, written } of t.tables.values()) {
       const { schema, definition } = table;
+      const name = definition.name;
+      const isWritten = written.size > 0;
       if (isSystemSchema(schema)) {
-        if (written) {
+        if (isWritten) {
           throw serverError("accessDeniedToSchema", this.parts.account.user, "localhost", schema);
         }
-        this.systemTables.fill(schema, definition.name, t.readsStored ? undefined : t.sourceText);
+        this.systemTables.fill(schema, name, t.readsStored ? undefined : t.sourceText);
         continue;
       }
-      const name = definition.name;
-      this.rights.require(written ? privilege : "SELECT", schema, name);
-      if (
-        written &&
-        (this.connection.schemas.find(schema)?.readOnly || this.settings.get("", "super_read_only"))
-      ) {
-        throw serverError("readOnly", "--read-only");
+      const isOwn = table.kind === "table" && table.definition.temporary;
+      const rights = definer ? this.rights.of(definer) : this.rights;
+      if (!isOwn && (read.size > 0 || !isWritten)) {
+        rights.requireColumns("SELECT", schema, name, read);
       }
-      if (written && this.readOnlyTransaction) throw serverError("readOnlyTransaction");
-      use(schema, name, written);
+      for (const [privilege, columns] of isOwn ? [] : written) {
+        rights.requireColumns(privilege, schema, name, columns);
+      }
+      if (isWritten) this.requireWritable(schema);
+      use(schema, name, isWritten);
     }
+  }
+
+  private requireWritable(schema: string): void {
+    const isFixed = this.connection.schemas.find(schema)?.readOnly;
+    if (isFixed || this.settings.get("", "super_read_only")) {
+      throw serverError("readOnly", "--read-only");
+    }
+    if (this.readOnlyTransaction) throw serverError("readOnlyTransaction");
   }
 
   /** With autocommit off, the first statement that touches tables begins a transaction. */

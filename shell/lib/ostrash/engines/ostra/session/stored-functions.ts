@@ -2,7 +2,7 @@ import type { ResultSink } from "../../engine";
 import { serverError } from "../errors";
 import { type ProgramStatement, readProgramStatement } from "../reading/programs";
 import type { Expression, ObjectName, Value } from "../reading/syntax";
-import { checkLanguage, Program } from "../running/program";
+import { checkLanguage, definerOf, Program } from "../running/program";
 import { isSystemSchema } from "../storage/schemas";
 import type { StoredFunction } from "../translating/translation";
 import type { RoutineDefinition } from "../types/definitions";
@@ -55,7 +55,13 @@ export class StoredFunctions {
   private call(schema: string, definition: RoutineDefinition, args: Value[]): Value {
     this.helper ??= new ServerSession(this.session.parts, this.session);
     this.helper.depth = this.session.depth;
-    const program = new Program(this.helper, schema, definition.body, nowhere);
+    const program = new Program(
+      this.helper,
+      schema,
+      definition.body,
+      nowhere,
+      definerOf(definition),
+    );
     for (const [index, { name, type }] of definition.parameters.entries()) {
       program.declare(name, type, args[index]);
     }

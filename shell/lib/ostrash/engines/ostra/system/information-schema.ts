@@ -4,7 +4,7 @@ import { systemSchemas } from "../storage/schemas";
 import { characterSets } from "../types/character-sets";
 import { processRows } from "./processes";
 import { parameterRows, routineRows } from "./program-rows";
-import { catalogueVersion, eachSchema, eachTable, isVisible } from "./schema-objects";
+import { catalogueVersion, eachSchema, eachTable } from "./schema-objects";
 import { engineRows, pluginRows } from "./server-parts";
 import type { Row, SystemSchema } from "./system-table";
 import {
@@ -203,7 +203,7 @@ export const informationTables: SystemSchema = {
       }));
       const all = [
         ...own,
-        ...session.connection.schemas.all().filter(({ name }) => isVisible(session, name)),
+        ...session.connection.schemas.all().filter(({ name }) => session.rights.seesSchema(name)),
       ];
       return all.map(({ name, charset, collation }) => ({
         CATALOG_NAME: "def",
@@ -272,8 +272,8 @@ export const informationTables: SystemSchema = {
   },
   USER_ATTRIBUTES: {
     columns: "USER, HOST, ATTRIBUTE longtext",
-    rows: ({ parts }) =>
-      parts.accounts.list().map(({ user, host, attribute }) => ({
+    rows: (session) =>
+      seenAccounts(session).map(({ user, host, attribute }) => ({
         USER: user,
         HOST: host,
         ATTRIBUTE: attribute || null,
@@ -281,8 +281,8 @@ export const informationTables: SystemSchema = {
   },
   USER_PRIVILEGES: {
     columns: "GRANTEE, TABLE_CATALOG, PRIVILEGE_TYPE, IS_GRANTABLE",
-    rows: ({ parts }) =>
-      parts.accounts.list().flatMap((account) => {
+    rows: (session) =>
+      seenAccounts(session).flatMap((account) => {
         const names = account.globalPrivileges.filter((name) => name !== "GRANT OPTION");
         return (names.length > 0 ? names : ["USAGE"]).map((name) => ({
           GRANTEE: grantee(account),
@@ -331,11 +331,14 @@ function collationRows(): Row[] {
     );
 }
 
+const seenAccounts = ({ parts, rights }: ServerSession) =>
+  parts.accounts.list().filter((account) => rights.seesAccount(account));
+
 const grantee = (account: { user: string; host: string }) =>
   quotedAccount(account).replace(/`/g, "'");
 
 function grantRows(session: ServerSession, kind: string, name: (object: string) => Row): Row[] {
-  return session.parts.accounts.list().flatMap((account) =>
+  return seenAccounts(session).flatMap((account) =>
     account.grants
       .filter((grant) => grant.kind === kind)
       .flatMap((grant) =>

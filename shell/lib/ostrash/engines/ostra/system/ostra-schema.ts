@@ -1,4 +1,5 @@
 import { type Account, globalPrivileges } from "../session/accounts";
+import type { ServerSession } from "../session/server-session";
 import type { Row, SystemSchema } from "./system-table";
 
 /** Privileges that have a column of their own, by its name. */
@@ -60,12 +61,17 @@ function attributesOf({
   return Object.keys(all).length > 0 ? JSON.stringify(all) : null;
 }
 
+function allAccounts({ rights, parts }: ServerSession): Account[] {
+  rights.require("SELECT", "ostra", "user");
+  return parts.accounts.list();
+}
+
 /** The tables in which the server keeps its accounts, as other servers of this kind show them. */
 export const accountTables: SystemSchema = {
   default_roles: {
     columns: "HOST, USER, DEFAULT_ROLE_HOST, DEFAULT_ROLE_USER",
-    rows: ({ parts }) =>
-      parts.accounts.list().flatMap((account) =>
+    rows: (session) =>
+      allAccounts(session).flatMap((account) =>
         account.defaultRoles.map((role) => ({
           HOST: account.host,
           USER: account.user,
@@ -76,8 +82,8 @@ export const accountTables: SystemSchema = {
   },
   global_grants: {
     columns: "USER, HOST, PRIV, WITH_GRANT_OPTION",
-    rows: ({ parts }) =>
-      parts.accounts.list().flatMap((account) =>
+    rows: (session) =>
+      allAccounts(session).flatMap((account) =>
         account.globalPrivileges
           .filter((name) => name.includes("_"))
           .map((name) => ({
@@ -90,8 +96,8 @@ export const accountTables: SystemSchema = {
   },
   role_edges: {
     columns: "FROM_HOST, FROM_USER, TO_HOST, TO_USER, WITH_ADMIN_OPTION",
-    rows: ({ parts }) =>
-      parts.accounts.list().flatMap((account) =>
+    rows: (session) =>
+      allAccounts(session).flatMap((account) =>
         account.roles.map((role) => ({
           FROM_HOST: role.host,
           FROM_USER: role.user,
@@ -107,9 +113,6 @@ export const accountTables: SystemSchema = {
       "max_questions int, max_updates int, max_connections int, max_user_connections int, plugin, authentication_string, " +
       "password_expired, password_last_changed datetime, password_lifetime int, account_locked, Password_reuse_history int, " +
       "Password_reuse_time int, Password_require_current, User_attributes json",
-    rows: (session) => {
-      session.rights.require("SELECT", "ostra", "user");
-      return session.parts.accounts.list().map(userRow);
-    },
+    rows: (session) => allAccounts(session).map(userRow),
   },
 };

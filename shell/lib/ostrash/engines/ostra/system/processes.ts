@@ -19,14 +19,14 @@ export interface Process {
 }
 
 export function processes(session: ServerSession): Process[] {
-  const { host, account, accounts } = session.parts;
+  const { host, account } = session.parts;
   const waiting = new Set(
     session.locks
       .list()
       .filter((lock) => lock.status === "PENDING")
       .map((lock) => lock.session),
   );
-  const seesAll = accounts.allows(account, "PROCESS");
+  const seesAll = session.rights.allows("PROCESS");
   return host
     .sessions()
     .map((record) => describe(record, record.id === host.sessionId, waiting.has(record.id)))

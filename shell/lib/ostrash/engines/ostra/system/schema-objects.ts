@@ -1,27 +1,58 @@
-import { globalPrivileges } from "../session/accounts";
+import { serverError } from "../errors";
+import type { ObjectName } from "../reading/syntax";
 import { isSqliteFailure } from "../session/failures";
 import type { ServerSession } from "../session/server-session";
 import type { SchemaFile } from "../storage/schema-file";
-import type { SchemaRow } from "../storage/schemas";
+import { isSystemSchema, type SchemaRow } from "../storage/schemas";
 import { viewColumns } from "../translating/queries";
+import type { FoundTable } from "../translating/translation";
 import { characterSets } from "../types/character-sets";
 import { type ColumnType, familyOf, isTextual, textLengths } from "../types/column-type";
-import type { ColumnDefinition, TableDefinition } from "../types/definitions";
+import type {
+  ColumnDefinition,
+  ObjectKind,
+  SchemaObjects,
+  TableDefinition,
+} from "../types/definitions";
 import { type Row, systemDefinition } from "./system-table";
 import { systemSchemaTables } from "./system-tables";
+
+/** A schema's objects as far as the session's account may see them. */
+export class SchemaView {
+  constructor(
+    private readonly session: ServerSession,
+    private readonly schema: string,
+    readonly file: SchemaFile,
+  ) {}
+
+  objects<Kind extends ObjectKind>(kind: Kind): SchemaObjects[Kind][] {
+    const { rights } = this.session;
+    return this.file
+      .objects(kind)
+      .filter((one) => rights.sees(kind, this.schema, "table" in one ? one.table : one.name));
+  }
+
+  names(kind: ObjectKind): string[] {
+    return this.objects(kind).map(({ name }) => name);
+  }
+}
+
+export function schemaView(session: ServerSession, schema: string): SchemaView {
+  return new SchemaView(session, schema, session.connection.schemas.file(schema));
+}
 
 /** All schemas with their objects, the server's own left out. */
 export function eachSchema<T>(
   session: ServerSession,
-  read: (schema: SchemaRow, file: SchemaFile) => T[],
+  read: (schema: SchemaRow, view: SchemaView) => T[],
 ): T[] {
   const { schemas } = session.connection;
   return schemas
     .all()
-    .filter(({ name }) => isVisible(session, name))
+    .filter(({ name }) => session.rights.seesSchema(name))
     .flatMap((schema) => {
       try {
-        return read(schema, schemas.file(schema.name));
+        return read(schema, schemaView(session, schema.name));
       } catch (error) {
         // One damaged file must not hide the other schemas.
         if (!isSqliteFailure(error)) throw error;
@@ -31,21 +62,30 @@ export function eachSchema<T>(
     });
 }
 
-export function isVisible(session: ServerSession, schema: string): boolean {
-  const { accounts, account } = session.parts;
-  return (
-    accounts.allows(account, "SHOW DATABASES") ||
-    Object.keys(globalPrivileges).some((privilege) =>
-      accounts.allows(account, privilege, schema, "*"),
-    )
-  );
+/** A table or view for describing it, with the columns that the session's account may see. */
+export function visibleTable(
+  session: ServerSession,
+  name: ObjectName,
+): { found: FoundTable; columns: ColumnDefinition[] } {
+  const t = session.translation({ sql: "", parameters: [] });
+  const found = t.table(name);
+  const { schema, definition } = found;
+  const isOwn = isSystemSchema(schema) || (found.kind === "table" && found.definition.temporary);
+  if (!isOwn && !session.rights.sees(found.kind, schema, definition.name)) {
+    const { user, host } = session.rights.account;
+    throw serverError("commandDenied", "SELECT", user, host, definition.name);
+  }
+  const columns =
+    found.kind === "table" ? found.definition.columns : viewColumns(t, found.definition, schema);
+  const isSeen = isOwn ? () => true : session.rights.seenColumns(schema, definition.name);
+  return { found, columns: columns.filter((column) => isSeen(column.name)) };
 }
 
 /** Changes whenever some schema's objects change, or the schemas themselves. */
 export function catalogueVersion(session: ServerSession): string {
   const { schemas } = session.connection;
-  const versions = eachSchema(session, (_, file) => [`${file.path} ${file.version}`]);
-  return JSON.stringify([schemas.all(), versions]);
+  const versions = eachSchema(session, (_, { file }) => [`${file.path} ${file.version}`]);
+  return JSON.stringify([schemas.all(), versions, session.rights.version]);
 }
 
 export interface Listed {
@@ -63,8 +103,8 @@ export function eachTable(session: ServerSession): Listed[] {
   );
   return [
     ...own,
-    ...eachSchema<Listed>(session, ({ name }, file) =>
-      file.objects("table").map((table) => ({ schema: name, table, file })),
+    ...eachSchema<Listed>(session, ({ name }, view) =>
+      view.objects("table").map((table) => ({ schema: name, table, file: view.file })),
     ),
   ];
 }
@@ -73,8 +113,8 @@ export function eachTable(session: ServerSession): Listed[] {
 export function eachView(
   session: ServerSession,
 ): { schema: string; table: Pick<TableDefinition, "name" | "columns"> }[] {
-  return eachSchema(session, ({ name: schema }, file) =>
-    file.objects("view").map((view) => {
+  return eachSchema(session, ({ name: schema }, visible) =>
+    visible.objects("view").map((view) => {
       const t = session.translation({ sql: "", parameters: [] });
       let columns: ColumnDefinition[] = [];
       try {

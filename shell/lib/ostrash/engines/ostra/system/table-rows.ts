@@ -1,5 +1,6 @@
 import type { ServerSession } from "../session/server-session";
 import type { SchemaFile } from "../storage/schema-file";
+import { isSystemSchema } from "../storage/schemas";
 import { quoteName } from "../translating/translation";
 import { describeType } from "../types/column-type";
 import type { ColumnDefinition, KeyDefinition, TableDefinition } from "../types/definitions";
@@ -118,8 +119,11 @@ export function keyOf(column: string, keys: KeyDefinition[]): string {
 
 export function columnRows(session: ServerSession): Row[] {
   const views = eachView(session).map((view) => ({ ...view, table: { ...view.table, keys: [] } }));
-  return [...eachTable(session), ...views].flatMap(({ schema, table }) =>
-    table.columns.map((column, index) => ({
+  return [...eachTable(session), ...views].flatMap(({ schema, table }) => {
+    const isSeen = isSystemSchema(schema)
+      ? () => true
+      : session.rights.seenColumns(schema, table.name);
+    const rows = table.columns.map((column, index) => ({
       TABLE_CATALOG: "def",
       TABLE_SCHEMA: schema,
       TABLE_NAME: table.name,
@@ -134,8 +138,9 @@ export function columnRows(session: ServerSession): Row[] {
       PRIVILEGES: "select,insert,update,references",
       COLUMN_COMMENT: column.comment,
       GENERATION_EXPRESSION: column.generated?.expression.text ?? "",
-    })),
-  );
+    }));
+    return rows.filter((row) => isSeen(row.COLUMN_NAME));
+  });
 }
 
 export function keyRows(session: ServerSession, asked: (column: string) => boolean): Row[] {

@@ -70,8 +70,11 @@ function callStored(
     const value = cast(t, pieces[index], parameter.type);
     inner.parameters.set(parameter.name.toLowerCase(), value);
   }
-  const result = t.inside(stored.schema, definition.body.text, () =>
-    expression(t, inner, stored.expression!),
+  const result = t.inside(
+    stored.schema,
+    definition.body.text,
+    () => expression(t, inner, stored.expression!),
+    definition.security === "DEFINER" ? definition.definer : undefined,
   );
   return cast(t, result, returns);
 }

@@ -42,14 +42,18 @@ type Target = FoundTable & { kind: "table" };
 function targetTable(
   t: Translation,
   name: { schema?: string; name: string },
-  operation: string,
+  operation: "INSERT" | "UPDATE" | "DELETE",
+  columns: string[] = [],
 ): Target {
-  const table = t.table(name, true);
+  const { table, written } = t.touch(name);
+  written.set(operation, new Set([...(written.get(operation) ?? []), ...columns]));
   if (table.kind !== "table") {
     throw serverError("notUpdatableView", table.definition.name, operation);
   }
   return table;
 }
+
+const columnsOf = (assignments: Assignment[]) => assignments.map(({ path }) => path.at(-1)!);
 
 /** The column that keeps its value as the number of the row itself, if there is one. */
 export function rowNumberColumn(definition: TableDefinition): ColumnDefinition | undefined {
@@ -77,7 +81,13 @@ function findColumn(definition: TableDefinition, name: string): ColumnDefinition
 
 export function translateInsert(t: Translation, insert: Insert): TranslatedChange {
   t.lenient = insert.ignore;
-  const found = targetTable(t, insert.table, "INSERT");
+  const found = targetTable(t, insert.table, "INSERT", insert.columns);
+  if (!insert.columns) {
+    const all = found.definition.columns.map((column) => column.name);
+    targetTable(t, insert.table, "INSERT", all);
+  }
+  if (insert.replace) targetTable(t, insert.table, "DELETE");
+  if (insert.onDuplicate) targetTable(t, insert.table, "UPDATE", columnsOf(insert.onDuplicate));
   const triggers = rowTriggers(t, found, "INSERT");
   const definition = triggers?.definition ?? found.definition;
   const table = { ...found, definition };
@@ -281,7 +291,12 @@ function addTarget(
 ): { source: Source; sql: string } {
   const name = alias ?? table.definition.name;
   const source = scope.add(
-    { name, schema: alias ? undefined : table.schema, columns: tableColumns(table.definition) },
+    {
+      name,
+      schema: alias ? undefined : table.schema,
+      columns: tableColumns(table.definition),
+      read: t.touch({ schema: table.schema, name: table.definition.name }).read,
+    },
     t.lasting ? table.definition.name : undefined,
   );
   return { source, sql: t.lasting ? table.sql : `${table.sql} AS ${source.sql}` };
@@ -292,7 +307,7 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   const scope = new Scope(t.outer);
   const common = update.with ? translateWith(t, update, scope) : "";
   if (update.source.kind !== "table") return updateJoined(t, update, scope, common);
-  const table = targetTable(t, update.source, "UPDATE");
+  const table = targetTable(t, update.source, "UPDATE", columnsOf(update.assignments));
   const { source, sql } = addTarget(t, scope, table, update.source.alias);
   scope.clause = "where clause";
   const where = update.where && condition(t, scope, update.where);
@@ -349,7 +364,7 @@ function updateJoined(
   if (owners.size !== 1) throw serverError("notSupported", "UPDATE of columns in several tables");
   const node = tablesOf(update.source).find((one) => sameName(one.alias ?? one.name, owner.name));
   if (!node) throw serverError("notUpdatableView", owner.name, "UPDATE");
-  const table = targetTable(t, node, "UPDATE");
+  const table = targetTable(t, node, "UPDATE", columnsOf(update.assignments));
   scope.clause = "where clause";
   const where = update.where && condition(t, scope, update.where);
   scope.clause = "field list";

@@ -314,8 +314,17 @@ export function isAggregate(node: Expression): boolean {
   return children(node).some(isAggregate);
 }
 
-function children(node: Expression): Expression[] {
+/** The expressions that one is made of; those of sub-queries belong to them. */
+export function children(node: Expression): Expression[] {
   switch (node.kind) {
+    case "call":
+      return node.arguments;
+    case "match":
+      return [...node.columns, node.search];
+    case "interval":
+      return [node.amount];
+    case "quantified":
+      return [node.operand];
     case "unary":
     case "is":
     case "cast":

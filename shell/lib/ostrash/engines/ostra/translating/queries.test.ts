@@ -96,10 +96,10 @@ it("takes each parameter once, also those of WITH", () => {
 
 it("names and types its columns", () => {
   const [set] = client.sets(
-    "SELECT id, price AS cost, price * 2, COUNT(*), 'x', details, colors, stock > 5 FROM products LIMIT 0",
+    "SELECT id, price AS cost, price * 2, id DIV 2, 'x', details, colors, stock > 5 FROM products LIMIT 0",
   );
   expect([set.columns, set.types]).toEqual([
-    ["id", "cost", "price * 2", "COUNT(*)", "x", "details", "colors", "stock > 5"],
+    ["id", "cost", "price * 2", "id DIV 2", "x", "details", "colors", "stock > 5"],
     ["INT", "DECIMAL", "DECIMAL", "BIGINT", "STRING", "JSON", "SET", "INT"],
   ]);
 });

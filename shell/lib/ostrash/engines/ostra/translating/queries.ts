@@ -13,17 +13,20 @@ import type {
   TableSource,
   Window,
 } from "../reading/syntax";
-import type { ColumnDefinition, StoredText, ViewDefinition } from "../types/definitions";
+import { isSystemSchema } from "../storage/schemas";
+import type { ColumnDefinition, ViewDefinition } from "../types/definitions";
 import { collated, sortable, sortsByItself } from "./comparisons";
 import { condition, expression, isAggregate } from "./expressions";
+import { checkGroups, decided, type Keys, keysOf, resultKeys } from "./grouping";
 import { withSubtotals } from "./rollup";
-import { type CommonTable, type OutputColumn, Scope, sameName } from "./scope";
+import { type CommonTable, type OutputColumn, Scope, type Source, sameName } from "./scope";
 import { type Piece, quoteName, type Translation, types, writeValue } from "./translation";
 import { commonType } from "./value-types";
 
 export interface TranslatedQuery {
   sql: string;
   columns: OutputColumn[];
+  keys?: Keys;
 }
 
 /** Turns a query into SQLite's SQL and tells the columns that it answers. */
@@ -34,8 +37,8 @@ export function translateQuery(
 ): TranslatedQuery {
   const scope = new Scope(outer);
   const common = query.with ? translateWith(t, query, scope) : "";
-  const { sql, columns } = translateBody(t, query, scope);
-  return { sql: common + sql, columns };
+  const { sql, ...result } = translateBody(t, query, scope);
+  return { sql: common + sql, ...result };
 }
 
 function translateBody(t: Translation, query: Query, scope: Scope): TranslatedQuery {
@@ -56,12 +59,15 @@ export function translateWith(
 ): string {
   const parts = common!.tables.map(({ name, columns: names, query }) => {
     const sql = quoteName(name);
-    const register = (columns: OutputColumn[]): CommonTable => {
+    const register = ({ columns, keys }: Omit<TranslatedQuery, "sql">): CommonTable => {
       const named = columns.map((column, index) => ({
         ...column,
         name: names[index] ?? column.name,
       }));
-      const table = { sql, columns: named };
+      const renamedKeys = keys?.map((key) =>
+        key.map((one) => named[columns.findIndex((column) => sameName(column.name, one))].name),
+      );
+      const table = { sql, columns: named, keys: renamedKeys };
       scope.commonTables.set(name.toLowerCase(), table);
       return table;
     };
@@ -71,13 +77,13 @@ export function translateWith(
       while (first.kind === "set") {
         first = first.left;
       }
-      register(translateQuery(t, first, scope).columns);
+      register({ columns: translateQuery(t, first, scope).columns });
     }
     const translated = translateQuery(t, query, scope);
     if (names.length > 0 && names.length !== translated.columns.length) {
       throw serverError("viewColumns");
     }
-    const { columns } = register(translated.columns);
+    const { columns } = register(translated);
     const list = columns.map((column) => quoteName(column.name)).join(", ");
     return `${sql}(${list}) AS (${translated.sql})`;
   });
@@ -114,6 +120,10 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
     translateOrder(t, scope, query.order, (item) => ownColumn(t, item, items)),
   );
 
+  const names = items.map(({ column }) => column.name);
+  const hasStar = query.items.some(({ expression: node }) => node.kind === "star");
+  const plain = hasStar ? withoutStars(query, scope, items) : query;
+  if (t.around.onlyFullGroups) checkGroups(scope, plain, names);
   const groups = group !== undefined || query.items.some((item) => isAggregate(item.expression));
   // SQLite knows HAVING only for groups; without any it filters rows like WHERE.
   const filters = [where, groups ? undefined : having].filter((one) => one !== undefined);
@@ -128,7 +138,20 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
     (windows.length > 0 ? ` WINDOW ${windows.join(", ")}` : "") +
     order +
     translateLimit(t, scope, query.limit);
-  return { sql, columns: items.map(({ column }) => column) };
+  const keys = resultKeys(scope, plain, names);
+  return { sql, columns: items.map(({ column }) => column), keys };
+}
+
+/** The same query with the columns that its stars stand for. */
+function withoutStars(query: Select & QueryTail, scope: Scope, items: Item[]): Select & QueryTail {
+  const at = { start: 0, end: 0 };
+  const all = query.items.flatMap((item): SelectItem[] => {
+    if (item.expression.kind !== "star") return [item];
+    return scope
+      .star(item.expression.path)
+      .map(({ path }) => ({ expression: { kind: "column", path, ...at } }));
+  });
+  return { ...query, items: all.slice(0, items.length) };
 }
 
 interface Item {
@@ -285,7 +308,7 @@ export function translateSource(t: Translation, source: TableSource, scope: Scop
     case "table":
       return translateTable(t, source, scope);
     case "derived": {
-      const { sql, columns } = translateQuery(t, source.query, scope.beside());
+      const { sql, columns, keys } = translateQuery(t, source.query, scope.beside());
       if (source.columns.length > 0 && source.columns.length !== columns.length) {
         throw serverError("viewColumns");
       }
@@ -293,7 +316,7 @@ export function translateSource(t: Translation, source: TableSource, scope: Scop
         scope,
         sql,
         renamed(columns, source.columns),
-        { name: source.alias },
+        { name: source.alias, keys: source.columns.length > 0 ? undefined : keys },
         source.columns.length > 0,
       );
     }
@@ -310,7 +333,7 @@ function addDerived(
   scope: Scope,
   sql: string,
   columns: OutputColumn[],
-  name: { name: string; schema?: string },
+  name: Pick<Source, "name" | "schema" | "keys" | "read">,
   renames: boolean,
 ): string {
   const names = columns.map((column) => column.name.toLowerCase());
@@ -329,25 +352,28 @@ function translateTable(
 ): string {
   const common = source.schema ? undefined : scope.commonTable(source.name);
   if (common) {
-    const added = scope.add({ name: source.alias ?? source.name, columns: common.columns });
+    const { columns, keys } = common;
+    const added = scope.add({ name: source.alias ?? source.name, columns, keys });
     return `${common.sql} AS ${added.sql}`;
   }
-  const table = t.table(source);
+  const { table, read } = t.touch(source);
   const name = {
     name: source.alias ?? source.name,
     schema: source.alias ? undefined : table.schema,
   };
   if (table.kind === "table") {
-    const { sql } = scope.add({ ...name, columns: tableColumns(table.definition) });
+    const { definition } = table;
+    const keys = isSystemSchema(table.schema) ? decided : keysOf(definition);
+    const { sql } = scope.add({ ...name, columns: tableColumns(definition), keys, read });
     return `${table.sql} AS ${sql}`;
   }
   const { definition } = table;
-  const view = translateView(t, definition.query, definition.schema ?? table.schema);
+  const view = translateView(t, definition, definition.schema ?? table.schema);
   return addDerived(
     scope,
     view.sql,
     renamed(view.columns, definition.columns),
-    name,
+    { ...name, keys: definition.columns.length > 0 ? undefined : view.keys, read },
     definition.columns.length > 0,
   );
 }
@@ -363,8 +389,13 @@ export function tableColumns(definition: {
   }));
 }
 
-export function translateView(t: Translation, text: StoredText, schema: string): TranslatedQuery {
-  return t.inside(schema, text.text, () => translateQuery(t, t.around.parse(text, readQuery)));
+export function translateView(
+  t: Translation,
+  { query, security, definer }: Pick<ViewDefinition, "query" | "security" | "definer">,
+  schema: string,
+): TranslatedQuery {
+  const translate = () => translateQuery(t, t.around.parse(query, readQuery));
+  return t.inside(schema, query.text, translate, security === "DEFINER" ? definer : undefined);
 }
 
 /** A view's columns as a table has them. */
@@ -373,7 +404,7 @@ export function viewColumns(
   view: ViewDefinition,
   schema: string,
 ): ColumnDefinition[] {
-  const { columns } = translateView(t, view.query, view.schema ?? schema);
+  const { columns } = translateView(t, view, view.schema ?? schema);
   return renamed(columns, view.columns).map(({ name, type = types.text }) => ({
     name,
     type,
@@ -406,6 +437,7 @@ function translateJoin(
   for (const name of using ?? []) {
     scope.merged.add(name.toLowerCase());
   }
+  for (const name of scope.merged) scope.column([name]);
   scope.clause = "on clause";
   const rule = on
     ? ` ON ${condition(t, scope, on)}`

@@ -1,5 +1,6 @@
 import { serverError } from "../errors";
 import type { ColumnType } from "../types/column-type";
+import type { Keys } from "./grouping";
 import { type Piece, quoteName } from "./translation";
 
 export interface OutputColumn {
@@ -19,12 +20,17 @@ export interface Source {
   /** Its name in SQLite's text, unique within the scope. */
   sql: string;
   columns: OutputColumn[];
+  /** Lists of its columns that decide all others. */
+  keys?: Keys;
+  /** Collects the columns that the statement looks at. */
+  read?: Set<string>;
   /** Its columns are found only with its name in front, as those of NEW and OLD. */
   onlyQualified?: boolean;
 }
 
 export interface CommonTable {
   sql: string;
+  keys?: Keys;
   columns: OutputColumn[];
 }
 
@@ -74,11 +80,11 @@ export class Scope {
     return added;
   }
 
-  /** Finds a column; undefined when no table in sight has it. */
-  column(path: string[]): Piece | undefined {
+  /** The tables of this scope alone that have a column. */
+  find(path: string[]): { source: Source; column: OutputColumn }[] {
     const name = path.at(-1)!;
     const [table, schema] = path.slice(0, -1).reverse();
-    const candidates = this.sources
+    const found = this.sources
       .filter(
         (source) =>
           (table === undefined ? !source.onlyQualified : sameName(source.name, table)) &&
@@ -88,19 +94,25 @@ export class Scope {
         const column = source.columns.find((one) => sameName(one.name, name));
         return column ? [{ source, column }] : [];
       });
-    const preferred = candidates.filter(({ source }) => source === this.preferred);
-    const found = preferred.length > 0 ? preferred : candidates;
+    const preferred = found.filter(({ source }) => source === this.preferred);
+    return preferred.length > 0 ? preferred : found;
+  }
+
+  /** Finds a column; undefined when no table in sight has it. */
+  column(path: string[]): Piece | undefined {
+    const found = this.find(path);
     if (found.length === 0) return this.parent?.column(path);
     const [{ source, column }] = found;
-    if (found.length > 1 && !this.merged.has(name.toLowerCase())) {
+    if (found.length > 1 && !this.merged.has(column.name.toLowerCase())) {
       throw serverError("ambiguousColumn", path.join("."), this.clause);
     }
+    for (const one of found) one.source.read?.add(one.column.origin ?? one.column.name);
     const sql = found.length > 1 ? quoteName(column.name) : columnSql(source, column);
     return this.changed.get(sql) ?? { sql, type: column.type, column: column.column };
   }
 
   /** The columns that a star stands for. */
-  star(path: string[]): { column: OutputColumn; sql: string }[] {
+  star(path: string[]): { column: OutputColumn; sql: string; path: string[] }[] {
     const [table, schema] = [...path].reverse();
     const sources = this.sources.filter(
       (source) =>
@@ -113,8 +125,15 @@ export class Scope {
     const all = sources.flatMap((source) =>
       source.columns
         .filter((column) => !column.invisible)
-        .map((column) => ({ column, sql: columnSql(source, column) })),
+        .map((column) => ({
+          column,
+          sql: columnSql(source, column),
+          path: [...(source.schema ? [source.schema] : []), source.name, column.name],
+        })),
     );
+    for (const source of sources) {
+      for (const { name, invisible } of source.columns) if (!invisible) source.read?.add(name);
+    }
     if (table !== undefined || this.merged.size === 0) return all;
     const isMerged = ({ column }: { column: OutputColumn }) =>
       this.merged.has(column.name.toLowerCase());
@@ -122,6 +141,7 @@ export class Scope {
     const joined = [...merged.values()].map(({ column }) => ({
       column,
       sql: quoteName(column.name),
+      path: [column.name],
     }));
     return [...joined, ...all.filter((one) => !isMerged(one))];
   }

@@ -27,6 +27,16 @@ export type FoundTable =
   | { kind: "table"; schema: string; sql: string; definition: TableDefinition }
   | { kind: "view"; schema: string; definition: ViewDefinition };
 
+/** What a statement does with a table, and by whose leave. */
+export interface TouchedTable {
+  table: FoundTable;
+  /** Set for what a view or function reads in the name of the one who wrote it. */
+  definer?: string;
+  read: Set<string>;
+  /** The columns that are changed, by the privilege that it takes. */
+  written: Map<string, Set<string>>;
+}
+
 export interface Local {
   type: ColumnType;
   value: Value;
@@ -61,6 +71,8 @@ export interface Surroundings {
   now: string;
   utcNow: string;
   strict: boolean;
+  /** Groups answer nothing that could differ within them. */
+  onlyFullGroups: boolean;
   /** 0 is a number like others in a column that counts. */
   zeroIsNumber: boolean;
   warn(message: string, code: number): void;
@@ -70,9 +82,10 @@ export interface Surroundings {
 export class Translation {
   readonly bindings: Record<string, Value> = {};
   /** Tables that the statement touches. */
-  readonly tables = new Map<string, { table: FoundTable; written: boolean }>();
+  readonly tables = new Map<string, TouchedTable>();
   readonly autoCounters: { table: string; column: string }[] = [];
   currentSchema: string;
+  private definer?: string;
   /** The schema's triggers as they are to be, while one of them comes or goes. */
   triggers?: TriggerDefinition[];
   /** Names that surround the whole statement: NEW and OLD in a trigger. */
@@ -106,8 +119,15 @@ export class Translation {
   }
 
   /** Translates text from elsewhere, which sees neither the current schema nor local variables. */
-  inside<T>(schema: string, text: string, translate: () => T): T {
-    const { currentSchema, sourceText } = this;
+  inside<T>(
+    schema: string,
+    text: string,
+    translate: () => T,
+    /** Absent where the text has no more rights than its user. */
+    definer?: string,
+  ): T {
+    const { currentSchema, sourceText, definer: before } = this;
+    this.definer = definer ?? before;
     this.readsStored = true;
     if (++this.depth > 60) throw serverError("recursionLimit", 60, "view or function");
     this.currentSchema = schema;
@@ -118,20 +138,26 @@ export class Translation {
       this.depth--;
       this.currentSchema = currentSchema;
       this.sourceText = sourceText;
+      this.definer = before;
     }
   }
 
-  table(name: ObjectName, written = false): FoundTable {
+  table(name: ObjectName): FoundTable {
+    return this.touch(name).table;
+  }
+
+  touch(name: ObjectName): TouchedTable {
     const found = this.around.table(name, this.currentSchema);
     // Within a file, its own tables go without the name of the schema.
     const table =
       this.lasting && found.kind === "table"
         ? { ...found, sql: quoteName(found.definition.name) }
         : found;
-    const key = `${table.schema}.${table.definition.name}`.toLowerCase();
-    const known = this.tables.get(key);
-    this.tables.set(key, { table, written: written || known?.written === true });
-    return table;
+    const { definer } = this;
+    const key = `${table.schema}.${table.definition.name}`.toLowerCase() + (definer ?? "");
+    const known = this.tables.get(key) ?? { table, definer, read: new Set(), written: new Map() };
+    this.tables.set(key, known);
+    return { ...known, table };
   }
 
   /** Numbers a column that counts on, beside the one that SQLite counts itself. */

@@ -1,0 +1,190 @@
+import { serverError } from "../errors";
+import type { Expression, QueryTail, Select, TableSource } from "../reading/syntax";
+import type { TableDefinition } from "../types/definitions";
+import { aggregates, children, isAggregate } from "./expressions";
+import { type Scope, type Source, sameName } from "./scope";
+
+type Grouped = Select & QueryTail;
+
+/** Each list of columns has different values in every row, and so decides all others. */
+export type Keys = string[][];
+
+export function keysOf({ keys, columns }: Pick<TableDefinition, "keys" | "columns">): Keys {
+  const isFilled = (name?: string) =>
+    columns.some((column) => !column.nullable && sameName(column.name, name ?? ""));
+  return keys
+    .filter(
+      ({ unique, parts }) => unique && parts.every((part) => !part.length && isFilled(part.column)),
+    )
+    .map(({ parts }) => parts.map((part) => part.column!));
+}
+
+/** The server's own tables have no declared keys: there every column counts as decided. */
+export const decided: Keys = [[]];
+
+/** What the conditions and keys of a query say of its columns: which of them decide others. */
+export class Dependencies {
+  private readonly equal: [Expression, Expression][] = [];
+
+  constructor(
+    private readonly scope: Scope,
+    { from, where }: Pick<Select, "from" | "where">,
+  ) {
+    this.addEqual(where);
+    this.addSource(from);
+  }
+
+  private addSource(source?: TableSource): void {
+    if (source?.kind !== "join") return;
+    this.addEqual(source.on);
+    this.addSource(source.left);
+    this.addSource(source.right);
+  }
+
+  private addEqual(node?: Expression): void {
+    if (node?.kind !== "binary") return;
+    if (node.operator === "AND") {
+      this.addEqual(node.left);
+      this.addEqual(node.right);
+    } else if (node.operator === "=") {
+      this.equal.push([node.left, node.right], [node.right, node.left]);
+    }
+  }
+
+  /** The name of a column that no other has; none for what comes from outside the query. */
+  idOf(node: Expression): string | undefined {
+    const [found] = node.kind === "column" ? this.scope.find(node.path) : [];
+    return found && idIn(found.source, found.column.name);
+  }
+
+  /** Everything that has one value only, where the given columns have. */
+  closure(given: Iterable<string | undefined>): Set<string> {
+    const known = new Set<string>();
+    for (const id of given) if (id !== undefined) known.add(id);
+    let size: number;
+    do {
+      size = known.size;
+      for (const source of this.scope.sources) this.addDecided(source, known);
+      for (const [column, value] of this.equal) {
+        const id = this.idOf(column);
+        if (id && this.firstLoose(value, known) === undefined) known.add(id);
+      }
+      for (const name of this.scope.merged) this.addMerged(name, known);
+    } while (known.size > size);
+    return known;
+  }
+
+  private addDecided(source: Source, known: Set<string>): void {
+    const isDecided = source.keys?.some((key) =>
+      key.every((name) => known.has(idIn(source, name))),
+    );
+    if (!isDecided) return;
+    for (const { name } of source.columns) known.add(idIn(source, name));
+  }
+
+  private addMerged(name: string, known: Set<string>): void {
+    const same = this.scope.sources.flatMap((source) =>
+      source.columns.some((column) => sameName(column.name, name)) ? [idIn(source, name)] : [],
+    );
+    if (same.some((id) => known.has(id))) for (const id of same) known.add(id);
+  }
+
+  /** The first column in an expression that is not among the known ones. */
+  firstLoose(
+    node: Expression,
+    known: Set<string>,
+    isKnown = (_: Expression) => false,
+  ): string | undefined {
+    if (isKnown(node)) return undefined;
+    if (node.kind === "call" && (isSummedUp(node) || node.name === "ANY_VALUE")) return undefined;
+    const id = this.idOf(node);
+    if (id !== undefined) return known.has(id) ? undefined : id;
+    for (const child of children(node)) {
+      const loose = this.firstLoose(child, known, isKnown);
+      if (loose !== undefined) return loose;
+    }
+    return undefined;
+  }
+}
+
+const isSummedUp = (node: Extract<Expression, { kind: "call" }>) =>
+  (aggregates.has(node.name) && !node.over) || node.name === "GROUPING";
+
+const idIn = (source: Source, column: string) =>
+  [source.schema, source.name, column].filter(Boolean).join(".").toLowerCase();
+
+/** Refuses what would be an arbitrary value: a column that can differ within its group. */
+export function checkGroups(scope: Scope, query: Grouped, names: string[]): void {
+  const isGrouped =
+    query.group ||
+    query.items.some((item) => isAggregate(item.expression)) ||
+    (query.having && isAggregate(query.having));
+  if (!isGrouped) return;
+  const dependencies = new Dependencies(scope, query);
+  const groups = groupsOf(dependencies, query, names);
+  const known = dependencies.closure(groups.map((node) => dependencies.idOf(node)));
+  const formOf = (node: Expression) =>
+    JSON.stringify(node, (key, value) =>
+      key === "start" || key === "end"
+        ? undefined
+        : value?.kind === "column"
+          ? (dependencies.idOf(value) ?? value)
+          : value,
+    );
+  const forms = new Set(groups.map(formOf));
+  const isGroup = (node: Expression) => forms.has(formOf(node));
+
+  for (const [index, { expression }] of query.items.entries()) {
+    const loose = dependencies.firstLoose(expression, known, isGroup);
+    if (loose === undefined) continue;
+    throw query.group
+      ? serverError("notInGroup", index + 1, "SELECT list", loose)
+      : serverError("mixedWithGroups", index + 1, loose);
+  }
+  const isItem = (node: Expression) =>
+    isGroup(node) ||
+    (node.kind === "column" && names.some((name) => sameName(name, node.path.at(-1)!)));
+  for (const [index, { expression }] of (query.group ? (query.order ?? []) : []).entries()) {
+    const loose = dependencies.firstLoose(expression, known, isItem);
+    if (loose !== undefined) throw serverError("notInGroup", index + 1, "ORDER BY clause", loose);
+  }
+  const loose = query.having && dependencies.firstLoose(query.having, known, isItem);
+  if (loose) throw serverError("notGrouped", loose);
+}
+
+/** The keys of a query's result, for the query that reads from it. */
+export function resultKeys(scope: Scope, query: Grouped, names: string[]): Keys {
+  const isSingle = !query.group && query.items.some((item) => isAggregate(item.expression));
+  if (isSingle) return decided;
+  const dependencies = new Dependencies(scope, query);
+  const ids = query.items.map(({ expression }) => dependencies.idOf(expression));
+  const nameOf = (id: string): string | undefined => names[ids.indexOf(id)];
+  const groups = groupsOf(dependencies, query, names);
+  const candidates = scope.sources.flatMap((source) =>
+    (source.keys ?? []).map((key) => key.map((name) => idIn(source, name))),
+  );
+  if (query.group) candidates.push(groups.map((node) => dependencies.idOf(node) ?? ""));
+  const decidesAll = (known: Set<string>) =>
+    query.group
+      ? groups.every((node) => dependencies.firstLoose(node, known) === undefined)
+      : scope.sources.every((source) =>
+          source.columns.every(({ name }) => known.has(idIn(source, name))),
+        );
+  return candidates.flatMap((key) => {
+    const named = key.flatMap((id) => nameOf(id) ?? []);
+    return named.length === key.length && decidesAll(dependencies.closure(key)) ? [named] : [];
+  });
+}
+
+/** What GROUP BY names: columns, expressions, and items of the select list by name or place. */
+function groupsOf(dependencies: Dependencies, query: Grouped, names: string[]): Expression[] {
+  return (query.group ?? []).map((node) => {
+    if (node.kind === "literal" && typeof node.value === "number") {
+      return query.items[node.value - 1]?.expression ?? node;
+    }
+    const isName =
+      node.kind === "column" && node.path.length === 1 && dependencies.idOf(node) === undefined;
+    const index = isName ? names.findIndex((name) => sameName(name, node.path[0])) : -1;
+    return query.items[index]?.expression ?? node;
+  });
+}
