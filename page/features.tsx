@@ -1,13 +1,13 @@
 import { EntityType } from "./app";
 import type { Feature } from "./main/feature";
 import { MainModule } from "./main/index";
-import { SchemasSection } from "./main/side-bar/schemas-section";
+import { sideBar } from "./main/side-bar";
 
 const loadEditor = async () => (await import("./main/workspaces/editor-document")).EditorDocument;
 
 /** Everything the main window can show. The code of a document comes with the first of its kind. */
 export const features: readonly Feature[] = [
-  { sections: [{ id: "schemasSection", caption: "Schemas", content: SchemasSection }] },
+  sideBar,
   {
     documents: [
       {

@@ -1,19 +1,34 @@
 import type { ComponentType } from "react";
 import type { Command, TreeCommand } from "../app/commands/commands";
 import type { CdmEntityType } from "../app/entries/entity-types";
+import type { AccordionSectionDescription } from "../controls";
 import type { CdmEntry } from "./connections/tree/cdm-entry";
 import type { ConnectionPage, DocumentKind, StandalonePlace } from "./documents/open-document";
-import type { Workplace } from "./documents/workplace";
+import type { SideBarMode } from "./side-bar/modes";
+
+export interface SectionProperties {
+  /** None on the home screen. */
+  page?: ConnectionPage;
+  /** What features can do with the entries of the connections' trees, by id. */
+  commands: ReadonlyMap<string, TreeCommand<CdmEntry>>;
+  /** Shows a bar in the section's title while the work takes its time. */
+  track<Result>(work: Promise<Result>): Promise<Result>;
+  /** An entry that opens a page of its own was chosen. */
+  onUse(entry: CdmEntry): void;
+}
 
 /** A part of the side bar. */
-export interface SideBarSection {
+export interface SideBarSection
+  extends Pick<AccordionSectionDescription, "initialSize" | "minSize" | "maxSize" | "stretch"> {
   id: string;
   caption: string;
   /** The modes of the side bar that show it; all when left out. */
-  modes?: readonly string[];
-  actions?: readonly Command<Workplace>[];
-  /** Without a page on the home screen. */
-  content: ComponentType<{ page?: ConnectionPage }>;
+  modes?: readonly SideBarMode[];
+  /** Whether it has anything to show for a page. */
+  isOffered?(page?: ConnectionPage): boolean;
+  isClosedAtFirst?: boolean;
+  actions?: readonly Command<ConnectionPage | undefined>[];
+  content: ComponentType<SectionProperties>;
 }
 
 /** What a folder adds to the main window. */

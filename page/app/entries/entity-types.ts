@@ -79,6 +79,8 @@ export interface TreeEntryState {
   initialized: boolean;
   expanded: boolean;
   expandedOnce: boolean;
+  /** Why the children could not be loaded. The next opening tries again. */
+  failure?: string;
   /** What views keep with the entry. */
   payload?: { showSystemSchemas?: boolean; [name: string]: unknown };
 }

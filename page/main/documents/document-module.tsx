@@ -12,7 +12,6 @@ import { hostCommands } from "../../app/commands/commands";
 import { runTask } from "../../app/tasks/tasks";
 import { Lifetime, ui } from "../../base";
 import {
-  Accordion,
   Button,
   type EditorLanguage,
   Icon,
@@ -28,6 +27,8 @@ import { ConnectionProcessor } from "../connections/storing/connection-processor
 import { ConnectionDataModel } from "../connections/tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import type { Feature } from "../feature";
+import type { SideBarState } from "../side-bar/modes";
+import { SideBar } from "../side-bar/side-bar";
 import type { ConnectionPage, DocumentStatus, DocumentTab, ToolbarItems } from "./open-document";
 import { OpenDocumentDataModel } from "./open-document-data-model";
 import type { ConnectionDocumentEntry } from "./open-document-entry";
@@ -45,7 +46,12 @@ declare module "../../messaging/hub-events" {
 }
 
 /** Draws the home screen or an open connection, with the frame around them. */
-export class DocumentModule extends Component<{ features: readonly Feature[] }> {
+export class DocumentModule extends Component<
+  { features: readonly Feature[] },
+  { sideBar: SideBarState }
+> {
+  override state = { sideBar: {} };
+
   private readonly models: DocumentModels = {
     connectionsDataModel: new ConnectionDataModel(),
     documentDataModel: new OpenDocumentDataModel(),
@@ -139,19 +145,16 @@ export class DocumentModule extends Component<{ features: readonly Feature[] }> 
   }
 
   private renderSideBar(page: ConnectionPage): ReactNode {
-    const sections = this.props.features.flatMap((feature) => feature.sections ?? []);
     return (
-      <div className="desktopSidebarPane" role="region" aria-label={page.entry.caption}>
+      <div className="desktopSidebarPane" role="region" aria-label={page?.entry.caption ?? "Home"}>
         <div className="desktopSidebarHeader" />
-        <Accordion
-          id="documentSideBar"
-          sections={sections.map(({ caption, content: Content, id }) => ({
-            id,
-            caption,
-            expanded: true,
-            stretch: true,
-            content: <Content page={page} />,
-          }))}
+        <SideBar
+          features={this.props.features}
+          workspace={page ? "connection" : "home"}
+          page={page}
+          state={this.state.sideBar}
+          onStateChange={(sideBar) => this.setState({ sideBar })}
+          onUse={() => {}}
         />
       </div>
     );

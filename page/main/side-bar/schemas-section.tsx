@@ -1,10 +1,88 @@
-import { type ReactNode, use } from "react";
-import { DocumentContext } from "../../app";
-import { ConnectionTree } from "../connections/opened/connection-tree";
-import type { ConnectionPage } from "../documents/open-document";
+import { type ReactNode, use, useEffect, useRef, useState } from "react";
+import { DocumentContext, hiddenSystemSchemas } from "../../app";
+import { Accordion, IconGlyph, Search } from "../../controls";
+import { requisitions } from "../../messaging";
+import type { CdmEntry } from "../connections/tree/cdm-entry";
+import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
+import type { SectionProperties } from "../feature";
+import { connectionLook } from "./connection-look";
+import { menuOf } from "./menus";
+import { ModelTree } from "./model-tree";
+import { parseSchemaSearchFilter, searchEntries } from "./schema-search";
+import { loadForSearch } from "./search-loading";
 
-export function SchemasSection({ page }: { page?: ConnectionPage }): ReactNode {
+/** The schemas of the connection on the screen, with all that is in them. */
+export function SchemasSection({ commands, page, track }: SectionProperties): ReactNode {
   const { connectionsDataModel: model } = use(DocumentContext)!;
-  if (!page) return null;
-  return <ConnectionTree key={page.entry.id} entry={page.connection} model={model} />;
+  const [search, setSearch] = useState("");
+  const selected = useRef<CdmEntry>(undefined);
+  const connection = page?.connection;
+  const [, redraw] = useState(0);
+
+  // Lists that a search needs arrive one by one, and each may hold what is looked for.
+  useEffect(() => {
+    if (!connection || search.trim() === "") return;
+    return loadForSearch(connection, () => redraw((count) => count + 1), track);
+  }, [connection, search, track]);
+
+  if (!connection) return null;
+  const parts = parseSchemaSearchFilter(search);
+  const isSearching = search.trim() !== "";
+  const schemas = shownSchemas(connection);
+  const found = isSearching ? searchEntries(schemas, parts) : undefined;
+  const handleSearch = (value: string) => {
+    if (value.trim() === "" && isSearching) openWayTo(selected.current);
+    setSearch(value);
+  };
+  return (
+    <>
+      {(found ?? schemas).length === 0 ? (
+        <Accordion.Item caption={found ? "<no matching schemas>" : "no schemas available"} />
+      ) : (
+        <ModelTree<CdmEntry>
+          key={connection.id}
+          className="schemasSectionTree"
+          model={model}
+          roots={() => shownSchemas(connection)}
+          lookOf={connectionLook}
+          found={found}
+          selected={schemas.find(({ caption }) => caption === connection.currentSchema)?.id}
+          menuOf={(entry) => menuOf(entry, commands)}
+          onSelect={(entry) => {
+            selected.current = entry;
+          }}
+          onOpen={(entry) => void requisitions.execute("connectionItemDefaultAction", entry)}
+          track={track}
+        />
+      )}
+      <Search
+        id="schemasSectionSearch"
+        className="sidebarSectionSearch"
+        placeholder="Search DB objects"
+        leadingIcon={IconGlyph.Search}
+        buttons={{ clearAll: true, clearAllIcon: IconGlyph.Close, hideClearAllWhenEmpty: true }}
+        values={{ value: search }}
+        onChange={(_event, _props, { value }) => handleSearch(value)}
+      />
+    </>
+  );
+}
+
+function shownSchemas({ schemaEntries, state }: ConnectionEntryImpl): CdmEntry[] {
+  if (state.payload?.showSystemSchemas) return schemaEntries;
+  return schemaEntries.filter(({ caption }) => !hiddenSystemSchemas.has(caption));
+}
+
+/** What was chosen while searching stays in view behind it. */
+function openWayTo(entry?: CdmEntry): void {
+  for (let above = entry?.parent; above && above !== entry?.connection; above = above.parent) {
+    above.state.expanded = above.state.expandedOnce = true;
+  }
+}
+
+declare module "../../messaging/hub-events" {
+  interface HubEvents {
+    /** An entry of a tree was clicked twice; editors insert its name. */
+    connectionItemDefaultAction: CdmEntry;
+  }
 }

@@ -1,24 +1,23 @@
 import { DialogHost } from "../../../app";
 import { DialogResponseClosure, DialogType, errorText, pluralize, ui } from "../../../base";
 import { requisitions, ShellInterface, webSession } from "../../../messaging";
-import {
-  type ConnectionDataModel,
-  type ConnectionGroupEntry,
-  isGroup,
-} from "../tree/connection-data-model";
+import { type ConnectionGroupEntry, isGroup } from "../tree/connection-data-model";
 import { folderNameProblem } from "../tree/folder-paths";
 
-/** Asks for the name of a new folder until it fits. Nothing when the user gives up. */
-export async function promptForFolderName(
+/** Asks for a name until it fits. Nothing when the user gives up. */
+async function promptForFolderName(
   parent: ConnectionGroupEntry,
+  title: string,
+  prompt: string,
+  current = "",
 ): Promise<string | undefined> {
-  for (let value = "folder"; ; ) {
-    const prompt = "Enter the name of the new folder.";
-    const answer = await ui.showInputBox("Create New Folder", "Folder name", prompt, value);
+  for (let value = current || "folder"; ; ) {
+    const answer = await ui.showInputBox(title, "Folder name", prompt, value);
     if (answer === undefined) return undefined;
     const name = answer.trim();
+    if (name === current) return undefined;
     const isTaken = parent.entries.some(
-      (entry) => isGroup(entry) && isSameName(entry.caption, name),
+      (entry) => isGroup(entry) && entry.caption !== current && isSameName(entry.caption, name),
     );
     const problem =
       folderNameProblem(name) ??
@@ -33,7 +32,8 @@ export async function promptForFolderName(
 export async function createFolder(
   parent: ConnectionGroupEntry,
 ): Promise<ConnectionGroupEntry | undefined> {
-  const name = await promptForFolderName(parent);
+  const prompt = "Enter the name of the new folder.";
+  const name = await promptForFolderName(parent, "Create New Folder", prompt);
   if (name === undefined) return undefined;
   try {
     const { currentProfileId } = webSession;
@@ -48,11 +48,19 @@ export async function createFolder(
   }
 }
 
+export async function renameFolder(group: ConnectionGroupEntry): Promise<void> {
+  const { caption, folderPath, model, parent = model.rootGroup } = group;
+  const prompt = "Enter the new name of the folder:";
+  const name = await promptForFolderName(parent, "Edit Folder", prompt, caption);
+  if (name === undefined) return;
+  await ShellInterface.dbConnections.renameFolderPath(folderPath.id, name);
+  await parent.refresh();
+  requisitions.executeRemote("refreshConnectionGroup", parent.folderPath);
+}
+
 /** Deletes a folder with all that is in it. Asks first, unless it is empty. */
-export async function removeFolder(
-  group: ConnectionGroupEntry,
-  model: ConnectionDataModel,
-): Promise<boolean> {
+export async function removeFolder(group: ConnectionGroupEntry): Promise<boolean> {
+  const { model } = group;
   const { connections, groups } = await model.flattenGroupList(group);
   const contents = [
     ...(groups.length > 1 ? [pluralize("subfolder", groups.length - 1)] : []),

@@ -96,7 +96,7 @@ export class TileMenus extends Component<TileMenusProperties, { moveTargets: Men
     } else if (isConnection(entry)) {
       await this.props.onConnectionCommand(command, entry);
     } else {
-      await removeFolder(entry, model);
+      await removeFolder(entry);
     }
   }
 }

@@ -11,13 +11,8 @@ import { DataModel, type DataModelChange } from "../../documents";
 import type { CdmEntry, LoadProgress } from "./cdm-entry";
 import { ConnectionEntryImpl } from "./connection-entry";
 import { folderCaptions } from "./folder-paths";
-import {
-  createScript,
-  createStatementColumn,
-  dropStatement,
-  qualifiedName,
-  showCreateStatement,
-} from "./object-statements";
+import { createObjectScript, dropObject } from "./object-scripts";
+import { qualifiedName } from "./object-statements";
 import { updateSchemas } from "./schema-objects";
 
 /** The folder that holds everything else. */
@@ -34,7 +29,7 @@ export class ConnectionGroupEntry implements CdmEntry {
   constructor(
     /** As the backend keeps it. */
     public folderPath: ConnectionFolder,
-    private readonly load: (group: ConnectionGroupEntry) => Promise<boolean>,
+    readonly model: ConnectionDataModel,
     public parent?: ConnectionGroupEntry,
   ) {
     this.caption = parent ? folderPath.caption : "";
@@ -45,7 +40,7 @@ export class ConnectionGroupEntry implements CdmEntry {
   }
 
   refresh(): Promise<boolean> {
-    return this.load(this);
+    return this.model.updateConnectionGroup(this);
   }
 }
 
@@ -258,8 +253,7 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
     } else if (isConnection(entry)) {
       await dbConnections.removeDbConnection(profileId, entry.details.id);
     } else {
-      const result = await entry.connection?.backend.executeService(dropStatement(entry));
-      if (!result) throw new Error(`The connection of ${entry.caption} is not open.`);
+      await dropObject(entry);
     }
   }
 
@@ -267,18 +261,14 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
     return qualifiedName(entry);
   }
 
-  async getCreateSqlScript(
+  getCreateSqlScript(
     entry: CdmEntry,
     useDelimiter = false,
     includeDrop = false,
     bareStatement = false,
     upperCase = false,
   ): Promise<string> {
-    const result = await entry.connection?.backend.executeService(showCreateStatement(entry));
-    const statement = result?.rows?.[0]?.[createStatementColumn(entry.type)];
-    if (!statement) throw new Error("Failed to get CREATE statement.");
-    const options = { useDelimiter, includeDrop, bareStatement, upperCase };
-    return createScript(entry, String(statement), options);
+    return createObjectScript(entry, { useDelimiter, includeDrop, bareStatement, upperCase });
   }
 
   // Loading.
@@ -358,7 +348,7 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
     folder: ConnectionFolder,
     parent?: ConnectionGroupEntry,
   ): ConnectionGroupEntry {
-    return new ConnectionGroupEntry(folder, (group) => this.updateConnectionGroup(group), parent);
+    return new ConnectionGroupEntry(folder, this, parent);
   }
 
   private async findChildGroup(

@@ -1,7 +1,13 @@
 import { expect, it } from "vitest";
 import { CdmEntityType } from "../../../app/entries/entity-types";
+import { DBType } from "../../../base";
 import type { CdmEntry } from "./cdm-entry";
-import { createScript, dropStatement, qualifiedName } from "./object-statements";
+import {
+  createScript,
+  createStatementQuery,
+  dropStatement,
+  qualifiedName,
+} from "./object-statements";
 
 const entry = (type: CdmEntityType, caption: string, parent?: CdmEntry, language?: string) =>
   ({ type, caption, parent, language }) as unknown as CdmEntry;
@@ -23,6 +29,20 @@ it.each([
 ])("names and drops an entry: %#", (dropped, name, statement) => {
   expect(qualifiedName(dropped)).toBe(name);
   expect(dropStatement(dropped)).toBe(statement);
+});
+
+it.each([
+  [DBType.Ostra, CdmEntityType.Table, "show create table `s``1`.`it's`", 1],
+  [DBType.Ostra, CdmEntityType.Event, "show create event `s``1`.`it's`", 3],
+  [
+    DBType.Sqlite,
+    CdmEntityType.View,
+    "select sql from `s``1`.sqlite_schema where type = 'view' and name = 'it''s'",
+    0,
+  ],
+])("asks a server of type %s for the statement of kind %i", (dbType, type, sql, column) => {
+  const named = { ...entry(type, "it's", schemaGroup), connection: { details: { dbType } } };
+  expect(createStatementQuery(named as unknown as CdmEntry)).toEqual({ sql, column });
 });
 
 const procedure = (language = "SQL") =>

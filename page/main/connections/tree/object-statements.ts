@@ -54,20 +54,49 @@ export function dropStatement(entry: CdmEntry): string {
   }
 }
 
-export function showCreateStatement(entry: CdmEntry): string {
-  return `show create ${dbObjectTypeNames.get(entry.type)} ${qualifiedName(entry)}`;
+/** Indexes and keys come with the statement of their table. */
+export function hasCreateStatement({ connection, type }: CdmEntry): boolean {
+  const isSqlite = connection?.details.dbType === DBType.Sqlite;
+  return withCreateStatement.has(type) && !(isSqlite && type === CdmEntityType.Schema);
 }
 
-/** Where the answer to SHOW CREATE holds the statement. */
-export function createStatementColumn(type: CdmEntityType): number {
-  if (type === CdmEntityType.Event) return 3;
-  return routineTypes.has(type) ? 2 : 1;
+/** What to ask for the statement that has made an object, and the column that answers it. */
+export function createStatementQuery(entry: CdmEntry): { sql: string; column: number } {
+  const { caption, connection, type } = entry;
+  if (connection?.details.dbType === DBType.Sqlite) {
+    const [schema] = nameParts(entry);
+    const name = `'${caption.replaceAll("'", "''")}'`;
+    const kind = dbObjectTypeNames.get(type);
+    return {
+      sql: `select sql from ${quoteIdentifier(schema)}.sqlite_schema where type = '${kind}' and name = ${name}`,
+      column: 0,
+    };
+  }
+  const parts = nameParts(entry);
+  // A trigger has a name of its own in the schema, whatever its table.
+  const name = type === CdmEntityType.Trigger ? [parts[0], caption] : parts;
+  return {
+    sql: `show create ${dbObjectTypeNames.get(type)} ${name.map(quoteIdentifier).join(".")}`,
+    column: type === CdmEntityType.Event ? 3 : namedThird.has(type) ? 2 : 1,
+  };
 }
 
 const routineTypes: ReadonlySet<CdmEntityType> = new Set([
   CdmEntityType.StoredProcedure,
   CdmEntityType.StoredFunction,
   CdmEntityType.Library,
+]);
+
+/** The server answers the SQL mode before their statement. */
+const namedThird: ReadonlySet<CdmEntityType> = new Set([...routineTypes, CdmEntityType.Trigger]);
+
+const withCreateStatement: ReadonlySet<CdmEntityType> = new Set([
+  ...namedThird,
+  CdmEntityType.Schema,
+  CdmEntityType.Table,
+  CdmEntityType.View,
+  CdmEntityType.Jdv,
+  CdmEntityType.Event,
 ]);
 
 export interface CreateScriptOptions {

@@ -265,11 +265,14 @@ async function loadMembers(owner: Owner, what: string, members: MemberList): Pro
       return entry;
     });
     replace(merged);
+    owner.state.failure = undefined;
     const removed = Array.from(former.values(), (entry) => ({ action: "remove" as const, entry }));
     owner.connection.accessManager.notifySubscribers(removed);
     return true;
   } catch (error) {
-    void ui.showErrorMessage(`Cannot load ${what}: ${errorText(error)}`);
+    const failure = `Cannot load ${what}: ${errorText(error)}`;
+    owner.state.failure = failure;
+    void ui.showErrorMessage(failure);
     return false;
   }
 }

@@ -1,0 +1,73 @@
+import type { TreeCommand } from "../../../app/commands/commands";
+import { connectionFolderKey, DBType } from "../../../base";
+import { type JobRequest, requisitions } from "../../../messaging";
+import { createFolder, removeFolder, renameFolder } from "../../connections/home/folder-changes";
+import type { CdmEntry } from "../../connections/tree/cdm-entry";
+import type { ConnectionGroupEntry } from "../../connections/tree/connection-data-model";
+import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
+
+/** Shows the home screen, which then edits, copies or deletes the connection. */
+function atHome(
+  id: string,
+  title: string,
+  requestType: "editConnection" | "duplicateConnection" | "removeConnection",
+): TreeCommand<CdmEntry> {
+  return {
+    id,
+    title,
+    run: async (entry) => {
+      const parameter = connectionFolderKey((entry as ConnectionEntryImpl).details);
+      const job: JobRequest[] = [
+        { requestType: "showPage", parameter: {} },
+        { requestType, parameter },
+      ];
+      await requisitions.execute("job", job);
+      return undefined;
+    },
+  };
+}
+
+function showSystemSchemas(id: string, title: string, isShown: boolean): TreeCommand<CdmEntry> {
+  return {
+    id,
+    title,
+    isEnabled: ({ connection }) => connection?.details.dbType === DBType.Ostra,
+    run: async (entry) => {
+      entry.state.payload = { ...entry.state.payload, showSystemSchemas: isShown };
+      return [entry];
+    },
+  };
+}
+
+/** What can be done with the folders and connections of the catalogue. */
+export const catalogueCommands: readonly TreeCommand<CdmEntry>[] = [
+  atHome("vyr.editConnection", "Edit Connection", "editConnection"),
+  atHome("vyr.duplicateConnection", "Duplicate Connection", "duplicateConnection"),
+  atHome("vyr.removeConnection", "Delete Connection", "removeConnection"),
+  showSystemSchemas("vyr.showSystemSchemasOnConnection", "Show System Schemas", true),
+  showSystemSchemas("vyr.hideSystemSchemasOnConnection", "Hide System Schemas", false),
+  {
+    id: "vyr.addSubFolder",
+    title: "Add Subfolder",
+    run: async (entry) => {
+      await createFolder(entry as ConnectionGroupEntry);
+      return undefined;
+    },
+  },
+  {
+    id: "vyr.editFolder",
+    title: "Edit Folder",
+    run: async (entry) => {
+      await renameFolder(entry as ConnectionGroupEntry);
+      return undefined;
+    },
+  },
+  {
+    id: "vyr.removeFolder",
+    title: "Remove Folder",
+    run: async (entry) => {
+      await removeFolder(entry as ConnectionGroupEntry);
+      return undefined;
+    },
+  },
+];

@@ -1,0 +1,71 @@
+import { DialogHost, Settings } from "../../../app";
+import type { TreeCommand } from "../../../app/commands/commands";
+import { CdmEntityType, dbObjectTypeNames } from "../../../app/entries/entity-types";
+import {
+  buildQualifiedIdentifier,
+  DBType,
+  DialogResponseClosure,
+  DialogType,
+  ui,
+} from "../../../base";
+import { requisitions } from "../../../messaging";
+import type { CdmEntry } from "../../connections/tree/cdm-entry";
+import { dropObject } from "../../connections/tree/object-scripts";
+import type { ColumnEntry, TableEntry } from "../../connections/tree/schema-objects";
+import { showPageOf } from "./to-editor";
+
+const isSqlite = ({ connection }: CdmEntry) => connection?.details.dbType === DBType.Sqlite;
+
+/** What can be done with the objects of a schema. */
+export const objectCommands: readonly TreeCommand<CdmEntry>[] = [
+  {
+    id: "vyr.selectRows",
+    title: "Select Rows",
+    run: async (entry) => {
+      if (!(await showPageOf(entry))) return undefined;
+      const code = selectStatement(entry, Settings.get("dbEditor.upperCaseKeywords", true));
+      const parameter = { code, language: isSqlite(entry) ? "sql" : "ostra" };
+      await requisitions.execute("job", [{ requestType: "editorRunCode", parameter }]);
+      return undefined;
+    },
+  },
+  {
+    id: "vyr.dropDbEntity",
+    title: "Error dropping the object",
+    isEnabled: (entry) => !(isSqlite(entry) && entry.type === CdmEntityType.Schema),
+    run: dropAfterAsking,
+  },
+];
+
+export function selectStatement(entry: CdmEntry, upperCase: boolean): string {
+  const [select, from] = upperCase ? ["SELECT", "FROM"] : ["select", "from"];
+  const { caption } = entry;
+  const { schema, table } = entry as ColumnEntry | TableEntry as ColumnEntry;
+  if (entry.type !== CdmEntityType.Column) {
+    return `${select} * ${from} ${buildQualifiedIdentifier(schema, caption)}`;
+  }
+  const column = buildQualifiedIdentifier(schema, table, caption);
+  return `${select} ${column} ${from} ${buildQualifiedIdentifier(schema, table)}`;
+}
+
+async function dropAfterAsking(entry: CdmEntry): Promise<readonly CdmEntry[] | undefined> {
+  const { caption, connection, parent, type } = entry;
+  // A foreign key has no word of its own in a DROP statement.
+  const kind = dbObjectTypeNames.get(type) || "foreign key";
+  const { closure } = await DialogHost.showDialog({
+    id: "dropItem",
+    type: DialogType.Confirm,
+    parameters: {
+      title: "Confirmation",
+      prompt: `Do you want to drop the ${kind} ${caption}? This operation cannot be reverted!`,
+      accept: `Drop ${caption}`,
+      refuse: "No",
+      default: "No",
+    },
+  });
+  if (closure !== DialogResponseClosure.Accept) return undefined;
+  await dropObject(entry);
+  void ui.showInformationMessage(`The object ${caption} has been dropped successfully.`);
+  // The lists tell what is left; nothing is taken out of them by hand.
+  return type === CdmEntityType.Schema && connection ? [connection] : parent && [parent];
+}

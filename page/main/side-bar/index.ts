@@ -1,0 +1,48 @@
+/** The trees beside the documents, and what their menus can do. */
+
+import { IconGlyph } from "../../controls";
+import type { Feature } from "../feature";
+import { AdministrationSection } from "./administration-section";
+import { catalogueCommands } from "./commands/catalogue";
+import { copyCommands } from "./commands/copying";
+import { objectCommands } from "./commands/objects";
+import { ConnectionsSection } from "./connections-section";
+import { SchemasSection } from "./schemas-section";
+
+export const sideBar: Feature = {
+  sections: [
+    {
+      id: "connectionSection",
+      caption: "CONNECTIONS",
+      modes: ["desktopHome"],
+      stretch: true,
+      initialSize: 260,
+      content: ConnectionsSection,
+    },
+    {
+      id: "administrationSection",
+      caption: "ADMINISTRATION",
+      modes: ["desktopConnection"],
+      isOffered: (page) => (page?.connection.adminEntry?.pages.length ?? 0) > 0,
+      initialSize: 138,
+      content: AdministrationSection,
+    },
+    {
+      id: "schemasSection",
+      caption: "SCHEMAS",
+      modes: ["desktopConnection"],
+      stretch: true,
+      initialSize: 500,
+      actions: [
+        {
+          id: "vyr.desktopSchemas.refresh",
+          title: "Refresh Schemas",
+          icon: IconGlyph.Refresh,
+          run: (page) => page?.connection.refresh(),
+        },
+      ],
+      content: SchemasSection,
+    },
+  ],
+  commands: [...catalogueCommands, ...copyCommands, ...objectCommands],
+};

@@ -1,0 +1,258 @@
+import { Component, createRef, type KeyboardEvent, type ReactNode } from "react";
+import { CommandMenu, type MenuEntry } from "../../app/commands/command-menu";
+import { type Command, isEnabled, type TreeCommand } from "../../app/commands/commands";
+import { runTask } from "../../app/tasks/tasks";
+import { KeyboardKeys, Lifetime, SelectionType, SetDataAction } from "../../base";
+import {
+  type CellComponent,
+  cellElement,
+  cellIcon,
+  type RowComponent,
+  TreeGrid,
+} from "../../controls";
+import type { DataModel } from "../documents";
+import {
+  type EntryLook,
+  type FoundNode,
+  isSameList,
+  type TreeNode,
+  type TreeRow,
+  TreeRows,
+} from "./tree-rows";
+import "./model-tree.css";
+
+export interface ModelTreeProperties<Entry extends TreeNode> {
+  className?: string;
+  model: DataModel<Entry>;
+  /** The top rows. Asked again whenever the model or the owner has changed. */
+  roots(): readonly Entry[];
+  /** What the entries at the top have below them, and so on; as they say themselves when left out. */
+  childrenOf?(entry: Entry): readonly Entry[];
+  /** Whether an entry can be opened; as it says itself when left out. */
+  canOpen?(entry: Entry): boolean;
+  lookOf(entry: Entry): EntryLook;
+  /** What a search has found, in place of the whole tree. */
+  found?: readonly FoundNode<Entry>[];
+  selected?: string;
+  menuOf?(entry: Entry): readonly MenuEntry<Entry>[];
+  /** Buttons at the end of a row, seen under the pointer. */
+  buttonsOf?(entry: Entry): readonly TreeCommand<Entry>[];
+  onSelect?(entry: Entry): void;
+  /** The entry was clicked, or chosen by Enter. */
+  onUse?(entry: Entry): void;
+  /** The entry was clicked twice. */
+  onOpen?(entry: Entry): void;
+  /** Tells the user that something loads. */
+  track?<Result>(work: Promise<Result>): Promise<Result>;
+}
+
+/** Shows the entries of a model. A branch loads when it is first opened. */
+export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProperties<Entry>> {
+  private readonly gridRef = createRef<TreeGrid>();
+  private readonly menuRef = createRef<CommandMenu<Entry>>();
+  private readonly lifetime = new Lifetime();
+  private readonly rows = new TreeRows<Entry>(
+    (entry) => this.props.lookOf(entry),
+    (entry) => this.childrenOf(entry),
+    this.props.canOpen,
+  );
+  private shownRows = this.currentRows;
+  private readonly startRows = [this.props.selected ?? ""];
+  private nextFrame = 0;
+
+  override componentDidMount(): void {
+    this.lifetime.own(this.props.model.subscribe(this.showSoon), () =>
+      cancelAnimationFrame(this.nextFrame),
+    );
+  }
+
+  override componentDidUpdate(): void {
+    this.showRows();
+  }
+
+  override componentWillUnmount(): void {
+    this.lifetime.end();
+  }
+
+  override render(): ReactNode {
+    const { className, menuOf } = this.props;
+    return (
+      <div className="modelTree" onKeyDown={this.handleKey}>
+        <TreeGrid
+          ref={this.gridRef}
+          className={className}
+          columns={this.columns}
+          tableData={this.shownRows}
+          selectedRows={this.startRows}
+          isRowExpanded={(row) => this.props.found !== undefined || entryOf(row).state.expanded}
+          options={{
+            treeColumn: "caption",
+            selectionType: SelectionType.Single,
+            showHeader: false,
+            layout: "fitColumns",
+            rowHeight: 22,
+            scrollToFirstSelected: true,
+            updateDataOnComponentUpdate: false,
+            // The one column always fills the grid. Laying it out again would draw all closed rows.
+            layoutColumnsOnNewData: false,
+          }}
+          onRowExpanded={(row) => void this.expand(row)}
+          onRowCollapsed={(row) => {
+            if (!this.props.found) entryOf(row).state.expanded = false;
+          }}
+          onRowSelected={(row) => this.props.onSelect?.(entryOf(row))}
+          onRowContext={(event, row) => {
+            const { clientX, clientY } = event as MouseEvent;
+            this.menuRef.current?.open(entryOf(row), new DOMRect(clientX, clientY, 2, 2));
+          }}
+          onCellClick={this.handleClick}
+        />
+        {menuOf && <CommandMenu ref={this.menuRef} entriesOf={menuOf} run={this.run} />}
+      </div>
+    );
+  }
+
+  /** Loads everything below an entry again that has been opened, and keeps it open. */
+  async reload(entry: Entry): Promise<void> {
+    await this.track(reloadOpened(entry, (each) => this.childrenOf(each)));
+    this.showRows();
+  }
+
+  private readonly run = async (command: Command<Entry>, entry: Entry): Promise<void> => {
+    if (!isEnabled(command, entry)) return;
+    const title = command.title.replace(/( ?\.{3}|…)$/, "");
+    const changed = await runTask(title, () => (command as TreeCommand<Entry>).run(entry));
+    for (const each of changed ?? []) await this.reload(each);
+  };
+
+  private async expand(row: RowComponent): Promise<void> {
+    const entry = entryOf<Entry>(row);
+    const { state } = entry;
+    state.expanded = true;
+    if (state.expandedOnce && !state.failure) return;
+    state.expandedOnce = true;
+    await this.track(entry.refresh?.() ?? Promise.resolve(true));
+    if (this.props.found || !row.getElement().isConnected) return;
+    // Just this row: the others may be thousands.
+    const [shown] = this.rows.of([entry]);
+    await row.update({ children: shown.children, look: shown.look });
+    row.reformat();
+  }
+
+  /** The grid opens a row by a click only when it has children already. */
+  private handleClick = (_event: Event, cell: CellComponent): void => {
+    const row = cell.getRow();
+    const entry = entryOf<Entry>(row);
+    const { expandedOnce, failure, isLeaf } = entry.state;
+    const canOpen = this.props.canOpen?.(entry) ?? !isLeaf;
+    if (canOpen && (!expandedOnce || failure)) row.treeExpand();
+    this.props.onUse?.(entry);
+  };
+
+  private handleKey = (event: KeyboardEvent): void => {
+    const row = this.gridRef.current?.getSelectedRows().at(-1);
+    if (!row) return;
+    const entry = entryOf<Entry>(row);
+    if (event.key === KeyboardKeys.Enter) this.props.onUse?.(entry);
+    else if (event.key === "ContextMenu" || (event.shiftKey && event.key === "F10")) {
+      event.preventDefault();
+      this.menuRef.current?.open(entry, row.getElement().getBoundingClientRect(), true);
+    }
+  };
+
+  private childrenOf(entry: Entry): readonly Entry[] {
+    return this.props.childrenOf?.(entry) ?? ((entry.getChildren?.() ?? []) as Entry[]);
+  }
+
+  private track<Result>(work: Promise<Result>): Promise<Result> {
+    return this.props.track?.(work) ?? work;
+  }
+
+  /** Loading a schema brings many notices at once. */
+  private showSoon = (): void => {
+    cancelAnimationFrame(this.nextFrame);
+    this.nextFrame = requestAnimationFrame(() => this.showRows());
+  };
+
+  private get currentRows(): TreeRow<Entry>[] {
+    const { found, roots } = this.props;
+    return found ? this.rows.found(found) : this.rows.of(roots());
+  }
+
+  /** A grid with ten thousand rows takes its time to draw, so it hears of real changes only. */
+  private showRows(): void {
+    const rows = this.currentRows;
+    if (isSameList(rows, this.shownRows)) return;
+    this.shownRows = rows;
+    void this.gridRef.current?.setData(rows, SetDataAction.Replace);
+  }
+
+  private readonly columns = [
+    {
+      title: "",
+      field: "caption",
+      resizable: false,
+      formatter: (cell: CellComponent) => this.drawRow(cell.getRow().getData() as TreeRow<Entry>),
+      cellDblClick: (_event: Event, cell: CellComponent) =>
+        this.props.onOpen?.(entryOf(cell.getRow())),
+    },
+  ];
+
+  private drawRow({ caption, entry, look, marks }: TreeRow<Entry>): HTMLElement {
+    const { detail, icon, isDimmed, isMarked, overlays } = look;
+    const { failure } = entry.state;
+    const image = cellIcon(icon, { overlays: overlays && [...overlays] });
+    if (isDimmed) image.classList.add("dim");
+    const name = cellElement("ellipsis", ...captionParts(caption, marks));
+    name.dataset.tooltip = "expand";
+    const problem = failure && cellElement("loadFailure", "not loaded");
+    if (problem) problem.dataset.tooltip = failure;
+    return cellElement(
+      `cellContent sidebarTreeEntry${isMarked ? " marked" : ""}`,
+      image,
+      name,
+      problem ?? (detail !== undefined && cellElement("subCaption", detail)),
+      this.drawButtons(entry),
+    );
+  }
+
+  private drawButtons(entry: Entry): HTMLElement | undefined {
+    const commands = this.props.buttonsOf?.(entry) ?? [];
+    if (commands.length === 0) return undefined;
+    const buttons = commands.map((command) => {
+      const button = cellElement("button imageOnly actionButton", cellIcon(command.icon ?? ""));
+      button.role = "button";
+      button.ariaLabel = button.dataset.tooltip = command.title;
+      button.addEventListener("click", (event) => {
+        event.stopPropagation();
+        void this.run(command, entry);
+      });
+      return button;
+    });
+    return cellElement("actionBox", ...buttons);
+  }
+}
+
+function entryOf<Entry>(row: RowComponent): Entry & TreeNode {
+  return (row.getData() as TreeRow<Entry & TreeNode>).entry;
+}
+
+function captionParts(caption: string, marks: readonly number[] = []): Array<Node | string> {
+  if (marks.length === 0) return [caption];
+  return Array.from(caption, (letter, index) => {
+    if (!marks.includes(index)) return letter;
+    const mark = document.createElement("span");
+    mark.className = "schemaSearchMatch";
+    mark.textContent = letter;
+    return mark;
+  });
+}
+
+async function reloadOpened<Entry extends TreeNode>(
+  entry: Entry,
+  childrenOf: (entry: Entry) => readonly Entry[],
+): Promise<void> {
+  await entry.refresh?.();
+  const opened = childrenOf(entry).filter(({ state }) => state.expandedOnce);
+  await Promise.all(opened.map((each) => reloadOpened(each, childrenOf)));
+}

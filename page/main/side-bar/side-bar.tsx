@@ -1,0 +1,112 @@
+import { Component, createRef, type ReactNode, type RefObject } from "react";
+import { runCommand } from "../../app/commands/commands";
+import { isDesktopHost, sleep } from "../../base";
+import { Accordion, type AccordionSection } from "../../controls";
+import type { CdmEntry } from "../connections/tree/cdm-entry";
+import type { ConnectionPage } from "../documents/open-document";
+import type { Feature, SectionProperties, SideBarSection } from "../feature";
+import { type SideBarState, sectionState, sideBarMode, withSectionState } from "./modes";
+import "./side-bar.css";
+
+interface SideBarProperties {
+  features: readonly Feature[];
+  /** The kind of workspace that is shown. */
+  workspace: Parameters<typeof sideBarMode>[0];
+  page?: ConnectionPage;
+  /** How the sections stand. The owner keeps it, since the side bar can be closed. */
+  state: SideBarState;
+  onStateChange(state: SideBarState): void;
+  /** An entry that opens a page of its own was chosen. */
+  onUse(entry: CdmEntry): void;
+}
+
+/** Work that is done sooner needs no bar. */
+const progressDelay = 200;
+
+/** The pane beside the documents: a section for each thing that one can look into. */
+export class SideBar extends Component<SideBarProperties> {
+  private readonly sections = this.props.features.flatMap(({ sections = [] }) => sections);
+  private readonly commands = new Map(
+    this.props.features.flatMap(({ commands = [] }) => commands.map((each) => [each.id, each])),
+  );
+  private readonly refs = new Map(
+    this.sections.map(({ id }) => [id, createRef<AccordionSection>()]),
+  );
+  private readonly trackers = new Map(
+    this.sections.map(({ id }) => [id, trackerOf(this.refs.get(id)!)]),
+  );
+
+  override render(): ReactNode {
+    const { page } = this.props;
+    const shown = this.sections.filter(
+      ({ isOffered, modes }) => (modes?.includes(this.mode) ?? true) && (isOffered?.(page) ?? true),
+    );
+    return (
+      <Accordion
+        id="documentSideBar"
+        sections={shown.map((section) => this.describe(section))}
+        onSectionExpand={(_props, id, expanded) => this.change(id, { expanded })}
+        onSectionAction={({ command }) => {
+          const actions = shown.flatMap((section) => section.actions ?? []);
+          const action = actions.find(({ id }) => id === command);
+          if (action) void runCommand(action, page);
+        }}
+        onSectionResize={(_props, panes) => {
+          for (const { currentSize, id } of panes) if (id) this.change(id, { size: currentSize });
+        }}
+      />
+    );
+  }
+
+  private get mode() {
+    return sideBarMode(this.props.workspace, isDesktopHost());
+  }
+
+  private describe({ actions, content: Content, ...section }: SideBarSection) {
+    const { id, initialSize, isClosedAtFirst = false } = section;
+    const { expanded = !isClosedAtFirst, size } = sectionState(this.props.state, this.mode, id);
+    const { onUse, page } = this.props;
+    return {
+      minSize: 100,
+      resizable: true,
+      ...section,
+      ref: this.refs.get(id),
+      expanded,
+      initialSize: size ?? initialSize,
+      actions: actions?.map(({ icon, id: command, title }) => ({
+        icon,
+        command: { command, title, tooltip: title },
+      })),
+      content: expanded && (
+        <Content
+          page={page}
+          commands={this.commands}
+          track={this.trackers.get(id)!}
+          onUse={onUse}
+        />
+      ),
+    };
+  }
+
+  private change(id: string, change: Parameters<typeof withSectionState>[3]): void {
+    this.props.onStateChange(withSectionState(this.props.state, this.mode, id, change));
+  }
+}
+
+/** Shows the bar of a section while anything in it takes its time. */
+function trackerOf(section: RefObject<AccordionSection | null>): SectionProperties["track"] {
+  let running = 0;
+  const show = () => {
+    if (section.current) section.current.showProgress = running > 0;
+  };
+  return async (work) => {
+    running++;
+    void sleep(progressDelay).then(show);
+    try {
+      return await work;
+    } finally {
+      running--;
+      if (running === 0) show();
+    }
+  };
+}

@@ -1,0 +1,98 @@
+import type { TreeEntryState } from "../../app/entries/entity-types";
+import type { IconGlyph, IconOverlay } from "../../controls";
+
+/** What trees need of the entries of any model. */
+export interface TreeNode {
+  readonly id: string;
+  readonly caption: string;
+  readonly state: TreeEntryState;
+  getChildren?(): TreeNode[];
+  refresh?(): Promise<boolean>;
+}
+
+/** How a row shows its entry. */
+export interface EntryLook {
+  icon: string | IconGlyph;
+  overlays?: readonly IconOverlay[];
+  isDimmed?: boolean;
+  isMarked?: boolean;
+  /** Stands faintly at the end of the row. */
+  detail?: string | number;
+}
+
+/** An entry that a search has found, or that leads to one. */
+export interface FoundNode<Entry> {
+  entry: Entry;
+  /** The letters of its caption that match. */
+  marks?: readonly number[];
+  /** Absent on entries that cannot be opened. */
+  children?: readonly FoundNode<Entry>[];
+}
+
+/** Another row takes its place when anything in it or below it has changed. */
+export interface TreeRow<Entry> {
+  readonly id: string;
+  readonly caption: string;
+  readonly look: EntryLook;
+  readonly marks?: readonly number[];
+  readonly entry: Entry;
+  readonly children?: readonly TreeRow<Entry>[];
+}
+
+/** Makes the rows of a tree. An entry that has not changed keeps its row, and with it its place. */
+export class TreeRows<Entry extends TreeNode> {
+  private readonly known = new WeakMap<Entry, TreeRow<Entry>>();
+
+  constructor(
+    private readonly lookOf: (entry: Entry) => EntryLook,
+    private readonly childrenOf: (entry: Entry) => readonly Entry[],
+    private readonly canOpen = ({ state }: Entry) => !state.isLeaf,
+  ) {}
+
+  of(entries: readonly Entry[]): TreeRow<Entry>[] {
+    return entries.map((entry) => {
+      if (!this.canOpen(entry)) return this.rowOf(entry);
+      // What nobody has opened yet needs no rows below it.
+      return this.rowOf(entry, entry.state.expandedOnce ? this.of(this.childrenOf(entry)) : []);
+    });
+  }
+
+  found(nodes: readonly FoundNode<Entry>[]): TreeRow<Entry>[] {
+    return nodes.map(({ children, entry, marks }) =>
+      this.rowOf(entry, children && this.found(children), marks),
+    );
+  }
+
+  private rowOf(
+    entry: Entry,
+    children?: readonly TreeRow<Entry>[],
+    marks?: readonly number[],
+  ): TreeRow<Entry> {
+    const { caption, id } = entry;
+    const row = { id, caption, look: this.lookOf(entry), marks, entry, children };
+    const known = this.known.get(entry);
+    if (known && isSameRow(known, row)) return known;
+    this.known.set(entry, row);
+    return row;
+  }
+}
+
+export function isSameList<Item>(left?: readonly Item[], right?: readonly Item[]): boolean {
+  return (
+    left?.length === right?.length && (left ?? []).every((item, index) => item === right?.[index])
+  );
+}
+
+function isSameRow<Entry>(left: TreeRow<Entry>, right: TreeRow<Entry>): boolean {
+  const { look } = left;
+  return (
+    left.caption === right.caption &&
+    look.icon === right.look.icon &&
+    look.detail === right.look.detail &&
+    look.isMarked === right.look.isMarked &&
+    look.isDimmed === right.look.isDimmed &&
+    isSameList(look.overlays, right.look.overlays) &&
+    isSameList(left.marks, right.marks) &&
+    isSameList(left.children, right.children)
+  );
+}
