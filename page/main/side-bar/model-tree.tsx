@@ -84,7 +84,7 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
           columns={this.columns}
           tableData={this.shownRows}
           selectedRows={this.startRows}
-          isRowExpanded={(row) => this.props.found !== undefined || entryOf(row).state.expanded}
+          isRowExpanded={this.isExpanded}
           options={{
             treeColumn: "caption",
             selectionType: SelectionType.Single,
@@ -103,6 +103,8 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
           onRowSelected={(row) => this.props.onSelect?.(entryOf(row))}
           onRowContext={(event, row) => {
             const { clientX, clientY } = event as MouseEvent;
+            this.gridRef.current?.deselectRow();
+            row.select();
             this.menuRef.current?.open(entryOf(row), new DOMRect(clientX, clientY, 2, 2));
           }}
           onCellClick={this.handleClick}
@@ -111,6 +113,12 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
       </div>
     );
   }
+
+  /** A search shows what it has found, however the user has left the tree. */
+  private isExpanded = (row: RowComponent): boolean => {
+    const { children, entry } = row.getData() as TreeRow<Entry>;
+    return this.props.found ? (children?.length ?? 0) > 0 : entry.state.expanded;
+  };
 
   /** Loads everything below an entry again that has been opened, and keeps it open. */
   async reload(entry: Entry): Promise<void> {

@@ -29,11 +29,11 @@ export class SideBar extends Component<SideBarProperties> {
   private readonly commands = new Map(
     this.props.features.flatMap(({ commands = [] }) => commands.map((each) => [each.id, each])),
   );
-  private readonly refs = new Map(
+  private readonly sectionRefs = new Map(
     this.sections.map(({ id }) => [id, createRef<AccordionSection>()]),
   );
   private readonly trackers = new Map(
-    this.sections.map(({ id }) => [id, trackerOf(this.refs.get(id)!)]),
+    this.sections.map(({ id }) => [id, trackerOf(this.sectionRefs.get(id)!)]),
   );
 
   override render(): ReactNode {
@@ -70,7 +70,7 @@ export class SideBar extends Component<SideBarProperties> {
       minSize: 100,
       resizable: true,
       ...section,
-      ref: this.refs.get(id),
+      ref: this.sectionRefs.get(id),
       expanded,
       initialSize: size ?? initialSize,
       actions: actions?.map(({ icon, id: command, title }) => ({
