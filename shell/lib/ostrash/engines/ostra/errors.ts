@@ -126,10 +126,18 @@ const messages = {
     3143,
     "Invalid JSON path expression. The error is around character position %.",
   ],
+  lockedByOthers: [
+    3572,
+    "Statement aborted because lock(s) could not be acquired immediately and NOWAIT is set.",
+  ],
   invalidPattern: [3685, "Illegal argument to a regular expression."],
   roleNotGranted: [3530, "%@% is not granted to %@%"],
   checkViolated: [3819, "Check constraint '%' is violated."],
   unknownCheck: [3821, "Check constraint '%' is not found in the table."],
+  wrongCurrentPassword: [
+    3891,
+    "Incorrect current password. Specify the correct password which has to be replaced.",
+  ],
   userLocked: [3118, "Access denied for user '%'@'%'. Account is locked."],
   readOnly: [1290, "The server is running with the % option so it cannot execute this statement"],
   readOnlyTransaction: [1792, "Cannot execute statement in a READ ONLY transaction."],

@@ -1,3 +1,4 @@
+import { serverError } from "../errors";
 import type { Cursor } from "./cursor";
 
 export interface AccountName {
@@ -12,6 +13,8 @@ export interface AccountOptions {
   /** A hash given instead of the password. */
   hash?: string;
   randomPassword?: boolean;
+  /** The password until now, for whoever has to prove to know it. */
+  replaced?: string;
   tls?: {
     type: "" | "ANY" | "X509" | "SPECIFIED";
     cipher: string;
@@ -129,10 +132,8 @@ function readIdentification(cursor: Cursor, options: AccountOptions): void {
     } else {
       options.password = cursor.text();
     }
-    if (cursor.take("REPLACE")) {
-      cursor.text();
-    }
-    cursor.take("RETAIN", "CURRENT", "PASSWORD");
+    if (cursor.take("REPLACE")) options.replaced = cursor.text();
+    if (cursor.isOne("RETAIN")) throw serverError("notSupported", "RETAIN CURRENT PASSWORD");
   }
 }
 
@@ -277,7 +278,7 @@ export function readGrant(cursor: Cursor, kind: "grant" | "revoke"): AccountStat
   const roles = accountList(cursor);
   cursor.expect(direction);
   const accounts = accountList(cursor);
-  cursor.take("WITH", "ADMIN", "OPTION");
+  if (cursor.isOne("WITH")) throw serverError("notSupported", "WITH ADMIN OPTION");
   cursor.take("IGNORE", "UNKNOWN", "USER");
   return { kind: `${kind} roles`, roles, accounts };
 }

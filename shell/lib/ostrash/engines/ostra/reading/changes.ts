@@ -1,6 +1,6 @@
 import type { Cursor } from "./cursor";
 import { readExpression, readOrder } from "./expressions";
-import { isQueryAhead, readQuery, readSources } from "./queries";
+import { isQueryAhead, readQuery, readSources, refusePartition } from "./queries";
 import type { Assignment, Delete, Expression, Insert, ObjectName, Update, With } from "./syntax";
 
 /** Reads INSERT or REPLACE. */
@@ -10,9 +10,7 @@ export function readInsert(cursor: Cursor): Insert {
   const ignore = cursor.take("IGNORE");
   cursor.take("INTO");
   const insert: Insert = { kind: "insert", replace, ignore, table: cursor.objectName() };
-  if (cursor.take("PARTITION")) {
-    cursor.columnNames();
-  }
+  refusePartition(cursor);
   if (cursor.isMark("(") && !isQueryAhead(cursor)) {
     cursor.next();
     insert.columns = cursor.isMark(")") ? [] : cursor.list(() => readPath(cursor).at(-1)!);

@@ -1,3 +1,4 @@
+import { serverError } from "../errors";
 import { isTypeAhead, readColumnType } from "../types/column-type";
 import type { Cursor } from "./cursor";
 import { isQueryAhead, readQuery } from "./queries";
@@ -384,13 +385,18 @@ function word(cursor: Cursor): Expression {
   return { ...literal(token.upper, "text"), start: token.start, end: token.end };
 }
 
+/** Words that would change the answer, and that this server does not know. */
+function refuse(cursor: Cursor, ...words: string[]): void {
+  if (cursor.isOne(...words)) throw serverError("notSupported", cursor.token.upper);
+}
+
 /** Some of the server's functions have a grammar of their own between the parentheses. */
 const ownGrammar: Record<string, (cursor: Cursor) => ExpressionKind> = {
   CAST: (cursor) => {
     const operand = readExpression(cursor);
     cursor.expect("AS");
     const type = readCastType(cursor);
-    cursor.take("ARRAY");
+    refuse(cursor, "ARRAY");
     cursor.expectMark(")");
     return { kind: "cast", operand, type };
   },
@@ -452,7 +458,8 @@ const ownGrammar: Record<string, (cursor: Cursor) => ExpressionKind> = {
     cursor.expectMark(",");
     const found = call("JSON_VALUE", [operand, readExpression(cursor)]);
     const type = cursor.take("RETURNING") ? readCastType(cursor) : undefined;
-    while (cursor.takeOne("NULL", "ERROR", "ON", "EMPTY", "DEFAULT")) {}
+    while (cursor.take("NULL", "ON")) cursor.takeOne("EMPTY", "ERROR");
+    refuse(cursor, "ERROR", "DEFAULT");
     cursor.expectMark(")");
     const value = { ...found, start: operand.start, end: cursor.end };
     return type ? { kind: "cast", operand: value, type } : found;
@@ -506,9 +513,8 @@ function readCall(cursor: Cursor, name: string): ExpressionKind {
     }
   }
   cursor.expectMark(")");
-  if (cursor.takeOne("RESPECT", "IGNORE")) {
-    cursor.expect("NULLS");
-  }
+  refuse(cursor, "IGNORE");
+  if (cursor.take("RESPECT")) cursor.expect("NULLS");
   if (cursor.take("OVER")) {
     result.over = cursor.isMark("(") ? readWindow(cursor) : cursor.name();
   }
@@ -578,6 +584,7 @@ function readMatch(cursor: Cursor): ExpressionKind {
   cursor.expectMark("(");
   const search = readExpression(cursor, comparisonStrength);
   while (!cursor.isMark(")") && cursor.token.kind === "word") {
+    refuse(cursor, "EXPANSION");
     cursor.next();
   }
   cursor.expectMark(")");

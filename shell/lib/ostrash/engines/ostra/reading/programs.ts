@@ -1,3 +1,4 @@
+import { serverError } from "../errors";
 import type { ColumnType } from "../types/column-type";
 import { readColumnType } from "../types/column-type";
 import type {
@@ -393,9 +394,9 @@ export function readCreateTrigger(cursor: Cursor, creation: Creation): CreatePro
   cursor.expect("ON");
   const table = cursor.objectName();
   cursor.expect("FOR", "EACH", "ROW");
-  if (cursor.takeOne("FOLLOWS", "PRECEDES")) {
-    cursor.name();
-  }
+  if (cursor.isOne("PRECEDES")) throw serverError("notSupported", "PRECEDES");
+  // A new trigger follows all others anyway.
+  if (cursor.take("FOLLOWS")) cursor.name();
   const definition: TriggerDefinition = {
     name,
     table: table.name,

@@ -169,7 +169,7 @@ function readSelect(cursor: Cursor): Query {
     select.where = readExpression(cursor);
   }
   if (cursor.take("GROUP", "BY")) {
-    select.group = readOrder(cursor).map((item) => item.expression);
+    select.group = cursor.list(() => readExpression(cursor));
     select.rollup = cursor.take("WITH", "ROLLUP");
   }
   if (cursor.take("HAVING")) {
@@ -231,6 +231,7 @@ export function readLimit(cursor: Cursor): Limit {
 
 function readInto(cursor: Cursor): Target[] {
   cursor.expect("INTO");
+  if (cursor.isOne("OUTFILE", "DUMPFILE")) throw serverError("notSupported", "SELECT INTO a file");
   return cursor.list(() => readTarget(cursor));
 }
 
@@ -298,10 +299,7 @@ function readSource(cursor: Cursor): TableSource {
     };
   }
   const name = cursor.objectName();
-  if (cursor.take("PARTITION")) {
-    // All rows lie together, so a statement for one partition would meet the others too.
-    throw serverError("notSupported", "PARTITION behind the name of a table");
-  }
+  refusePartition(cursor);
   const alias = readAlias(cursor);
   while (cursor.isOne("USE", "IGNORE", "FORCE") && ["INDEX", "KEY"].includes(cursor.peek().upper)) {
     cursor.next();
@@ -319,6 +317,13 @@ function readSource(cursor: Cursor): TableSource {
     });
   }
   return { kind: "table", ...name, alias };
+}
+
+/** All rows lie together, so a statement for one partition would meet the others too. */
+export function refusePartition(cursor: Cursor): void {
+  if (cursor.isOne("PARTITION")) {
+    throw serverError("notSupported", "PARTITION behind the name of a table");
+  }
 }
 
 function readAlias(cursor: Cursor): string | undefined {

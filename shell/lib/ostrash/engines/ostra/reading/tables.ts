@@ -40,6 +40,8 @@ export interface CreateTable extends TableElements {
   like?: ObjectName;
   options: TableOptions;
   partitions?: string;
+  /** What becomes of rows of the query that a unique key refuses. */
+  duplicates?: "IGNORE" | "REPLACE";
   query?: Query;
 }
 
@@ -119,7 +121,7 @@ export function readCreateTable(cursor: Cursor, temporary: boolean): CreateTable
   }
   statement.options = readTableOptions(cursor);
   statement.partitions = readPartitions(cursor);
-  cursor.takeOne("IGNORE", "REPLACE");
+  statement.duplicates = cursor.takeOne("IGNORE", "REPLACE") as "IGNORE" | undefined;
   if (cursor.take("AS") || isQueryAhead(cursor)) {
     statement.query = readQuery(cursor);
   }

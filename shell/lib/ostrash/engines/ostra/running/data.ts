@@ -5,6 +5,7 @@ import { toBindings } from "../session/connection";
 import { serverFailure } from "../session/failures";
 import { fromSqlite } from "../session/natives";
 import type { Run, ServerSession } from "../session/server-session";
+import { isSystemSchema } from "../storage/schemas";
 import {
   type TranslatedChange,
   translateDelete,
@@ -58,16 +59,26 @@ function countWithoutLimit(session: ServerSession, query: Query, run: Run): numb
   return Number(session.connection.values(`SELECT count(*) FROM (${sql})`, t.bindings)[0]);
 }
 
-/** FOR UPDATE holds off all other writers of the schemas that are read. */
+/** FOR UPDATE and FOR SHARE hold off all other writers of the schemas that are read. */
 function lockRows(session: ServerSession, { lock }: Query, t: Translation): void {
-  if (!lock || lock.share || !session.connection.inTransaction) return;
   const { connection } = session;
+  const isImpatient = lock?.noWait || lock?.skipLocked;
+  if (!lock || !(connection.inTransaction || isImpatient)) return;
   const patience = connection.patience;
-  connection.patience = lock.noWait || lock.skipLocked ? 0 : patience;
+  connection.patience = isImpatient ? 0 : patience;
   try {
     for (const { table } of t.tables.values()) {
-      connection.lockForWriting(table.schema);
+      if (isSystemSchema(table.schema)) continue;
+      connection.lockForWriting({ schema: table.schema, object: table.definition.name });
     }
+  } catch (error) {
+    const isHeld =
+      error instanceof EngineError && error.code === serverError("lockWaitTimeout").code;
+    if (!isHeld || !isImpatient) throw error;
+    // Which rows are locked is not known, so none can be left out.
+    throw lock.noWait
+      ? serverError("lockedByOthers")
+      : serverError("notSupported", "SKIP LOCKED while another session writes");
   } finally {
     connection.patience = patience;
   }

@@ -120,7 +120,10 @@ const runners: { [K in Kind]: Runner<K> } = {
     }
   }),
   maintain,
-  flush: quietly((session) => session.parts.statistics.flush()),
+  flush: quietly((session, { what }) => {
+    if (/LOCK|EXPORT/.test(what)) throw serverError("notSupported", `FLUSH ${what}`);
+    session.parts.statistics.flush();
+  }),
   program(_, { body }) {
     if (body.kind === "signal") {
       const text = body.items.find((item) => item.name === "MESSAGE_TEXT")?.value;

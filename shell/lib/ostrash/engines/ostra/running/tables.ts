@@ -32,16 +32,20 @@ export function changeStructure(
   session: ServerSession,
   schema: string,
   work: (t: Translation) => void,
+  /** The table that changes, for which others may still have a use. */
+  table = "",
 ): void {
   const { connection } = session;
   session.endTransaction();
+  const patience = Number(session.settings.get("", "lock_wait_timeout"));
+  if (table) session.tableLocks.awaitAlone(schema, table, patience);
   // Another schema may have to make room, which SQLite allows only between transactions.
   connection.schemas.attach(schema);
   connection.natives.used.clear();
   const t = session.translation({ sql: "", parameters: [] }, true);
   t.currentSchema = schema;
   try {
-    connection.attempt(schema, () =>
+    connection.attempt({ schema, object: table }, () =>
       connection.atomically(() => {
         work(t);
         connection.schemas.saveNatives(schema, connection.natives.used);
@@ -86,8 +90,8 @@ export function createTable(session: ServerSession, node: CreateTable, run: Run)
     session.perform(
       {
         kind: "insert",
-        replace: false,
-        ignore: false,
+        replace: node.duplicates === "REPLACE",
+        ignore: node.duplicates === "IGNORE",
         table: { schema, name },
         columns: columns.map((column) => column.name),
         query: node.query,
@@ -237,16 +241,15 @@ export function alterTable(
   }
   const altered = alteredTable(found.definition, alterations);
   checkForeignKeys(session, schema, altered.definition);
-  withoutForeignKeys(session, () =>
-    changeStructure(session, schema, (t) => {
-      if (keepsRows(t, found.definition, altered.definition)) {
-        replaceKeys(session, t, schema, found.definition, altered.definition);
-      } else {
-        rebuild(session, t, schema, found, altered);
-      }
-      session.connection.schemas.save(schema, "table", altered.definition);
-    }),
-  );
+  const alter = (t: Translation) => {
+    if (keepsRows(t, found.definition, altered.definition)) {
+      replaceKeys(session, t, schema, found.definition, altered.definition);
+    } else {
+      rebuild(session, t, schema, found, altered);
+    }
+    session.connection.schemas.save(schema, "table", altered.definition);
+  };
+  withoutForeignKeys(session, () => changeStructure(session, schema, alter, found.definition.name));
   startNumbersAt(session, schema, altered.definition, altered.autoIncrement);
   if (altered.renamedTo) {
     renameTables(session, {
@@ -390,28 +393,33 @@ function renameTable(
     .file(schema)
     .objects("trigger")
     .filter((one) => sameName(one.table, table.name));
-  changeStructure(session, schema, (t) => {
-    const alias = schemas.attach(schema);
-    const renamed = { ...table, name };
-    for (const key of table.keys) {
-      database.exec(`DROP INDEX IF EXISTS ${alias}.${quoteName(keyName(table.name, key.name))}`);
-    }
-    database.exec(`ALTER TABLE ${alias}.${quoteName(table.name)} RENAME TO ${quoteName(name)}`);
-    buildKeys(session, t, alias, renamed);
-    schemas.remove(schema, "table", table.name);
-    schemas.save(schema, "table", renamed);
-    for (const trigger of triggers) {
-      schemas.save(schema, "trigger", { ...trigger, table: name });
-    }
-    const follow = (key: ForeignKey) =>
-      sameName(key.table.name, table.name) ? { ...key, table: { name } } : key;
-    for (const other of others.filter((one) =>
-      one.foreignKeys.some((key) => follow(key) !== key),
-    )) {
-      const target = other.name === table.name ? renamed : other;
-      schemas.save(schema, "table", { ...target, foreignKeys: other.foreignKeys.map(follow) });
-    }
-  });
+  changeStructure(
+    session,
+    schema,
+    (t) => {
+      const alias = schemas.attach(schema);
+      const renamed = { ...table, name };
+      for (const key of table.keys) {
+        database.exec(`DROP INDEX IF EXISTS ${alias}.${quoteName(keyName(table.name, key.name))}`);
+      }
+      database.exec(`ALTER TABLE ${alias}.${quoteName(table.name)} RENAME TO ${quoteName(name)}`);
+      buildKeys(session, t, alias, renamed);
+      schemas.remove(schema, "table", table.name);
+      schemas.save(schema, "table", renamed);
+      for (const trigger of triggers) {
+        schemas.save(schema, "trigger", { ...trigger, table: name });
+      }
+      const follow = (key: ForeignKey) =>
+        sameName(key.table.name, table.name) ? { ...key, table: { name } } : key;
+      for (const other of others.filter((one) =>
+        one.foreignKeys.some((key) => follow(key) !== key),
+      )) {
+        const target = other.name === table.name ? renamed : other;
+        schemas.save(schema, "table", { ...target, foreignKeys: other.foreignKeys.map(follow) });
+      }
+    },
+    table.name,
+  );
 }
 
 export function dropTables(
@@ -457,13 +465,18 @@ function dropTable(
   }
   const triggers = file.objects("trigger").filter((trigger) => sameName(trigger.table, table.name));
   withoutForeignKeys(session, () =>
-    changeStructure(session, schema, () => {
-      database.exec(`DROP TABLE ${schemas.attach(schema)}.${quoteName(table.name)}`);
-      schemas.remove(schema, "table", table.name);
-      for (const trigger of triggers) {
-        schemas.remove(schema, "trigger", trigger.name);
-      }
-    }),
+    changeStructure(
+      session,
+      schema,
+      () => {
+        database.exec(`DROP TABLE ${schemas.attach(schema)}.${quoteName(table.name)}`);
+        schemas.remove(schema, "table", table.name);
+        for (const trigger of triggers) {
+          schemas.remove(schema, "trigger", trigger.name);
+        }
+      },
+      table.name,
+    ),
   );
 }
 
@@ -488,15 +501,20 @@ export function truncate(session: ServerSession, { table }: StatementOf<"truncat
         one.foreignKeys.some((key) => sameName(key.table.name, found.definition.name)),
     );
   if (child && session.settings.get("", "foreign_key_checks")) throw serverError("hasReferences");
-  changeStructure(session, schema, () => {
-    database.exec(`DELETE FROM ${found.sql}`);
-    if (
-      found.definition.columns.some((column) => column.autoIncrement) &&
-      !found.definition.temporary
-    ) {
-      database
-        .prepare(`DELETE FROM ${schemas.attach(schema)}.sqlite_sequence WHERE name = ?`)
-        .run(found.definition.name);
-    }
-  });
+  changeStructure(
+    session,
+    schema,
+    () => {
+      database.exec(`DELETE FROM ${found.sql}`);
+      if (
+        found.definition.columns.some((column) => column.autoIncrement) &&
+        !found.definition.temporary
+      ) {
+        database
+          .prepare(`DELETE FROM ${schemas.attach(schema)}.sqlite_sequence WHERE name = ?`)
+          .run(found.definition.name);
+      }
+    },
+    found.definition.name,
+  );
 }

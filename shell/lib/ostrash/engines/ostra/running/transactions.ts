@@ -5,10 +5,12 @@ import { quoteName } from "../translating/translation";
 
 export function begin(
   session: ServerSession,
-  { readOnly }: Pick<StatementOf<"begin">, "readOnly">,
+  { readOnly, snapshot }: Pick<StatementOf<"begin">, "readOnly" | "snapshot">,
 ): void {
   unlockTables(session);
   session.connection.begin();
+  // A file's state is fixed when it is first read.
+  if (snapshot) session.connection.schemas.readAttached();
   session.readOnlyTransaction =
     readOnly || session.settings.get("", "transaction_read_only") === true;
 }

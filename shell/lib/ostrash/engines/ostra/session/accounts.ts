@@ -7,7 +7,7 @@ import { utcText } from "../types/temporal";
 
 /** An account or role with everything that the server knows of it. */
 export interface Account
-  extends Required<Omit<AccountOptions, "password" | "randomPassword" | "comment">> {
+  extends Required<Omit<AccountOptions, "password" | "randomPassword" | "replaced" | "comment">> {
   user: string;
   host: string;
   isRole: boolean;
@@ -187,7 +187,10 @@ export class Accounts {
   }
 
   private apply(account: Account, options: AccountOptions): string | undefined {
-    const { password, randomPassword, comment, ...plain } = options;
+    const { password, randomPassword, comment, replaced, ...plain } = options;
+    if (replaced !== undefined && !matches(replaced, account.hash)) {
+      throw serverError("wrongCurrentPassword");
+    }
     Object.assign(account, plain);
     const chosen = randomPassword ? randomBytes(15).toString("base64url") : undefined;
     if (password !== undefined || chosen !== undefined) {

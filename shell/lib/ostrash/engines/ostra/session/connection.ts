@@ -11,6 +11,12 @@ import { isBusy, isStale, serverFailure } from "./failures";
 import { type Locks, sleep } from "./locks";
 import { fromSqlite, Natives, toSqlite } from "./natives";
 
+/** What is to be written, for those who look who waits for whom. */
+export interface LockTarget {
+  schema: string;
+  object: string;
+}
+
 /** One connection to SQLite with the schemas' files, its transaction and its waiting for locks. */
 export class Connection {
   readonly database: Database.Database;
@@ -93,16 +99,9 @@ export class Connection {
    * Runs something that may meet another session's lock, and waits for it as long as the session's
    * patience lasts. The work is repeated from its start, so it must not have handed out anything.
    */
-  attempt<T>(schema: string | undefined, work: () => T): T {
+  attempt<T>(target: LockTarget | undefined, work: () => T): T {
     const end = Date.now() + this.patience * 1000;
     let waiting = false;
-    const pending = {
-      schema: schema ?? "",
-      object: "",
-      kind: "table",
-      type: "SHARED_WRITE",
-      explicit: 0,
-    };
     try {
       for (let pause = 2; ; pause = Math.min(50, pause * 2)) {
         try {
@@ -116,9 +115,10 @@ export class Connection {
             throw serverError("lockWaitTimeout");
           }
         }
-        if (!waiting && schema) {
+        if (!waiting && target) {
           waiting = true;
-          this.locks?.note({ ...pending, status: "PENDING" });
+          const lock = { kind: "row", type: "SHARED_WRITE", explicit: 0, ...target } as const;
+          this.locks?.note({ ...lock, status: "PENDING" });
         }
         sleep(pause);
         this.waited += pause;
@@ -140,10 +140,12 @@ export class Connection {
   }
 
   /** Takes a schema's write lock without changing anything. */
-  lockForWriting(schema: string): void {
+  lockForWriting({ schema, object }: LockTarget): void {
     const alias = this.schemas.attach(schema);
-    this.attempt(schema, () => this.database.exec(`DELETE FROM ${alias}."~objects" WHERE false`));
-    this.written.add(schema.toLowerCase());
+    this.attempt({ schema, object }, () =>
+      this.database.exec(`DELETE FROM ${alias}."~objects" WHERE false`),
+    );
+    if (this.inTransaction) this.written.add(schema.toLowerCase());
   }
 
   /** Milliseconds spent on other sessions' locks since the last call. */
@@ -161,7 +163,8 @@ export class Connection {
   change(change: TranslatedChange, bindings: Record<string, Value>): Database.RunResult {
     const { schema } = change.table;
     try {
-      const result = this.attempt(schema, () =>
+      const target = { schema, object: change.table.definition.name };
+      const result = this.attempt(target, () =>
         this.database.prepare(change.sql).run(toBindings(bindings)),
       );
       if (this.inTransaction) {

@@ -58,6 +58,29 @@ it("gives up waiting in the end", async () => {
   await there.run("UPDATE t SET n = 0");
 });
 
+it("changes a table's definition only after the transactions that use it", async () => {
+  here.run("START TRANSACTION");
+  here.value("SELECT COUNT(*) FROM t");
+  const altering = there.run("ALTER TABLE t ADD added INT");
+  const pending = `SELECT OBJECT_NAME, LOCK_TYPE FROM performance_schema.metadata_locks
+    WHERE LOCK_STATUS = 'PENDING' AND OWNER_THREAD_ID = ${there.id + 40}`;
+  await expect.poll(() => here.rows(pending)).toEqual([["t", "EXCLUSIVE"]]);
+  expect(here.rows("SELECT * FROM t")[0].length).toBe(2);
+  here.run("COMMIT");
+  await altering;
+  expect(here.rows("SELECT * FROM t")[0].length).toBe(3);
+  await there.run("ALTER TABLE t DROP added");
+});
+
+it("does not wait where a statement says so", async () => {
+  here.run("START TRANSACTION");
+  here.run("UPDATE t SET n = 0");
+  await expect(there.run("SELECT * FROM t FOR UPDATE NOWAIT")).rejects.toThrow("3572: ");
+  await expect(there.run("SELECT * FROM t FOR UPDATE SKIP LOCKED")).rejects.toThrow("1235: ");
+  here.run("ROLLBACK");
+  await there.run("SELECT * FROM t FOR UPDATE NOWAIT");
+});
+
 it("goes on with the newest state after only reading", async () => {
   here.run("START TRANSACTION");
   here.value("SELECT n FROM t");

@@ -5,13 +5,18 @@ export interface Lock {
   session: number;
   schema: string;
   object: string;
-  /** "table", "named" */
-  kind: string;
-  /** As the metadata locks are called: "SHARED_READ", "SHARED_WRITE", "SHARED_NO_READ_WRITE", … */
+  /** "row" is only ever waited for: the files themselves know who may write. */
+  kind: "table" | "row" | "named";
+  /** As the metadata locks are called: "SHARED_READ", "SHARED_WRITE", "EXCLUSIVE", … */
   type: string;
   status: "GRANTED" | "PENDING";
   explicit: number;
   since: number;
+}
+
+/** What a session wants of a table: to use it with others, or alone. */
+export interface Wanted extends Pick<Lock, "schema" | "object"> {
+  type: "SHARED_READ" | "SHARED_WRITE" | "SHARED_READ_ONLY" | "SHARED_NO_READ_WRITE" | "EXCLUSIVE";
 }
 
 const pause = new Int32Array(new SharedArrayBuffer(4));
@@ -64,8 +69,10 @@ export class Locks {
   }
 
   /** Whether another session's LOCK TABLES, or its open changes, forbid the use of a table. */
-  private isHeld(schema: string, table: string, write: boolean, exclusive: boolean): boolean {
-    const types = exclusive ? "1" : write ? "explicit = 1" : "type = 'SHARED_NO_READ_WRITE'";
+  private isHeld(schema: string, table: string, type: Wanted["type"]): boolean {
+    const isAlone = type === "EXCLUSIVE" || type === "SHARED_NO_READ_WRITE";
+    const others = type === "SHARED_WRITE" ? "explicit = 1" : "type = 'SHARED_NO_READ_WRITE'";
+    const types = isAlone ? "1" : others;
     const found = this.server.all<{ session: number }>(
       `SELECT session FROM locks WHERE schema = ? AND object = ? AND kind = 'table'
        AND status = 'GRANTED' AND session <> ? AND ${types}`,
@@ -77,19 +84,12 @@ export class Locks {
   }
 
   /** Waits until a table is free. Most of the time nobody holds any, and this is one quick look. */
-  await(schema: string, table: string, write: boolean, seconds: number, exclusive = false): void {
+  await({ schema, object, type }: Wanted, seconds: number): void {
     const end = Date.now() + seconds * 1000;
-    const lock = {
-      schema,
-      object: table,
-      kind: "table",
-      type: exclusive ? "SHARED_NO_READ_WRITE" : write ? "SHARED_WRITE" : "SHARED_READ",
-      explicit: 0,
-    };
     let waited = false;
-    while (this.isHeld(schema, table, write, exclusive)) {
+    while (this.isHeld(schema, object, type)) {
       if (!waited) {
-        this.note({ ...lock, status: "PENDING" });
+        this.note({ schema, object, type, kind: "table", explicit: 0, status: "PENDING" });
         waited = true;
       }
       if (Date.now() >= end) {

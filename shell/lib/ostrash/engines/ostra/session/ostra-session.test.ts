@@ -50,6 +50,12 @@ it("finds everything again after a restart", () => {
   expect(server.connect().rows(values)).toEqual([[7, 10, 1]]);
 });
 
+it("names the user's variables to the page", () => {
+  const user = server.connect();
+  user.run("SET @Total = 5, @`odd name` = 1");
+  expect(user.session.catalog.catalogObjects("User Variable")).toEqual(["odd name", "total"]);
+});
+
 it("takes its version from the connection", () => {
   const old = server.connect({ "extra-options": { "server-version": "8.0.36" } });
   expect([old.session.info.version, old.value("SELECT VERSION() /*!90000 , 2 */")]).toEqual([

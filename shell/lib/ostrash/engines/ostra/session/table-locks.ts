@@ -15,16 +15,16 @@ export class TableLocks {
   ) {}
 
   lock(schema: string, table: string, write: boolean): void {
-    this.locks.await(schema, table, write, this.connection.patience, write);
-    this.locks.note({
-      schema,
-      object: table,
-      kind: "table",
-      type: write ? "SHARED_NO_READ_WRITE" : "SHARED_READ_ONLY",
-      status: "GRANTED",
-      explicit: 1,
-    });
+    const type = write ? "SHARED_NO_READ_WRITE" : "SHARED_READ_ONLY";
+    const lock = { schema, object: table, type } as const;
+    this.locks.await(lock, this.connection.patience);
+    this.locks.note({ ...lock, kind: "table", status: "GRANTED", explicit: 1 });
     this.locked.set(`${schema}.${table}`.toLowerCase(), write);
+  }
+
+  /** Who changes a table's definition waits until nobody's open transaction has used it. */
+  awaitAlone(schema: string, table: string, seconds: number): void {
+    this.locks.await({ schema, object: table, type: "EXCLUSIVE" }, seconds);
   }
 
   get isLocking(): boolean {
@@ -56,10 +56,8 @@ export class TableLocks {
       if (write && !own) throw serverError("tableReadLocked", table);
       return;
     }
-    if (anyLocked) {
-      this.locks.await(schema, table, write, this.connection.patience);
-    }
     const type = write ? "SHARED_WRITE" : "SHARED_READ";
+    if (anyLocked) this.locks.await({ schema, object: table, type }, this.connection.patience);
     const key = `${type} ${schema}.${table}`;
     if (this.connection.inTransaction && !this.noted.has(key)) {
       this.noted.add(key);

@@ -145,6 +145,13 @@ export class Schemas {
     return attached;
   }
 
+  /** Begins to read all files at hand, so that a transaction sees them as they are now. */
+  readAttached(): void {
+    for (const { alias } of this.attached.values()) {
+      this.database.prepare(`SELECT 1 FROM ${quoteName(alias)}.sqlite_schema`).all();
+    }
+  }
+
   private detach(key: string): void {
     const attached = this.attached.get(key);
     if (attached) {

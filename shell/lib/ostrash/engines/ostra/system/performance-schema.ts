@@ -262,7 +262,9 @@ export const performanceTables: SystemSchema = {
     rows: ({ locks }) =>
       locks
         .list()
-        .filter((lock) => lock.kind === "table")
+        .filter(
+          (lock) => lock.kind !== "named" && (lock.kind === "row" || lock.status === "GRANTED"),
+        )
         .map((lock) => ({
           ENGINE: "KORBE",
           ENGINE_LOCK_ID: `${lock.session}:${lock.schema}.${lock.object}`,
@@ -270,8 +272,8 @@ export const performanceTables: SystemSchema = {
           THREAD_ID: threadId(lock.session),
           OBJECT_SCHEMA: lock.schema,
           OBJECT_NAME: lock.object,
-          LOCK_TYPE: "TABLE",
-          LOCK_MODE: lock.type.includes("WRITE") ? "IX" : "IS",
+          LOCK_TYPE: lock.kind === "row" ? "RECORD" : "TABLE",
+          LOCK_MODE: lock.kind === "row" ? "X" : lock.type.includes("WRITE") ? "IX" : "IS",
           LOCK_STATUS: lock.status === "PENDING" ? "WAITING" : "GRANTED",
         })),
   },
@@ -374,15 +376,18 @@ export const performanceTables: SystemSchema = {
       "OBJECT_TYPE, OBJECT_SCHEMA, OBJECT_NAME, COLUMN_NAME, OBJECT_INSTANCE_BEGIN unsigned, LOCK_TYPE, LOCK_DURATION, LOCK_STATUS, " +
       "SOURCE, OWNER_THREAD_ID unsigned, OWNER_EVENT_ID unsigned",
     rows: ({ locks }) =>
-      locks.list().map((lock) => ({
-        OBJECT_TYPE: lock.kind === "named" ? "USER LEVEL LOCK" : "TABLE",
-        OBJECT_SCHEMA: lock.schema || null,
-        OBJECT_NAME: lock.object,
-        LOCK_TYPE: lock.type,
-        LOCK_DURATION: lock.explicit || lock.kind === "named" ? "EXPLICIT" : "TRANSACTION",
-        LOCK_STATUS: lock.status,
-        OWNER_THREAD_ID: threadId(lock.session),
-      })),
+      locks
+        .list()
+        .filter((lock) => lock.kind !== "row")
+        .map((lock) => ({
+          OBJECT_TYPE: lock.kind === "named" ? "USER LEVEL LOCK" : "TABLE",
+          OBJECT_SCHEMA: lock.schema || null,
+          OBJECT_NAME: lock.object,
+          LOCK_TYPE: lock.type,
+          LOCK_DURATION: lock.explicit || lock.kind === "named" ? "EXPLICIT" : "TRANSACTION",
+          LOCK_STATUS: lock.status,
+          OWNER_THREAD_ID: threadId(lock.session),
+        })),
   },
   persisted_variables: {
     columns: "VARIABLE_NAME, VARIABLE_VALUE longtext",

@@ -1,4 +1,5 @@
 import type { SessionRecord } from "../../engine";
+import type { Lock } from "../session/locks";
 import type { ServerSession } from "../session/server-session";
 import { threadId } from "../session/variables";
 import type { Row } from "./system-table";
@@ -20,20 +21,26 @@ export interface Process {
 
 export function processes(session: ServerSession): Process[] {
   const { host, account } = session.parts;
-  const waiting = new Set(
+  const waiting = new Map(
     session.locks
       .list()
       .filter((lock) => lock.status === "PENDING")
-      .map((lock) => lock.session),
+      .map((lock) => [lock.session, lock.kind]),
   );
   const seesAll = session.rights.allows("PROCESS");
   return host
     .sessions()
-    .map((record) => describe(record, record.id === host.sessionId, waiting.has(record.id)))
+    .map((record) => describe(record, record.id === host.sessionId, waiting.get(record.id)))
     .filter((process) => seesAll || process.user === account.user);
 }
 
-function describe(record: SessionRecord, isOwn: boolean, waits: boolean): Process {
+const waitingFor: Record<Lock["kind"], string> = {
+  table: "Waiting for table metadata lock",
+  row: "updating",
+  named: "User lock",
+};
+
+function describe(record: SessionRecord, isOwn: boolean, waits?: Lock["kind"]): Process {
   const { id, statement, options, currentSchema, openedAt } = record;
   const runs = statement !== undefined && statement.endedAt === undefined;
   const since = (runs ? statement.startedAt : statement?.endedAt) ?? openedAt;
@@ -45,7 +52,7 @@ function describe(record: SessionRecord, isOwn: boolean, waits: boolean): Proces
     schema: currentSchema || null,
     command: runs ? "Query" : "Sleep",
     seconds: Math.max(0, Math.floor((Date.now() - since) / 1000)),
-    state: runs ? (waits ? "Waiting for table lock" : "executing") : null,
+    state: runs ? (waits ? waitingFor[waits] : "executing") : null,
     statement: runs ? statement.sql : null,
     isOwn,
     record,

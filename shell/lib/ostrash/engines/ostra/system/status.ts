@@ -10,7 +10,7 @@ export function statusValues(session: ServerSession): [string, string][] {
   const count = (words: RegExp) => sum((digest) => (words.test(digest.text) ? digest.count : 0));
   const all = processes(session);
   const started = Math.min(...host.sessions().map(({ openedAt }) => openedAt), Date.now());
-  const waits = session.locks.list().filter((lock) => lock.status === "PENDING").length;
+  const waits = session.locks.list().filter((lock) => lock.kind === "row").length;
   const values: Record<string, number | string> = {
     Aborted_clients: 0,
     Aborted_connects: 0,

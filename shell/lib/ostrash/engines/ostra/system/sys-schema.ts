@@ -123,13 +123,14 @@ const waitsBy = (key: "user" | "host"): SystemTable => ({
 
 function lockWaitRows(session: ServerSession): Row[] {
   const all = new Map(processes(session).map((process) => [process.id, process]));
-  const locks = session.locks.list().filter((lock) => lock.kind === "table");
+  const locks = session.locks.list();
   return locks
-    .filter((lock) => lock.status === "PENDING")
+    .filter((lock) => lock.kind === "row")
     .flatMap((waiting) => {
       const holders = locks.filter(
         (lock) =>
           lock.session !== waiting.session &&
+          lock.kind === "table" &&
           lock.status === "GRANTED" &&
           lock.schema.toLowerCase() === waiting.schema.toLowerCase() &&
           lock.type !== "SHARED_READ",
