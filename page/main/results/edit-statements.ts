@@ -1,55 +1,66 @@
 import { DBType, defaultCellValue, quoteIdentifier } from "../../base";
 import type { EditingInfo, RowChange } from "./editing-info";
-import type { ResultSet } from "./result-set";
-import { type Dialect, deleteStatement, insertStatement, updateStatement } from "./statements";
+import type { Origin, ResultSet } from "./result-set";
+import {
+  type Dialect,
+  deleteStatement,
+  insertStatement,
+  updateStatement,
+  whereClause,
+} from "./statements";
+import { tableNameParts } from "./table-name";
 
 export interface EditStatement {
   rowIndex: number;
   sql: string;
+  /** Finds the row of an UPDATE, to tell whether it is gone or had the new values already. */
+  findRow?: string;
 }
 
-type EditedTable = Pick<ResultSet, "columns" | "fullTableName" | "readOnlyTitles"> & {
-  origin: Pick<ResultSet["origin"], "schema">;
+export type EditedSet = Pick<ResultSet, "columns" | "fullTableName" | "readOnlyTitles"> & {
+  origin: Pick<Origin, "schema">;
+  editing?: EditingInfo;
 };
 
 /** The statements that apply the changes of a result set, in the order of its rows. */
-export function editStatements(
-  set: EditedTable,
-  { rowChanges }: EditingInfo,
-  dialect: Dialect,
-): EditStatement[] {
-  return [...rowChanges]
+export function editStatements(set: EditedSet, dialect: Dialect): EditStatement[] {
+  return [...(set.editing?.rowChanges ?? [])]
     .sort(([a], [b]) => a - b)
     .flatMap(([rowIndex, change]) => {
-      const sql = editStatement(set, change, dialect);
-      return sql === undefined ? [] : [{ rowIndex, sql }];
+      const statement = editStatement(set, change, dialect);
+      return statement ? [{ rowIndex, ...statement }] : [];
     });
 }
 
 function editStatement(
-  set: EditedTable,
+  set: EditedSet,
   { added, changes, deleted, pkValues }: RowChange,
   dialect: Dialect,
-): string | undefined {
+): Omit<EditStatement, "rowIndex"> | undefined {
+  if (added && deleted) return undefined;
+  const { columns } = set;
   const table = tableName(set, dialect);
-  if (deleted) return added ? undefined : deleteStatement(table, set.columns, pkValues, dialect);
+  if (deleted) return { sql: deleteStatement(table, columns, pkValues, dialect) };
+
   const values = new Map(changes.map(({ field, value }) => [field, value]));
   if (added) {
-    const columns = set.columns.filter(({ title }) => !set.readOnlyTitles.includes(title));
-    const row = columns.map(({ field }) =>
-      values.has(field) ? values.get(field) : defaultCellValue,
-    );
-    return insertStatement(table, columns, row, dialect);
+    const writable = columns.filter(({ title }) => !set.readOnlyTitles.includes(title));
+    const row = writable.map(({ field }) => {
+      return values.has(field) ? values.get(field) : defaultCellValue;
+    });
+    return { sql: insertStatement(table, writable, row, dialect) };
   }
   if (values.size === 0) return undefined;
-  return updateStatement(table, set.columns, values, pkValues, dialect);
+  return {
+    sql: updateStatement(table, columns, values, pkValues, dialect),
+    findRow: `SELECT COUNT(*) FROM ${table} ${whereClause(columns, pkValues, dialect)}`,
+  };
 }
 
-const bareName = /^(`(``|[^`])+`|"(""|[^"])+"|[^.`"]+)$/;
-
 /** The table that was shown, whatever schema has become the current one since. */
-function tableName({ fullTableName, origin }: EditedTable, { dbType }: Dialect): string {
+function tableName({ fullTableName, origin }: EditedSet, { dbType }: Dialect): string {
   // In SQLite a bare name may be that of a temporary table.
-  const needsSchema = dbType === DBType.Ostra && origin.schema && bareName.test(fullTableName);
-  return needsSchema ? `${quoteIdentifier(origin.schema)}.${fullTableName}` : fullTableName;
+  if (dbType === DBType.Sqlite || !origin.schema) return fullTableName;
+  const isQualified = tableNameParts(fullTableName).length > 1;
+  return isQualified ? fullTableName : `${quoteIdentifier(origin.schema)}.${fullTableName}`;
 }

@@ -4,8 +4,8 @@ import type { ColumnInfo } from "../../controls";
 /** What decides how a statement is written. */
 export interface Dialect {
   dbType: DBType;
-  /** False under the SQL mode NO_BACKSLASH_ESCAPES. */
-  backslashEscapes?: boolean;
+  /** Of an Ostra server, as the session has it now. */
+  sqlMode?: string;
   upperCaseKeywords?: boolean;
   /** SQLite cannot name a default in an UPDATE: the expressions of the table's definition, by column. */
   defaults?: ReadonlyMap<string, string>;
@@ -123,8 +123,8 @@ export function literal(
 
 const escapes: Record<string, string> = { "\0": "\\0", "\n": "\\n", "\r": "\\r", "\t": "\\t" };
 
-function textLiteral(text: string, { backslashEscapes = true, dbType }: Dialect): string {
-  if (dbType === DBType.Ostra && backslashEscapes) {
+function textLiteral(text: string, { dbType, sqlMode = "" }: Dialect): string {
+  if (dbType === DBType.Ostra && !sqlMode.includes("NO_BACKSLASH_ESCAPES")) {
     const escaped = text.replace(/[\0\n\r\t'\\]/g, (character) => {
       return escapes[character] ?? `\\${character}`;
     });

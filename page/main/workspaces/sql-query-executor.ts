@@ -76,7 +76,7 @@ export class SqlQueryExecutor {
     const { backend, details } = this.connection;
     await backend.startTransaction();
     try {
-      for (const { sql } of editStatements(set, set.editing!, { dbType: details.dbType })) {
+      for (const { sql } of editStatements(set, { dbType: details.dbType })) {
         const { rowsAffected } = (await backend.execute(sql)) ?? {};
         if (rowsAffected !== 1)
           throw new Error(`${rowsAffected ?? 0} rows were changed by: ${sql}`);

@@ -1,0 +1,186 @@
+import { beforeAll, expect, it } from "vitest";
+import {
+  type ConnectionDetails,
+  DataType,
+  DBType,
+  defaultCellValue,
+  quoteIdentifier,
+} from "../../base";
+import { convertRowsToObjects, generateColumnInfo, ostraTypeRegistry } from "../../controls";
+import { ShellInterface, ShellInterfaceSqlEditor } from "../../messaging";
+import { signIn } from "../connections/testing/sign-in";
+import { applyEdits } from "./apply-edits";
+import { addRow, type EditingInfo, noEdits, recordEdit, toggleDeleted } from "./editing-info";
+import { awkwardValues } from "./testing/awkward-values";
+
+type Connection = { backend: ShellInterfaceSqlEditor; details: ConnectionDetails };
+
+let sqlite: Connection;
+let ostra: Connection;
+
+beforeAll(async () => {
+  for (const [name, type] of Object.entries(DataType)) {
+    if (typeof type === "number") ostraTypeRegistry.dataTypes.set(name.toLowerCase(), { type });
+  }
+  const dbFile = `${await signIn()}/values.sqlite3`;
+  await ShellInterface.core.createDatabaseFile(dbFile);
+  sqlite = await open(DBType.Sqlite, { dbFile });
+  const [sample] = await ShellInterface.dbConnections.listDbConnections(1);
+  ostra = await open(DBType.Ostra, sample.options);
+  await ostra.backend.execute("CREATE SCHEMA edits");
+  await ostra.backend.setCurrentSchema("edits");
+});
+
+async function open(dbType: DBType, options: object): Promise<Connection> {
+  const details = { dbType, caption: `edits ${dbType}`, description: "", options };
+  const id = await ShellInterface.dbConnections.addDbConnection(1, details as ConnectionDetails);
+  const backend = new ShellInterfaceSqlEditor();
+  await backend.startSession(details.caption);
+  await backend.openConnection([id].flat()[0], undefined, { password: "" });
+  return { backend, details: details as ConnectionDetails };
+}
+
+/** A table as a result set shows it. */
+async function shown({ backend, details }: Connection, name: string, ...keys: string[]) {
+  const fullTableName = quoteIdentifier(name);
+  const result = await backend.execute(`SELECT * FROM ${fullTableName}`);
+  const columns = generateColumnInfo(details.dbType, result?.columns);
+  for (const column of columns) column.inPK = keys.includes(column.title);
+  const rows = convertRowsToObjects(columns, result?.rows).map((row) => Object.values(row));
+  const schema = details.dbType === DBType.Ostra ? "edits" : "";
+  return { columns, fullTableName, readOnlyTitles: [], origin: { schema }, rows };
+}
+
+const readable = (value: unknown) =>
+  value instanceof ArrayBuffer ? `bytes ${new Uint8Array(value).join()}` : value;
+
+it.each([
+  ["an SQLite file", "", () => sqlite],
+  ["a server", "STRICT_TRANS_TABLES", () => ostra],
+  ["a server without escapes", "STRICT_TRANS_TABLES,NO_BACKSLASH_ESCAPES", () => ostra],
+  ["a server with quoted names", "STRICT_TRANS_TABLES,ANSI_QUOTES", () => ostra],
+])("%s gives back every value as it was typed, and finds its row by it", async (_, mode, get) => {
+  const connection = get();
+  const { backend, details } = connection;
+  if (mode) await backend.execute(`SET SESSION sql_mode = '${mode}'`);
+  const differing: string[] = [];
+  for (const [type, values] of Object.entries(awkwardValues[details.dbType])) {
+    await backend.execute("DROP TABLE IF EXISTS `odd ``name`");
+    await backend.execute(`CREATE TABLE \`odd \`\`name\` (id INTEGER, \`a\`\`b\` ${type})`);
+    await backend.execute("INSERT INTO `odd ``name` VALUES (-1, NULL)");
+    const set = await shown(connection, "odd `name", "id", "a`b");
+    const added = values.reduce<EditingInfo>((editing, value, id) => {
+      return addRow(editing, id, [
+        { field: "0", value: id },
+        { field: "1", value },
+      ]);
+    }, noEdits);
+    const inserted = await applyEdits(connection, { ...set, editing: added });
+    const [, ...rows] = (await shown(connection, "odd `name")).rows;
+    values.forEach((value, id) => {
+      const back = rows[id]?.[1];
+      if (readable(back) !== readable(value)) differing.push(`${type}: ${value} is ${back}`);
+    });
+    const editing = toggleDeleted(
+      noEdits,
+      rows.map((row, id) => [id, row]),
+    );
+    const deleted = await applyEdits(connection, { ...set, editing });
+    differing.push(...inserted.errors, ...deleted.errors);
+  }
+  expect(differing).toEqual([]);
+  if (mode) await backend.execute("SET SESSION sql_mode = 'STRICT_TRANS_TABLES'");
+});
+
+const engines = [
+  ["an SQLite file", () => sqlite],
+  ["a server", () => ostra],
+] as const;
+
+async function goods(connection: Connection) {
+  const { backend } = connection;
+  await backend.execute("DROP TABLE IF EXISTS goods");
+  await backend.execute(
+    "CREATE TABLE goods (id INTEGER PRIMARY KEY, name VARCHAR(9) DEFAULT 'it''s' UNIQUE, price INT)",
+  );
+  await backend.execute("INSERT INTO goods VALUES (1, 'a', 10), (2, 'b', 20), (3, 'c', 30)");
+  return shown(connection, "goods", "id");
+}
+
+const edit = (editing: EditingInfo, id: number, field: string, value: unknown) =>
+  recordEdit(editing, id - 1, { field, value }, [id]);
+
+it.each(engines)("%s takes all kinds of changes at once", async (_, get) => {
+  const connection = get();
+  const set = await goods(connection);
+  let editing = edit(noEdits, 1, "0", 7);
+  editing = edit(editing, 1, "1", defaultCellValue);
+  editing = edit(editing, 2, "2", null);
+  editing = toggleDeleted(editing, [[2, [3]]]);
+  editing = addRow(editing, 3, [
+    { field: "0", value: 8 },
+    { field: "1", value: "new" },
+    { field: "2", value: defaultCellValue },
+  ]);
+  const result = await applyEdits(connection, { ...set, editing });
+  expect(result).toEqual({ affectedRows: 4, errors: [] });
+  const { rows } = await shown(connection, "goods");
+  expect(rows.sort(([a], [b]) => Number(a) - Number(b))).toEqual([
+    [2, "b", null],
+    [7, "it's", 10],
+    [8, "new", null],
+  ]);
+});
+
+it.each(engines)("%s is left as it was when one of the changes fails", async (_, get) => {
+  const connection = get();
+  const set = await goods(connection);
+  const first = edit(noEdits, 1, "2", 11);
+  const doubled = edit(edit(first, 2, "1", "c"), 3, "2", 33);
+  const clash = await applyEdits(connection, { ...set, editing: doubled });
+  expect(clash).toEqual({ affectedRows: 0, errors: [undefined, expect.stringMatching(/c|name/)] });
+
+  const gone = recordEdit(first, 5, { field: "2", value: 5 }, [99]);
+  const missing = await applyEdits(connection, { ...set, editing: gone });
+  expect(missing.errors[1]).toMatch("not found");
+
+  // The key of the result is not that of the table.
+  const price = set.columns.map((column) => ({ ...column, inPK: column.title === "price" }));
+  await connection.backend.execute("UPDATE goods SET price = 10");
+  const shared = recordEdit(noEdits, 0, { field: "2", value: 0 }, [10]);
+  const many = await applyEdits(connection, { ...set, columns: price, editing: shared });
+  expect(many.errors).toEqual(["This would change 3 rows instead of one."]);
+  expect((await shown(connection, "goods")).rows.map(([, , value]) => value)).toEqual([10, 10, 10]);
+});
+
+it.each(engines)("%s keeps the user's transaction when a change fails in it", async (_, get) => {
+  const connection = get();
+  const { backend } = connection;
+  const set = await goods(connection);
+  await backend.startTransaction();
+  await backend.execute("UPDATE goods SET price = 1 WHERE id = 1");
+  const clash = edit(edit(noEdits, 2, "2", 2), 3, "1", "b");
+  expect((await applyEdits(connection, { ...set, editing: clash }, true)).errors).toHaveLength(2);
+  const prices = async () => (await shown(connection, "goods")).rows.map(([, , price]) => price);
+  expect(await prices()).toEqual([1, 20, 30]);
+  await applyEdits(connection, { ...set, editing: edit(noEdits, 2, "2", 2) }, true);
+  await backend.execute("ROLLBACK").catch(() => {});
+  expect(await prices()).toEqual([1, 2, 30]);
+});
+
+it("doesn't let a lenient server cut what was typed", async () => {
+  const set = await goods(ostra);
+  await ostra.backend.execute("SET SESSION sql_mode = ''");
+  const editing = edit(noEdits, 1, "1", "longer than nine");
+  expect((await applyEdits(ostra, { ...set, editing })).errors).toHaveLength(1);
+  await ostra.backend.execute("SET SESSION sql_mode = 'STRICT_TRANS_TABLES'");
+  expect((await shown(ostra, "goods")).rows[0][1]).toBe("a");
+});
+
+it("reaches the table that was shown after another schema became the current one", async () => {
+  const set = await goods(ostra);
+  await ostra.backend.execute("USE shop");
+  const editing = edit(noEdits, 1, "2", 11);
+  expect((await applyEdits(ostra, { ...set, editing })).affectedRows).toBe(1);
+  await ostra.backend.execute("USE edits");
+});

@@ -1,0 +1,124 @@
+import { Settings } from "../../app";
+import { DBType, defaultCellValue, errorText, pluralize } from "../../base";
+import type { ShellInterfaceSqlEditor } from "../../messaging";
+import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
+import { type EditedSet, type EditStatement, editStatements } from "./edit-statements";
+import type { Dialect } from "./statements";
+import { tableNameParts } from "./table-name";
+
+export interface CommitResult {
+  affectedRows: number;
+  /** By statement. Nothing was changed when there are any. */
+  errors: readonly string[];
+}
+
+type Connection = Pick<ConnectionEntryImpl, "backend" | "details">;
+
+/**
+ * Writes the changes of a result set into its table: all of them, or none. To be called in a turn of
+ * the session, since that is where the statements go. Inside the user's own transaction they become
+ * part of it, and it is committed with them.
+ */
+export async function applyEdits(
+  connection: Connection,
+  set: EditedSet,
+  isInTransaction = false,
+): Promise<CommitResult> {
+  const { backend } = connection;
+  const dialect = await readDialect(connection, set);
+  const statements = editStatements(set, dialect);
+  if (isInTransaction) await backend.execute("SAVEPOINT applied_edits");
+  else await backend.startTransaction();
+
+  let affectedRows = 0;
+  let running = 0;
+  try {
+    for (; running < statements.length; running++) {
+      affectedRows += await changeRow(backend, statements[running], dialect);
+    }
+    await backend.commitTransaction();
+    return { affectedRows, errors: [] };
+  } catch (error) {
+    await undo(backend, isInTransaction, error);
+    // There is no statement that the failure of the commit itself could stand under.
+    if (running === statements.length) throw error;
+    const errors: string[] = [];
+    errors[running] = errorText(error);
+    return { affectedRows: 0, errors };
+  }
+}
+
+/** The statements that `applyEdits` would send now. */
+export async function readEditStatements(
+  connection: Connection,
+  set: EditedSet,
+): Promise<EditStatement[]> {
+  return editStatements(set, await readDialect(connection, set));
+}
+
+async function readDialect(
+  { backend, details: { dbType } }: Connection,
+  { editing, fullTableName }: EditedSet,
+): Promise<Dialect> {
+  // Statements without a session come to nothing silently.
+  if (!backend.hasSession) throw new Error("The connection is closed.");
+  const upperCaseKeywords = Settings.get("dbEditor.upperCaseKeywords", true);
+  if (dbType === DBType.Ostra) {
+    const [[sqlMode]] = await readRows<[string]>(backend, "SELECT @@sql_mode");
+    return { dbType, upperCaseKeywords, sqlMode };
+  }
+  const rowChanges = [...(editing?.rowChanges.values() ?? [])];
+  const setsDefault = rowChanges.some(
+    ({ added, changes }) => !added && changes.some(({ value }) => value === defaultCellValue),
+  );
+  if (!setsDefault) return { dbType, upperCaseKeywords };
+  // The catalogue lists defaults as values; a statement needs the expressions.
+  const sql = "SELECT name, dflt_value FROM pragma_table_xinfo(?, ?)";
+  const [table, schema = null] = tableNameParts(fullTableName).reverse();
+  const defaults = new Map(await readRows<[string, string]>(backend, sql, [table, schema]));
+  return { dbType, upperCaseKeywords, defaults };
+}
+
+async function changeRow(
+  backend: ShellInterfaceSqlEditor,
+  { findRow, sql }: EditStatement,
+  { dbType, sqlMode = "" }: Dialect,
+): Promise<number> {
+  const { rowsAffected = 0 } = (await backend.execute(sql)) ?? {};
+  // Without strict mode, servers cut what is too long and take 0 for what is no number.
+  if (dbType === DBType.Ostra && !sqlMode.includes("STRICT_")) {
+    type Warning = [level: string, code: number, text: string];
+    const warnings = await readRows<Warning>(backend, "SHOW WARNINGS");
+    const warning = warnings.find(([level]) => level !== "Note");
+    if (warning) throw new Error(warning[2]);
+  }
+  if (rowsAffected > 1) {
+    throw new Error(`This would change ${pluralize("row", rowsAffected)} instead of one.`);
+  }
+  if (rowsAffected === 1) return 1;
+  // Servers don't count rows that had the new values already.
+  const [[found]] = findRow ? await readRows<[number]>(backend, findRow) : [[0]];
+  if (found === 1) return 0;
+  throw new Error("The row was not found. It may have been changed or deleted meanwhile.");
+}
+
+async function undo(
+  backend: ShellInterfaceSqlEditor,
+  isInTransaction: boolean,
+  cause: unknown,
+): Promise<void> {
+  try {
+    if (isInTransaction) await backend.execute("ROLLBACK TO SAVEPOINT applied_edits");
+    else await backend.rollbackTransaction();
+  } catch (error) {
+    throw new Error(`The changes could not be taken back: ${errorText(error)}`, { cause });
+  }
+}
+
+async function readRows<Row>(
+  backend: ShellInterfaceSqlEditor,
+  sql: string,
+  params?: unknown[],
+): Promise<Row[]> {
+  return ((await backend.execute(sql, params))?.rows ?? []) as Row[];
+}
