@@ -5,7 +5,7 @@ import { Settings } from "../../app";
 import { EditorMode, Lifetime } from "../../base";
 import { ComponentBase, type ComponentProperties } from "../../controls";
 import { type HubHandlers, requisitions } from "../../messaging";
-import type { ResultSet } from "../results/result-set";
+import type { ResultHandlers } from "../results/result-tab-view";
 import { BlockKeys } from "./block-keys";
 import { type EditorExecutionOptions, type RunCallbacks, runBlock } from "./block-runs";
 import { BlockTemplate } from "./block-template";
@@ -30,7 +30,7 @@ export interface CodeEditorProperties extends ComponentProperties, EditorLook, R
   onContextLanguageChange?(block: ExecutionContext, language: string): void;
   onExplainError?(block: ExecutionContext): Promise<unknown>;
   onSave?(saveAs: boolean): Promise<unknown>;
-  onCommitChanges(set: ResultSet): Promise<void>;
+  resultHandlers: ResultHandlers;
   notebookHistory?: NotebookHistory;
 }
 
@@ -47,7 +47,7 @@ const ownProperties = [
   "onContextLanguageChange",
   "onExplainError",
   "onSave",
-  "onCommitChanges",
+  "resultHandlers",
   "notebookHistory",
   "canClose",
   "onScriptExecution",
@@ -142,7 +142,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   }
 
   override render(): ReactNode {
-    const { onCommitChanges } = this.props;
+    const { resultHandlers } = this.props;
     return (
       <>
         <div
@@ -155,7 +155,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
             <ResultArea
               presentation={zone.block.presentation}
               zone={zone}
-              onCommitChanges={onCommitChanges}
+              resultHandlers={resultHandlers}
             />,
             zone.target,
             zone.block.id,

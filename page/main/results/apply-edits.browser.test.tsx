@@ -1,12 +1,6 @@
 import { beforeAll, expect, it } from "vitest";
-import {
-  type ConnectionDetails,
-  DataType,
-  DBType,
-  defaultCellValue,
-  quoteIdentifier,
-} from "../../base";
-import { convertRowsToObjects, generateColumnInfo, ostraTypeRegistry } from "../../controls";
+import { type ConnectionDetails, DBType, defaultCellValue, quoteIdentifier } from "../../base";
+import { convertRowsToObjects, generateColumnInfo } from "../../controls";
 import { ShellInterface, ShellInterfaceSqlEditor } from "../../messaging";
 import { signIn } from "../connections/testing/sign-in";
 import { applyEdits } from "./apply-edits";
@@ -19,9 +13,6 @@ let sqlite: Connection;
 let ostra: Connection;
 
 beforeAll(async () => {
-  for (const [name, type] of Object.entries(DataType)) {
-    if (typeof type === "number") ostraTypeRegistry.dataTypes.set(name.toLowerCase(), { type });
-  }
   const dbFile = `${await signIn()}/values.sqlite3`;
   await ShellInterface.core.createDatabaseFile(dbFile);
   sqlite = await open(DBType.Sqlite, { dbFile });

@@ -1,4 +1,6 @@
-import { pluralize } from "../../base";
+import { isDefaultCellValue, pluralize } from "../../base";
+import type { ColumnInfo, RowRecord } from "../../controls";
+import { newRow } from "./new-row";
 
 /** A changed field. The value is `defaultCellValue` where the column's default shall be taken. */
 export interface FieldChange {
@@ -63,6 +65,21 @@ export function addRow(
   changes: readonly FieldChange[],
 ): EditingInfo {
   return withRows(editing, [[rowIndex, { ...unchanged([]), changes, added: true }]]);
+}
+
+/** The rows as the grid shows them: the stored ones with the changes in them, then the added ones. */
+export function withEdits(
+  rows: RowRecord[],
+  columns: readonly ColumnInfo[],
+  editing?: EditingInfo,
+): RowRecord[] {
+  for (const [rowIndex, { added, changes }] of editing?.rowChanges ?? []) {
+    if (added) rows[rowIndex] = newRow(columns);
+    for (const { field, value } of changes) {
+      if (!isDefaultCellValue(value)) rows[rowIndex][field] = value;
+    }
+  }
+  return rows;
 }
 
 /** "Editing, 2 rows affected (4 fields changed, 1 row added)" */

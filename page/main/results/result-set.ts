@@ -1,7 +1,8 @@
-import { ApplicationDB, ResultStoreName } from "../../app";
+import type { ResultStoreName } from "../../app";
 import { type End, uuid, type VisualExplainOptions } from "../../base";
 import type { ColumnInfo, RowRecord, StatusInfo } from "../../controls";
-import type { EditingInfo } from "./editing-info";
+import { type EditingInfo, noEdits, withEdits } from "./editing-info";
+import { type RowsView, StoredRows } from "./stored-rows";
 
 /** How a result came about: all that it takes to ask for another page of it, or for the same again. */
 export interface Origin {
@@ -23,7 +24,7 @@ export interface Origin {
   repeatable: boolean;
 }
 
-/** What arrives of a result at a time. */
+/** What arrives of a result at a time. What is not given stays as it is. */
 export interface RowPacket {
   rows: RowRecord[];
   /** With the first packet, together with whether and in which table the rows can be edited. */
@@ -32,7 +33,7 @@ export interface RowPacket {
   /** As the query wrote it. */
   fullTableName?: string;
   /** Titles of the columns that have no value of the table alone: computed, renamed, doubled ones. */
-  readOnlyTitles?: string[];
+  readOnlyTitles?: readonly string[];
   /** With the packet that ends the result. Nothing can be edited before. */
   executionInfo?: StatusInfo;
   hasMoreRows?: boolean;
@@ -70,9 +71,6 @@ export interface ResultOwner {
 /** Beyond these, rows are only counted: neither stored nor shown. */
 export const shownRowLimit = 100_000;
 
-/** Shows rows below those it has, or in their place. */
-type RowsView = (rows: RowRecord[], replace: boolean) => unknown;
-
 /**
  * One result of a statement. It lives as long as the results of its block, shown or not. Its rows lie
  * in the result store, and in memory only while a grid shows them.
@@ -93,96 +91,98 @@ export class ResultSet {
 
   /** What the user has changed and not yet applied. None: not in edit mode. */
   editing?: EditingInfo;
+  /** The changes are on their way: no others until they have arrived. */
+  isCommitting = false;
   /** Of the last commit, until the next edit. */
   affectedRows?: number;
   /** Where a new grid begins, from 1. */
   topRowIndex = 1;
-  /** Takes over what is still being typed, or drops it. There while a grid is shown. */
-  endCellEdit?: (isAccepted: boolean) => void;
+  /**
+   * Takes over what is still being typed, or drops it. False when that cannot be taken. There while a
+   * grid is shown.
+   */
+  endCellEdit?: (isAccepted: boolean) => boolean;
 
   /** With the user's changes in them. Empty while no grid is shown. */
   rows: RowRecord[] = [];
 
-  /** Packets and views take turns, so that a view misses no row and gets none twice. */
-  private queue: Promise<unknown> = Promise.resolve();
-  private view?: RowsView;
+  private readonly stored: StoredRows;
 
   constructor(
     readonly origin: Origin,
     private readonly owner: ResultOwner,
     readonly resultId = uuid(),
-  ) {}
+  ) {
+    this.stored = new StoredRows({ tabId: owner.tabId, store: owner.store, resultId }, () => {
+      // Discarding changes would lose what the store doesn't have.
+      this.updatable = false;
+      this.changed();
+    });
+  }
+
+  /** The rows can be edited, once all are there. */
+  get isEditable(): boolean {
+    const { executionInfo, isCommitting, updatable } = this;
+    return updatable && !isCommitting && executionInfo?.type === undefined && !!executionInfo;
+  }
 
   /** Stores and shows a packet. The first one of another page, or of a refresh, replaces all rows. */
   add({ rows, ...packet }: RowPacket, replace = false): void {
-    const { columns, executionInfo } = packet;
     if (replace) this.executionInfo = undefined;
-    for (const [name, value] of Object.entries(packet)) {
-      if (value !== undefined) Object.assign(this, { [name]: value });
-    }
-    void this.inTurn(async () => {
-      const db = await ApplicationDB.db;
-      // The store keeps the order of these two, so there is nothing to wait for.
-      if (replace) void db.deleteFromIndex(this.store, "resultIndex", [this.resultId]);
-      const record = { tabId: this.owner.tabId, resultId: this.resultId, rows };
-      db.add(this.store, record).catch(this.noteLostRows);
-      this.show(rows, replace);
-    });
-    if (columns || executionInfo || packet.image) this.owner.changed();
+    const given = Object.entries(packet).filter(([, value]) => value !== undefined);
+    Object.assign(this, Object.fromEntries(given));
+    this.stored.add(rows, replace);
+    if (packet.columns || packet.executionInfo || packet.image) this.changed();
   }
 
   /** Gives a grid all rows: first those that have come, then those still to come. */
   attach(view: RowsView): End {
-    let isAttached = true;
-    void this.inTurn(async () => {
-      const rows = await this.storedRows();
-      if (!isAttached) return;
-      this.view = view;
-      this.show(rows, true);
+    const detach = this.stored.attach((stored, replace) => {
+      const rows = replace ? withEdits(stored, this.columns, this.editing) : stored;
+      if (replace) this.rows = [];
+      for (const row of rows) this.rows.push(row);
+      view(rows, replace);
     });
     return () => {
-      isAttached = false;
-      if (this.view !== view) return;
-      this.view = undefined;
+      detach();
       this.rows = [];
     };
   }
 
-  /** Deletes the stored rows. */
-  async remove(): Promise<void> {
-    await this.inTurn(() => ApplicationDB.removeDataByResultIds(this.store, [this.resultId]));
+  /** Starts edit mode, and may change something. */
+  edit(change = (editing: EditingInfo): EditingInfo => editing): void {
+    this.affectedRows = undefined;
+    this.editing = change(this.editing ?? noEdits);
+    this.changed();
   }
 
-  private get store(): ResultStoreName {
-    return this.owner.store ?? ResultStoreName.Document;
+  /** Ends edit mode and shows the rows as they came. */
+  async discardEdits(): Promise<void> {
+    this.endCellEdit?.(false);
+    this.editing = undefined;
+    this.changed();
+    await this.stored.showAgain();
   }
 
-  private inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-    const turn = this.queue.then(work);
-    this.queue = turn.catch(() => {});
-    return turn;
-  }
-
-  private async storedRows(): Promise<RowRecord[]> {
-    const db = await ApplicationDB.db;
-    const packets = await db.getAllFromIndex<{ rows: RowRecord[] }>(
-      this.store,
-      "resultIndex",
-      this.resultId,
+  /** Ends edit mode after the changes have become those of the table. */
+  async keepEdits(): Promise<void> {
+    const { columns, editing } = this;
+    this.editing = undefined;
+    await this.stored.change((rows) =>
+      withEdits(rows, columns, editing).filter(
+        (_, rowIndex) => !editing?.rowChanges.get(rowIndex)?.deleted,
+      ),
     );
-    return packets.flatMap(({ rows }) => rows);
+    await this.stored.showAgain();
   }
 
-  private show(rows: RowRecord[], replace: boolean): void {
-    if (!this.view) return;
-    if (replace) this.rows = [];
-    for (const row of rows) this.rows.push(row);
-    this.view(rows, replace);
+  /** Deletes the stored rows. */
+  remove(): Promise<void> {
+    return this.stored.remove();
   }
 
-  /** Discarding changes would lose what the store doesn't have. */
-  private readonly noteLostRows = (): void => {
-    this.updatable = false;
+  /** To be called after any change but one of the rows. */
+  changed(): void {
     this.owner.changed();
-  };
+  }
 }

@@ -1,151 +1,291 @@
-import { Component, createRef, type ReactNode } from "react";
-import { Lifetime, SetDataAction } from "../../base";
+import {
+  Component,
+  createRef,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactElement,
+  type ReactNode,
+} from "react";
+import { Settings } from "../../app";
+import { ComponentPlacement, classNames, pluralize, type VisualExplainOptions } from "../../base";
 import {
   Assets,
-  Button,
-  type CellComponent,
-  Icon,
-  Input,
+  Menu,
+  MenuItem,
   ResultStatus,
-  type RowRecord,
+  type StatusInfo,
   Tabview,
-  TreeGrid,
+  type TabviewPage,
 } from "../../controls";
-import type { PresentationInterface } from "../editor/results/presentation-interface";
-import { CellEditor } from "./cell-editor";
-import { noEdits, recordEdit } from "./editing-info";
+import { ActionOutput, type ResultTextItem } from "./action-output";
+import type { CommitResult } from "./apply-edits";
+import { commitEdits, confirmCommitOrRollback, confirmRollback } from "./edit-questions";
+import type { EditStatement } from "./edit-statements";
+import { summaryOf } from "./editing-info";
+import { ResultView } from "./grid/result-view";
 import type { ResultSet } from "./result-set";
-import "./result.css";
+import { ResultToolbar, toolButton } from "./result-toolbar";
+import { SQLPreview } from "./sql-preview";
+import "./result-tab-view.css";
 
-interface ResultTabViewProperties {
-  results: PresentationInterface;
-  onCommitChanges(set: ResultSet): Promise<void>;
+export interface ResultSets {
+  sets: readonly ResultSet[];
+  output?: readonly ResultTextItem[];
 }
 
-/** The result sets of a block, a tab each. */
-export class ResultTabView extends Component<ResultTabViewProperties, { selected?: string }> {
-  override state: { selected?: string } = {};
+export interface ToggleOptions {
+  /** Where the button stands that gives the result all the room, or takes that back. */
+  showMaximizeButton: "never" | "tab" | "statusBar";
+  /** Only the selected set has a tab. */
+  showMaximized?: boolean;
+  handleResultToggle(set?: ResultSet): void;
+}
+
+/** What the document does for the views of its results. */
+export interface ResultHandlers {
+  /** Runs the statement again for this page, which may be the one that is shown. */
+  onResultPageChange(set: ResultSet, page: number): void;
+  /** The statements that a commit would run now. */
+  onPreviewChanges(set: ResultSet): Promise<EditStatement[]>;
+  onCommitChanges(set: ResultSet): Promise<CommitResult>;
+  /** Draws the picture of a plan anew. */
+  onImageResultOptionsChange?(set: ResultSet, options: VisualExplainOptions): void;
+}
+
+export interface ResultTabViewProperties extends ResultHandlers {
+  resultSets: ResultSets;
+  /** The block's. */
+  contextId?: string;
+  /** 0 for the output, from 1 for the result sets. */
+  currentSet?: number;
+  hideTabs?: "always" | "single" | "never";
+  toggleOptions?: ToggleOptions;
+
+  onSelectTab(currentSet: number): void;
+  onRemoveResult(resultId: string): void;
+}
+
+interface ResultTabViewState {
+  fixedWidthText: boolean;
+}
+
+/** The results of a block, a tab each, with the tools for the one that is shown. */
+export class ResultTabView extends Component<ResultTabViewProperties, ResultTabViewState> {
+  override state: ResultTabViewState = {
+    fixedWidthText: Settings.get("editor.fixedWidthText", false),
+  };
+
+  private readonly gridRef = createRef<ResultView>();
+  private readonly menuRef = createRef<Menu>();
 
   override render(): ReactNode {
-    const { results } = this.props;
-    const shown = results.sets.find(({ resultId }) => resultId === this.state.selected);
-    const set = shown ?? results.sets.at(-1);
-    if (!set) return null;
-    const changedRows = set.editing?.rowChanges.size ?? 0;
-    const status = set.executionInfo ?? { text: "" };
+    const { hideTabs = "single", toggleOptions } = this.props;
+    const { set } = this;
+    const hasTabButton = toggleOptions?.showMaximizeButton === "tab";
     return (
-      <div className="renderTarget">
+      <div className={classNames("resultHost", this.state.fixedWidthText && "fixedWidth")}>
         <Tabview
           className="resultTabview"
           stretchTabs={false}
-          hideSingleTab
-          selectedId={set.resultId}
-          pages={results.sets.map((each, index) => ({
-            id: each.resultId,
-            caption: `Result #${index + 1}`,
-            content: each.columns.length > 0 && (
-              <ResultView set={each} onEdit={() => this.forceUpdate()} />
-            ),
-          }))}
-          onSelectTab={(selected) => this.setState({ selected })}
+          showTabs={hideTabs !== "always"}
+          hideSingleTab={hideTabs === "single"}
+          canReorderTabs
+          selectedId={set?.resultId ?? "output"}
+          pages={this.pages}
+          auxillary={hasTabButton ? this.renderMaximizeButton() : undefined}
+          closeTabs={this.closeTabs}
+          canCloseTab={(id) => this.canClose(id)}
+          onSelectTab={this.handleTabSelection}
         />
-        <ResultStatus
-          className={set.editing ? "editing" : ""}
-          statusInfo={set.editing ? { text: `${changedRows} row changed` } : status}
+        {set && this.renderStatus(set)}
+        <Menu
+          ref={this.menuRef}
+          id="actionMenu"
+          placement={ComponentPlacement.BottomLeft}
+          onItemClick={({ id }) => this.handleActionMenuItem(id)}
         >
-          <Button
-            className="apply"
-            imageOnly
-            disabled={!set.editing}
-            data-tooltip="Apply Changes"
-            onClick={() => void this.props.onCommitChanges(set).then(results.changed)}
-          >
-            <Icon src={Assets.toolbar.commitIcon} />
-          </Button>
-        </ResultStatus>
+          {this.renderActionMenuItems()}
+        </Menu>
       </div>
     );
   }
-}
 
-/** One result set in a grid. */
-class ResultView extends Component<{ set: ResultSet; onEdit(): void }> {
-  private readonly lifetime = new Lifetime();
-  private readonly gridRef = createRef<TreeGrid>();
-  private readonly editor = new CellEditor(
-    ({ accept, cancel, change, value }) => (
-      <Input
-        value={String(value ?? "")}
-        onChange={(_event, { value: typed }) => change(typed)}
-        onConfirm={() => accept()}
-        onCancel={cancel}
-      />
-    ),
-    ({ accepted, cell }) => {
-      if (!accepted) return;
-      const { set } = this.props;
-      const row = cell.getData() as RowRecord;
-      const change = { field: cell.getField(), value: accepted.value };
-      const keys = set.columns.filter(({ inPK }) => inPK).map(({ field }) => row[field]);
-      set.editing = recordEdit(set.editing ?? noEdits, set.rows.indexOf(row), change, keys);
-      cell.getElement().classList.add("changed");
-      this.props.onEdit();
-    },
-  );
-  private readonly columns = this.props.set.columns.map(({ field, inPK, title }) => ({
-    title,
-    field,
-    formatter: (cell: CellComponent) => {
-      const { editing, rows } = this.props.set;
-      const row = editing?.rowChanges.get(rows.indexOf(cell.getData() as RowRecord));
-      const isChanged = row?.changes.some((change) => change.field === field);
-      cell.getElement().classList.toggle("changed", isChanged ?? false);
-      return String(cell.getValue() ?? "NULL");
-    },
-    ...(this.props.set.updatable &&
-      !inPK && { editor: this.editor.open, cellEditCancelled: this.editor.handleCancelled }),
-  }));
-
-  override componentDidMount(): void {
-    const { set } = this.props;
-    let startRow = set.topRowIndex;
-    const show = async (rows: RowRecord[], replace: boolean) => {
-      const action = replace ? SetDataAction.Replace : SetDataAction.Add;
-      await this.gridRef.current?.setData(rows, action);
-      if (startRow > 1) await this.gridRef.current?.scrollToRow(startRow);
-      startRow = 1;
-    };
-    set.endCellEdit = (isAccepted) => this.editor.end(isAccepted);
-    this.lifetime.own(set.attach(show), () => {
-      this.editor.end(false);
-      set.endCellEdit = undefined;
-    });
+  /** Asks for each result with changes. False as soon as some are to stay. */
+  async canClose(resultId?: string): Promise<boolean> {
+    for (const set of this.props.resultSets.sets) {
+      if (resultId !== undefined && set.resultId !== resultId) continue;
+      if (!(await confirmCommitOrRollback(set, this.props.onCommitChanges))) return false;
+    }
+    return true;
   }
 
-  override componentWillUnmount(): void {
-    this.lifetime.end();
+  /** None: the output is shown. */
+  private get set(): ResultSet | undefined {
+    const { currentSet, resultSets } = this.props;
+    const { sets } = resultSets;
+    if (currentSet === undefined || currentSet === 0) return undefined;
+    return sets[currentSet - 1] ?? sets.at(-1);
   }
 
-  override render(): ReactNode {
+  private get pages(): TabviewPage[] {
+    const { contextId, resultSets, toggleOptions } = this.props;
+    const { output = [], sets } = resultSets;
+    const pages: TabviewPage[] = sets
+      .filter((set) => !toggleOptions?.showMaximized || set === this.set)
+      .map((set) => ({
+        id: set.resultId,
+        caption: captionOf(set, sets.indexOf(set)),
+        canClose: true,
+        content: this.renderSet(set),
+      }));
+    if (output.length === 0) return pages;
+    const showIndexes = sets.length > 0 || output.length > 1;
+    const content = <ActionOutput {...{ output, contextId, showIndexes }} />;
+    return [{ id: "output", caption: "Output", content }, ...pages];
+  }
+
+  private renderSet(set: ResultSet): ReactNode {
+    const { onPreviewChanges } = this.props;
+    if (set.editing?.previewActive) {
+      return (
+        <SQLPreview
+          editing={set.editing}
+          readStatements={() => onPreviewChanges(set)}
+          onStatementClick={(selectedRowIndex) => {
+            set.edit((editing) => ({ ...editing, previewActive: false, selectedRowIndex }));
+          }}
+        />
+      );
+    }
+    // A grid is built once, when it is known what the rows are.
+    if (set.columns.length === 0) return null;
     return (
-      <TreeGrid
+      <ResultView
         ref={this.gridRef}
-        className="resultGrid"
-        columns={this.columns}
-        options={gridOptions}
-        onVerticalScroll={(position) => {
-          this.props.set.topRowIndex = position;
-        }}
+        key={String(set.updatable)}
+        resultSet={set}
+        onCommit={() => void this.commitChanges(set)}
+        onDiscard={() => void this.cancelEditingAndRollbackChanges(set)}
       />
     );
   }
+
+  private renderStatus(set: ResultSet): ReactNode {
+    const status = statusOf(set);
+    const { toggleOptions } = this.props;
+    const hasButton = toggleOptions?.showMaximizeButton === "statusBar";
+    if (!status) return <div className="vyr resultStatus" />;
+    return (
+      <ResultStatus className={set.editing ? "editing" : ""} statusInfo={status}>
+        <ResultToolbar
+          resultSet={set}
+          maximizeButton={hasButton && this.renderMaximizeButton()}
+          onSelectView={(previewActive) => set.edit((editing) => ({ ...editing, previewActive }))}
+          onShowPage={(page) => void this.showPage(set, page)}
+          onStartEditing={() => this.startEditingFirstField(set)}
+          onCommit={() => void this.commitChanges(set)}
+          onDiscard={() => void set.discardEdits()}
+          onShowActionMenu={this.showActionMenu}
+        />
+      </ResultStatus>
+    );
+  }
+
+  private renderMaximizeButton(): ReactElement {
+    const { handleResultToggle, showMaximized } = this.props.toggleOptions!;
+    const tooltip = showMaximized ? "Restore Result" : "Maximize Result";
+    const { maximizeIcon, normalizeIcon } = Assets.toolbar;
+    return toolButton(
+      "toggleMaximizeButton",
+      tooltip,
+      showMaximized ? normalizeIcon : maximizeIcon,
+      {
+        onClick: () => handleResultToggle(this.set),
+      },
+    );
+  }
+
+  private readonly handleTabSelection = (id: string): void => {
+    const { onSelectTab, resultSets } = this.props;
+    if (this.set?.endCellEdit?.(true) === false) return;
+    onSelectTab(resultSets.sets.findIndex(({ resultId }) => resultId === id) + 1);
+  };
+
+  private readonly closeTabs = async (ids: string[]): Promise<void> => {
+    for (const id of ids) if (id !== "output") this.props.onRemoveResult(id);
+  };
+
+  private async showPage(set: ResultSet, page: number): Promise<void> {
+    const { onCommitChanges, onResultPageChange } = this.props;
+    if (await confirmCommitOrRollback(set, onCommitChanges)) onResultPageChange(set, page);
+  }
+
+  private startEditingFirstField(set: ResultSet): void {
+    set.edit();
+    // The cells can be edited once the grid has heard of it.
+    setTimeout(() => this.gridRef.current?.editSelectedOrFirstCell());
+  }
+
+  private async commitChanges(set: ResultSet): Promise<void> {
+    const { onCommitChanges, onResultPageChange } = this.props;
+    if (!set.editing || !(await commitEdits(set, onCommitChanges))) return;
+    // What the server made of the values may look different.
+    if (set.origin.repeatable) onResultPageChange(set, set.currentPage);
+  }
+
+  private async cancelEditingAndRollbackChanges(set: ResultSet): Promise<void> {
+    if (set.editing && (await confirmRollback(set))) await set.discardEdits();
+  }
+
+  private readonly showActionMenu = (event: MouseEvent | KeyboardEvent): void => {
+    event.stopPropagation();
+    const { left, top } = event.currentTarget.getBoundingClientRect();
+    const [x, y] = "clientX" in event ? [event.clientX, event.clientY] : [left, top];
+    this.menuRef.current?.close();
+    this.menuRef.current?.open(new DOMRect(x, y, 2, 2), !("clientX" in event));
+  };
+
+  private renderActionMenuItems(): ReactNode {
+    const item = (id: string, title: string, more: object = {}) => (
+      <MenuItem key={id} id={id} command={{ command: id, title }} {...more} />
+    );
+    return [
+      item("closeMenuItem", "Close Result Set"),
+      item("closeSeparator", "-"),
+      item("toggleFixedWidthTextMenuItem", "Fixed width text", {
+        checked: this.state.fixedWidthText,
+      }),
+      item("exportSeparator", "-"),
+      item("exportMenuItem", "Export Result Set", { disabled: true }),
+      item("importMenuItem", "Import Result Set", { disabled: true }),
+    ];
+  }
+
+  private handleActionMenuItem(id?: string): boolean {
+    const { set } = this;
+    if (id === "closeMenuItem" && set) void this.closeSet(set);
+    if (id === "toggleFixedWidthTextMenuItem") {
+      const fixedWidthText = !this.state.fixedWidthText;
+      Settings.set("editor.fixedWidthText", fixedWidthText);
+      this.setState({ fixedWidthText });
+    }
+    return true;
+  }
+
+  private async closeSet({ resultId }: ResultSet): Promise<void> {
+    if (await this.canClose(resultId)) this.props.onRemoveResult(resultId);
+  }
 }
 
-const gridOptions = {
-  renderHorizontal: "virtual",
-  hasCurrentCell: true,
-  nestedFieldSeparator: false,
-  horizontalGridLines: true,
-  verticalGridLines: true,
-  updateDataOnComponentUpdate: false,
-} as const;
+/** "Result #4.2" is the second result of the fourth statement. */
+function captionOf({ caption, origin }: ResultSet, position: number): string {
+  if (caption) return caption;
+  const { index = position, subIndex } = origin;
+  return `Result #${index + 1}${subIndex === undefined ? "" : `.${subIndex + 1}`}`;
+}
+
+function statusOf({ affectedRows, editing, executionInfo }: ResultSet): StatusInfo | undefined {
+  if (editing) return { text: summaryOf(editing) };
+  if (affectedRows !== undefined) return { text: `${pluralize("row", affectedRows)} updated` };
+  return executionInfo;
+}

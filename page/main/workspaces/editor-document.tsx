@@ -1,7 +1,7 @@
 import { createRef, type ReactNode } from "react";
 import { ApplicationDB, assumedServerVersion, ResultStoreName } from "../../app";
 import { runTask } from "../../app/tasks/tasks";
-import { DBType, ui } from "../../base";
+import { DBType } from "../../base";
 import type { HubHandlers } from "../../messaging";
 import type {
   DocumentFile,
@@ -21,7 +21,9 @@ import {
   mixedLanguage,
 } from "../editor/editor-model";
 import { startLanguageWorkers } from "../editor/services/worker-requests";
-import type { ResultSet } from "../results/result-set";
+import { applyEdits, readEditStatements } from "../results/apply-edits";
+import { confirmCommitOrRollback } from "../results/edit-questions";
+import type { ResultHandlers } from "../results/result-tab-view";
 import { EditorView } from "./editor-view";
 import { SqlQueryExecutor } from "./sql-query-executor";
 
@@ -106,24 +108,32 @@ export class EditorDocument implements OpenDocument {
 
   noteChange = (): void => this.place.changed();
 
-  commitChanges = async (set: ResultSet): Promise<void> => {
-    await runTask("The changes could not be applied", () =>
-      this.place.page.work.inTurn(() => this.executor.commitChanges(set)),
-    );
+  readonly resultHandlers: ResultHandlers = {
+    onPreviewChanges: (set) => {
+      const { connection, work } = this.place.page;
+      return work.inTurn(() => readEditStatements(connection, set));
+    },
+    onCommitChanges: (set) => {
+      const { connection, work } = this.place.page;
+      return work.inTurn(() => applyEdits(connection, set));
+    },
+    onResultPageChange: (set, page) => {
+      const { work } = this.place.page;
+      const block = [...this.contexts].find(({ presentation }) => presentation.sets.includes(set));
+      void runTask("The rows could not be read", (signal) =>
+        work.inTurn(
+          () => this.executor.showPage(block as SQLExecutionContext, set, page, signal),
+          signal,
+        ),
+      );
+    },
   };
 
   /** What was typed into a grid is known to that grid alone. */
   mayLeave = async (block?: ExecutionContext): Promise<boolean> => {
     const asked = block ? [block] : [...this.contexts];
     for (const set of asked.flatMap(({ presentation }) => presentation.sets)) {
-      // A press on a tab comes before the field in the cell loses the focus.
-      set.endCellEdit?.(true);
-      if (!set.editing) continue;
-      const question = `Do you want to apply the changes of ${set.fullTableName}?`;
-      const answer = await ui.confirm(question, "Apply", "Cancel", "Discard");
-      if (answer === "Apply") await this.commitChanges(set);
-      else if (answer === "Discard") set.editing = undefined;
-      if (set.editing) return false;
+      if (!(await confirmCommitOrRollback(set, this.resultHandlers.onCommitChanges))) return false;
     }
     return true;
   };

@@ -6,7 +6,7 @@ import type { EditorDocument } from "./editor-document";
 
 /** Shows a script with its results below, or a notebook with them between its blocks. */
 export function EditorView({ document }: { document: EditorDocument }): ReactNode {
-  const { commitChanges, contexts, isNotebook, mayLeave, noteChange, runBlock, state } = document;
+  const { contexts, isNotebook, mayLeave, noteChange, resultHandlers, runBlock, state } = document;
   const text = (
     <CodeEditor
       ref={document.editor}
@@ -16,12 +16,12 @@ export function EditorView({ document }: { document: EditorDocument }): ReactNod
       canClose={mayLeave}
       onScriptExecution={runBlock}
       onModelChange={noteChange}
-      onCommitChanges={commitChanges}
+      resultHandlers={resultHandlers}
     />
   );
   if (isNotebook) return text;
   const result = (
-    <ResultArea presentation={contexts.last.presentation} onCommitChanges={commitChanges} />
+    <ResultArea presentation={contexts.last.presentation} resultHandlers={resultHandlers} />
   );
   return (
     <SplitContainer

@@ -2,10 +2,12 @@ import { DBType, uuid } from "../../base";
 import { type ColumnInfo, convertRowsToObjects, generateColumnInfo } from "../../controls";
 import type { SqlExecutionResult } from "../../messaging/shell/db";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
-import type { SQLExecutionContext, StatementText } from "../editor/blocks/sql-execution-context";
+import type { SQLExecutionContext } from "../editor/blocks/sql-execution-context";
+import type { ResultOptions } from "../editor/results/result-records";
 import { askLanguageWorker } from "../editor/services/worker-requests";
-import { editStatements } from "../results/edit-statements";
-import type { ResultSet, RowPacket } from "../results/result-set";
+import type { Origin, ResultSet, RowPacket } from "../results/result-set";
+
+const pageSize = 1000;
 
 /** Runs statements with the session of a page, whose turn its callers take. */
 export class SqlQueryExecutor {
@@ -16,7 +18,10 @@ export class SqlQueryExecutor {
     await context.clearResult();
     for (const statement of await context.getExecutableStatements()) {
       try {
-        await this.executeQuery(context, statement, signal);
+        const { index, text: sql } = statement;
+        const { currentSchema: schema } = this.connection;
+        const origin = { sql, index, options: {}, schema, repeatable: true };
+        await this.executeQuery(context, { origin, resultId: uuid() }, 0, signal);
       } catch (error) {
         context.markExecutionError(statement.index);
         throw error;
@@ -24,24 +29,33 @@ export class SqlQueryExecutor {
     }
   }
 
+  /** Runs the statement of a result again, for another page or the same. */
+  async showPage(
+    context: SQLExecutionContext,
+    { origin, resultId }: ResultSet,
+    page: number,
+    signal: AbortSignal,
+  ): Promise<void> {
+    await this.executeQuery(context, { origin, resultId, replaceData: true }, page, signal);
+  }
+
   private async executeQuery(
     context: SQLExecutionContext,
-    { index, text: sql }: StatementText,
+    options: ResultOptions & { origin: Origin },
+    page: number,
     signal: AbortSignal,
   ): Promise<void> {
     const { backend, details } = this.connection;
     const prepared = await askLanguageWorker("preprocessStatement", context.dialect, {
-      sql,
-      offset: 0,
-      count: 1001,
+      sql: options.origin.sql,
+      offset: page * pageSize,
+      count: pageSize + 1,
       forceSecondaryEngine: false,
     });
     signal.throwIfAborted();
     const { fullTableName = "", readOnlyTitles = [] } = prepared;
     const primaryKey = prepared.updatable ? await this.primaryKey(fullTableName) : [];
-    const { currentSchema: schema } = this.connection;
-    const resultId = uuid();
-    const origin = { sql, index, options: {}, schema, repeatable: false };
+    let { replaceData } = options;
     let known: ColumnInfo[] = [];
     const stop = () => void backend.killQuery();
     signal.addEventListener("abort", stop);
@@ -56,36 +70,23 @@ export class SqlQueryExecutor {
           const updatable = found > 0 && found === primaryKey.length;
           edits = { updatable, fullTableName, readOnlyTitles };
         }
-        const text = `OK, ${totalRowCount} records retrieved in ${(executionTime * 1000).toFixed(1)}ms`;
+        const objects = convertRowsToObjects(known, rows);
+        const count = Math.min(totalRowCount ?? 0, pageSize);
+        const text = `OK, ${count} records retrieved in ${(executionTime * 1000).toFixed(1)}ms`;
         const packet: RowPacket = {
           ...edits,
-          rows: convertRowsToObjects(known, rows),
+          rows: objects.slice(0, pageSize),
+          hasMoreRows: objects.length > pageSize,
+          currentPage: page,
           columns: columns && known,
           executionInfo: totalRowCount === undefined ? undefined : { text },
         };
-        context.addResultData({ type: "resultSetRows", ...packet }, { resultId, origin });
+        context.addResultData({ type: "resultSetRows", ...packet }, { ...options, replaceData });
+        replaceData = false;
         return true;
       });
     } finally {
       signal.removeEventListener("abort", stop);
-    }
-  }
-
-  /** In one transaction; each row must be found exactly once. */
-  async commitChanges(set: ResultSet): Promise<void> {
-    const { backend, details } = this.connection;
-    await backend.startTransaction();
-    try {
-      for (const { sql } of editStatements(set, { dbType: details.dbType })) {
-        const { rowsAffected } = (await backend.execute(sql)) ?? {};
-        if (rowsAffected !== 1)
-          throw new Error(`${rowsAffected ?? 0} rows were changed by: ${sql}`);
-      }
-      await backend.commitTransaction();
-      set.editing = undefined;
-    } catch (error) {
-      await backend.rollbackTransaction();
-      throw error;
     }
   }
 

@@ -1,7 +1,6 @@
 import { Component, createRef, type ReactNode } from "react";
-import { MessageType } from "../../../base";
-import type { ResultSet } from "../../results/result-set";
-import { ResultTabView } from "../../results/result-tab-view";
+import { ActionOutput } from "../../results/action-output";
+import { type ResultHandlers, ResultTabView } from "../../results/result-tab-view";
 import type { PresentationInterface } from "./presentation-interface";
 import { kindOf } from "./result-data";
 import { resultHeights } from "./result-height";
@@ -12,7 +11,7 @@ interface ResultAreaProperties {
   presentation: PresentationInterface;
   /** For a result between the blocks of a text. */
   zone?: ResultZone;
-  onCommitChanges(set: ResultSet): Promise<void>;
+  resultHandlers: ResultHandlers;
 }
 
 /** Draws what a block has answered. */
@@ -52,20 +51,20 @@ export class ResultArea extends Component<ResultAreaProperties> {
   }
 
   private renderContent(): ReactNode {
-    const { onCommitChanges, presentation } = this.props;
-    const { output, sets } = presentation.data;
-    if (sets.length > 0) {
-      return <ResultTabView results={presentation} onCommitChanges={onCommitChanges} />;
-    }
+    const { presentation, resultHandlers, zone } = this.props;
+    const { currentSet, data, showIndexes } = presentation;
+    const kind = kindOf(data);
+    if (kind === "text" && zone) return <ActionOutput {...{ output: data.output, showIndexes }} />;
+    if (!kind) return null;
     return (
-      <div className="outputHost">
-        {output.map(({ content, type }, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: texts are only ever added.
-          <pre key={index} className={MessageType[type]?.toLowerCase()}>
-            {content}
-          </pre>
-        ))}
-      </div>
+      <ResultTabView
+        {...resultHandlers}
+        resultSets={data}
+        currentSet={data.sets.length > 0 ? currentSet : 0}
+        hideTabs={zone ? "single" : "never"}
+        onSelectTab={(selected) => presentation.show({ currentSet: selected })}
+        onRemoveResult={(resultId) => void presentation.clearResult(resultId)}
+      />
     );
   }
 }

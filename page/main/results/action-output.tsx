@@ -1,0 +1,154 @@
+import { Component, createRef, type PointerEvent, type ReactNode } from "react";
+import type { MessageType } from "../../base";
+import { CopyButton, JsonView, Label } from "../../controls";
+import { JsonParser, requisitions } from "../../messaging";
+import "./action-output.css";
+
+declare module "../../messaging/hub-events" {
+  interface HubEvents {
+    editorSelectStatement: { contextId: string; statementIndex: number };
+  }
+}
+
+/** A text that a block has answered: a message, an error, printed values. */
+export interface ResultTextItem {
+  type?: MessageType;
+  content: string;
+  /** Position of the statement in its block, from 0. */
+  index?: number;
+  subIndex?: number;
+  resultId?: string;
+  /** "ansi" when not given. */
+  language?: string;
+  tooltip?: string;
+}
+
+export interface ActionOutputProperties {
+  output: readonly ResultTextItem[];
+  contextId?: string;
+  /** Numbers the statements, when there are several items. */
+  showIndexes?: boolean;
+}
+
+/** The text output of a block. A click on a text leads to the statement that it comes from. */
+export class ActionOutput extends Component<ActionOutputProperties> {
+  private readonly hostRef = createRef<HTMLDivElement>();
+  /** Where the pointer went down to select text. */
+  private selectionStart?: { node: Node; offset: number };
+
+  override componentDidMount(): void {
+    this.showEnd();
+  }
+
+  override componentDidUpdate({ output }: ActionOutputProperties): void {
+    const { output: current } = this.props;
+    const lengthOf = (items: readonly ResultTextItem[]) => items.at(-1)?.content.length;
+    const isLonger = output.length !== current.length || lengthOf(output) !== lengthOf(current);
+    if (isLonger) this.showEnd();
+  }
+
+  override render(): ReactNode {
+    const { output, showIndexes = false } = this.props;
+    const isNumbered = showIndexes && output.length > 1;
+    return (
+      <div className="actionOutput">
+        <div
+          ref={this.hostRef}
+          className="outputRows"
+          onPointerDown={this.startSelection}
+          onPointerMove={this.extendSelection}
+          onPointerUp={this.endSelection}
+          onLostPointerCapture={this.endSelection}
+        >
+          {output.map((item, position) => {
+            const index = item.index !== undefined && item.index >= 0 ? item.index : undefined;
+            return (
+              // biome-ignore lint/suspicious/noArrayIndexKey: output only ever grows at its end
+              <div key={position} className="outputRow">
+                {isNumbered && index !== undefined && (
+                  <Label className="statementIndex" caption={`#${index + 1}: `} />
+                )}
+                {this.renderText(item, index)}
+              </div>
+            );
+          })}
+        </div>
+        <CopyButton tabIndex={-1} value={this.copiedText} />
+      </div>
+    );
+  }
+
+  private renderText(item: ResultTextItem, index?: number): ReactNode {
+    const { content, language = "ansi", tooltip, type } = item;
+    const json = jsonOf(content);
+    if (json !== undefined) return <JsonView json={json} />;
+    const isLink = index !== undefined;
+    return (
+      <Label
+        className={isLink ? "clickable" : ""}
+        id={isLink ? String(index) : undefined}
+        tabIndex={isLink ? 0 : -1}
+        type={type}
+        language={language}
+        caption={content}
+        data-tooltip={tooltip}
+        onClick={() => isLink && this.selectStatement(index)}
+        onKeyDown={({ key }) => isLink && key === "Enter" && this.selectStatement(index)}
+      />
+    );
+  }
+
+  private selectStatement(statementIndex: number): void {
+    // Who has just marked some text wants to copy it.
+    if (!document.getSelection()?.isCollapsed) return;
+    const { contextId = "" } = this.props;
+    void requisitions.execute("editorSelectStatement", { contextId, statementIndex });
+  }
+
+  /** The rows' own box alone: the notebook around it stays where it is. */
+  private showEnd(): void {
+    const host = this.hostRef.current!;
+    host.scrollTop = host.scrollHeight;
+  }
+
+  private readonly copiedText = (): string => {
+    const selection = document.getSelection();
+    const isOwn = selection && !selection.isCollapsed;
+    // biome-ignore lint/performance/useDomNodeTextContent: as the user sees it, with line breaks
+    const text = isOwn ? selection.toString() : this.hostRef.current!.innerText;
+    return text.replaceAll("\u00a0", " ");
+  };
+
+  // The code editor around the output keeps the browser from selecting by itself.
+
+  private readonly startSelection = (event: PointerEvent<HTMLDivElement>): void => {
+    const place = document.caretPositionFromPoint(event.clientX, event.clientY);
+    if (event.buttons !== 1 || !place) return;
+    this.selectionStart = { node: place.offsetNode, offset: place.offset };
+    document.getSelection()?.collapse(place.offsetNode, place.offset);
+  };
+
+  private readonly extendSelection = (event: PointerEvent<HTMLDivElement>): void => {
+    const place = document.caretPositionFromPoint(event.clientX, event.clientY);
+    const { selectionStart: start } = this;
+    if (!start || !place || !event.currentTarget.contains(place.offsetNode)) return;
+    if (place.offsetNode === start.node && place.offset === start.offset) return;
+    event.currentTarget.setPointerCapture(event.pointerId);
+    const selection = document.getSelection();
+    selection?.setBaseAndExtent(start.node, start.offset, place.offsetNode, place.offset);
+  };
+
+  private readonly endSelection = (): void => {
+    this.selectionStart = undefined;
+  };
+}
+
+/** Read with all digits of big numbers. */
+function jsonOf(content: string): unknown {
+  if (!/^\s*\{/.test(content)) return undefined;
+  try {
+    return JsonParser.parseJson(content);
+  } catch {
+    return undefined;
+  }
+}

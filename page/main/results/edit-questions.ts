@@ -1,0 +1,81 @@
+import { DialogHost } from "../../app";
+import { DialogResponseClosure, DialogType, errorText, ui } from "../../base";
+import type { CommitResult } from "./apply-edits";
+import type { ResultSet } from "./result-set";
+
+export type CommitHandler = (set: ResultSet) => Promise<CommitResult>;
+
+/**
+ * Applies what the user has changed, what is still being typed included. False when something stands
+ * in the way: the changes stay then, with the reason under its statement.
+ */
+export async function commitEdits(set: ResultSet, onCommit: CommitHandler): Promise<boolean> {
+  if (set.isCommitting || set.endCellEdit?.(true) === false) return false;
+  if (!set.editing) return true;
+  set.isCommitting = true;
+  set.changed();
+  try {
+    const { affectedRows, errors } = await onCommit(set);
+    if (errors.length > 0) {
+      set.editing = { ...set.editing, errors, previewActive: true };
+      return false;
+    }
+    await set.keepEdits();
+    set.affectedRows = affectedRows;
+    void ui.showInformationMessage("Changes committed successfully.");
+    return true;
+  } catch (error) {
+    void ui.showErrorMessage(`The changes could not be applied: ${errorText(error)}`);
+    return false;
+  } finally {
+    set.isCommitting = false;
+    set.changed();
+  }
+}
+
+/** Asked before changes would be lost. False when they are to stay, or could not be applied. */
+export async function confirmCommitOrRollback(
+  set: ResultSet,
+  onCommit: CommitHandler,
+): Promise<boolean> {
+  if (set.isCommitting || set.endCellEdit?.(true) === false) return false;
+  if (!set.editing?.rowChanges.size) return true;
+  const closure = await ask({
+    id: "commitOrCancelChanges",
+    prompt:
+      `The result set for table ${set.fullTableName} is currently being edited, do you want to ` +
+      "commit or discard the changes before continuing?",
+    accept: "Commit",
+    refuse: "Discard",
+    alternative: "Cancel",
+  });
+  if (closure === DialogResponseClosure.Accept) return commitEdits(set, onCommit);
+  if (closure !== DialogResponseClosure.Decline) return false;
+  await set.discardEdits();
+  return true;
+}
+
+export async function confirmRollback(set: ResultSet): Promise<boolean> {
+  if (!set.editing?.rowChanges.size) return true;
+  const closure = await ask({
+    id: "cancelChanges",
+    prompt: "Do you really want to discard all changes?",
+    accept: "Discard",
+    refuse: "Cancel",
+  });
+  return closure === DialogResponseClosure.Accept;
+}
+
+async function ask({ id, ...parameters }: { id: string; [name: string]: string }) {
+  try {
+    const { closure } = await DialogHost.showDialog({
+      id,
+      type: DialogType.Confirm,
+      parameters: { title: "Confirmation", default: "Cancel", ...parameters },
+    });
+    return closure;
+  } catch {
+    // Another question is open: this one counts as not answered.
+    return DialogResponseClosure.Cancel;
+  }
+}

@@ -1,0 +1,219 @@
+import type { ReactNode } from "react";
+import { flushSync } from "react-dom";
+import { createRoot, type Root } from "react-dom/client";
+import type { Editor } from "tabulator-tables";
+import { errorText } from "../../../base";
+import type { CellComponent } from "../../../controls";
+
+/** What the control in a cell is given. */
+export interface EditorView {
+  cell: CellComponent;
+  text: string;
+  /** Keeps what is typed; the edit goes on. */
+  change(text: string): void;
+  accept(text?: string): void;
+  cancel(): void;
+}
+
+export interface EndedEdit {
+  cell: CellComponent;
+  /** The value before the edit. */
+  previous: unknown;
+  /** Missing when the edit was cancelled or left all as it was. */
+  accepted?: { value: unknown };
+}
+
+/** What the owner of the cells knows of them. */
+export interface EditedCells {
+  render(view: EditorView): ReactNode;
+  /** What the editor begins with. */
+  textOf(cell: CellComponent): string;
+  /** Fails when the text cannot be meant so. */
+  read(text: string, cell: CellComponent): unknown;
+  /** Whether the value says nothing new. */
+  isSame(value: unknown, cell: CellComponent): boolean;
+  canEdit(cell: CellComponent): boolean;
+  onStart(): void;
+  onEnd(edit: EndedEdit): void;
+}
+
+interface Edit {
+  cell: CellComponent;
+  host: HTMLElement;
+  root: Root;
+  previous: unknown;
+  firstText: string;
+  text: string;
+  isTouched: boolean;
+  /** Why the text was not taken. */
+  problem?: string;
+  store(value: unknown): void;
+  restore(): void;
+}
+
+/** Shows controls as the editors of cells. Each edit ends once, whatever ends it. */
+export class CellEditor {
+  private edit?: Edit;
+
+  constructor(private readonly cells: EditedCells) {}
+
+  /** The `editor` of a column. */
+  readonly open: Editor = (cell, onRendered, store, restore) => {
+    const host = document.createElement("div");
+    host.className = "cellEditorHost";
+    host.addEventListener("focusout", this.handleFocusOut);
+    const previous = cell.getValue();
+    const root = createRoot(host);
+    // After React's own listener, so that the control has its say first.
+    host.addEventListener("keydown", this.handleKeys);
+    const text = this.cells.textOf(cell);
+    this.edit = {
+      cell,
+      host,
+      root,
+      previous,
+      firstText: text,
+      text,
+      isTouched: false,
+      store,
+      restore: () => restore(previous),
+    };
+    this.draw();
+    onRendered(this.focus);
+    // Before the grid removes the cell: it fails when a field changes the row while it leaves.
+    cell.getTable().element.addEventListener("scroll", this.handleScroll, { capture: true });
+    this.cells.onStart();
+    return host;
+  };
+
+  /** The `cellEditCancelled` of a column: the grid ended the edit by itself. */
+  readonly handleCancelled = (): void => void this.end(false);
+
+  /**
+   * Everything that ends an edit comes here; who comes second finds none. False when the text cannot
+   * be taken: the editor stays and says why.
+   */
+  end(isAccepted: boolean, isConfirmed = false): boolean {
+    const { edit } = this;
+    if (!edit) return true;
+    const { cell, firstText, isTouched, previous, text } = edit;
+    let accepted: { value: unknown } | undefined;
+    // Who confirms means what stands there, an empty text in place of NULL for example.
+    if (isAccepted && (text !== firstText || (isTouched && isConfirmed))) {
+      try {
+        const value = this.cells.read(text, cell);
+        if (!this.cells.isSame(value, cell)) accepted = { value };
+      } catch (error) {
+        edit.problem = errorText(error);
+        this.draw();
+        this.focus();
+        return false;
+      }
+    }
+
+    this.edit = undefined;
+    cell.getTable().element.removeEventListener("scroll", this.handleScroll, { capture: true });
+    // Storing an equal value would end the edit without any word from the grid.
+    if (accepted && accepted.value !== previous) edit.store(accepted.value);
+    else edit.restore();
+    // The control may be in the middle of an event of its own.
+    setTimeout(() => edit.root.unmount());
+    this.cells.onEnd({ cell, previous, accepted });
+    return true;
+  }
+
+  private draw(): void {
+    const { edit } = this;
+    if (!edit) return;
+    const change = (text: string) => {
+      if (this.edit !== edit) return;
+      Object.assign(edit, { text, isTouched: true, problem: undefined });
+      this.draw();
+    };
+    const view: EditorView = {
+      cell: edit.cell,
+      text: edit.text,
+      change,
+      accept: (text) => {
+        if (this.edit !== edit) return;
+        if (text !== undefined && text !== edit.text) change(text);
+        this.end(true, true);
+      },
+      cancel: () => this.edit === edit && this.end(false),
+    };
+    const content = (
+      <>
+        {this.cells.render(view)}
+        {edit.problem && (
+          <div role="alert" className="cellProblem">
+            {edit.problem}
+          </div>
+        )}
+      </>
+    );
+    flushSync(() => edit.root.render(content));
+  }
+
+  private readonly focus = (): void => {
+    this.edit?.host.querySelector<HTMLElement>("textarea, input, [tabindex]")?.focus();
+  };
+
+  private readonly handleFocusOut = ({ relatedTarget }: FocusEvent): void => {
+    const { edit } = this;
+    // The control moves the focus inside, or to a list that it opened; another window takes it.
+    const next = relatedTarget as Element | null;
+    const isInside = next && (edit?.host.contains(next) || next.closest(".portal"));
+    if (isInside || !document.hasFocus()) return;
+    // A press on a list of the control takes the focus from it for a moment.
+    if (!next && pressed?.closest(".portal")) return;
+    this.end(true);
+  };
+
+  private readonly handleScroll = ({ target }: Event): void => {
+    if (!this.edit || this.edit.host.contains(target as Node)) return;
+    const cell = this.edit.host.getBoundingClientRect();
+    const view = (target as Element).getBoundingClientRect();
+    const isSeen =
+      cell.right > view.left &&
+      cell.left < view.right &&
+      cell.bottom > view.top &&
+      cell.top < view.bottom;
+    // What cannot be taken has nobody left to mend it.
+    if (!isSeen && !this.end(true)) this.end(false);
+  };
+
+  private readonly handleKeys = (event: KeyboardEvent): void => {
+    if (event.key === "Escape" && !event.defaultPrevented) {
+      event.preventDefault();
+      event.stopPropagation();
+      this.end(false);
+    }
+    if (event.key !== "Tab" || !this.edit) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const { cell } = this.edit;
+    if (this.end(true)) this.editNext(cell, event.shiftKey);
+  };
+
+  /** In the same row, or else in the one beside it. */
+  private editNext(cell: CellComponent, isBackwards: boolean): void {
+    const row = cell.getRow();
+    const cells = row.getCells();
+    const index = cells.indexOf(cell);
+    const neighbour = isBackwards ? row.getPrevRow() : row.getNextRow();
+    const further = neighbour ? neighbour.getCells() : [];
+    const next = isBackwards
+      ? [...cells.slice(0, index).reverse(), ...further.reverse()]
+      : [...cells.slice(index + 1), ...further];
+    next.find((other) => this.cells.canEdit(other))?.edit();
+  }
+}
+
+let pressed: Element | null = null;
+document.addEventListener(
+  "pointerdown",
+  ({ target }) => {
+    pressed = target as Element;
+  },
+  true,
+);

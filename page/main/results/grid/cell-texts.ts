@@ -1,0 +1,85 @@
+import { base64ToHex, bufferToBase64, isDefaultCellValue } from "../../../base";
+import type { ColumnKind } from "./column-kinds";
+
+/** More than the widest column shows. */
+const longestText = 1000;
+
+/** A value as a cell shows it, in one line. */
+export function shownText(value: unknown, kind: ColumnKind): string {
+  const text = String(value);
+  switch (kind) {
+    case "binary":
+      return text === "" ? "" : base64ToHex(text, 64);
+    case "boolean":
+      return isFalse(value) ? "false" : "true";
+    case "date":
+    case "dateTime":
+      return dateText(text);
+    case "time":
+      return timeText(text);
+    default:
+      return text.length > longestText ? `${text.slice(0, longestText)}…` : text;
+  }
+}
+
+export const isFalse = (value: unknown) => value === 0 || value === false || value === "0";
+
+/** Taken apart rather than read as a moment, which could be the day before in another time zone. */
+function dateText(text: string): string {
+  const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)/.exec(text)?.map(Number) ?? [];
+  const date = new Date(year, month - 1, day);
+  // Servers know dates that no calendar has, as 0000-00-00.
+  if (!(date.getMonth() === month - 1 && date.getDate() === day)) return text;
+  date.setFullYear(year);
+  return date.toLocaleDateString(undefined, { year: "numeric", month: "2-digit", day: "2-digit" });
+}
+
+function timeText(text: string): string {
+  const [, hours, minutes, seconds] = /^(\d\d):(\d\d):(\d\d)$/.exec(text)?.map(Number) ?? [];
+  // As a span of time it can have more hours than a day.
+  if (!(hours < 24)) return text;
+  return new Date(1970, 0, 1, hours, minutes, seconds).toLocaleTimeString();
+}
+
+/** A value as it is copied. */
+export function copiedText(value: unknown, kind: ColumnKind, isQuoted: boolean): string {
+  if (isDefaultCellValue(value)) return "DEFAULT";
+  if (value === null || value === undefined) return "NULL";
+  switch (kind) {
+    case "blob":
+      return base64ToHex(value instanceof ArrayBuffer ? bufferToBase64(value) : value);
+    case "binary":
+      return base64ToHex(value);
+    case "integer":
+    case "boolean":
+      return String(value);
+    default:
+      return isQuoted ? `'${value}'` : String(value);
+  }
+}
+
+export interface CopyFormat {
+  withNames?: boolean;
+  unquoted?: boolean;
+  separator?: string;
+}
+
+interface CopiedColumn {
+  title: string;
+  kind: ColumnKind;
+}
+
+/** A line for each row, which are lists of values, perhaps below one with the names. */
+export function copiedRows(
+  rows: readonly (readonly unknown[])[],
+  columns: readonly CopiedColumn[],
+  { separator = ", ", unquoted = false, withNames = false }: CopyFormat,
+): string {
+  const lines = rows.map((row) =>
+    row.map((value, index) => copiedText(value, columns[index].kind, !unquoted)).join(separator),
+  );
+  if (withNames && rows.length > 0) {
+    lines.unshift(`# ${columns.map(({ title }) => title).join(separator)}`);
+  }
+  return lines.map((line) => `${line}\n`).join("");
+}

@@ -1,0 +1,69 @@
+import { expect, it } from "vitest";
+import { DataType, defaultCellValue } from "../../../base";
+import { copiedRows, copiedText, shownText } from "./cell-texts";
+import { type ColumnKind, kindOf } from "./column-kinds";
+import { areEqualValues, editedText, readTyped } from "./typed-values";
+
+it.each<[ColumnKind, unknown, string]>([
+  ["date", "2024-02-29", "02/29/2024"],
+  ["dateTime", "2024-05-01 23:30:00", "05/01/2024"],
+  ["date", "0000-00-00", "0000-00-00"],
+  ["date", "2023-02-29", "2023-02-29"],
+  ["time", "-838:59:59", "-838:59:59"],
+  ["year", 1970, "1970"],
+  ["boolean", 0, "false"],
+  ["boolean", 2, "true"],
+  ["binary", "", ""],
+  ["binary", btoa("A".repeat(33)), `0x${"41".repeat(32)}…`],
+])("shows the %s %s as %s", (kind, value, text) => {
+  expect(shownText(value, kind)).toBe(text);
+});
+
+it.each<[ColumnKind, unknown, string, unknown]>([
+  ["text", "a\r\nb\nc\rd", "a\nb\nx\nc\rd".replace("\r", "\n"), "a\r\nb\nx\nc\rd"],
+  ["text", "a\r\nb\r\nc", "a\nc", "a\r\nc"],
+  ["text", "a\nb", "a\nb\n", "a\nb\n"],
+  ["integer", 1, "-9007199254740993", -9007199254740993n],
+  ["integer", 1, "", null],
+  ["integer", 1, "1 -- ", "1 -- "],
+  ["number", "1.00", "1.50", "1.50"],
+  ["binary", "QQ==", "0x41fF", "Qf8="],
+  ["binary", "QQ==", "0x", ""],
+  ["binary", "QQ==", "", null],
+  ["boolean", 0, "true", 1],
+  ["dateTime", "2024-05-01 10:00:00", "2024-05-01T10:30", "2024-05-01 10:30"],
+  ["dateTime", "2024-05-01T10:00:00", "2024-05-01T10:30", "2024-05-01T10:30"],
+])("reads in a %s column with %j what is typed as %j", (kind, previous, text, value) => {
+  expect(readTyped(text, kind, previous)).toBe(value);
+  expect(readTyped(editedText(value, kind), kind, previous)).toBe(value);
+});
+
+it.each<[ColumnKind, string]>([
+  ["binary", "0x4"],
+  ["binary", "0x4g"],
+  ["text", "\ud83d"],
+])("refuses in a %s column %j", (kind, text) => {
+  expect(() => readTyped(text, kind, null)).toThrow();
+});
+
+it("takes a number and its text for the same value, but not nothing and an empty text", () => {
+  expect([areEqualValues(5, "5"), areEqualValues(5n, 5), areEqualValues(null, "")]).toEqual([
+    true,
+    true,
+    false,
+  ]);
+});
+
+it("copies rows in all formats", () => {
+  const columns = [
+    { title: "id", kind: "integer" },
+    { title: "name", kind: "text" },
+  ] as const;
+  expect(copiedRows([[7, "Ann"]], columns, { withNames: true })).toBe("# id, name\n7, 'Ann'\n");
+  expect(copiedRows([[7, null]], columns, { separator: "\t" })).toBe("7\tNULL\n");
+  expect(copiedRows([[7, "Ann"]], columns, { separator: ",", unquoted: true })).toBe("7,Ann\n");
+  expect(copiedRows([], columns, { withNames: true })).toBe("");
+  const blob = Uint8Array.from([0, 255]).buffer;
+  expect(copiedText(blob, kindOf({ dataType: { type: DataType.Blob } }), true)).toBe("0x00ff");
+  expect(copiedText(defaultCellValue, "text", true)).toBe("DEFAULT");
+});

@@ -1,0 +1,40 @@
+import { DataType } from "../../../base";
+import type { ColumnDefinition, ColumnInfo, RowRecord } from "../../../controls";
+import { type ColumnKind, kindOf } from "./column-kinds";
+
+const wideTypes = [DataType.String, DataType.Text, DataType.MediumText, DataType.LongText];
+wideTypes.push(DataType.Enum, DataType.Set);
+const wideKinds: ColumnKind[] = ["json", "binary", "blob", "vector", "geometry"];
+const rightAlignedKinds: ColumnKind[] = ["integer", "number", "year"];
+
+/** How a column stands in the grid. What its cells show and do comes from the view. */
+export function columnLayout(column: ColumnInfo): ColumnDefinition {
+  const kind = kindOf(column);
+  const isWide = wideKinds.includes(kind) || wideTypes.includes(column.dataType.type!);
+  return {
+    title: column.title,
+    field: column.field,
+    minWidth: isWide ? 150 : 50,
+    ...(rightAlignedKinds.includes(kind) && { hozAlign: "right" }),
+  };
+}
+
+const picturedKinds: ColumnKind[] = ["binary", "blob", "vector", "geometry"];
+
+/** From this length of a text on, its column gets a width of its own. */
+const longText = 300;
+
+/** The fields of columns with long texts. */
+export function fieldsWithLongTexts(
+  columns: readonly ColumnInfo[],
+  rows: readonly RowRecord[],
+): string[] {
+  const fields = columns.filter((column) => !picturedKinds.includes(kindOf(column)));
+  return fields
+    .map(({ field }) => field)
+    .filter((field) => {
+      return rows.some(
+        ({ [field]: value }) => typeof value === "string" && value.length >= longText,
+      );
+    });
+}

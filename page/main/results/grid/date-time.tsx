@@ -1,0 +1,71 @@
+import type { ChangeEvent, KeyboardEvent, ReactNode, RefObject } from "react";
+import { createRef } from "react";
+import { type DateTimeInputType, KeyboardKeys } from "../../../base";
+import { ComponentBase, type ComponentProperties } from "../../../controls";
+
+export interface DateTimeProperties extends ComponentProperties {
+  type: DateTimeInputType;
+  value?: string;
+  autoFocus?: boolean;
+  spellCheck?: boolean;
+  innerRef?: RefObject<HTMLInputElement | null>;
+
+  onChange?(event: ChangeEvent<HTMLInputElement>, props: Readonly<DateTimeProperties>): void;
+  onConfirm?(event: KeyboardEvent, props: Readonly<DateTimeProperties>): void;
+  onCancel?(event: KeyboardEvent, props: Readonly<DateTimeProperties>): void;
+}
+
+/** A field for a date, a time or both. */
+export class DateTime extends ComponentBase<DateTimeProperties> {
+  private readonly ownRef = createRef<HTMLInputElement>();
+
+  constructor(props: DateTimeProperties) {
+    super(props);
+
+    this.addHandledProperties("type", "value", "autoFocus", "spellCheck", "innerRef");
+  }
+
+  /** Whether the field can show a moment as it is: it knows no fractions beyond a thousandth. */
+  static canShow(type: DateTimeInputType, value: string): boolean {
+    const input = document.createElement("input");
+    input.type = type;
+    input.value = value;
+    return value === "" || input.value !== "";
+  }
+
+  override componentDidMount(): void {
+    if (this.props.autoFocus) this.inputRef.current?.focus();
+  }
+
+  override render(): ReactNode {
+    const { spellCheck = true, type, value } = this.props;
+    return (
+      <input
+        ref={this.inputRef}
+        type={type}
+        // With seconds.
+        step={1}
+        className={this.getEffectiveClassNames(["dateTime"])}
+        value={value}
+        spellCheck={spellCheck}
+        onChange={this.handleChange}
+        onKeyDown={this.handleKeyDown}
+        {...this.unhandledProperties}
+      />
+    );
+  }
+
+  private get inputRef(): RefObject<HTMLInputElement | null> {
+    return this.props.innerRef ?? this.ownRef;
+  }
+
+  private readonly handleChange = (event: ChangeEvent<HTMLInputElement>): void =>
+    this.props.onChange?.(event, { ...this.props, value: event.target.value });
+
+  private readonly handleKeyDown = (event: KeyboardEvent<HTMLInputElement>): void => {
+    const { onCancel, onConfirm } = this.props;
+    const current = { ...this.props, value: event.currentTarget.value };
+    if (event.key === KeyboardKeys.Enter) onConfirm?.(event, current);
+    if (event.key === KeyboardKeys.Escape) onCancel?.(event, this.props);
+  };
+}

@@ -1,0 +1,340 @@
+import { Component, createRef, type KeyboardEvent, type ReactNode } from "react";
+import { Settings } from "../../../app";
+import {
+  defaultCellValue,
+  isDefaultCellValue,
+  Lifetime,
+  SelectionType,
+  SetDataAction,
+} from "../../../base";
+import {
+  Assets,
+  Button,
+  type CellComponent,
+  type ColumnDefinition,
+  type ColumnInfo,
+  cellIcon,
+  Icon,
+  IconGlyph,
+  type RowComponent,
+  type RowRecord,
+  TreeGrid,
+} from "../../../controls";
+import { addRow, type RowChange, recordEdit, toggleDeleted } from "../editing-info";
+import { newRow } from "../new-row";
+import type { ResultSet } from "../result-set";
+import type { MenuTarget } from "./cell-commands";
+import { CellEditor } from "./cell-editor";
+import { CellMenu } from "./cell-menu";
+import { type CopyFormat, copiedRows, copiedText, shownText } from "./cell-texts";
+import { type ColumnKind, kindOf } from "./column-kinds";
+import { columnLayout, fieldsWithLongTexts } from "./columns";
+import { areEqualValues, editedText, readTyped } from "./typed-values";
+import { valueEditor } from "./value-editors";
+import "./result-view.css";
+
+export interface ResultViewProperties {
+  resultSet: ResultSet;
+  onCommit(): void;
+  onDiscard(): void;
+}
+
+const isMacOS = navigator.userAgent.includes("Macintosh");
+
+const pictures: Partial<Record<ColumnKind, string>> = {
+  blob: Assets.data.blobIcon,
+  vector: Assets.data.vectorIcon,
+  geometry: Assets.data.geometryIcon,
+};
+
+/** The rows of a result in a grid, where they can be edited. The result set keeps the changes. */
+export class ResultView extends Component<ResultViewProperties> {
+  private readonly lifetime = new Lifetime();
+  private readonly gridRef = createRef<TreeGrid>();
+  private readonly menuRef = createRef<CellMenu>();
+  private readonly wideColumnWidth = Settings.get("editor.wideColumnsWidth", 800);
+
+  private readonly infos = new Map(this.set.columns.map((column) => [column.field, column]));
+  private readonly editor = new CellEditor({
+    render: (view) => valueEditor(kindOf(this.infoOf(view.cell)), view),
+    textOf: (cell) => editedText(cell.getValue(), kindOf(this.infoOf(cell))),
+    read: (text, cell) => readTyped(text, kindOf(this.infoOf(cell)), cell.getValue()),
+    isSame: (value, cell) => !this.isDefault(cell) && areEqualValues(value, cell.getValue()),
+    canEdit: (cell) => this.canEdit(cell),
+    onStart: () => this.set.editing || this.set.edit(),
+    onEnd: ({ accepted, cell, previous }) => {
+      if (accepted) this.recordEdit(cell, accepted.value, previous);
+      else this.leaveEmptyEditMode();
+      // The field took the focus along.
+      if (document.activeElement === document.body) cell.getElement().focus();
+    },
+  });
+  private readonly columns = this.set.columns.map(
+    (info): ColumnDefinition => ({
+      ...columnLayout(info),
+      // Changes are kept by the place of their row.
+      headerSort: !this.set.updatable,
+      formatter: this.formatCell,
+      editable: (cell) => this.canEdit(cell),
+      editor: this.editor.open,
+      cellEditCancelled: this.editor.handleCancelled,
+    }),
+  );
+
+  /** The rows that the grid has drawn so far, by what they show. */
+  private readonly drawnRows = new WeakMap<RowRecord, RowComponent>();
+  private changes = new Map<RowRecord, RowChange>();
+  private shownEditing = this.set.editing;
+
+  override componentDidMount(): void {
+    const { set } = this;
+    set.endCellEdit = (isAccepted) => this.editor.end(isAccepted);
+    this.lifetime.own(set.attach(this.showRows), () => {
+      this.editor.end(false);
+      set.endCellEdit = undefined;
+    });
+  }
+
+  override componentDidUpdate(): void {
+    this.refreshMarks();
+  }
+
+  override componentWillUnmount(): void {
+    this.lifetime.end();
+  }
+
+  override render(): ReactNode {
+    const canAddRows = this.set.isEditable && this.isEditingOn;
+    return (
+      <div className="resultView" onKeyDown={this.handleKeys}>
+        <TreeGrid
+          ref={this.gridRef}
+          className="resultGrid"
+          columns={this.columns}
+          options={gridOptions}
+          onFormatRow={this.formatRow}
+          onCellContext={this.openMenu}
+          onVerticalScroll={this.handleScroll}
+        />
+        {canAddRows && (
+          <Button className="addRow" imageOnly data-tooltip="Add New Row" onClick={this.addRow}>
+            <Icon src={IconGlyph.Add} data-tooltip="inherit" />
+          </Button>
+        )}
+        <CellMenu ref={this.menuRef} />
+      </div>
+    );
+  }
+
+  /** Begins with the cell that has the focus, or else with the first one in view. */
+  editSelectedOrFirstCell(): void {
+    const cells = this.gridRef.current?.getRows("visible")[0]?.getCells() ?? [];
+    const cell = this.focusedCell ?? cells.find((each) => this.canEdit(each));
+    if (cell && this.canEdit(cell)) cell.edit();
+  }
+
+  private get set(): ResultSet {
+    return this.props.resultSet;
+  }
+
+  private get isEditingOn(): boolean {
+    return this.set.editing !== undefined || Settings.get("editor.editOnDoubleClick", true);
+  }
+
+  private get focusedCell(): CellComponent | undefined {
+    const element = document.activeElement;
+    const row = element?.closest<HTMLElement>(".resultGrid .tabulator-row");
+    const cells = (row && this.gridRef.current?.getRow(row)?.getCells()) ?? [];
+    return cells.find((cell) => cell.getElement() === element);
+  }
+
+  private infoOf(cell: CellComponent): ColumnInfo {
+    return this.infos.get(cell.getField())!;
+  }
+
+  private canEdit(cell: CellComponent): boolean {
+    const info = this.infoOf(cell);
+    return (
+      this.set.isEditable &&
+      this.isEditingOn &&
+      !this.changes.get(cell.getData() as RowRecord)?.deleted &&
+      !this.set.readOnlyTitles.includes(info.title) &&
+      kindOf(info) !== "blob"
+    );
+  }
+
+  private isDefault(cell: CellComponent): boolean {
+    return isDefaultCellValue(this.changedValue(cell.getData() as RowRecord, cell.getField()));
+  }
+
+  private changedValue(row: RowRecord, field: string): unknown {
+    return this.changes.get(row)?.changes.find((change) => change.field === field)?.value;
+  }
+
+  private readonly showRows = async (rows: RowRecord[], replace: boolean): Promise<void> => {
+    const { editing, topRowIndex } = this.set;
+    const isFirst = this.set.rows.length === rows.length;
+    this.collectChanges();
+    const grid = this.gridRef.current!;
+    await grid.setData(rows, replace ? SetDataAction.Replace : SetDataAction.Add);
+    if (!isFirst) return;
+    for (const field of fieldsWithLongTexts(this.set.columns, rows)) {
+      const column = grid.getColumns()?.find((each) => each.getField() === field);
+      column?.setWidth(this.wideColumnWidth);
+    }
+    const selected = editing?.selectedRowIndex;
+    if (selected !== undefined) grid.selectRows([selected + 1]);
+    const top = selected === undefined ? topRowIndex : selected + 1;
+    if (top > 1) await grid.scrollToRow(top);
+  };
+
+  private recordEdit(cell: CellComponent, value: unknown, previous: unknown): void {
+    const { columns, rows } = this.set;
+    const row = cell.getData() as RowRecord;
+    const field = cell.getField();
+    const keys = columns.filter(({ inPK }) => inPK);
+    const pkValues = keys.map((key) => (key.field === field ? previous : row[key.field]));
+    this.set.edit((editing) => recordEdit(editing, rows.indexOf(row), { field, value }, pkValues));
+  }
+
+  private leaveEmptyEditMode(): void {
+    if (this.set.editing?.rowChanges.size !== 0) return;
+    this.set.editing = undefined;
+    this.set.changed();
+  }
+
+  private readonly addRow = async (): Promise<void> => {
+    const { columns, rows } = this.set;
+    const row = newRow(columns);
+    const changes = columns.map(({ field }) => ({ field, value: defaultCellValue }));
+    rows.push(row);
+    this.set.edit((editing) => addRow(editing, rows.length - 1, changes));
+    this.collectChanges();
+    await this.gridRef.current?.setData([row], SetDataAction.Add);
+    await this.gridRef.current?.scrollToBottom();
+  };
+
+  private collectChanges(): void {
+    const { editing, rows } = this.set;
+    this.changes = new Map(
+      Array.from(editing?.rowChanges ?? [], ([rowIndex, change]) => [rows[rowIndex], change]),
+    );
+  }
+
+  /** Draws what has changed since, and leaves all other rows alone. */
+  private refreshMarks(): void {
+    if (this.set.editing === this.shownEditing) return;
+    this.shownEditing = this.set.editing;
+    const former = this.changes;
+    this.collectChanges();
+    for (const data of new Set([...former.keys(), ...this.changes.keys()])) {
+      const row = this.drawnRows.get(data);
+      if (!row || former.get(data) === this.changes.get(data)) continue;
+      this.formatRow(row);
+      for (const cell of row.getCells()) {
+        const isEdited = cell.getElement().querySelector(".cellEditorHost");
+        if (!isEdited) cell.getElement().replaceChildren(this.formatCell(cell));
+      }
+    }
+  }
+
+  private readonly formatRow = (row: RowComponent): void => {
+    const data = row.getData() as RowRecord;
+    this.drawnRows.set(data, row);
+    const { added = false, deleted = false } = this.changes.get(data) ?? {};
+    row.getElement().classList.toggle("added", added);
+    row.getElement().classList.toggle("deleted", deleted && !added);
+  };
+
+  private readonly formatCell = (cell: CellComponent): HTMLElement | string => {
+    const data = cell.getData() as RowRecord;
+    const change = this.changes.get(data);
+    const element = cell.getElement();
+    const field = cell.getField();
+    const isChanged = change?.changes.some((each) => each.field === field) ?? false;
+    element.classList.toggle("changed", isChanged && !change?.added);
+
+    const value = cell.getValue();
+    const kind = kindOf(this.infoOf(cell));
+    delete element.dataset.tooltip;
+    if (this.isDefault(cell)) return pictureOf(Assets.data.defaultValueIcon);
+    if (value === null || value === undefined) return pictureOf(Assets.data.nullIcon);
+    const picture = pictures[kind];
+    if (picture) return pictureOf(picture);
+    element.dataset.tooltip = kind === "dateTime" ? String(value) : "expand";
+    if (kind === "json") element.dataset.tooltipLang = "json";
+    return shownText(value, kind);
+  };
+
+  private readonly handleScroll = (position: number): void => {
+    this.set.topRowIndex = position;
+    this.menuRef.current?.close();
+  };
+
+  private readonly handleKeys = (event: KeyboardEvent): void => {
+    const isCommand = isMacOS ? event.metaKey : event.ctrlKey;
+    const actions: Record<string, (() => void) | false | undefined> = isCommand
+      ? { Enter: this.props.onCommit, Escape: this.props.onDiscard }
+      : { Enter: this.focusedCell && (() => this.editSelectedOrFirstCell()) };
+    const action = this.set.updatable && actions[event.key];
+    if (!action) return;
+    event.preventDefault();
+    event.stopPropagation();
+    action();
+  };
+
+  private readonly openMenu = (event: Event, cell: CellComponent): void => {
+    event.preventDefault();
+    if (!this.editor.end(true)) return;
+    this.menuRef.current?.open(event as MouseEvent, this.menuTarget(cell));
+  };
+
+  private menuTarget(cell: CellComponent): MenuTarget {
+    const column = this.infoOf(cell);
+    const data = cell.getData() as RowRecord;
+    const selected = this.gridRef.current?.getSelectedRows() ?? [];
+    const rows = selected.length > 0 ? selected.map((row) => row.getData() as RowRecord) : [data];
+    const valueIn = (row: RowRecord, field: string) =>
+      isDefaultCellValue(this.changedValue(row, field)) ? defaultCellValue : row[field];
+    return {
+      column,
+      value: cell.getValue(),
+      isEditable: this.set.isEditable && !this.set.readOnlyTitles.includes(column.title),
+      isDeleted: this.changes.get(data)?.deleted ?? false,
+      selectedRowCount: selected.length,
+      copied: (isQuoted) => copiedText(valueIn(data, column.field), kindOf(column), isQuoted),
+      copiedRows: (format: CopyFormat, ofAll = false) => {
+        const { columns } = this.set;
+        const copied = (ofAll ? this.set.rows : rows).map((row) =>
+          columns.map(({ field }) => valueIn(row, field)),
+        );
+        const kinds = columns.map((info) => ({ title: info.title, kind: kindOf(info) }));
+        return copiedRows(copied, kinds, format);
+      },
+      set: (value) => {
+        const previous = cell.getValue();
+        if (!isDefaultCellValue(value)) cell.setValue(value, true);
+        this.recordEdit(cell, value, previous);
+      },
+      toggleDeleted: () => {
+        const keys = this.set.columns.filter(({ inPK }) => inPK);
+        const toggled = rows.map((row) => {
+          return [this.set.rows.indexOf(row), keys.map(({ field }) => row[field])] as const;
+        });
+        this.set.edit((editing) => toggleDeleted(editing, toggled));
+      },
+    };
+  }
+}
+
+const pictureOf = (source: string) => cellIcon(source, { width: 30, height: 11 });
+
+const gridOptions = {
+  renderHorizontal: "virtual",
+  hasCurrentCell: true,
+  nestedFieldSeparator: false,
+  horizontalGridLines: true,
+  verticalGridLines: true,
+  updateDataOnComponentUpdate: false,
+  selectionType: SelectionType.Multi,
+} as const;

@@ -1,0 +1,66 @@
+import { base64ToHex, hexToBase64, toNumericValue } from "../../../base";
+import { isFalse } from "./cell-texts";
+import type { ColumnKind } from "./column-kinds";
+
+/** Stands for a date or time of which only some parts were typed. */
+export const unfinishedMoment = "…";
+
+/** A value as its editor shows it. */
+export function editedText(value: unknown, kind: ColumnKind): string {
+  if (value === null || value === undefined) return "";
+  if (kind === "binary") return base64ToHex(value);
+  if (kind === "boolean") return isFalse(value) ? "false" : "true";
+  // Text fields know only this line break.
+  return String(value).replace(/\r\n?/g, "\n");
+}
+
+/** The value that was typed in place of another. Fails when it cannot be meant so. */
+export function readTyped(text: string, kind: ColumnKind, previous: unknown): unknown {
+  // It would arrive as another character.
+  if (!text.isWellFormed()) throw new Error("The text holds half a character.");
+  if (kind === "text") return withFormerLineBreaks(text, previous);
+  if (text === "") return null;
+  if (text === unfinishedMoment) throw new Error("Parts of the date or time are missing.");
+  switch (kind) {
+    case "binary": {
+      if (/^(0x)?([\da-f]{2})*$/i.test(text)) return hexToBase64(text);
+      throw new Error("Type two hexadecimal digits for each byte, as in 0x41ff.");
+    }
+    case "boolean":
+      return text === "true" ? 1 : 0;
+    case "integer":
+    case "year":
+      return /^[-+]?\d+$/.test(text) ? toNumericValue(text.replace("+", "")) : text;
+    case "dateTime":
+      return String(previous).includes("T") ? text : text.replace("T", " ");
+    default:
+      return text;
+  }
+}
+
+/** Lines that weren't touched keep the breaks they had. */
+function withFormerLineBreaks(text: string, previous: unknown): string {
+  if (typeof previous !== "string" || !previous.includes("\r")) return text;
+  const former = previous.split(/(\r\n|\r|\n)/);
+  const lines = text.split("\n");
+  const formerLines = former.filter((_, index) => index % 2 === 0);
+  let start = 0;
+  while (start < lines.length && lines[start] === formerLines[start]) start++;
+  const shift = formerLines.length - lines.length;
+  return lines
+    .map((line, index) => {
+      if (index === lines.length - 1) return line;
+      // Before the change the lines are those of old, and behind it they are counted from the end.
+      const lineBreak = former[2 * (index < start ? index : index + shift) + 1];
+      return line + (lineBreak ?? former[1]);
+    })
+    .join("");
+}
+
+/** The numbers 5 and 5n and the text "5" are one value to a database. */
+export function areEqualValues(a: unknown, b: unknown): boolean {
+  if (Object.is(a, b)) return true;
+  const isPlain = (value: unknown) =>
+    value !== null && ["boolean", "bigint", "number", "string"].includes(typeof value);
+  return isPlain(a) && isPlain(b) && String(a) === String(b);
+}

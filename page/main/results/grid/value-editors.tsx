@@ -1,0 +1,70 @@
+import type { ReactNode } from "react";
+import { DateTimeInputType, isNumericValue, TextAlignment } from "../../../base";
+import { Dropdown, DropdownItem, Input, UpDown } from "../../../controls";
+import type { EditorView } from "./cell-editor";
+import type { ColumnKind } from "./column-kinds";
+import { DateTime } from "./date-time";
+import { unfinishedMoment } from "./typed-values";
+
+const moments: Partial<Record<ColumnKind, DateTimeInputType>> = {
+  date: DateTimeInputType.Date,
+  dateTime: DateTimeInputType.DateTime,
+  time: DateTimeInputType.Time,
+};
+
+/** The control for a value of that kind. What a special control cannot show gets a text field. */
+export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
+  const { accept, cancel, change, text } = view;
+  const moment = moments[kind];
+  const value = view.cell.getValue();
+  if (moment && DateTime.canShow(moment, String(value ?? "").replace(" ", "T"))) {
+    return (
+      <DateTime
+        type={moment}
+        value={text === unfinishedMoment ? "" : text.replace(" ", "T")}
+        onChange={({ target }) => {
+          change(target.validity.badInput ? unfinishedMoment : target.value);
+        }}
+        onConfirm={() => accept()}
+        onCancel={cancel}
+      />
+    );
+  }
+  if (kind === "boolean") {
+    return (
+      <Dropdown
+        autoFocus
+        selection={text || "true"}
+        onSelect={(isFinal, [selected]) => (isFinal ? accept(selected) : change(selected))}
+        onCancel={cancel}
+      >
+        <DropdownItem id="true" caption="true" />
+        <DropdownItem id="false" caption="false" />
+      </Dropdown>
+    );
+  }
+  if ((kind === "integer" || kind === "year") && (value === null || isNumericValue(value))) {
+    return (
+      <UpDown
+        nullable
+        textAlignment={TextAlignment.Start}
+        value={text}
+        onChange={(typed) => change(String(typed))}
+        onConfirm={() => accept()}
+        onCancel={cancel}
+      />
+    );
+  }
+  const isText = kind === "text" || kind === "json";
+  return (
+    <Input
+      multiLine={isText}
+      multiLineSwitchEnterKeyBehavior
+      spellCheck={false}
+      value={text}
+      onChange={(_event, { value: typed = "" }) => change(typed)}
+      onConfirm={() => accept()}
+      onCancel={cancel}
+    />
+  );
+}
