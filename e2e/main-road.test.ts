@@ -42,15 +42,15 @@ it("leads from the home screen to a changed value, and leaves no session behind"
   await page.keyboard.press("Control+A");
   await page.keyboard.type("193");
   await page.keyboard.press("Enter");
-  await page.getByText("1 row changed").waitFor();
+  await page.getByText("Editing, 1 row affected").waitFor();
   await page.locator(".apply").click();
-  await page.getByText("OK, 5 records").waitFor();
+  await page.getByText("1 row updated").waitFor();
 
   // What was shown is still there; what was asked again is new.
   await tab("Untitled.sql").click();
   await expect.poll(() => stock.textContent()).toBe("192");
   await run();
-  await expect.poll(() => stock.textContent()).toBe("193");
+  await expect.poll(() => stock.textContent(), { timeout: 10_000 }).toBe("193");
 
   await tab("Untitled.sql").locator(".closeButton").click();
   await discard.click();

@@ -217,7 +217,9 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
 
   private async showPage(set: ResultSet, page: number): Promise<void> {
     const { onCommitChanges, onResultPageChange } = this.props;
-    if (await confirmCommitOrRollback(set, onCommitChanges)) onResultPageChange(set, page);
+    if (!(await confirmCommitOrRollback(set, onCommitChanges))) return;
+    set.affectedRows = undefined;
+    onResultPageChange(set, page);
   }
 
   private startEditingFirstField(set: ResultSet): void {

@@ -74,7 +74,7 @@ export class ResultView extends Component<ResultViewProperties> {
       ...columnLayout(info),
       // Changes are kept by the place of their row.
       headerSort: !this.set.updatable,
-      formatter: this.formatCell,
+      formatter: (cell) => this.formatCell(cell),
       editable: (cell) => this.canEdit(cell),
       editor: this.editor.open,
       cellEditCancelled: this.editor.handleCancelled,
@@ -246,7 +246,7 @@ export class ResultView extends Component<ResultViewProperties> {
     row.getElement().classList.toggle("deleted", deleted && !added);
   };
 
-  private readonly formatCell = (cell: CellComponent): HTMLElement | string => {
+  private formatCell(cell: CellComponent): HTMLElement | string {
     const data = cell.getData() as RowRecord;
     const change = this.changes.get(data);
     const element = cell.getElement();
@@ -264,7 +264,7 @@ export class ResultView extends Component<ResultViewProperties> {
     element.dataset.tooltip = kind === "dateTime" ? String(value) : "expand";
     if (kind === "json") element.dataset.tooltipLang = "json";
     return shownText(value, kind);
-  };
+  }
 
   private readonly handleScroll = (position: number): void => {
     this.set.topRowIndex = position;
@@ -286,6 +286,12 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly openMenu = (event: Event, cell: CellComponent): void => {
     event.preventDefault();
     if (!this.editor.end(true)) return;
+    // The commands are for what is selected, so that must be what was pressed.
+    const row = cell.getRow();
+    if (!row.isSelected()) {
+      this.gridRef.current?.deselectRow();
+      row.select();
+    }
     this.menuRef.current?.open(event as MouseEvent, this.menuTarget(cell));
   };
 
