@@ -6,7 +6,8 @@ export default defineConfig({
   publicDir: "public",
   build: {
     outDir: "../frontend/build",
-    emptyOutDir: true,
+    // The build drops what no window can use any more.
+    emptyOutDir: false,
     target: "chrome130",
     chunkSizeWarningLimit: 20000,
   },

@@ -1,5 +1,13 @@
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { dirname, join, resolve } from "node:path";
 
 export const root = resolve(import.meta.dirname, "..");
@@ -42,9 +50,13 @@ export const targets = [
     make: async () => {
       const { build } = await import("vite");
       const { NODE_ENV = "" } = process.env;
-      await build({ configFile: join(root, "vite.config.ts"), logLevel: "warn" });
+      const { output } = await build({
+        configFile: join(root, "vite.config.ts"),
+        logLevel: "warn",
+      });
       // The build leaves "production" behind, which whatever is started next would inherit.
       process.env.NODE_ENV = NODE_ENV;
+      dropOldAssets(output.map(({ fileName }) => fileName));
     },
   },
 ];
@@ -62,6 +74,22 @@ export async function buildTargets(names = targets.map((target) => target.name))
     writeFileSync(stamp, fingerprint);
     console.error(`built ${target.name} in ${((performance.now() - start) / 1000).toFixed(1)} s`);
   }
+}
+
+/**
+ * A window that is open still loads parts of the build it has started with. So the files of the former
+ * build stay, and go with the next one.
+ */
+function dropOldAssets(built) {
+  const folder = join(root, "frontend/build");
+  const list = join(root, ".cache", "former-assets.json");
+  const wasFormer = existsSync(list) ? JSON.parse(readFileSync(list, "utf8")) : [];
+  const former = readdirSync(join(folder, "assets"))
+    .map((name) => `assets/${name}`)
+    .filter((file) => !built.includes(file));
+  for (const file of former) if (wasFormer.includes(file)) rmSync(join(folder, file));
+  mkdirSync(dirname(list), { recursive: true });
+  writeFileSync(list, JSON.stringify(former.filter((file) => !wasFormer.includes(file))));
 }
 
 async function bundle(input, folder, platform) {

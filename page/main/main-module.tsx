@@ -25,6 +25,7 @@ declare module "../messaging/hub-events" {
 
 const SettingsEditor = onDemand(
   async () => (await import("../app/settings/settings-editor")).SettingsEditor,
+  { part: "The preferences" },
 );
 
 interface MainModuleProperties extends ComponentProperties {

@@ -51,7 +51,7 @@ export class App extends Component<{ Module: ComponentType }, AppState> {
   private readonly session = new SessionStart({
     onProfileLoaded: () =>
       this.setState({ loginInProgress: false, needsLogin: false, problem: undefined }),
-    onLoggedOut: () => this.setState({ loginInProgress: true }),
+    onLoggedOut: () => this.setState({ loginInProgress: true, needsLogin: true }),
     onLoginNeeded: () => this.setState({ needsLogin: true }),
     onProblem: (problem) => this.setState({ problem }),
   });

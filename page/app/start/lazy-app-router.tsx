@@ -26,6 +26,6 @@ export function routeModule(modules: PageModules): ComponentType {
       if (!loading) throw new Error("This version has no page for this window.");
       return loading;
     },
-    () => (chosen === "fileViewer" ? null : waitingElement()),
+    { waiting: () => (chosen === "fileViewer" ? null : waitingElement()) },
   );
 }

@@ -1,8 +1,15 @@
 import { Component, type ComponentType, type ReactNode } from "react";
+import { ErrorBoundary, FailedPart } from "./error-boundary";
 
 interface OnDemandState<Properties> {
   Loaded?: ComponentType<Properties>;
   failure?: { error: unknown };
+}
+
+interface OnDemandOptions {
+  /** What it is, in the user's words: when it fails, that part alone says so and can be tried again. */
+  part?: string;
+  waiting?: () => ReactNode;
 }
 
 /**
@@ -11,23 +18,30 @@ interface OnDemandState<Properties> {
  */
 export function onDemand<Properties extends object>(
   load: () => Promise<ComponentType<Properties>>,
-  waiting?: () => ReactNode,
+  { part, waiting }: OnDemandOptions = {},
 ): ComponentType<Properties> {
   return class OnDemand extends Component<Properties, OnDemandState<Properties>> {
     override state: OnDemandState<Properties> = {};
 
     override componentDidMount(): void {
-      load().then(
-        (Loaded) => this.setState({ Loaded }),
-        (error) => this.setState({ failure: { error } }),
-      );
+      this.load();
     }
 
     override render(): ReactNode {
       const { failure, Loaded } = this.state;
-      // The error boundary above shows it.
-      if (failure) throw failure.error;
-      return Loaded ? <Loaded {...this.props} /> : waiting?.();
+      if (failure && part === undefined) throw failure.error;
+      if (failure) return <FailedPart part={part} error={failure.error} onRetry={this.load} />;
+      if (!Loaded) return waiting?.();
+      const content = <Loaded {...this.props} />;
+      return part === undefined ? content : <ErrorBoundary part={part}>{content}</ErrorBoundary>;
     }
+
+    private load = (): void => {
+      this.setState({ failure: undefined });
+      load().then(
+        (Loaded) => this.setState({ Loaded }),
+        (error) => this.setState({ failure: { error } }),
+      );
+    };
   };
 }
