@@ -6,6 +6,7 @@ import {
   ParseCancellationException,
   type Parser,
   PredictionMode,
+  type RecognitionException,
   Token,
 } from "antlr4ng";
 import { CharacterStream } from "./character-stream";
@@ -49,40 +50,44 @@ export abstract class ParsingServices<SqlLexer extends Lexer, SqlParser extends 
   }
 
   /**
-   * Parses a text, quickly at first: with simple prediction, and giving up at the first error. Only
-   * then comes the full parse, which accepts what simple prediction may miss and recovers from
-   * errors to find them all.
+   * Parses a text, quickly at first: with simple prediction, and giving up at the first error. Full
+   * prediction accepts what the simple one may miss, so only it knows that there is an error.
    *
-   * With `fast` only the errors matter, and the first one is enough: the root node stays empty, and
-   * when the quick parse has reported an error, the full prediction merely confirms that the text
-   * does not parse.
+   * With `fast` only the errors matter, and the root node stays empty. Without it, nothing more is
+   * asked of a text with an error.
    */
   protected parseInTwoStages<Tree>(
     text: string,
     parseRule: () => Tree,
     fast: boolean,
   ): Tree | undefined {
-    const { parser, errors } = this;
+    const { errors, parser } = this;
+    SteadyPrediction.limitMemory(parser);
     this.setInput(text);
     parser.buildParseTrees = !fast;
-
     const quick = this.parseOrGiveUp(PredictionMode.SLL, parseRule);
     if (quick) return quick;
 
-    const reported = errors.splice(0);
     // The tokens are used again, so the lexer will not repeat what it had to report.
-    const ofLexer = reported.filter(({ tokenType }) => tokenType === Token.INVALID_TYPE);
-    this.tokenStream.seek(0);
-    if (fast && reported.length > 0) {
-      const confirmed = this.parseOrGiveUp(PredictionMode.LL, parseRule);
-      errors.splice(0, errors.length, ...(confirmed ? ofLexer : reported));
-      return confirmed;
+    const ofLexer = errors.filter(({ tokenType }) => tokenType === Token.INVALID_TYPE);
+    errors.splice(0, errors.length, ...ofLexer);
+    const full = this.parseOrGiveUp(PredictionMode.LL, parseRule);
+    // A word that was missing or too much is reported only by those who go on behind it.
+    const isReported = errors.some(({ tokenType }) => tokenType !== Token.INVALID_TYPE);
+    if (full || isReported || !fast) return full;
+    this.findErrors(parseRule, text.length > longText);
+    return undefined;
+  }
+
+  private findErrors(parseRule: () => unknown, onlyFirst: boolean): void {
+    this.parser.reset();
+    this.parser.errorHandler = new QuickRecovery(onlyFirst);
+    this.parser.interpreter.predictionMode = PredictionMode.LL;
+    try {
+      parseRule();
+    } catch (error) {
+      if (!(error instanceof ParseCancellationException)) throw error;
     }
-    errors.push(...ofLexer);
-    parser.reset();
-    parser.errorHandler = new DefaultErrorStrategy();
-    parser.interpreter.predictionMode = PredictionMode.LL;
-    return parseRule();
   }
 
   private parseOrGiveUp<Tree>(mode: number, parseRule: () => Tree): Tree | undefined {
@@ -95,5 +100,30 @@ export abstract class ParsingServices<SqlLexer extends Lexer, SqlParser extends 
       if (error instanceof ParseCancellationException) return undefined;
       throw error;
     }
+  }
+}
+
+/** In texts longer than this, which no screen can show, the first error is enough. */
+const longText = 50_000;
+
+/** Goes on behind an error, but no longer with full prediction, which takes too long there. */
+class QuickRecovery extends DefaultErrorStrategy {
+  constructor(private readonly onlyFirst: boolean) {
+    super();
+  }
+
+  override recover(parser: Parser, error: RecognitionException): void {
+    this.afterError(parser);
+    super.recover(parser, error);
+  }
+
+  override reportMatch(parser: Parser): void {
+    if (this.inErrorRecoveryMode(parser)) this.afterError(parser);
+    super.reportMatch(parser);
+  }
+
+  private afterError({ interpreter }: Parser): void {
+    if (this.onlyFirst) throw new ParseCancellationException(new Error("The first is enough."));
+    interpreter.predictionMode = PredictionMode.SLL;
   }
 }
