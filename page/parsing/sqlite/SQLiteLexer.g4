@@ -41,6 +41,8 @@ GT_EQ: '>=';
 EQ: '==';
 NOT_EQ1: '!=';
 NOT_EQ2: '<>';
+JSON_PART: '->';
+JSON_VALUE: '->>';
 
 // Keywords. New ones go to the end: the services compare token numbers.
 
@@ -203,6 +205,9 @@ TIES_: T I E S;
 OTHERS_: O T H E R S;
 DO_: D O;
 NOTHING_: N O T H I N G;
+RETURNING_: R E T U R N I N G;
+MATERIALIZED_: M A T E R I A L I Z E D;
+STRICT_: S T R I C T;
 
 // Names, literals and what separates them
 
@@ -210,7 +215,7 @@ IDENTIFIER
     : '"' (~'"' | '""')* '"'
     | '`' (~'`' | '``')* '`'
     | '[' ~']'* ']'
-    | [A-Z_a-z] [0-9A-Z_a-z]*
+    | [A-Z_a-z\u0080-\u0100] [$0-9A-Z_a-z\u0080-\u0100]*
     ;
 
 NUMERIC_LITERAL

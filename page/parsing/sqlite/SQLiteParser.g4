@@ -13,8 +13,8 @@ options {
     tokenVocab = SQLiteLexer;
 }
 
-parse: sql_stmt_list* EOF;
-sql_stmt_list: SCOL* sql_stmt (SCOL+ sql_stmt)* SCOL*;
+parse: SCOL* (sql_stmt_list+ SCOL*)? EOF;
+sql_stmt_list: sql_stmt (SCOL+ sql_stmt)*;
 
 sql_stmt
     : (EXPLAIN_ (QUERY_ PLAN_)?)?
@@ -56,6 +56,7 @@ alter_table_stmt
               | COLUMN_? old_column_name = column_name TO_ new_column_name = column_name
           )
           | ADD_ COLUMN_? column_def
+          | DROP_ COLUMN_? column_name
       )
     ;
 
@@ -83,7 +84,7 @@ create_table_stmt
       (
           // A table constraint may read like a column, so the columns end where they can.
           OPEN_PAR column_def (COMMA column_def)*? (COMMA table_constraint)* CLOSE_PAR
-          (WITHOUT_ row_ROW_ID = IDENTIFIER)?
+          (table_option (COMMA table_option)*)?
           | AS_ select_stmt
       )
     ;
@@ -165,11 +166,12 @@ recursive_cte
 
 common_table_expression
     : table_name (OPEN_PAR column_name (COMMA column_name)* CLOSE_PAR)?
-      AS_ OPEN_PAR select_stmt CLOSE_PAR
+      AS_ (NOT_? MATERIALIZED_)? OPEN_PAR select_stmt CLOSE_PAR
     ;
 
 delete_stmt
-    : with_clause? DELETE_ FROM_ qualified_table_name (WHERE_ expr)? (order_by_stmt? limit_stmt)?
+    : with_clause? DELETE_ FROM_ qualified_table_name (WHERE_ expr)? returning_clause?
+      (order_by_stmt? limit_stmt)?
     ;
 
 detach_stmt: DETACH_ DATABASE_? schema_name;
@@ -180,16 +182,19 @@ drop_stmt
 
 // Expressions. Operators bind tighter the earlier they stand.
 //
-// An operand marked with p takes only operators of that level or above (AND has 14). Without the
+// An operand marked with p takes only operators of that level or above (AND has 13). Without the
 // mark, the AND of a BETWEEN could belong to its lower bound as well, and each such condition would
 // be read to the end of the statement many times over.
+//
+// CASE and the unary operators stand before the column, since their words may be names, too.
 
 expr
     : literal_value
     | BIND_PARAMETER
-    | ((schema_name DOT)? table_name DOT)? column_name
+    | CASE_ expr? (WHEN_ expr THEN_ expr)+ (ELSE_ expr)? END_
     | unary_operator expr
-    | expr PIPE2 expr
+    | ((schema_name DOT)? table_name DOT)? column_name
+    | expr (PIPE2 | JSON_PART | JSON_VALUE) expr
     | expr (STAR | DIV | MOD) expr
     | expr (PLUS | MINUS) expr
     | expr (LT2 | GT2 | AMP | PIPE) expr
@@ -200,6 +205,7 @@ expr
           | EQ
           | NOT_EQ1
           | NOT_EQ2
+          | IS_ NOT_? DISTINCT_ FROM_
           | IS_
           | IS_ NOT_
           | IN_
@@ -211,16 +217,16 @@ expr
       expr
     | expr AND_ expr
     | expr OR_ expr
-    | function_name OPEN_PAR (DISTINCT_? expr (COMMA expr)* | STAR)? CLOSE_PAR filter_clause?
+    | function_name OPEN_PAR (DISTINCT_? expr (COMMA expr)* order_by_stmt? | STAR)? CLOSE_PAR filter_clause?
       over_clause?
     | OPEN_PAR expr (COMMA expr)* CLOSE_PAR
     | CAST_ OPEN_PAR expr AS_ type_name CLOSE_PAR
     | expr COLLATE_ collation_name
-    | expr NOT_? (LIKE_ | GLOB_ | REGEXP_ | MATCH_) expr<p=16> (COLLATE_ collation_name)?
-      (ESCAPE_ expr<p=16>)?
+    | expr NOT_? (LIKE_ | GLOB_ | REGEXP_ | MATCH_) expr<p=15> (COLLATE_ collation_name)?
+      (ESCAPE_ expr<p=15>)?
     | expr (ISNULL_ | NOTNULL_ | NOT_ NULL_)
     | expr IS_ NOT_? expr
-    | expr NOT_? BETWEEN_ expr<p=15> (COLLATE_ collation_name)? AND_ expr
+    | expr NOT_? BETWEEN_ expr<p=14> (COLLATE_ collation_name)? AND_ expr
     | expr NOT_? IN_
       (
           OPEN_PAR (select_stmt | expr (COMMA expr)*)? CLOSE_PAR
@@ -228,7 +234,6 @@ expr
           | (schema_name DOT)? table_function_name OPEN_PAR (expr (COMMA expr)*)? CLOSE_PAR
       )
     | (NOT_? EXISTS_)? OPEN_PAR select_stmt CLOSE_PAR
-    | CASE_ expr? (WHEN_ expr THEN_ expr)+ (ELSE_ expr)? END_
     | raise_function
     ;
 
@@ -262,6 +267,7 @@ insert_stmt
           upsert_clause?
           | DEFAULT_ VALUES_
       )
+      returning_clause?
     ;
 
 upsert_clause
@@ -317,7 +323,11 @@ table_or_subquery
     ;
 
 result_column: STAR | table_name DOT STAR | expr (AS_? column_alias)?;
-join_operator: COMMA | NATURAL_? (LEFT_ OUTER_? | INNER_ | CROSS_)? JOIN_;
+join_operator
+    : COMMA
+    | NATURAL_? ((LEFT_ | RIGHT_ | FULL_) OUTER_? | INNER_ | CROSS_)? JOIN_
+    ;
+
 join_constraint: ON_ expr | USING_ OPEN_PAR column_name (COMMA column_name)* CLOSE_PAR;
 compound_operator: UNION_ ALL_? | INTERSECT_ | EXCEPT_;
 
@@ -326,7 +336,8 @@ compound_operator: UNION_ ALL_? | INTERSECT_ | EXCEPT_;
 update_stmt
     : with_clause? UPDATE_ (OR_ (ABORT_ | FAIL_ | IGNORE_ | REPLACE_ | ROLLBACK_))?
       qualified_table_name SET_ (column_name | column_name_list) ASSIGN expr
-      (COMMA (column_name | column_name_list) ASSIGN expr)* (WHERE_ expr)?
+      (COMMA (column_name | column_name_list) ASSIGN expr)* from_clause? (WHERE_ expr)?
+      returning_clause?
     ;
 
 column_name_list: OPEN_PAR column_name (COMMA column_name)* CLOSE_PAR;
@@ -334,8 +345,8 @@ column_name_list: OPEN_PAR column_name (COMMA column_name)* CLOSE_PAR;
 update_stmt_limited
     : with_clause? UPDATE_ (OR_ (ABORT_ | FAIL_ | IGNORE_ | REPLACE_ | ROLLBACK_))?
       qualified_table_name SET_ (column_name | column_name_list) ASSIGN expr
-      (COMMA (column_name | column_name_list) ASSIGN expr)* (WHERE_ expr)?
-      (order_by_stmt? limit_stmt)?
+      (COMMA (column_name | column_name_list) ASSIGN expr)* from_clause? (WHERE_ expr)?
+      returning_clause? (order_by_stmt? limit_stmt)?
     ;
 
 qualified_table_name
@@ -350,7 +361,7 @@ filter_clause: FILTER_ OPEN_PAR WHERE_ expr CLOSE_PAR;
 
 window_defn
     : OPEN_PAR base_window_name? (PARTITION_ BY_ expr (COMMA expr)*)?
-      ORDER_ BY_ ordering_term (COMMA ordering_term)* frame_spec? CLOSE_PAR
+      (ORDER_ BY_ ordering_term (COMMA ordering_term)*)? frame_spec? CLOSE_PAR
     ;
 
 over_clause
@@ -412,7 +423,7 @@ initial_select: select_stmt;
 recursive__select: select_stmt;
 unary_operator: MINUS | PLUS | TILDE | NOT_;
 error_message: STRING_LITERAL;
-module_argument: expr | column_def;
+module_argument: expr | column_def | module_text+;
 column_alias: IDENTIFIER | STRING_LITERAL;
 
 // Names. They all read alike; the rule tells what a name stands for.
@@ -435,7 +446,7 @@ keyword
     | PRECEDING_ | UNBOUNDED_ | CURRENT_ | FOLLOWING_ | CUME_DIST_ | DENSE_RANK_ | LAG_
     | LAST_VALUE_ | LEAD_ | NTH_VALUE_ | NTILE_ | PERCENT_RANK_ | RANK_ | ROW_NUMBER_ | GENERATED_
     | ALWAYS_ | STORED_ | TRUE_ | FALSE_ | WINDOW_ | NULLS_ | FIRST_ | LAST_ | FILTER_ | GROUPS_
-    | EXCLUDE_
+    | EXCLUDE_ | MATERIALIZED_ | STRICT_
     ;
 
 name: any_name;
@@ -463,3 +474,9 @@ simple_func: any_name;
 aggregate_func: any_name;
 table_function_name: any_name;
 any_name: IDENTIFIER | keyword | STRING_LITERAL | OPEN_PAR any_name CLOSE_PAR;
+
+// What came later. The rules above keep their numbers.
+
+table_option: WITHOUT_ row_ROW_ID = IDENTIFIER | STRICT_;
+returning_clause: RETURNING_ result_column (COMMA result_column)*;
+module_text: ~(COMMA | OPEN_PAR | CLOSE_PAR) | OPEN_PAR (module_text | COMMA)* CLOSE_PAR;

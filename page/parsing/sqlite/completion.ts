@@ -25,7 +25,7 @@ import {
 } from "./generated/SQLiteParser";
 import * as Tokens from "./generated/tokens";
 
-const punctuation = Array.from({ length: Tokens.NOT_EQ2 }, (_, i) => i + 1);
+const punctuation = Array.from({ length: Tokens.JSON_VALUE }, (_, i) => i + 1);
 
 type Objects = CompletionRecord["dbObjects"];
 type Listing = (context: CompletionContext, currentSchema: string) => Objects;

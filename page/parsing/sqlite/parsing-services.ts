@@ -19,7 +19,6 @@ import { SQLiteErrorListener } from "./error-listener";
 import { SQLiteLexer } from "./generated/SQLiteLexer";
 import { type ParseContext, SQLiteParser } from "./generated/SQLiteParser";
 import * as Tokens from "./generated/tokens";
-import { isSqliteKeyword, SqliteKeywordDialect } from "./keywords";
 import { insertAfter, preprocessQuery } from "./query-preprocessing";
 import { determineQueryType } from "./statement-classifier";
 
@@ -105,8 +104,10 @@ export class SQLiteParsingServices
   }
 
   checkAndAddSemicolon(sql: string): [string, boolean] {
-    const last = this.parseFlawless(sql)?.sql_stmt_list().at(0)?.stop;
-    if (!last || last.type === Tokens.SCOL) return [sql, false];
+    const tree = this.parseFlawless(sql);
+    const last = tree?.sql_stmt_list().at(-1)?.stop;
+    const hasEnd = tree?.SCOL().some(({ symbol }) => symbol.start > (last?.stop ?? 0));
+    if (!last || hasEnd) return [sql, false];
     return [insertAfter(sql, last.stop, ";"), true];
   }
 
@@ -141,8 +142,7 @@ export class SQLiteParsingServices
 
   private lexerTypeToScope(token: Token): string {
     const { type } = token;
-    const word = token.text?.toUpperCase() ?? "";
-    if (isSqliteKeyword(word, SqliteKeywordDialect.Standard)) return "keyword";
+    if (this.lexer.isKeyword(type)) return "keyword";
     if (this.lexer.isIdentifier(type)) return "identifier";
     if (this.lexer.isNumber(type)) return "number";
     if (this.lexer.isOperator(type)) return "operator";

@@ -20,13 +20,17 @@ export abstract class SQLiteBaseLexer extends Lexer {
     return type === Tokens.OPEN_PAR || type === Tokens.CLOSE_PAR || isOperatorSign(type);
   }
 
+  isKeyword(type: number): boolean {
+    return type >= Tokens.ABORT_ && type <= Tokens.STRICT_;
+  }
+
   /** Whether a token can stand for a name. Keywords can, unless they are reserved. */
   isIdentifier(type: number): boolean {
     if (type === Tokens.IDENTIFIER) return true;
-    if (type < Tokens.ABORT_ || type > Tokens.NOTHING_) return false;
+    if (!this.isKeyword(type)) return false;
     const word = this.vocabulary.getSymbolicName(type)!.slice(0, -1);
     return !isSqliteReservedKeyword(word, SqliteKeywordDialect.Standard);
   }
 }
 
-const isOperatorSign = (type: number) => type >= Tokens.ASSIGN && type <= Tokens.NOT_EQ2;
+const isOperatorSign = (type: number) => type >= Tokens.ASSIGN && type <= Tokens.JSON_VALUE;

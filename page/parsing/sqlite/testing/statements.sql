@@ -28,7 +28,6 @@ CREATE TABLE ranked (a INTEGER NOT NULL ON CONFLICT REPLACE DEFAULT 1, b TEXT CO
 CREATE TABLE self (id INTEGER PRIMARY KEY, parent REFERENCES self (id) ON DELETE SET DEFAULT MATCH SIMPLE NOT DEFERRABLE);
 CREATE TABLE restricted (a REFERENCES author ON DELETE RESTRICT ON UPDATE NO ACTION);
 CREATE TABLE nullable (a INTEGER NULL, b UNSIGNED BIG INT, c NATIVE CHARACTER(70));
--- differs: the grammar knows no STRICT tables
 CREATE TABLE strict_one (a INTEGER) STRICT;
 -- differs: any word may follow WITHOUT
 CREATE TABLE without_x (a PRIMARY KEY) WITHOUT x;
@@ -49,7 +48,6 @@ ALTER TABLE copy ADD COLUMN extra TEXT DEFAULT 'none';
 ALTER TABLE copy ADD more INTEGER;
 ALTER TABLE copy RENAME COLUMN extra TO additional;
 ALTER TABLE main.copy RENAME more TO most;
--- differs: the grammar knows no DROP COLUMN
 ALTER TABLE copy DROP COLUMN most;
 ALTER TABLE copy ADD;
 ALTER TABLE copy RENAME a b;
@@ -125,7 +123,6 @@ INSERT INTO scratch VALUES (x'CAFE', 0x1F, -1.5e-3);
 INSERT INTO scratch SELECT 1, 2, 3 UNION ALL SELECT 4, 5, 6;
 INSERT INTO scratch (a) VALUES (1) ON CONFLICT DO NOTHING;
 INSERT INTO words (key, action, first, last) VALUES (1, 'go', 2, 3);
--- differs: the grammar knows no RETURNING
 INSERT INTO author (name) VALUES ('Jo') RETURNING id;
 -- differs: a hexadecimal number begins with a small x
 INSERT INTO scratch (a) VALUES (0X1F);
@@ -149,7 +146,6 @@ UPDATE book SET rating = 3 ORDER BY price DESC LIMIT 1;
 UPDATE book SET rating = 3 LIMIT 2 OFFSET 1;
 UPDATE book SET rating = (SELECT avg(rating) FROM book) WHERE rating IS NULL;
 WITH old AS (SELECT id FROM author WHERE born < 1950) UPDATE book SET rating = 1 WHERE author_id IN old;
--- differs: the grammar knows no UPDATE ... FROM
 UPDATE book SET rating = a.born FROM author AS a WHERE a.id = book.author_id;
 UPDATE book price = 3;
 UPDATE book SET price 3;
@@ -198,7 +194,6 @@ SELECT /* a comment; with a semicolon */ 1 -- and one to the end of the line
 SELECT 1 WHERE 0;
 SELECT ?1, ?, :name, @name, $name;
 SELECT title FROM book WHERE id = ?;
--- differs: letters beyond ASCII need quotes
 SELECT 1 AS größe;
 SELECT 1 AS "größe", '😀' AS smile;
 -- differs: a keyword as the title of a column needs quotes
@@ -232,7 +227,6 @@ SELECT 'a' || 'b' || 3, 'a' COLLATE nocase = 'A';
 SELECT 1 AND 0 OR 1 AND NOT 0;
 SELECT title FROM book WHERE rating IS NULL OR rating IS NOT NULL OR rating ISNULL OR rating NOTNULL OR rating NOT NULL;
 SELECT title FROM book WHERE rating IS 3 AND price IS NOT 4;
--- differs: the grammar knows no IS DISTINCT FROM
 SELECT 1 IS DISTINCT FROM 2;
 SELECT title FROM book WHERE title LIKE 'H%' AND title NOT LIKE '%x';
 SELECT title FROM book WHERE title LIKE '10\%' ESCAPE '\' AND title NOT LIKE 'a!_b' ESCAPE '!' AND price > 1;
@@ -262,9 +256,7 @@ SELECT iif(price > 3, 'a', 'b'), nullif(1, 1), ifnull(NULL, 1), instr('abc', 'b'
 SELECT ((((((((((((((((((((1))))))))))))))))))));
 SELECT f FROM (SELECT 1 AS f) WHERE f = 1 AND (f > 0 OR (f < 3 AND NOT (f = 7)));
 SELECT json_extract('{"a":[1,2]}', '$.a[1]'), json('[1]');
--- differs: the grammar knows no JSON operators
 SELECT '{"a":1}' -> '$.a', '{"a":1}' ->> 'a';
--- differs: the grammar orders no rows inside an aggregate function
 SELECT group_concat(title ORDER BY price) FROM book;
 SELECT 1 +;
 SELECT * 2;
@@ -298,9 +290,7 @@ SELECT * FROM (book), (author);
 SELECT * FROM (SELECT id AS x FROM book) AS s JOIN (SELECT 1 AS y) t ON s.x = t.y;
 SELECT s.x FROM (SELECT 1 AS x UNION SELECT 2) s;
 SELECT * FROM book RIGHT JOIN author ON author.id = book.author_id;
--- differs: the grammar knows no RIGHT and FULL joins, and reads the words as aliases at most
 SELECT * FROM book b RIGHT JOIN author a ON a.id = b.author_id;
--- differs: as before
 SELECT * FROM book FULL OUTER JOIN author ON author.id = book.author_id;
 SELECT name FROM pragma_table_info('book');
 SELECT j.value FROM json_each('[1, 2, 3]') AS j WHERE j.value > 1;
@@ -336,7 +326,6 @@ WITH RECURSIVE tree (id, depth) AS (
   SELECT self.id, tree.depth + 1 FROM self JOIN tree ON self.parent = tree.id
   ORDER BY 2 DESC
 ) SELECT substr('..........', 1, depth * 3) || id FROM tree;
--- differs: the grammar knows no MATERIALIZED
 WITH a AS MATERIALIZED (SELECT 1 AS x) SELECT x FROM a;
 SELECT (WITH a AS (SELECT 1 AS x) SELECT x FROM a);
 -- differs: the last word is read as an alias
@@ -361,7 +350,6 @@ SELECT title, first_value(title) OVER w, last_value(title) OVER w, nth_value(tit
 SELECT count(*) OVER () FROM book;
 SELECT count(*) FILTER (WHERE price > 3) OVER (PARTITION BY author_id) FROM book;
 SELECT percent_rank() OVER (win), sum(price) OVER (win ROWS 1 PRECEDING) FROM book WINDOW win AS (PARTITION BY author_id ORDER BY id);
--- differs: a named window needs an ORDER BY
 SELECT sum(price) OVER w FROM book WINDOW w AS (PARTITION BY author_id);
 SELECT rank() OVER 1 FROM book;
 SELECT rank() OVER (ORDER price) FROM book;
