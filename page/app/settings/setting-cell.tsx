@@ -1,7 +1,8 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { CheckState } from "../../base";
 import { Checkbox, Dropdown, DropdownItem, Input, Label, UpDown } from "../../controls";
 import { ThemeManager } from "../theme/theme-manager";
+import { settingProblem } from "./setting-problem";
 import { Settings } from "./settings";
 import type { SettingParameters, SettingValue } from "./settings-registry";
 
@@ -18,14 +19,21 @@ export function SettingCell({ setting }: { setting: SettingValue }): ReactNode {
       data-tooltip={isDefault ? undefined : "Modified"}
     >
       <Label className="settingTitle" data-tooltip="inherit" caption={title} />
-      {renderEditor(setting, stored ?? defaultValue)}
+      <SettingEditor setting={setting} value={stored ?? defaultValue} />
     </section>
   );
 }
 
-function renderEditor(setting: SettingValue, value: unknown): ReactNode {
+function SettingEditor({ setting, value }: { setting: SettingValue; value: unknown }): ReactNode {
   const { description, id, parameters, title, valueType } = setting;
-  const set = (newValue: unknown) => Settings.set(id, newValue);
+  // What makes no sense stays in the field, and the setting as it was.
+  const [problem, setProblem] = useState<string>();
+  const set = (newValue: unknown) => {
+    const newProblem = settingProblem(setting, newValue);
+    setProblem(newProblem);
+    if (!newProblem) Settings.set(id, valueType === "number" ? Number(newValue) : newValue);
+  };
+  const message = problem && <Label className="settingProblem" role="alert" caption={problem} />;
   const text = <Label className="settingDescription" wrap caption={description} />;
 
   switch (valueType) {
@@ -39,6 +47,7 @@ function renderEditor(setting: SettingValue, value: unknown): ReactNode {
             value={String(value)}
             onChange={(_event, { value: newText = "" }) => set(newText)}
           />
+          {message}
         </>
       );
     case "boolean":
@@ -51,21 +60,12 @@ function renderEditor(setting: SettingValue, value: unknown): ReactNode {
         </Checkbox>
       );
     case "number": {
-      const [min, max] = parameters.range ?? [];
+      const [min, max] = parameters.range ?? [1];
       return (
         <>
           {text}
-          <UpDown
-            value={value as number}
-            min={min}
-            max={max}
-            onChange={(newValue) => {
-              if (newValue === "") return;
-              const number = Number(newValue);
-              // While a number is being typed it may lie outside its range.
-              set(Math.min(Math.max(number, min ?? number), max ?? number));
-            }}
-          />
+          <UpDown value={value as number} min={min} max={max} onChange={set} />
+          {message}
         </>
       );
     }

@@ -75,6 +75,14 @@ it("takes nothing but colours from an added theme", async () => {
   expect(manager.activeThemeSafe).toBe("Mine");
 });
 
+it("leaves out a theme that cannot be read, and takes the others", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const bad = { name: "Bad", type: "dark", include: "./other.json" };
+  const good = { name: "Good", type: "dark", colors: { "editor.background": "#234567" } };
+  loadProfile({ themes: [null, bad, good], currentTheme: "Good" });
+  await vi.waitFor(() => expect(background()).toBe("#234567"));
+});
+
 it("leaves the colours to an embedding host from its first word on", async () => {
   await requisitions.execute("settingsChanged");
   const css = "--vscode-editor-background: #102030; --vscode-editor-font-size: 13px; --x: 1px";

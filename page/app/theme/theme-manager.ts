@@ -1,4 +1,4 @@
-import { isEmbedded } from "../../base";
+import { errorText, isEmbedded, ui } from "../../base";
 import { requisitions } from "../../messaging";
 import {
   builtInThemes,
@@ -198,14 +198,23 @@ export class ThemeManager {
   private readonly settingsChanged = async (change?: { key: string }): Promise<boolean> => {
     if (this.hostThemeActive || (change?.key && !change.key.startsWith("theming."))) return false;
     if (this.updating) return true;
-    for (const { font, ...theme } of Settings.get<ThemeDocument[]>("theming.themes", [])) {
-      // Fonts come from an embedding host alone: their texts go into the style sheet as they are.
-      this.loadThemeDetails(theme);
-    }
+    for (const theme of Settings.get<ThemeDocument[]>("theming.themes", [])) this.addTheme(theme);
     const chosen = Settings.get("theming.currentTheme", "Auto");
     if (chosen !== this.currentTheme) this.switchTheme(chosen);
     return true;
   };
+
+  /** One that cannot be read costs itself alone. */
+  private addTheme(source: ThemeDocument): void {
+    try {
+      // Fonts come from an embedding host alone: their texts go into the style sheet as they are.
+      const { font, ...theme } = source;
+      this.loadThemeDetails(theme);
+    } catch (error) {
+      const name = source?.name ?? "without a name";
+      void ui.showErrorMessage(`The theme ${name} was left out: ${errorText(error)}`);
+    }
+  }
 
   private readonly handleOSThemeChange = (): void => {
     if (this.currentTheme === "Auto") this.switchTheme("Auto");
