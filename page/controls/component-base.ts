@@ -123,7 +123,7 @@ export class ComponentBase<
     return value ? classes : undefined;
   }
 
-  protected addHandledProperties(...names: string[]): void {
+  protected addHandledProperties(...names: Array<keyof P & string>): void {
     this.handledProps.push(...names);
   }
 
@@ -137,15 +137,16 @@ export class ComponentBase<
     this.connectEvents("onDragStart", "onDragOver", "onDragEnter", "onDragLeave", "onDrop");
   }
 
+  /** What the caller wants on the main element, other than handlers of events. */
+  protected get passedProperties(): Record<string, unknown> {
+    return Object.fromEntries(
+      Object.entries(this.props).filter(([name]) => !this.handledProps.includes(name)),
+    );
+  }
+
   /** What a control spreads onto its main element, after its own attributes. */
   protected get unhandledProperties(): Record<string, unknown> {
-    const result: Record<string, unknown> = {};
-    for (const [name, value] of Object.entries(this.props)) {
-      if (!this.handledProps.includes(name)) {
-        result[name] = value;
-      }
-    }
-
+    const result = this.passedProperties;
     for (const name of eventProperties) {
       if (this.props[name] || this.forcedEvents.has(name)) {
         result[name] = this.internalHandlers.get(name);

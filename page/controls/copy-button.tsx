@@ -24,7 +24,7 @@ export class CopyButton extends ComponentBase<CopyButtonProperties, { copied: bo
   constructor(props: CopyButtonProperties) {
     super(props);
 
-    this.addHandledProperties("value", "imageOnly");
+    this.addHandledProperties("value");
   }
 
   override componentWillUnmount(): void {

@@ -44,7 +44,6 @@ export class Popup extends ComponentBase<PopupProperties, PopupState> {
     this.addHandledProperties(
       "header",
       "placement",
-      "show",
       "pinned",
       "showArrow",
       "orientation",

@@ -72,7 +72,6 @@ export class ConnectionTile extends ComponentBase<ConnectionTileProperties> {
       "tags",
       "withoutMigration",
       "onTileReorder",
-      "entry",
     );
     this.connectEvents("onClick", "onKeyDown");
     this.connectDragEvents();
