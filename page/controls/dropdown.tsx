@@ -17,10 +17,12 @@ import {
 } from "../base";
 import { ComponentBase, type ComponentProperties } from "./component-base";
 import { Container } from "./container";
+import { isPointing, nextEntry, TypedText } from "./current-entry";
 import { Divider } from "./divider";
 import { DropdownItem, type DropdownItemProperties, PictureAndCaption } from "./dropdown-item";
 import { Label } from "./label";
 import { ContentAlignment } from "./layout";
+import { LongList } from "./long-list";
 import { Popup } from "./popup";
 import { TagInput } from "./tag-input";
 import "./dropdown.css";
@@ -61,6 +63,8 @@ interface DropdownState {
 
 type Entry = ReactElement<DropdownItemProperties>;
 
+const entryHeight = 24;
+
 /** Lets the user pick one entry of a list, or several. Its owner keeps the selection. */
 export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
   /** Where the mouse was last pressed: a press on the list must not count as leaving. */
@@ -84,8 +88,8 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
   private currentSelectionIndex = -1;
   private selectionIndexBackup = -1;
 
-  /** What the user types to find an entry; a pause begins anew. */
-  private typed = { text: "", time: 0 };
+  private readonly entriesRef = createRef<LongList>();
+  private readonly typed = new TypedText();
 
   constructor(props: DropdownProperties) {
     super(props);
@@ -113,7 +117,7 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
     }
   }
 
-  override componentDidUpdate(previous: DropdownProperties, previousState: DropdownState): void {
+  override componentDidUpdate(previous: DropdownProperties): void {
     const { multiSelect, selection } = this.props;
     if (!multiSelect && firstOf(selection) !== firstOf(previous.selection)) {
       // Otherwise the next arrow key would start from an entry that is no longer chosen.
@@ -125,9 +129,6 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
     if (this.isListOpen) {
       if (view) {
         this.popupRef.current?.updatePosition(view.getBoundingClientRect());
-      }
-      if (this.state.selectedId !== previousState.selectedId) {
-        this.listRef.current?.querySelector(".selected")?.scrollIntoView({ block: "nearest" });
       }
     } else if (view?.classList.contains("manualFocus")) {
       view.classList.remove("manualFocus");
@@ -263,38 +264,44 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
   }
 
   private renderEntries(): ReactNode {
-    const { defaultId, multiSelect, optional } = this.props;
+    const { entries } = this;
+    if (entries.length === 0 && !this.props.optional) {
+      return <Label className="emptyList" caption="No entries" />;
+    }
+
     const { selectedId } = this.state;
-    const handlers = {
-      onMouseEnter: this.handleEntryEnter,
-      onMouseLeave: this.handleEntryLeave,
-      onClick: this.handleEntryClick,
-    };
-
-    const entries = this.entries.map((entry, index) => {
-      const { className, id } = entry.props;
-
-      return cloneElement(entry, {
-        ...handlers,
-        key: id ?? `entry ${index}`,
-        className: classNames(className, id !== undefined && id === defaultId && "default"),
-        selected: id !== undefined && id === selectedId,
-        checked: multiSelect ? this.selection.has(id ?? "") : undefined,
-      });
-    });
-
-    return optional
-      ? [
+    return (
+      <>
+        {this.props.optional && (
           <DropdownItem
-            key="empty"
             id="empty"
             caption="empty"
             selected={this.selection.has("empty") || selectedId === "empty"}
-            {...handlers}
-          />,
-          ...entries,
-        ]
-      : entries;
+            {...this.entryHandlers}
+          />
+        )}
+        <LongList
+          ref={this.entriesRef}
+          area={this.listRef}
+          count={entries.length}
+          entryHeight={entryHeight}
+          renderEntry={(index) => this.renderEntry(entries[index], index)}
+        />
+      </>
+    );
+  }
+
+  private renderEntry(entry: Entry, index: number): ReactNode {
+    const { defaultId, multiSelect } = this.props;
+    const { className, id } = entry.props;
+
+    return cloneElement(entry, {
+      ...this.entryHandlers,
+      key: id ?? `entry ${index}`,
+      className: classNames(className, id !== undefined && id === defaultId && "default"),
+      selected: id !== undefined && id === this.state.selectedId,
+      checked: multiSelect ? this.selection.has(id ?? "") : undefined,
+    });
   }
 
   private get entries(): Entry[] {
@@ -375,7 +382,9 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
     onSelect?.(final, selection, payload);
   }
 
-  private handleEntryEnter = (_event: ReactMouseEvent, props: DropdownItemProperties): void => {
+  private handleEntryMove = (event: ReactMouseEvent, props: DropdownItemProperties): void => {
+    if (props.id === this.state.selectedId || !isPointing(event)) return;
+
     this.currentSelectionIndex = this.entries.findIndex((entry) => entry.props.id === props.id);
     this.setState({ selectedId: props.id });
     if (this.props.showDescription) {
@@ -383,10 +392,13 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
     }
   };
 
-  private handleEntryLeave = (_event: ReactMouseEvent, props: DropdownItemProperties): void => {
+  private handleEntryLeave = (_event: ReactMouseEvent, { id }: DropdownItemProperties): void => {
+    // The keys may have gone on, and scrolled this entry away from a resting pointer.
+    if (id !== this.state.selectedId) return;
+
     this.setState({ selectedId: undefined });
     if (this.props.showDescription) {
-      this.setState({ hotId: props.id });
+      this.setState({ hotId: id });
     }
   };
 
@@ -400,12 +412,20 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
     }
   };
 
+  private readonly entryHandlers = {
+    onMouseMove: this.handleEntryMove,
+    onMouseLeave: this.handleEntryLeave,
+    onClick: this.handleEntryClick,
+  };
+
   private handleViewClick = (): void => this.openList();
 
   private handleViewKeyDown = (event: KeyboardEvent): void => {
     switch (event.key) {
       case KeyboardKeys.Enter:
       case KeyboardKeys.Space: {
+        // A key still held from opening the list chooses nothing.
+        if (event.repeat) break;
         if (this.isListOpen) {
           this.chooseFromOpenList();
         } else {
@@ -414,13 +434,9 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
         break;
       }
 
-      case KeyboardKeys.ArrowDown: {
-        this.moveCurrentEntry(1);
-        break;
-      }
-
+      case KeyboardKeys.ArrowDown:
       case KeyboardKeys.ArrowUp: {
-        this.moveCurrentEntry(-1);
+        this.moveCurrentEntry(event.key);
         break;
       }
 
@@ -448,27 +464,18 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
     event.stopPropagation();
   };
 
-  /** Goes to the first or last entry, or to the next one that begins with the typed text. */
-  private findEntry({ altKey, ctrlKey, key, metaKey, timeStamp }: KeyboardEvent): boolean {
-    const { entries } = this;
-    if (key === "Home" || key === "End") {
-      this.currentSelectionIndex = key === "Home" ? 0 : entries.length - 1;
-    } else if (key.length === 1 && !altKey && !ctrlKey && !metaKey) {
-      const isNew = timeStamp - this.typed.time > 1000;
-      const text = (isNew ? "" : this.typed.text) + key.toLowerCase();
-      this.typed = { text, time: timeStamp };
+  /** Goes where other keys lead in the open list, or to what begins with the typed text. */
+  private findEntry(event: KeyboardEvent): boolean {
+    const { currentSelectionIndex, entries } = this;
+    const count = entries.length;
+    const captionOf = (index: number) => entries[index].props.caption;
+    const found =
+      nextEntry(event.key, currentSelectionIndex, { count }) ??
+      this.typed.find(event.nativeEvent, currentSelectionIndex, { count, captionOf });
+    if (found === undefined) return false;
 
-      // A first letter leads on from the current entry, the next ones may still mean the same.
-      const start = Math.max(0, this.currentSelectionIndex + (text.length === 1 ? 1 : 0));
-      const found = [...entries.slice(start), ...entries.slice(0, start)].find((entry) =>
-        entry.props.caption?.toLowerCase().startsWith(text),
-      );
-      this.currentSelectionIndex = found ? entries.indexOf(found) : this.currentSelectionIndex;
-    } else {
-      return false;
-    }
+    this.currentSelectionIndex = found;
     this.highlightCurrentEntry();
-
     return true;
   }
 
@@ -488,19 +495,20 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
   }
 
   private highlightCurrentEntry(): void {
-    this.setState({ selectedId: this.entries[this.currentSelectionIndex]?.props.id });
+    const selectedId = this.entries[this.currentSelectionIndex]?.props.id;
+    this.setState({ selectedId }, () =>
+      this.entriesRef.current?.reveal(this.currentSelectionIndex),
+    );
   }
 
   /** Goes to the next or previous entry, round the ends. A closed drop-down chooses it at once. */
-  private moveCurrentEntry(step: 1 | -1): void {
-    const count = this.entries.length;
-    if (count === 0) return;
-
+  private moveCurrentEntry(key: string): void {
     const from =
       this.currentSelectionIndex < 0 ? this.firstChosenIndex : this.currentSelectionIndex;
-    const to = from + step;
-    this.currentSelectionIndex = to >= count ? 0 : to < 0 ? count - 1 : to;
+    const next = nextEntry(key, from, { count: this.entries.length, isRound: true });
+    if (next === undefined) return;
 
+    this.currentSelectionIndex = next;
     if (!this.isListOpen) {
       this.chooseCurrentEntry();
     }

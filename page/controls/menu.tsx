@@ -5,21 +5,28 @@ import {
   type MouseEvent as ReactMouseEvent,
   type ReactNode,
 } from "react";
-import type { NativeMenuEvent } from "../../protocol/native-menus";
 import { ComponentPlacement, elementChildren, hasNativeMenus, KeyboardKeys } from "../base";
 import { ComponentBase, type ComponentProperties } from "./component-base";
 import { Container } from "./container";
+import { isPointing, nextEntry, TypedText } from "./current-entry";
 import { Divider } from "./divider";
 import { Icon } from "./icon";
 import { IconGlyph } from "./icon-glyph";
 import { Label } from "./label";
 import { Orientation } from "./layout";
 import {
-  firstEnabledItem,
-  type NativeItems,
-  nativeMenuItems,
-  nativeMenuPoint,
+  ensureNativeMenuHandlerRegistered,
+  handleNativeMenuEvent,
+  NativeMenu,
 } from "./native-menu";
+import {
+  findLeafOpenMenu,
+  findRootOpenMenu,
+  listenForOpenMenus,
+  menuStack,
+  type OpenMenu,
+  removeFromMenuStack,
+} from "./open-menus";
 import { Popup } from "./popup";
 import type { PortalOptions } from "./portal";
 import "./menu.css";
@@ -172,9 +179,10 @@ export class MenuItem extends ComponentBase<MenuItemProperties, MenuItemState> {
     );
   }
 
-  /** A menu that opens under a resting pointer has not been pointed at. */
   private handleMouseMove = (event: ReactMouseEvent): void => {
-    if (this.isPointedAt || (event.movementX === 0 && event.movementY === 0)) return;
+    // The keys may have gone to another entry since.
+    const isKnown = this.isPointedAt && this.props.active !== false;
+    if (isKnown || !isPointing(event)) return;
 
     this.isPointedAt = true;
     this.rowRef.current?.classList.add("active");
@@ -234,23 +242,19 @@ interface MenuState {
   open: boolean;
 }
 
-interface NativeMenuRegistration {
-  menu: Menu;
-  payload: unknown;
-  entries: NativeItems["entries"];
-}
-
 /**
  * A popup or context menu of `MenuItem` elements. The host shows it natively where it can,
  * otherwise it is drawn in the page; its owner hears the same in both cases.
  */
-export class Menu extends ComponentBase<MenuProperties, MenuState> {
-  /** The menus that are open in the page, a sub-menu after the menu it belongs to. */
-  private static readonly menuStack: Menu[] = [];
-
-  private static nativeMenuSequence = 0;
-  private static readonly nativeMenuRegistrations = new Map<string, NativeMenuRegistration>();
-  private static nativeMenuHandlerRegistered = false;
+export class Menu extends ComponentBase<MenuProperties, MenuState> implements OpenMenu {
+  // What concerns all menus of the page lies in files of its own.
+  static readonly initialize = listenForOpenMenus;
+  static readonly menuStack = menuStack;
+  static readonly findRootOpenMenu = findRootOpenMenu;
+  static readonly findLeafOpenMenu = findLeafOpenMenu;
+  static readonly removeFromMenuStack = removeFromMenuStack;
+  static readonly ensureNativeMenuHandlerRegistered = ensureNativeMenuHandlerRegistered;
+  static readonly handleNativeMenuEvent = handleNativeMenuEvent;
 
   override state: MenuState = { activeItemIndex: -1, payload: undefined, open: false };
 
@@ -259,7 +263,8 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> {
 
   /** The entries that keys can reach, as last drawn. */
   private selectableItems: Array<MenuItem | null> = [];
-  private nativeMenuRequestId?: string;
+  private readonly typed = new TypedText();
+  private readonly nativeMenu = new NativeMenu();
 
   /** Who gets the keys back when the menu closes. */
   private formerFocus: Element | null = null;
@@ -278,7 +283,7 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> {
   }
 
   override componentWillUnmount(): void {
-    Menu.removeFromMenuStack(this);
+    removeFromMenuStack(this);
   }
 
   get clientRect(): DOMRect | undefined {
@@ -288,7 +293,15 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> {
   /** Shows the menu at an anchor. The payload comes back with every callback of this showing. */
   open(anchor: DOMRect, activateFirst: boolean, options?: PortalOptions, payload?: unknown): void {
     if (this.isNative) {
-      this.openNatively(anchor, activateFirst, payload);
+      const showing = {
+        children: this.props.children,
+        placement: this.placement,
+        resolve: (item: MenuItemProperties) => this.resolve(item, payload),
+        onOpen: () => this.props.onOpen?.(this.props),
+        onSelect: (item: MenuItemProperties) => this.props.onItemClick?.(item, false, payload),
+        onClose: this.handleClosed,
+      };
+      this.nativeMenu.open(showing, anchor, activateFirst);
       return;
     }
 
@@ -303,9 +316,7 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> {
 
   close(): void {
     if (this.isNative) {
-      if (this.nativeMenuRequestId) {
-        void window.hostBridge?.closeNativeMenu(this.nativeMenuRequestId);
-      }
+      this.nativeMenu.close();
     } else {
       this.popupRef.current?.close(false);
       this.setState({ activeItemIndex: -1, open: false });
@@ -319,16 +330,6 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> {
     if (count === 0) return;
 
     switch (event.key) {
-      case KeyboardKeys.ArrowDown: {
-        this.activate((activeItemIndex + 1) % count, this.showActiveItem);
-        break;
-      }
-
-      case KeyboardKeys.ArrowUp: {
-        this.activate(activeItemIndex <= 0 ? count - 1 : activeItemIndex - 1, this.showActiveItem);
-        break;
-      }
-
       case KeyboardKeys.ArrowLeft: {
         this.props.onMenuBack?.();
         break;
@@ -345,17 +346,31 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> {
 
       case KeyboardKeys.Space:
       case KeyboardKeys.Enter: {
-        activeItem?.click(event);
+        // A key still held from opening the menu chooses nothing.
+        if (!event.repeat) {
+          activeItem?.click(event);
+        }
         break;
       }
 
       default: {
-        return;
+        const captionOf = (index: number) => this.selectableItems[index]?.props.command?.title;
+        const next =
+          nextEntry(event.key, activeItemIndex, { count, isRound: true }) ??
+          this.typed.find(event, activeItemIndex, { count, captionOf });
+        if (next === undefined) return;
+        this.activate(next, this.showActiveItem);
       }
     }
 
     event.stopPropagation();
     event.preventDefault();
+  }
+
+  showAlternatives(altActive: boolean): void {
+    for (const item of this.selectableItems) {
+      item?.setState({ altActive });
+    }
   }
 
   override render(): ReactNode {
@@ -452,8 +467,8 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> {
   };
 
   private handlePopupOpen = (): void => {
-    Menu.removeFromMenuStack(this);
-    Menu.menuStack.push(this);
+    removeFromMenuStack(this);
+    menuStack.push(this);
 
     // Otherwise Enter and the arrows would go to whatever had the focus.
     this.formerFocus = document.activeElement;
@@ -469,146 +484,24 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> {
     for (const item of this.selectableItems) {
       item?.closeSubMenu();
     }
-    Menu.removeFromMenuStack(this);
+    removeFromMenuStack(this);
     if (this.contentRef.current?.contains(document.activeElement)) {
       (this.formerFocus as HTMLElement | null)?.focus?.({ preventScroll: true });
     }
+    this.handleClosed(cancelled);
+  };
+
+  private handleClosed = (cancelled: boolean): void => {
     this.setState({ activeItemIndex: -1, open: false });
     this.props.onClose?.(cancelled, this.props);
   };
 
-  // Native menus.
-
   private get isNative(): boolean {
-    Menu.ensureNativeMenuHandlerRegistered();
+    ensureNativeMenuHandlerRegistered();
     return this.props.useNativeMenu !== false && hasNativeMenus();
   }
-
-  private openNatively(anchor: DOMRect, activateFirst: boolean, payload: unknown): void {
-    const bridge = window.hostBridge;
-    if (!bridge) return;
-
-    if (this.nativeMenuRequestId) {
-      void bridge.closeNativeMenu(this.nativeMenuRequestId);
-    }
-
-    const id = `native-menu-${++Menu.nativeMenuSequence}`;
-    const { entries, items } = nativeMenuItems(this.props.children, (item) =>
-      this.resolve(item, payload),
-    );
-    if (items.length === 0) return;
-
-    this.nativeMenuRequestId = id;
-    Menu.nativeMenuRegistrations.set(id, { menu: this, payload, entries });
-
-    // Without a point the host takes the pointer's own.
-    const isPointer = !activateFirst && anchor.width <= 2 && anchor.height <= 2;
-    this.props.onOpen?.(this.props);
-    bridge
-      .showNativeMenu({
-        id,
-        ...(isPointer ? undefined : nativeMenuPoint(this.placement, anchor)),
-        items,
-        positioningItem: activateFirst ? firstEnabledItem(items) : undefined,
-      })
-      .catch(() => Menu.handleNativeMenuEvent({ type: "close", requestId: id, cancelled: true }));
-  }
-
-  private static ensureNativeMenuHandlerRegistered(): void {
-    if (!Menu.nativeMenuHandlerRegistered && hasNativeMenus()) {
-      Menu.nativeMenuHandlerRegistered = true;
-      window.hostBridge?.setNativeMenuHandler(Menu.handleNativeMenuEvent);
-    }
-  }
-
-  private static handleNativeMenuEvent = (event: NativeMenuEvent): void => {
-    const registration = Menu.nativeMenuRegistrations.get(event.requestId);
-    if (!registration) return;
-
-    const { entries, menu, payload } = registration;
-    if (event.type === "select") {
-      const item = entries.get(event.itemId);
-      if (item) {
-        menu.props.onItemClick?.(item, false, payload);
-      }
-      return;
-    }
-
-    Menu.nativeMenuRegistrations.delete(event.requestId);
-    if (menu.nativeMenuRequestId === event.requestId) {
-      menu.nativeMenuRequestId = undefined;
-    }
-    menu.setState({ activeItemIndex: -1, open: false });
-    menu.props.onClose?.(event.cancelled, menu.props);
-  };
-
-  // The menus of the page as a whole.
-
-  /** Listens for what concerns whichever menu is open. Called once, by `installControls`. */
-  static initialize(): void {
-    document.body.addEventListener("click", (event) => {
-      if (!happenedIn(event, [...menuParts, "statusbarItem"])) {
-        setTimeout(() => Menu.findRootOpenMenu()?.close());
-      }
-    });
-    document.addEventListener(
-      "mousedown",
-      (event) => {
-        if (!happenedIn(event, menuParts)) {
-          Menu.findRootOpenMenu()?.close();
-        }
-      },
-      { capture: true },
-    );
-    document.body.addEventListener("keydown", (event) => {
-      if (event.key === KeyboardKeys.Tab) {
-        Menu.findRootOpenMenu()?.close();
-      } else if (event.key === KeyboardKeys.Alt) {
-        Menu.findRootOpenMenu()?.showAlternatives(true);
-      } else {
-        Menu.findLeafOpenMenu()?.handleMenuKeyDown(event);
-      }
-    });
-    document.body.addEventListener("keyup", (event) => {
-      if (event.key === KeyboardKeys.Alt) {
-        Menu.findRootOpenMenu()?.showAlternatives(false);
-      }
-    });
-  }
-
-  private showAlternatives(altActive: boolean): void {
-    for (const item of this.selectableItems) {
-      item?.setState({ altActive });
-    }
-  }
-
-  private static findRootOpenMenu(): Menu | undefined {
-    return Menu.menuStack.at(0);
-  }
-
-  private static findLeafOpenMenu(): Menu | undefined {
-    return Menu.menuStack.at(-1);
-  }
-
-  private static removeFromMenuStack(menu: Menu): void {
-    const index = Menu.menuStack.indexOf(menu);
-    if (index >= 0) {
-      Menu.menuStack.splice(index, 1);
-    }
-  }
 }
-
-const menuParts = ["menu", "menuItem", "submenu"];
 
 function isSelectable(item: ReactElement, { command }: MenuItemProperties): boolean {
   return item.type === MenuItem && command?.title !== "-";
-}
-
-function happenedIn(event: Event, classes: string[]): boolean {
-  return event
-    .composedPath()
-    .some(
-      (target) =>
-        target instanceof Element && classes.some((name) => target.classList.contains(name)),
-    );
 }

@@ -1,16 +1,100 @@
 import type { ReactElement, ReactNode } from "react";
-import type { NativeMenuItem } from "../../protocol/native-menus";
-import { ComponentPlacement, elementChildren } from "../base";
+import type { NativeMenuEvent, NativeMenuItem } from "../../protocol/native-menus";
+import { ComponentPlacement, elementChildren, hasNativeMenus } from "../base";
 import type { MenuItemProperties } from "./menu";
 
-export interface NativeItems {
+/** One showing of a menu by the host. */
+interface NativeShowing {
+  children: ReactNode;
+  placement: ComponentPlacement;
+  /** What an entry shows this time, and whether it can be chosen. */
+  resolve(item: MenuItemProperties): MenuItemProperties;
+  onOpen(): void;
+  onSelect(item: MenuItemProperties): void;
+  onClose(cancelled: boolean): void;
+}
+
+let nativeMenuSequence = 0;
+const nativeMenuRegistrations = new Map<
+  string,
+  Pick<NativeShowing, "onSelect" | "onClose"> & Pick<NativeItems, "entries">
+>();
+let nativeMenuHandlerRegistered = false;
+
+/** A menu as the host shows it. */
+export class NativeMenu {
+  private requestId?: string;
+
+  open(showing: NativeShowing, anchor: DOMRect, activateFirst: boolean): void {
+    const bridge = window.hostBridge;
+    if (!bridge) return;
+
+    this.close();
+    const id = `native-menu-${++nativeMenuSequence}`;
+    const { entries, items } = nativeMenuItems(showing.children, showing.resolve);
+    if (items.length === 0) return;
+
+    this.requestId = id;
+    nativeMenuRegistrations.set(id, {
+      entries,
+      onSelect: showing.onSelect,
+      onClose: (cancelled) => {
+        if (this.requestId === id) {
+          this.requestId = undefined;
+        }
+        showing.onClose(cancelled);
+      },
+    });
+
+    // Without a point the host takes the pointer's own.
+    const isPointer = !activateFirst && anchor.width <= 2 && anchor.height <= 2;
+    showing.onOpen();
+    bridge
+      .showNativeMenu({
+        id,
+        ...(isPointer ? undefined : nativeMenuPoint(showing.placement, anchor)),
+        items,
+        positioningItem: activateFirst ? firstEnabledItem(items) : undefined,
+      })
+      .catch(() => handleNativeMenuEvent({ type: "close", requestId: id, cancelled: true }));
+  }
+
+  /** The host answers with an event once the menu has gone. */
+  close(): void {
+    if (this.requestId) {
+      void window.hostBridge?.closeNativeMenu(this.requestId);
+    }
+  }
+}
+
+export function ensureNativeMenuHandlerRegistered(): void {
+  if (!nativeMenuHandlerRegistered && hasNativeMenus()) {
+    nativeMenuHandlerRegistered = true;
+    window.hostBridge?.setNativeMenuHandler(handleNativeMenuEvent);
+  }
+}
+
+export function handleNativeMenuEvent(event: NativeMenuEvent): void {
+  const registration = nativeMenuRegistrations.get(event.requestId);
+  if (event.type === "select") {
+    const item = registration?.entries.get(event.itemId);
+    if (item) {
+      registration?.onSelect(item);
+    }
+  } else {
+    nativeMenuRegistrations.delete(event.requestId);
+    registration?.onClose(event.cancelled);
+  }
+}
+
+interface NativeItems {
   items: NativeMenuItem[];
   /** The properties of each entry that can be chosen, by its id. */
   entries: Map<string, MenuItemProperties>;
 }
 
 /** Turns the children of a menu into what the host shows. An id tells the way to the child. */
-export function nativeMenuItems(
+function nativeMenuItems(
   children: ReactNode,
   resolve: (properties: MenuItemProperties) => MenuItemProperties,
 ): NativeItems {
@@ -38,13 +122,13 @@ export function nativeMenuItems(
 }
 
 /** The entry to put under the anchor, so that the keyboard starts there. */
-export function firstEnabledItem(items: NativeMenuItem[]): number | undefined {
+function firstEnabledItem(items: NativeMenuItem[]): number | undefined {
   const index = items.findIndex((item) => "enabled" in item && item.enabled);
   return index < 0 ? undefined : index;
 }
 
 /** The corner of the anchor at which a native menu opens. */
-export function nativeMenuPoint(
+function nativeMenuPoint(
   placement: ComponentPlacement,
   { height, left, top, width }: DOMRect,
 ): { x: number; y: number } {

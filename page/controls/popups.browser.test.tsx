@@ -1,6 +1,6 @@
 import { Component, createRef, type ReactNode } from "react";
-import { expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { describe, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { ComponentPlacement } from "../base";
 import { Dropdown, type DropdownProperties } from "./dropdown";
@@ -176,4 +176,56 @@ test("the arrows go on from a choice that the owner has made", async () => {
   document.getElementById("kind")?.focus();
   await userEvent.keyboard("{ArrowDown}");
   expect(log.mock.calls).toEqual([["d"]]);
+});
+
+describe("the list of a drop-down", () => {
+  const show = async (count: number, selection?: string) => {
+    log.mockClear();
+    const screen = await render(
+      <Dropdown
+        id="kind"
+        style={{ width: 200 }}
+        selection={selection}
+        onSelect={(_final, [id]) => log(id)}
+      >
+        {Array.from({ length: count }, (_, index) => `table_${index}`).map((id) => (
+          <DropdownItem key={id} id={id} caption={id} />
+        ))}
+      </Dropdown>,
+    );
+    document.getElementById("kind")?.focus();
+    return screen;
+  };
+
+  test("heeds the pointer only when it moves", async () => {
+    await show(60);
+    // Where an entry of the open list will be.
+    await userEvent.hover(document.body, { position: { x: 100, y: 200 } });
+    await userEvent.keyboard("{Enter}table_45");
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    await userEvent.keyboard("{Enter}");
+    expect(log.mock.calls).toEqual([["table_45"]]);
+
+    await userEvent.keyboard("{Enter}");
+    await userEvent.hover(document.querySelector("#table_40")!);
+    await userEvent.keyboard("{Enter}");
+    expect(log).toHaveBeenLastCalledWith("table_40");
+  });
+
+  test("draws of ten thousand entries those in view, wherever it starts", async () => {
+    await show(10_000, "table_7000");
+    await userEvent.keyboard("{Enter}");
+    await expect.element(page.getByText("table_7000").last()).toBeVisible();
+    await userEvent.keyboard("{End}{ArrowUp}");
+    await expect.element(page.getByText("table_9998")).toBeVisible();
+    expect(document.querySelectorAll(".dropdownItem").length).toBeLessThan(100);
+    await userEvent.keyboard("{Enter}");
+    expect(log.mock.calls).toEqual([["table_9998"]]);
+  });
+
+  test("says that it is empty", async () => {
+    const screen = await show(0);
+    await userEvent.keyboard("{Enter}");
+    await expect.element(screen.getByText("No entries")).toBeVisible();
+  });
 });
