@@ -88,6 +88,8 @@ export class Button extends ComponentBase<ButtonProperties> {
     if (type === MouseEventType.Down) {
       if (this.props.focusOnClick) {
         (event.currentTarget as HTMLElement).focus();
+      } else if (this.props.draggable) {
+        keepFocusFrom(event.currentTarget as HTMLElement);
       } else {
         event.preventDefault();
       }
@@ -108,6 +110,9 @@ export class Button extends ComponentBase<ButtonProperties> {
 
     event.preventDefault();
     event.stopPropagation();
+    // A key still held from the last press would answer the question that it opened.
+    if (event.repeat) return false;
+
     if (this.props.requestType) {
       void requisitions.execute(this.props.requestType);
     } else {
@@ -159,4 +164,17 @@ export class Button extends ComponentBase<ButtonProperties> {
 
     return true;
   }
+}
+
+/**
+ * Gives the focus back that a press takes. Preventing the press would do without, but nothing could
+ * be dragged then; neither could it if the focus went back before the press has been dealt with.
+ */
+function keepFocusFrom(element: HTMLElement): void {
+  const former = document.activeElement as HTMLElement | null;
+  setTimeout(() => {
+    if (document.activeElement !== element || former === element) return;
+    element.blur();
+    former?.focus({ preventScroll: true });
+  });
 }

@@ -33,6 +33,25 @@ test("a button leaves the focus where the user types, and keeps its click to its
   expect(outside).toHaveBeenCalledTimes(1);
 });
 
+test("a held Enter presses a button once, and not the one that it brought the focus to", async () => {
+  const log = vi.fn();
+  const screen = await render(
+    <>
+      <Button
+        id="ask"
+        onClick={() => {
+          log("ask");
+          document.getElementById("answer")?.focus();
+        }}
+      />
+      <Button id="answer" onClick={() => log("answer")} />
+    </>,
+  );
+  screen.container.querySelector<HTMLElement>("#ask")!.focus();
+  await userEvent.keyboard("{Enter>4/}");
+  expect(log.mock.calls).toEqual([["ask"]]);
+});
+
 test("the Tab key leads past a disabled button", async () => {
   await render(
     <>

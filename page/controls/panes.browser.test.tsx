@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, it, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { Accordion, type AccordionProperties } from "./accordion";
+import { Button } from "./button";
 import { IconGlyph } from "./icon-glyph";
 import { SplitContainer, type SplitPane } from "./split-container";
 import { Tabview, type TabviewProperties } from "./tabview";
@@ -10,29 +11,6 @@ import { Tabview, type TabviewProperties } from "./tabview";
 const log = vi.fn();
 
 beforeEach(() => log.mockClear());
-
-/** Moves the pointer from the middle of an element, as a hand would. */
-function drag(element: Element, x: number, y: number): void {
-  const { height, left, top, width } = element.getBoundingClientRect();
-  const start = { clientX: left + width / 2, clientY: top + height / 2 };
-  const send = (type: string, moved: number) =>
-    element.dispatchEvent(
-      new PointerEvent(type, {
-        clientX: start.clientX + x * moved,
-        clientY: start.clientY + y * moved,
-        buttons: 1,
-        bubbles: true,
-      }),
-    );
-  element.setPointerCapture = () => {};
-  for (const moved of [0.5, 1.5, 1]) {
-    if (moved === 0.5) {
-      send("pointerdown", 0);
-    }
-    send("pointermove", moved);
-  }
-  send("pointerup", 1);
-}
 
 describe("a tab view", () => {
   const show = (properties: Partial<TabviewProperties> = {}) =>
@@ -86,18 +64,46 @@ describe("a tab view", () => {
     );
   });
 
-  test("moves a tab to where it is dropped", async () => {
+  test("moves a tab to where it is dropped, and leaves the focus where it was", async () => {
     const { container } = await show({ canReorderTabs: true });
     const [first, , last] = container.querySelectorAll(".tabItem");
-    const dataTransfer = new DataTransfer();
-    const send = (element: Element, type: string) =>
-      element.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }));
-    send(first, "dragstart");
-    send(last, "dragenter");
-    send(last, "dragover");
-    send(last, "drop");
+    const field = document.body.appendChild(document.createElement("input"));
+    field.focus();
+    await userEvent.dragAndDrop(first, last, { steps: 5 });
 
-    expect(log.mock.calls).toEqual([["move", "One", 0, 2]]);
+    expect(log.mock.calls).toEqual([
+      ["select", "One"],
+      ["move", "One", 0, 2],
+    ]);
+    expect(document.activeElement).toBe(field);
+    field.remove();
+  });
+
+  test("goes through its pages by keyboard, past the close buttons", async () => {
+    const { container } = await render(<TabOwner />);
+    await userEvent.keyboard("{Tab}{ArrowRight}");
+    expect(document.activeElement?.id).toBe("c");
+    await userEvent.keyboard("{ArrowRight}{End}{Home}{ArrowLeft}{ArrowLeft}{Tab}");
+    expect(log.mock.calls.flat()).toEqual(["c", "a", "c", "a", "c", "b"]);
+
+    expect(document.activeElement).toBe(container.querySelector("input"));
+    await userEvent.keyboard("{Control>}{PageDown}{/Control}");
+    expect(log).toHaveBeenLastCalledWith("c");
+  });
+
+  test("keeps what pages share, and shows the selected tab in a smaller window", async () => {
+    const { container } = await render(<TabOwner contentKey="shared" />);
+    const input = container.querySelector("input")!;
+    await userEvent.fill(input, "typed");
+    await userEvent.keyboard("{Control>}{PageDown}{/Control}");
+    expect(container.querySelector("input")!.value).toBe("typed");
+
+    const tab = container.querySelector("#c")!;
+    const view = container.querySelector<HTMLElement>(".tabview")!;
+    view.style.width = "150px";
+    await expect
+      .poll(() => tab.getBoundingClientRect().right)
+      .toBeLessThanOrEqual(view.getBoundingClientRect().right);
   });
 
   it.each([
@@ -109,6 +115,32 @@ describe("a tab view", () => {
     expect(Tabview.getSelectedPageId(left, current, closing, fallback)).toBe(expected);
   });
 });
+
+/** Starts at the second of three pages, each with a close button. */
+class TabOwner extends Component<{ contentKey?: string }> {
+  override state = { selectedId: "b" };
+
+  override render(): ReactNode {
+    return (
+      <Tabview
+        style={{ width: 400 }}
+        stretchTabs={false}
+        selectedId={this.state.selectedId}
+        pages={["a", "b", "c"].map((id) => ({
+          id,
+          caption: `Page ${id}`,
+          content: <input />,
+          contentKey: this.props.contentKey,
+          auxiliary: <Button caption="x" />,
+        }))}
+        onSelectTab={(selectedId) => {
+          log(selectedId);
+          this.setState({ selectedId });
+        }}
+      />
+    );
+  }
+}
 
 describe("a split container", () => {
   const panes: SplitPane[] = [
@@ -130,15 +162,20 @@ describe("a split container", () => {
   }
 
   test("follows a drag and reports it once, with the sizes to keep", async () => {
-    const { container, sizes } = await show(600);
+    const { container, frame, sizes } = await show(600);
+    const drag = (sash: string, x: number) =>
+      userEvent.dragAndDrop(container.querySelector(sash)!, frame, {
+        sourcePosition: { x: 3, y: 50 },
+        targetPosition: { x, y: 50 },
+      });
     expect(sizes()).toEqual([200, 300, 100]);
 
-    drag(container.querySelector("#leftSash")!, 60, 0);
+    await drag("#leftSash", 260);
     expect(sizes()).toEqual([260, 240, 100]);
     expect(log).toHaveBeenCalledOnce();
     expect(ref.current!.getPaneSize("left")).toBe(260);
 
-    drag(container.querySelector("#middleSash")!, 60, 0);
+    await drag("#middleSash", 560);
     expect(sizes()).toEqual([260, 240, 100]);
   });
 

@@ -1,16 +1,25 @@
 import {
   type CSSProperties,
+  cloneElement,
   createRef,
   type DragEvent,
   Fragment,
+  type KeyboardEvent,
   type MouseEvent,
   type ReactElement,
   type ReactNode,
 } from "react";
-import { ComponentPlacement, classNames, TabPosition } from "../base";
+import {
+  ComponentPlacement,
+  classNames,
+  KeyboardEventType,
+  KeyboardKeys,
+  TabPosition,
+} from "../base";
 import { Button } from "./button";
 import { ComponentBase, type ComponentProperties } from "./component-base";
 import { Container } from "./container";
+import { nextEntry } from "./current-entry";
 import { Icon } from "./icon";
 import type { IconGlyph } from "./icon-glyph";
 import { Orientation } from "./layout";
@@ -25,8 +34,10 @@ export interface TabviewPage {
   icon?: string | IconGlyph;
   tooltip?: string;
   content?: ReactNode;
+  /** Pages of one key share one content, which stays when the user goes from one to another. */
+  contentKey?: string;
   /** Shown in the tab behind the caption, e.g. a close button. */
-  auxiliary?: ReactElement;
+  auxiliary?: ReactElement<ComponentProperties>;
   canClose?: boolean;
 }
 
@@ -70,7 +81,10 @@ export class Tabview extends ComponentBase<TabviewProperties> {
   private readonly menuRef = createRef<Menu>();
 
   private strip?: TabStrip;
-  private readonly sizeObserver = new ResizeObserver(() => this.strip?.layout());
+  private readonly sizeObserver = new ResizeObserver(() => this.updateStrip());
+
+  /** Keys have chosen a page: the focus goes along to its tab. */
+  private isChosenByKey = false;
 
   constructor(props: TabviewProperties) {
     super(props);
@@ -92,6 +106,7 @@ export class Tabview extends ComponentBase<TabviewProperties> {
       "onSelectTab",
       "onMoveTab",
     );
+    this.connectEvents("onKeyDown");
     if (props.canReorderTabs) {
       this.connectDragEvents();
     }
@@ -113,8 +128,12 @@ export class Tabview extends ComponentBase<TabviewProperties> {
     this.updateStrip();
   }
 
-  override componentDidUpdate(): void {
+  override componentDidUpdate(previous: TabviewProperties): void {
     this.updateStrip();
+    if (this.isChosenByKey && this.props.selectedId !== previous.selectedId) {
+      this.isChosenByKey = false;
+      this.selectedTab?.focus({ preventScroll: true });
+    }
   }
 
   override componentWillUnmount(): void {
@@ -131,6 +150,7 @@ export class Tabview extends ComponentBase<TabviewProperties> {
       "--content-separator-width": `${contentSeparatorWidth}px`,
     } as CSSProperties;
     const strip = showTabs && (!hideSingleTab || pages.length > 1) && this.renderStrip();
+    const selected = this.selectedPage;
 
     return (
       <Container
@@ -147,9 +167,7 @@ export class Tabview extends ComponentBase<TabviewProperties> {
           {...(onDrop && this.contentDropHandlers)}
         >
           {/* With the key, pages of the same kind don't inherit each other's state. */}
-          <Fragment key={selectedId}>
-            {pages.find((page) => page.id === selectedId)?.content}
-          </Fragment>
+          <Fragment key={selected?.contentKey ?? selectedId}>{selected?.content}</Fragment>
         </Container>
       </Container>
     );
@@ -199,8 +217,9 @@ export class Tabview extends ComponentBase<TabviewProperties> {
   }
 
   private renderTab({ auxiliary, caption, icon, id, tooltip }: TabviewPage): ReactNode {
-    const { canReorderTabs, selectedId } = this.props;
+    const { canReorderTabs, pages, selectedId } = this.props;
     const isSelected = id === selectedId;
+    const isTabStop = isSelected || (id === pages[0].id && !this.selectedPage);
 
     return (
       <Button
@@ -208,7 +227,7 @@ export class Tabview extends ComponentBase<TabviewProperties> {
         id={id}
         role="tab"
         aria-selected={isSelected}
-        tabIndex={-1}
+        tabIndex={isTabStop ? 0 : -1}
         className={classNames("tabItem", auxiliary && "hasAuxillary", isSelected && "selected")}
         data-tooltip={tooltip}
         draggable={canReorderTabs}
@@ -223,13 +242,14 @@ export class Tabview extends ComponentBase<TabviewProperties> {
       >
         {icon && <Icon src={icon} data-tooltip="inherit" />}
         {caption && (
-          <span className="tabCaption" data-tooltip="inherit">
+          <span className="tabCaption" data-tooltip={tooltip ? "inherit" : "expand"}>
             {caption}
           </span>
         )}
         {auxiliary && (
           <span id="auxillary" data-tooltip="inherit">
-            {auxiliary}
+            {/* The Tab key would stop at it in every tab. */}
+            {cloneElement(auxiliary, { tabIndex: -1 })}
           </span>
         )}
       </Button>
@@ -247,10 +267,48 @@ export class Tabview extends ComponentBase<TabviewProperties> {
 
     this.strip ??= new TabStrip(area, slider);
     this.strip.layout();
-    const selected = area.querySelector(":scope > .selected");
-    if (selected) {
-      this.strip.reveal(selected);
+    if (this.selectedTab) {
+      this.strip.reveal(this.selectedTab);
     }
+  }
+
+  private get selectedPage(): TabviewPage | undefined {
+    return this.props.pages.find(({ id }) => id === this.props.selectedId);
+  }
+
+  private get selectedTab(): HTMLElement | null | undefined {
+    return this.areaRef.current?.querySelector<HTMLElement>(":scope > .selected");
+  }
+
+  /** Arrows, Home and End go through the tabs; Ctrl and a page key do so from the content too. */
+  protected override handleKeyboardEvent(type: KeyboardEventType, event: KeyboardEvent): boolean {
+    const { altKey, ctrlKey, defaultPrevented, shiftKey, target } = event;
+    const isOnTab = (target as Element).parentElement === this.areaRef.current;
+    const isTaken = defaultPrevented || altKey || shiftKey || !this.areaRef.current;
+    if (type !== KeyboardEventType.Down || isTaken || (!ctrlKey && !isOnTab)) return true;
+
+    const { onSelectTab, pages, selectedId, tabPosition = TabPosition.Top } = this.props;
+    const isHorizontal = tabPosition === TabPosition.Top || tabPosition === TabPosition.Bottom;
+    const pageKeys: Record<string, string> = isHorizontal
+      ? { PageUp: KeyboardKeys.ArrowLeft, PageDown: KeyboardKeys.ArrowRight }
+      : { PageUp: KeyboardKeys.ArrowUp, PageDown: KeyboardKeys.ArrowDown };
+    const key = ctrlKey ? pageKeys[event.key] : event.key in pageKeys ? undefined : event.key;
+    const next =
+      key &&
+      nextEntry(key, pages.indexOf(this.selectedPage!), {
+        count: pages.length,
+        isHorizontal,
+        isRound: true,
+      });
+    if (typeof next !== "number") return true;
+
+    event.preventDefault();
+    event.stopPropagation();
+    if (pages[next].id !== selectedId) {
+      this.isChosenByKey = isOnTab;
+      onSelectTab?.(pages[next].id);
+    }
+    return false;
   }
 
   private handleTabPress = (event: MouseEvent): void => {
