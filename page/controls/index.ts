@@ -47,6 +47,7 @@ export * from "./radio-button";
 export * from "./result-status";
 export * from "./row-records";
 export * from "./search";
+export * from "./split-button";
 export * from "./split-container";
 export * from "./stack";
 export * from "./status-bar";

@@ -6,6 +6,7 @@ import type { NativeMenuEvent, NativeMenuRequest } from "../../protocol/native-m
 import { ComponentPlacement } from "../base";
 import { Button } from "./button";
 import { Menu, MenuItem, type MenuProperties } from "./menu";
+import { SplitButton } from "./split-button";
 
 const log = vi.fn();
 const ref = createRef<Menu>();
@@ -110,6 +111,40 @@ test("a press anywhere else closes the menu before it has its own effect", async
   await userEvent.click(document.getElementById("other") as HTMLElement);
   expect(log.mock.calls).toEqual([["open"], ["close", false]]);
   expect(pressed).toHaveReturnedWith(0);
+});
+
+test("a split button acts, or opens the menu of its alternatives", async () => {
+  const show = (disabled: boolean) => (
+    <SplitButton
+      caption="Run"
+      disabled={disabled}
+      onClick={() => log("run")}
+      menu={
+        <Menu useNativeMenu={false} onItemClick={({ id }) => void log(id)}>
+          <MenuItem id="explain" command={{ title: "Explain", command: "" }} />
+        </Menu>
+      }
+    />
+  );
+  const { getByRole, getByText, rerender } = await render(show(false));
+  await getByText("Run").click();
+  document.querySelector<HTMLElement>(".splitButtonPrimary")!.focus();
+  await userEvent.keyboard("{ArrowDown}");
+  expect(log.mock.calls).toEqual([["run"]]);
+
+  await userEvent.keyboard("{Tab}{ArrowDown}");
+  await expect.element(getByText("Explain")).toBeVisible();
+  await userEvent.keyboard("{Enter}");
+  expect(log).toHaveBeenLastCalledWith("explain");
+  await getByRole("button", { name: "More" }).click();
+  await getByText("Explain").click();
+  expect(log).toHaveBeenCalledTimes(3);
+
+  await rerender(show(true));
+  await getByText("Run").click({ force: true });
+  await getByRole("button", { name: "More" }).click({ force: true });
+  expect(log).toHaveBeenCalledTimes(3);
+  expect(document.querySelector(".popup.menu")).toBeNull();
 });
 
 // In the desktop host.

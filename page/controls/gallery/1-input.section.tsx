@@ -100,7 +100,7 @@ export class Section extends Component {
             {objectKinds()}
           </Dropdown>
           <Dropdown placeholder="Choose a schema" optional style={{ width: 200 }}>
-            {Array.from({ length: 60 }, (_, index) => (
+            {Array.from({ length: 10_000 }, (_, index) => (
               <DropdownItem
                 // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes
                 key={index}

@@ -8,6 +8,7 @@ import { Menu, MenuItem } from "../menu";
 import { NotificationCenter } from "../notification-center";
 import { Popup } from "../popup";
 import { ProgressIndicator } from "../progress-indicator";
+import { SplitButton } from "../split-button";
 import { StatusBar } from "../status-bar";
 import { TooltipProvider } from "../tooltip-provider";
 import { Specimen } from "./gallery";
@@ -72,6 +73,19 @@ export class Section extends Component {
               </MenuItem>
             </MenuItem>
           </Menu>
+        </Specimen>
+        <Specimen title="Split button">
+          {[true, false].map((isDefault) => (
+            <SplitButton
+              key={`${isDefault}`}
+              id={isDefault ? "run" : "runOther"}
+              isDefault={isDefault}
+              caption="Run"
+              menu={runMenu}
+              onClick={() => this.setState({ lastAnswer: "run" })}
+            />
+          ))}
+          <SplitButton caption="Run" isDefault disabled menu={runMenu} />
         </Specimen>
         <Specimen title="Pop-up">
           {Object.values(ComponentPlacement).map((placement) => (
@@ -142,6 +156,13 @@ export class Section extends Component {
     this.setState({ lastAnswer: `${answer}` });
   };
 }
+
+const runMenu = (
+  <Menu>
+    <MenuItem command={{ title: "Run Statement at Caret", command: "caret" }} />
+    <MenuItem command={{ title: "Run and Print as Text", command: "text" }} />
+  </Menu>
+);
 
 class PopupSpecimen extends Component<{ placement: ComponentPlacement }> {
   private readonly popupRef = createRef<Popup>();
