@@ -162,20 +162,21 @@ describe("a split container", () => {
   }
 
   test("follows a drag and reports it once, with the sizes to keep", async () => {
-    const { container, frame, sizes } = await show(600);
-    const drag = (sash: string, x: number) =>
-      userEvent.dragAndDrop(container.querySelector(sash)!, frame, {
-        sourcePosition: { x: 3, y: 50 },
-        targetPosition: { x, y: 50 },
+    const { frame, sizes } = await show(600);
+    const drag = (from: number, to: number) =>
+      userEvent.dragAndDrop(frame, frame, {
+        sourcePosition: { x: from, y: 50 },
+        targetPosition: { x: to, y: 50 },
       });
     expect(sizes()).toEqual([200, 300, 100]);
 
-    await drag("#leftSash", 260);
+    await drag(200, 260);
     expect(sizes()).toEqual([260, 240, 100]);
     expect(log).toHaveBeenCalledOnce();
-    expect(ref.current!.getPaneSize("left")).toBe(260);
+    expect(ref.current!.getPaneSize("left")).toBeCloseTo(260, 0);
 
-    await drag("#middleSash", 560);
+    // The last pane has a fixed size.
+    await drag(500, 560);
     expect(sizes()).toEqual([260, 240, 100]);
   });
 

@@ -20,6 +20,7 @@ import { Button } from "./button";
 import { ComponentBase, type ComponentProperties } from "./component-base";
 import { Container } from "./container";
 import { nextEntry } from "./current-entry";
+import { focusableElements } from "./focus";
 import { Icon } from "./icon";
 import type { IconGlyph } from "./icon-glyph";
 import { Orientation } from "./layout";
@@ -83,8 +84,8 @@ export class Tabview extends ComponentBase<TabviewProperties> {
   private strip?: TabStrip;
   private readonly sizeObserver = new ResizeObserver(() => this.updateStrip());
 
-  /** Keys have chosen a page: the focus goes along to its tab. */
-  private isChosenByKey = false;
+  /** Where the keys were that have chosen a page: the focus goes along. */
+  private keysWereIn?: "tabs" | "content";
 
   constructor(props: TabviewProperties) {
     super(props);
@@ -130,9 +131,9 @@ export class Tabview extends ComponentBase<TabviewProperties> {
 
   override componentDidUpdate(previous: TabviewProperties): void {
     this.updateStrip();
-    if (this.isChosenByKey && this.props.selectedId !== previous.selectedId) {
-      this.isChosenByKey = false;
-      this.selectedTab?.focus({ preventScroll: true });
+    if (this.keysWereIn && this.props.selectedId !== previous.selectedId) {
+      this.moveFocus(this.keysWereIn);
+      this.keysWereIn = undefined;
     }
   }
 
@@ -305,10 +306,18 @@ export class Tabview extends ComponentBase<TabviewProperties> {
     event.preventDefault();
     event.stopPropagation();
     if (pages[next].id !== selectedId) {
-      this.isChosenByKey = isOnTab;
+      this.keysWereIn = isOnTab ? "tabs" : "content";
       onSelectTab?.(pages[next].id);
     }
     return false;
+  }
+
+  private moveFocus(part: "tabs" | "content"): void {
+    const content = this.contentRef.current!;
+    if (part === "content" && content.contains(document.activeElement)) return;
+
+    const field = part === "content" ? focusableElements(content)[0] : undefined;
+    (field ?? this.selectedTab)?.focus({ preventScroll: true });
   }
 
   private handleTabPress = (event: MouseEvent): void => {

@@ -1,10 +1,4 @@
-import {
-  type CSSProperties,
-  createRef,
-  type KeyboardEvent,
-  type ReactElement,
-  type ReactNode,
-} from "react";
+import { type CSSProperties, createRef, type ReactElement, type ReactNode } from "react";
 import { CheckState, DialogResponseClosure, MessageType } from "../base";
 import { Button, type ButtonProperties } from "./button";
 import { Checkbox } from "./checkbox";
@@ -30,7 +24,6 @@ import type {
   DialogValues,
   RelationValue,
 } from "./dialog-values";
-import { focusableElements } from "./focus";
 import { Grid, GridCell } from "./grid";
 import { Icon } from "./icon";
 import { IconGlyph } from "./icon-glyph";
@@ -367,12 +360,7 @@ export class ValueEditDialog extends ComponentBase<
     if (pages.length === 1) return this.renderSection(pages[0].key, pages[0].section);
 
     return (
-      <GridCell
-        key={pages[0].key}
-        className="sectionGroup"
-        columnSpan={8}
-        onKeyDown={(event) => this.turnPage(event, group)}
-      >
+      <GridCell key={pages[0].key} className="sectionGroup" columnSpan={8}>
         <Tabview
           stretchTabs
           selectedId={activePage}
@@ -588,18 +576,6 @@ export class ValueEditDialog extends ComponentBase<
         this.redrawAndValidate();
       }
     }
-  }
-
-  /** The Tab key leads past the tabs: with Ctrl, the page keys go from one to the next. */
-  private turnPage(event: KeyboardEvent, { activePage, pages }: SectionGroup): void {
-    const step = { PageDown: 1, PageUp: pages.length - 1 }[event.key];
-    if (!event.ctrlKey || !step) return;
-
-    event.preventDefault();
-    const group = event.currentTarget as HTMLElement;
-    const index = pages.findIndex((_, position) => activePage === `page${position}`);
-    this.selectPage(pages, `page${(index + step) % pages.length}`);
-    this.forceUpdate(() => focusableElements(group)[0]?.focus());
   }
 
   private selectPage(pages: SectionGroup["pages"], id: string): void {
