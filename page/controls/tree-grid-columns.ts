@@ -5,9 +5,26 @@ import type {
   Formatter,
   RowContextMenuSignature,
 } from "tabulator-tables";
+import { classNames } from "../base";
+import { formatDateText } from "./date-text";
 
 /** Column widths by field. */
 export type ColumnWidths = ReadonlyMap<string, number>;
+
+/** What the grid component is given for the columns that an owner describes. */
+export function prepareColumns(
+  columns: readonly ColumnDefinition[],
+  treeColumn?: string,
+): ColumnDefinition[] {
+  const prepared = showTextsAsText(addDefaultHeaderTooltips(columns));
+  for (const column of prepared) {
+    column.headerHozAlign ??= column.hozAlign;
+    if (treeColumn && column.field === treeColumn) {
+      column.cssClass = classNames(column.cssClass, "treeCell");
+    }
+  }
+  return prepared;
+}
 
 /** Copies of the columns, each with the width remembered for its field. */
 export function applyColumnWidths(
@@ -45,11 +62,13 @@ const showOverflow = (_event: MouseEvent, column: ColumnComponent) =>
  * The grid component reads texts as markup. Titles, cell texts and tooltips come out of databases,
  * so what is no element becomes a text node here.
  */
-export function showTextsAsText(columns: readonly ColumnDefinition[]): ColumnDefinition[] {
+function showTextsAsText(columns: readonly ColumnDefinition[]): ColumnDefinition[] {
   return mapColumns(columns, (column) => {
     const result: ColumnDefinition = { ...column };
     result.titleFormatter = textFormatter(column.titleFormatter ?? showValue);
-    result.formatter = textFormatter(column.formatter ?? showValue);
+    const { formatter = showValue } = column;
+    // The grid component's own would need a library for dates.
+    result.formatter = textFormatter(formatter === "datetime" ? showDate : formatter);
     if (column.tooltip) {
       result.tooltip = textTooltip(column.tooltip, (cell: CellComponent) => cell.getValue());
     }
@@ -69,6 +88,9 @@ export function showTextsAsText(columns: readonly ColumnDefinition[]): ColumnDef
 }
 
 const showValue = (cell: CellComponent) => cell.getValue();
+
+const showDate: Formatter = (cell, { outputFormat }: { outputFormat?: string }) =>
+  formatDateText(cell.getValue(), outputFormat);
 
 /** The same for the entries of the grid component's own menu. */
 export function showMenuTextsAsText(

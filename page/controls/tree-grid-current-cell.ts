@@ -1,4 +1,9 @@
-import type { ColumnComponent, RowComponent } from "tabulator-tables";
+import type { CellComponent, ColumnComponent, Tabulator } from "tabulator-tables";
+import { KeyboardKeys } from "../base";
+import { copyCells, pressCell } from "./tree-grid-cells";
+import { internalsOf } from "./tree-grid-internals";
+import type { RowFinder } from "./tree-grid-row-finder";
+import { editableParts } from "./tree-grid-wheel";
 
 /** A place in a grid; both numbers count from 0. */
 export interface CellPlace {
@@ -33,52 +38,55 @@ export function nextCell(
   );
 }
 
-/** What the current cell needs of its grid. */
-export interface CellsOfGrid {
-  /** The rows' scroll area: the Tab stop while no cell is current. */
-  area: HTMLElement;
-  rowCount(): number;
-  columns(): ColumnComponent[];
-  rowAt(row: number): RowComponent | undefined;
-  /** Draws the row and scrolls it into view. */
-  reveal(row: RowComponent): void;
-  isEditing(): boolean;
-}
-
 /** The cell that keys act on. With the focus on it, the grid is one stop of the Tab key. */
 export class CurrentCell {
   private place?: CellPlace;
+  /** The rows' scroll area: the Tab stop while no cell is current. */
+  private readonly area: HTMLElement;
 
-  constructor(private readonly grid: CellsOfGrid) {
-    grid.area.addEventListener("keydown", this.handleKey);
+  constructor(
+    private readonly grid: Tabulator,
+    private readonly rows: RowFinder,
+  ) {
+    const area = internalsOf(grid).rowManager.element;
+    this.area = area;
+    area.addEventListener("keydown", this.handleKey);
+    area.addEventListener("copy", this.handleCopy);
+    grid.on("cellClick", (_event, cell) => this.moveTo(this.placeOf(cell)));
+    grid.on("cellEditing", (cell) => {
+      this.place = this.placeOf(cell);
+    });
+    grid.on("cellEdited", this.returnFocus);
+    grid.on("cellEditCancelled", this.returnFocus);
+
     // The first listener notes what the grid component's own may take away.
     let hadFocus = false;
     const note = () => {
-      hadFocus = grid.area.contains(document.activeElement);
+      hadFocus = area.contains(document.activeElement);
     };
-    grid.area.addEventListener("scroll", note, { capture: true });
-    grid.area.addEventListener("scroll", () => {
-      if (hadFocus && !grid.area.contains(document.activeElement)) this.focus();
+    area.addEventListener("scroll", note, { capture: true });
+    area.addEventListener("scroll", () => {
+      if (hadFocus && !area.contains(document.activeElement)) this.focus();
     });
     // Coming back by Shift+Tab must not meet the area once more.
-    grid.area.addEventListener("focusin", ({ target }) => {
-      grid.area.tabIndex = target === grid.area ? 0 : -1;
+    area.addEventListener("focusin", ({ target }) => {
+      area.tabIndex = target === area ? 0 : -1;
     });
-    grid.area.addEventListener("focusout", () => {
-      grid.area.tabIndex = 0;
+    area.addEventListener("focusout", () => {
+      area.tabIndex = 0;
     });
   }
 
   moveTo(place: CellPlace): void {
-    const row = this.grid.rowAt(place.row);
-    const column = this.grid.columns()[place.column];
+    const row = this.rows.at(place.row + 1);
+    const column = this.columns[place.column];
     if (!row || !column) return;
     this.place = place;
     // One direction after the other: the grid component loses cells when both change at once.
-    const { area } = this.grid;
+    const { area } = this;
     const { offsetLeft, offsetWidth } = column.getElement();
     this.scrollTo({ left: nearest(area.scrollLeft, area.clientWidth, offsetLeft, offsetWidth) });
-    if (!row.getElement().isConnected) this.grid.reveal(row);
+    if (!row.getElement().isConnected) void this.rows.scrollTo(row, "center", true);
     const { offsetHeight, offsetTop } = row.getElement();
     this.scrollTo({ top: nearest(area.scrollTop, area.clientHeight, offsetTop, offsetHeight) });
     row.getCell(column).getElement().tabIndex = -1;
@@ -86,7 +94,7 @@ export class CurrentCell {
   }
 
   private scrollTo(target: { left?: number; top?: number }): void {
-    const { area } = this.grid;
+    const { area } = this;
     area.scrollTo({ ...target, behavior: "instant" });
     // The browser would tell with the next frame only.
     area.dispatchEvent(new Event("scroll"));
@@ -94,33 +102,63 @@ export class CurrentCell {
 
   /** Drawing anew takes the focused element away, and with it all further keys. */
   keepFocus(draw: () => void): void {
-    const { area } = this.grid;
+    const { area } = this;
     const hadFocus = area.contains(document.activeElement);
     draw();
     if (hadFocus && !area.contains(document.activeElement)) this.focus();
   }
 
+  private get columns(): ColumnComponent[] {
+    return this.grid.getColumns().filter((column) => column.isVisible());
+  }
+
+  private get cell(): CellComponent | undefined {
+    const row = this.place && this.rows.at(this.place.row + 1);
+    const column = this.place && this.columns[this.place.column];
+    return row && column && row.getCell(column);
+  }
+
+  private placeOf(cell: CellComponent): CellPlace {
+    const row = (cell.getRow().getPosition() || 1) - 1;
+    return { row, column: this.columns.indexOf(cell.getColumn()) };
+  }
+
   private focus(): void {
-    const { area, columns, rowAt } = this.grid;
-    const row = this.place && rowAt(this.place.row);
-    const isDrawn = row?.getElement().isConnected;
-    const cell = isDrawn ? row!.getCell(columns()[this.place!.column]).getElement() : undefined;
-    (cell?.isConnected ? cell : area).focus({ preventScroll: true });
+    const isDrawn = this.cell?.getRow().getElement().isConnected;
+    const element = isDrawn ? this.cell?.getElement() : undefined;
+    (element?.isConnected ? element : this.area).focus({ preventScroll: true });
   }
 
   private readonly handleKey = (event: KeyboardEvent): void => {
-    const { area } = this.grid;
-    if (event.defaultPrevented || this.grid.isEditing()) return;
-    const rowHeight = 24;
+    // The key that ends an edit gets here too.
+    if (event.defaultPrevented || (event.target as Element).closest(editableParts)) return;
+
+    if (event.key === KeyboardKeys.Enter && this.cell) {
+      event.preventDefault();
+      if (!event.repeat) pressCell(this.cell);
+      return;
+    }
+
+    const rowHeight = this.cell?.getElement().offsetHeight || 24;
     const size = {
-      rows: this.grid.rowCount(),
-      columns: this.grid.columns().length,
-      page: Math.max(1, Math.floor(area.clientHeight / rowHeight) - 1),
+      rows: this.rows.count,
+      columns: this.columns.length,
+      page: Math.max(1, Math.floor(this.area.clientHeight / rowHeight) - 1),
     };
     const next = this.place ? nextCell(event, this.place, size) : { row: 0, column: 0 };
     if (!next || size.rows === 0 || (!this.place && !event.key.startsWith("Arrow"))) return;
     event.preventDefault();
     this.moveTo(next);
+  };
+
+  private readonly handleCopy = (event: ClipboardEvent): void =>
+    copyCells(event, () => (this.cell ? [[this.cell]] : []));
+
+  /** The editor has taken the focus along, unless the user went on elsewhere. */
+  private readonly returnFocus = (): void => {
+    setTimeout(() => {
+      if (document.activeElement === document.body) this.focus();
+    });
   };
 }
 

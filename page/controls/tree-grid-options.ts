@@ -58,8 +58,13 @@ export function toGridOptions(
     columnDefaults: { resizable: showHeader ? "header" : true },
     editTriggerEvent: "dblclick",
     ...selectionOptions(options.selectionType),
-    // The component's own keys would scroll the current cell away.
-    ...(options.hasCurrentCell && { keybindings: false }),
+    // The component's own keys would scroll away what the keys are at.
+    keybindings: !options.hasCurrentCell && {
+      scrollPageUp: false,
+      scrollPageDown: false,
+      scrollToStart: false,
+      scrollToEnd: false,
+    },
     ...(rowHeight && { rowHeight }),
     layout: (layout === undefined || layout === "fitData"
       ? "measured"

@@ -1,21 +1,6 @@
-/** Parts of the grid component that its interface is too slow for. */
-export interface GridRows {
-  rows: object[];
-  activeRows: object[];
-  activeRowsCount: number;
-  displayRowsCount: number;
-  tableElement: HTMLElement;
-  renderer: {
-    vDomBottom: number;
-    vDomBottomPad: number;
-    vDomRowHeight: number;
-    vDomScrollHeight: number;
-  };
-  setActiveRows(rows: object[]): void;
-  addRow(data: object, atTop: boolean, beside: undefined, withoutDrawing: boolean): void;
-  regenerateRowPositions(): void;
-  refreshActiveData(handler: false, skipStage: false, inPosition: boolean): void;
-}
+import type { GridInternals } from "./tree-grid-internals";
+
+type GridRows = GridInternals["rowManager"];
 
 /** The component would copy its list of rows for each row that is added. */
 export function keepActiveRows(manager: GridRows): void {

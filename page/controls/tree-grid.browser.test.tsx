@@ -285,15 +285,111 @@ describe("a click on a row with children", () => {
   });
 });
 
-test("arrow keys walk through a tree", async () => {
-  const { area } = await show({ tableData: tree(), selectedRows: ["a"], options: treeOptions });
-  (area as HTMLElement).focus();
-  await userEvent.keyboard("{ArrowDown}{ArrowRight}{ArrowRight}");
-  expect(idsOf(ref.current!.getSelectedRows())).toEqual(["b1"]);
+describe("by keyboard", () => {
+  const copied = async () => {
+    const field = document.body.appendChild(document.createElement("textarea"));
+    const former = document.activeElement as HTMLElement;
+    field.focus();
+    await userEvent.keyboard("{Control>}v{/Control}");
+    field.remove();
+    former.focus();
+    return field.value;
+  };
 
-  await userEvent.keyboard("{ArrowLeft}{ArrowLeft}{ArrowUp}");
-  expect(idsOf(ref.current!.getSelectedRows())).toEqual(["a"]);
-  expect(shownNames()).toEqual(["a", "b", "c"]);
+  test("a tree opens, closes and uses its branches, and copies where the user is", async () => {
+    const options = { ...treeOptions, selectionType: SelectionType.Multi };
+    await show({ tableData: tree(), options, onCellClick: (_event, used) => log(used.getValue()) });
+    const selected = () => idsOf(ref.current!.getSelectedRows());
+    await userEvent.keyboard("{Tab}{ArrowDown}{ArrowDown}{ArrowRight}{ArrowRight}");
+    expect(selected()).toEqual(["b1"]);
+    await userEvent.keyboard("{ArrowLeft}{ArrowLeft}{ArrowUp}");
+    expect(selected()).toEqual(["a"]);
+    expect(shownNames()).toEqual(["a", "b", "c"]);
+
+    await userEvent.keyboard("{Enter}{End}");
+    expect([selected(), shownNames()]).toEqual([["c"], ["a", "a1", "b", "c"]]);
+    expect(log.mock.calls).toEqual([["a"]]);
+
+    await userEvent.keyboard("b{Shift>}{ArrowDown}{/Shift}{Control>}c{/Control}");
+    expect(await copied()).toBe("b\nc");
+  });
+
+  test("a list goes page by page, and its rows stay in view", async () => {
+    const { area } = await show({
+      tableData: numbered(1000),
+      options: { selectionType: SelectionType.Single },
+    });
+    const selected = () => ref.current!.getSelectedRows()[0];
+    const isInView = () => {
+      const { bottom, top } = selected().getElement().getBoundingClientRect();
+      const view = area.getBoundingClientRect();
+      return top >= view.top - 1 && bottom <= view.bottom + 1;
+    };
+    await userEvent.keyboard("{Tab}{ArrowDown}");
+    for (const [key, position] of [
+      ["{PageDown}", 11],
+      ["{PageDown}", 21],
+      ["{End}", 1000],
+      ["{PageUp}", 990],
+      ["{Home}", 1],
+    ]) {
+      await userEvent.keyboard(`${key}`);
+      await expect.poll(isInView).toBe(true);
+      expect(selected().getPosition()).toBe(position);
+    }
+  });
+
+  test("cells are one stop of the Tab key, are edited by Enter and have the focus after it", async () => {
+    const editable = columns.map((column) => ({ ...column, editor: "input" as const }));
+    const data = numbered(50);
+    await show({ columns: editable, tableData: data, options: { hasCurrentCell: true } });
+    const current = () => document.activeElement?.textContent;
+    const next = document.body.appendChild(document.createElement("button"));
+    await userEvent.keyboard("{Tab}{ArrowDown}{ArrowDown}{ArrowRight}{Control>}c{/Control}");
+    expect(current()).toBe("row 2");
+    expect(await copied()).toBe("row 2");
+
+    await userEvent.keyboard("{Enter}!{Enter}");
+    await expect.poll(current).toBe("row 2!");
+    await userEvent.keyboard("{Enter}?{Escape}");
+    await expect.poll(current).toBe("row 2!");
+    await userEvent.keyboard("{ArrowDown}");
+    expect([current(), data[1].name]).toEqual(["row 3", "row 2!"]);
+
+    await userEvent.keyboard("{Tab}");
+    expect(document.activeElement).toBe(next);
+    next.remove();
+  });
+});
+
+test("a column keeps its width when rows come while the user drags its edge", async () => {
+  const { host, update } = await show({ tableData: numbered(50) });
+  const edge = host.querySelector<HTMLElement>(".tabulator-col-resize-handle")!;
+  const before = ref.current!.getColumns()![0].getWidth();
+  // The rows come with the first move of the pointer.
+  const reload = () => void update({ tableData: numbered(60) });
+  edge.addEventListener("mousedown", () =>
+    document.addEventListener("mousemove", reload, { once: true }),
+  );
+  await userEvent.dragAndDrop(edge, host, { targetPosition: { x: 300, y: 10 }, steps: 8 });
+
+  await expect.poll(() => ref.current!.getRows().length).toBe(60);
+  const width = ref.current!.getColumns()![0].getWidth();
+  expect(before).toBeLessThan(200);
+  expect(width).toBeGreaterThan(290);
+});
+
+test("dates and times show what their format names", async () => {
+  const outputFormat = "HH:mm:ss";
+  const { host } = await show({
+    columns: [
+      { title: "at", field: "at", formatter: "datetime" },
+      { title: "time", field: "at", formatter: "datetime", formatterParams: { outputFormat } },
+    ],
+    tableData: [{ at: "2024-05-01 10:20:30" }],
+  });
+  const texts = [...host.querySelectorAll(".tabulator-cell")].map((shown) => shown.textContent);
+  expect(texts).toEqual(["2024-05-01 10:20:30", "10:20:30"]);
 });
 
 test("texts from a database are never read as markup", async () => {

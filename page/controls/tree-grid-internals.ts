@@ -1,0 +1,58 @@
+import type { CellComponent, RowComponent, Tabulator } from "tabulator-tables";
+
+/** A row's data as the grid reads it. */
+export type Fields = Record<string, unknown>;
+
+/** What a row is known by in its grid. */
+export type RowId = string | number;
+
+export interface RowReader {
+  getData(): Fields;
+  getComponent(): RowComponent;
+}
+
+interface InnerRow extends RowReader {
+  data: object;
+  element: HTMLElement | false;
+}
+
+/** Parts of the data-grid component that its interface hides, or takes a search for each row for. */
+export interface GridInternals {
+  rowManager: {
+    element: HTMLElement;
+    tableElement: HTMLElement;
+    rows: InnerRow[];
+    activeRows: object[];
+    activeRowsCount: number;
+    displayRowsCount: number;
+    renderer: {
+      vDomBottom: number;
+      vDomBottomPad: number;
+      vDomRowHeight: number;
+      vDomScrollHeight: number;
+    };
+    getDisplayRows(): InnerRow[];
+    findRow(target: unknown): unknown;
+    setActiveRows(rows: object[]): void;
+    addRow(data: object, atTop: boolean, beside: undefined, withoutDrawing: boolean): void;
+    regenerateRowPositions(): void;
+    refreshActiveData(handler: false, skipStage: false, inPosition: boolean): void;
+  };
+  columnManager: {
+    getContentsElement(): HTMLElement;
+    renderer?: { clearVisRowCache?(): void };
+  };
+  modules: {
+    edit: { getCurrentCell(): CellComponent | false };
+    layout: { layout(isForced: boolean): void };
+  };
+}
+
+export function internalsOf(grid: Tabulator): GridInternals {
+  return grid as unknown as GridInternals;
+}
+
+/** The component's own row behind the one it hands out. */
+export function innerRowOf(row: RowComponent): unknown {
+  return (row as unknown as { _getSelf(): unknown })._getSelf();
+}
