@@ -64,7 +64,7 @@ const ownProperties = [
   "minimap",
   "scrollbar",
   "suggest",
-];
+] as const;
 
 /** Shows the text of a document, with the results of its blocks between them. */
 export class CodeEditor extends ComponentBase<CodeEditorProperties> {
