@@ -118,8 +118,15 @@ export interface PlanStep {
   subject?: string;
   /** Everything else that is known about it, a line each. */
   details: string[];
+  /** For a step that reads a table: its name, the way to its rows, and the key that leads there. */
+  table?: string;
+  access?: string;
+  key?: string;
+  /** Estimated, with everything below the step. */
   cost?: number;
   rows?: number;
+  /** Measured, when the statement was run for its plan. */
+  found?: number;
   seconds?: number;
   /** True for a step that reads a whole table. */
   expensive?: boolean;

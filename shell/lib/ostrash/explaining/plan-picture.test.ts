@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
 import type { PlanStep } from "../engines/engine";
+import { withCosts } from "./plan-costs";
 import { drawPlan } from "./plan-picture";
 
 const plan: PlanStep = {
@@ -15,8 +16,28 @@ const textsFromTop = (svg: string) =>
     .map((match) => match[2]);
 
 it.each([
-  ["bottomUp", ["Result", "Scan", "&quot;a&lt;b&gt;&amp;c&quot;", "3 rows", "full"]],
-  ["topDown", ["Scan", "&quot;a&lt;b&gt;&amp;c&quot;", "3 rows", "full", "Result"]],
+  ["bottomUp", ["Result", "Scan", "&quot;a&lt;b&gt;&amp;c&quot;", "about 3 rows", "full"]],
+  ["topDown", ["Scan", "&quot;a&lt;b&gt;&amp;c&quot;", "about 3 rows", "full", "Result"]],
 ] as const)("draws %s, with names as plain text", (layout, expected) => {
   expect(textsFromTop(drawPlan(plan, { ...usual, layout }))).toEqual(expected);
+});
+
+it("says of each box what the step does and costs", () => {
+  const scan: PlanStep = {
+    title: "Table scan",
+    subject: "t",
+    table: "t",
+    access: "ALL",
+    details: [],
+    inputs: [],
+  };
+  const sizes = (size: number) =>
+    withCosts({ title: "Sort", details: [], inputs: [scan] }, () => size);
+  const svg = drawPlan(sizes(1000), { ...usual, layout: "bottomUp" });
+  expect(svg).toMatch(/^<svg [^>]*width="[\d.]+" height="[\d.]+"/);
+  expect(svg).toContain(
+    '<g data-operation="Table scan on t" data-access_type="ALL" data-table_name="t" data-estimated_rows="1000" data-estimated_total_cost="100">',
+  );
+  const [small, large] = [sizes(10).cost!, sizes(1000).cost!];
+  expect(large).toBeGreaterThan(small * 50);
 });

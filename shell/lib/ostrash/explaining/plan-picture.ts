@@ -1,4 +1,5 @@
 import type { PlanStep } from "../engines/engine";
+import { planFields } from "./plan-costs";
 
 export interface PictureOptions {
   /** Titles and subjects only. */
@@ -29,6 +30,7 @@ interface Line {
 }
 
 interface Box {
+  step: PlanStep;
   lines: Line[];
   expensive: boolean;
   width: number;
@@ -75,9 +77,10 @@ export function drawPlan(plan: PlanStep, options: PictureOptions): string {
     const x = middle - box.width / 2;
     const border = box.expensive ? colors.strong : colors.line;
     shapes.push(
-      `<rect x="${round(x)}" y="${round(top)}" width="${round(box.width)}" height="${box.height}"`,
+      `<g${attributesOf(box.step)}><rect x="${round(x)}" y="${round(top)}" width="${round(box.width)}" height="${box.height}"`,
       ` rx="4" fill="${colors.box}" stroke="${border}"/>`,
       writeLines(box.lines, x + padding, top + padding),
+      "</g>",
     );
     return middle;
   }
@@ -112,7 +115,7 @@ function measure(step: PlanStep, options: PictureOptions): Box {
   const width = widthOf(lines) + 2 * padding;
   const height = lines.length * lineHeight + 2 * padding;
   const span = Math.max(width, spanOf(inputs));
-  return { lines, expensive: step.expensive ?? false, width, height, span, inputs };
+  return { step, lines, expensive: step.expensive ?? false, width, height, span, inputs };
 }
 
 function linesOf(step: PlanStep, { compact, showDescription }: PictureOptions): Line[] {
@@ -120,8 +123,9 @@ function linesOf(step: PlanStep, { compact, showDescription }: PictureOptions): 
   if (step.subject) lines.push(...wrap(step.subject).map(asText));
   if (compact) return lines;
   const figures = [
-    step.rows === undefined ? "" : `${step.rows} rows`,
+    step.rows === undefined ? "" : `about ${step.rows} ${step.rows === 1 ? "row" : "rows"}`,
     step.cost === undefined ? "" : `cost ${step.cost}`,
+    step.found === undefined ? "" : `${step.found} found`,
     step.seconds === undefined ? "" : `${(step.seconds * 1000).toFixed(1)} ms`,
   ].filter(Boolean);
   if (figures.length) lines.push({ text: figures.join(", "), look: "faint" });
@@ -130,6 +134,13 @@ function linesOf(step: PlanStep, { compact, showDescription }: PictureOptions): 
     ...lines,
     ...step.details.flatMap(wrap).map((text) => ({ text, look: "faint" as const })),
   ];
+}
+
+/** The page shows these as tooltips, and colours the boxes by their costs. */
+function attributesOf(step: PlanStep): string {
+  return Object.entries(planFields(step))
+    .map(([name, value]) => ` data-${name}="${escapeXml(String(value))}"`)
+    .join("");
 }
 
 function heightsByDepth(root: Box): number[] {

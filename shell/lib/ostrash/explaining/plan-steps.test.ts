@@ -15,8 +15,8 @@ it("puts a sorting above the tables, and a sub-query below the table that it sta
     [0, "USE TEMP B-TREE FOR ORDER BY"],
   ];
   const lines = details.map(([parent, detail], index) => ({ id: index + 1, parent, detail }));
-  const steps = planSteps(lines, (detail) => ({ title: detail.slice(0, 8).trim(), details: [] }));
+  const steps = planSteps(lines);
   expect(steps.map(shape)).toEqual([
-    "Sort(Nested loop(SCAN v(CO-ROUTI(Temporary table(SCAN a))), SEARCH b))",
+    "Sort(Nested loop(Table scan(Co-routine(Temporary table(Table scan))), Index look-up))",
   ]);
 });

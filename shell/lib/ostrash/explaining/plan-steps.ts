@@ -1,4 +1,5 @@
 import type { PlanStep } from "../engines/engine";
+import { describeStep } from "./access";
 
 /** A line of SQLite's own account of a plan. */
 export interface PlanLine {
@@ -11,11 +12,7 @@ export interface PlanLine {
  * SQLite lists the parts of a plan side by side. Here each holds what it works on: a sorting the
  * tables before it, a table the sub-query that it stands for.
  */
-export function planSteps(
-  lines: PlanLine[],
-  describe: (detail: string) => Omit<PlanStep, "inputs">,
-  parent = 0,
-): PlanStep[] {
+export function planSteps(lines: PlanLine[], parent = 0): PlanStep[] {
   const prepared = new Map<string, PlanStep>();
   let steps: PlanStep[] = [];
   for (const { id, detail } of lines.filter((line) => line.parent === parent)) {
@@ -25,7 +22,7 @@ export function planSteps(
       steps = [{ title, subject: sorting, details: [], inputs: joined(steps) }];
       continue;
     }
-    const step = { ...describe(detail), inputs: planSteps(lines, describe, id) };
+    const step = { ...describeStep(detail), inputs: planSteps(lines, id) };
     const [, kind, name] = /^(MATERIALIZE|CO-ROUTINE|SCAN|SEARCH) (\S+)/.exec(detail) ?? [];
     if (kind === "MATERIALIZE" || kind === "CO-ROUTINE") {
       prepared.set(name, step);
@@ -39,6 +36,6 @@ export function planSteps(
 }
 
 function joined(steps: PlanStep[]): PlanStep[] {
-  const tables = steps.filter((step) => /scan|search|look-up/i.test(step.title));
+  const tables = steps.filter((step) => step.access);
   return tables.length > 1 ? [{ title: "Nested loop", details: [], inputs: steps }] : steps;
 }

@@ -1,39 +1,46 @@
 import type { Database } from "better-sqlite3";
+import { withCosts } from "../../explaining/plan-costs";
 import { type PlanLine, planSteps } from "../../explaining/plan-steps";
 import type { PlanStep } from "../engine";
 
 /** The plan of a statement, from SQLite's own account of it. */
 export function planOf(database: Database, sql: string, analyze: boolean): PlanStep {
   const statement = database.prepare(`explain query plan ${sql}`);
-  const inputs = planSteps(statement.all() as PlanLine[], describe);
-  return { title: "Result", details: [], inputs, ...(analyze ? measure(database, sql) : {}) };
+  const inputs = planSteps(statement.all() as PlanLine[]);
+  const plan = withCosts({ title: "Result", details: [], inputs }, (name) =>
+    sizeOf(database, sql, name),
+  );
+  return analyze ? { ...plan, ...measure(database, sql) } : plan;
 }
 
 /** SQLite keeps no times for single steps, so a measured plan tells the whole only. */
-function measure(database: Database, sql: string): Pick<PlanStep, "rows" | "seconds"> {
+function measure(database: Database, sql: string): Pick<PlanStep, "found" | "seconds"> {
   const statement = database.prepare(sql);
   if (!statement.readonly || !statement.reader) {
     throw new Error("Only a statement that reads can be run for its plan.");
   }
   const start = performance.now();
-  let rows = 0;
-  for (const _ of statement.raw().iterate()) rows++;
-  return { rows, seconds: (performance.now() - start) / 1000 };
+  let found = 0;
+  for (const _ of statement.raw().iterate()) found++;
+  return { found, seconds: (performance.now() - start) / 1000 };
 }
 
-function describe(detail: string): Omit<PlanStep, "inputs"> {
-  const access = /^(SCAN|SEARCH) (\S+)(?: AS (\S+))?(?: USING (.*))?$/.exec(detail);
-  if (access) {
-    const [, kind, subject, , using] = access;
-    const isScan = kind === "SCAN";
-    const title = using ? `${isScan ? "Scan" : "Search"} by index` : "Full table scan";
-    return { title, subject, details: using ? [using] : [], expensive: isScan && !using };
+/**
+ * About how many rows a table has, by the number of its last one. The plan knows a table only by its
+ * alias, so the name is looked for in front of that.
+ */
+function sizeOf(database: Database, sql: string, alias: string): number {
+  const escaped = alias.replace(/[^\w]/g, "\\$&");
+  const before = new RegExp(`([\\w."\`[\\]]+)\\s+(?:as\\s+)?["\`[]?${escaped}\\b`, "i").exec(
+    sql,
+  )?.[1];
+  for (const name of [`"${alias.replaceAll('"', '""')}"`, before]) {
+    try {
+      const rows = database.prepare(`select max(_rowid_) - min(_rowid_) + 1 from ${name}`).pluck();
+      return Number(rows.get() ?? 0);
+    } catch {
+      // No table, or one without numbers of its rows.
+    }
   }
-  const named = /^(MATERIALIZE|CO-ROUTINE) (.*)$/.exec(detail);
-  if (named) return { title: sentence(named[1]), subject: named[2], details: [] };
-  return { title: sentence(detail), details: [] };
-}
-
-function sentence(capitals: string): string {
-  return capitals[0] + capitals.slice(1).toLowerCase();
+  return 1000;
 }

@@ -9,6 +9,7 @@ import {
   type Decimal,
   floatText,
   fromSortKey,
+  operations,
   packed,
   readDecimal,
   rounded,
@@ -213,6 +214,13 @@ export const numberHelpers: FunctionTable = {
   DECIMAL_KEY: { run: ([value]) => sortKey(exact(value)) },
   DECIMAL_ROUND: {
     run: ([value, digits, cut]) => packed(rounded(exact(value), limited(digits), cut === 1)),
+  },
+  /** A sum in its smallest unit, divided by the number of its values. */
+  DECIMAL_SHARE: {
+    run: ([sum, count, digits, scale]) => {
+      const total = { units: toWhole(sum), scale: Number(digits) };
+      return packed(operations["/"](total, exact(count), Number(scale))!);
+    },
   },
   DECIMAL_SIZE: {
     run: ([value]) => {

@@ -1,3 +1,5 @@
+import { type Access, accessOf } from "../../../explaining/access";
+import { planFields, withCosts } from "../../../explaining/plan-costs";
 import { type PlanLine, planSteps } from "../../../explaining/plan-steps";
 import type { PlanStep } from "../../engine";
 import { parseStatement, type Statement } from "../reading/statement";
@@ -7,7 +9,7 @@ import type { Run, ServerSession } from "../session/server-session";
 import type { PlanFlags } from "../session/statistics";
 import { translateDelete, translateInsert, translateUpdate } from "../translating/changes";
 import { translateQuery } from "../translating/queries";
-import type { Translation } from "../translating/translation";
+import type { FoundTable, Translation } from "../translating/translation";
 
 /** Translates what has a plan: queries and changes. */
 function translated(t: Translation, statement: Statement): string | undefined {
@@ -30,8 +32,8 @@ export function planLines(
   session: ServerSession,
   statement: Statement,
   run: Pick<Run, "sql" | "parameters">,
+  t = session.translation(run),
 ): PlanLine[] {
-  const t = session.translation(run);
   const sql = translated(t, statement);
   if (sql === undefined) return [];
   session.prepare(t);
@@ -58,16 +60,30 @@ export function planStatement(
   analyze: boolean,
 ): { lines: PlanLine[]; step: PlanStep } {
   const statement = parseStatement(run.sql, session.settings.readingMode());
-  const lines = planLines(session, statement, run);
-  const step = planStep(lines, statement);
+  const t = session.translation(run);
+  const lines = planLines(session, statement, run, t);
+  const step = withCosts(planStep(lines, statement), (name) => sizeOf(session, t.named.get(name)));
   if (analyze && statement.kind === "query") {
     const start = performance.now();
     let rows = 0;
     const sink = { columns() {}, row: () => void rows++, end() {} };
     session.perform(statement, { ...run, sink });
-    Object.assign(step, { seconds: (performance.now() - start) / 1000, rows });
+    Object.assign(step, { seconds: (performance.now() - start) / 1000, found: rows });
   }
   return { lines, step };
+}
+
+/** About how many rows a table has: its last row's number is at hand, a count would read it all. */
+function sizeOf(session: ServerSession, table?: FoundTable): number {
+  if (table?.kind !== "table") return 1000;
+  try {
+    const [last] = session.connection.values(
+      `SELECT max(_rowid_) - min(_rowid_) + 1 FROM ${table.sql}`,
+    );
+    return Number(last ?? 0);
+  } catch {
+    return 1000;
+  }
 }
 
 export function planFlags(lines: PlanLine[]): PlanFlags {
@@ -78,33 +94,6 @@ export function planFlags(lines: PlanLine[]): PlanFlags {
     joinScans: Math.max(0, scans - 1),
     sorts: count(/FOR ORDER BY/),
     temporaryTables: count(/^(USE TEMP B-TREE|MATERIALIZE)/),
-  };
-}
-
-interface Access {
-  table: string;
-  /** The server's word for the way to the rows: "ALL", "ref", "range", "index", "eq_ref". */
-  type: string;
-  key?: string;
-  condition?: string;
-}
-
-function accessOf(detail: string): Access | undefined {
-  const match = /^(SCAN|SEARCH) (\S+)(?: USING (.*))?$/.exec(detail);
-  if (!match || match[2] === "CONSTANT") return undefined;
-  const [, word, table, using = ""] = match;
-  const key = /INDEX ([^\s(]+)/.exec(using)?.[1].replace(/^.*\./, "");
-  const condition = /\((.*)\)$/.exec(using)?.[1];
-  const isPrimary = /PRIMARY KEY/.test(using);
-  const equals = condition !== undefined && !/[<>]/.test(condition);
-  const type =
-    word === "SCAN" ? (key ? "index" : "ALL") : !equals ? "range" : isPrimary ? "eq_ref" : "ref";
-  return {
-    table,
-    type,
-    // Other keys are made with names of their own.
-    key: isPrimary || /autoindex/.test(key ?? "") ? "PRIMARY" : key,
-    condition,
   };
 }
 
@@ -152,7 +141,7 @@ export function planRows(lines: PlanLine[]): Record<string, string | number | nu
 
 /** The plan as nested steps, for FORMAT=JSON, FORMAT=TREE and the page's drawing. */
 function planStep(lines: PlanLine[], statement: Statement): PlanStep {
-  const inputs = planSteps(lines, describe);
+  const inputs = planSteps(lines);
   const titles: Record<string, string> = {
     insert: "Insert rows",
     update: "Update rows",
@@ -162,47 +151,22 @@ function planStep(lines: PlanLine[], statement: Statement): PlanStep {
   return { title: titles[statement.kind] ?? "Result", details: [], inputs };
 }
 
-function describe(detail: string): Omit<PlanStep, "inputs"> {
-  const access = accessOf(detail);
-  if (!access) return { title: sentence(detail), details: [] };
-  const titles: Record<string, string> = {
-    ALL: "Table scan",
-    index: "Index scan",
-    range: "Index range scan",
-    ref: "Index look-up",
-    eq_ref: "Single row look-up",
-  };
-  return {
-    title: titles[access.type],
-    subject: access.table,
-    details: [
-      access.key && `Key: ${access.key}`,
-      access.condition && `Condition: ${access.condition}`,
-    ].filter((line) => line !== undefined),
-    expensive: access.type === "ALL" || undefined,
-  };
-}
-
-function sentence(detail: string): string {
-  const text = detail.toLowerCase();
-  return text[0].toUpperCase() + text.slice(1);
-}
-
 export function planTree(step: PlanStep, depth = 0): string {
   const details = step.details.length > 0 ? `  (${step.details.join("; ")})` : "";
+  const cost = step.cost === undefined ? "" : `  (cost=${step.cost} rows=${step.rows})`;
   const time =
     step.seconds === undefined
       ? ""
-      : `  (actual time=${(step.seconds * 1000).toFixed(3)} rows=${step.rows})`;
+      : `  (actual time=${(step.seconds * 1000).toFixed(3)} rows=${step.found})`;
   const subject = step.subject ? ` on ${step.subject}` : "";
-  const line = `${"    ".repeat(depth)}-> ${step.title}${subject}${details}${time}\n`;
+  const line = `${"    ".repeat(depth)}-> ${step.title}${subject}${details}${cost}${time}\n`;
   return line + step.inputs.map((input) => planTree(input, depth + 1)).join("");
 }
 
 /** The plan in the shape of the server's JSON. */
 export function planJson(step: PlanStep): string {
   const shape = (one: PlanStep): object => ({
-    operation: one.subject ? `${one.title} on ${one.subject}` : one.title,
+    ...planFields(one),
     ...(one.details.length > 0 ? { details: one.details } : {}),
     ...(one.inputs.length > 0 ? { inputs: one.inputs.map(shape) } : {}),
   });

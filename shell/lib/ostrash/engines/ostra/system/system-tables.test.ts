@@ -117,6 +117,9 @@ it("explains a statement as a table, a tree and steps", () => {
     title: "Table scan",
     subject: "orders",
     expensive: true,
-    rows: 0,
+    rows: 3600,
+    found: 0,
   });
+  const { cost } = client.session.explain(sql, false);
+  expect(cost).toBeLessThan(client.session.explain("SELECT * FROM orders", false).cost!);
 });

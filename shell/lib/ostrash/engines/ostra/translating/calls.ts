@@ -5,7 +5,7 @@ import type { ServerFunction } from "../functions/function-table";
 import { jsonFunctions } from "../functions/json";
 import { textHelpers } from "../functions/text";
 import type { Expression, FunctionCall } from "../reading/syntax";
-import { familyOf, isTextual } from "../types/column-type";
+import { type ColumnType, familyOf, isTextual } from "../types/column-type";
 import { calculate } from "./arithmetic";
 import { asNumber, asTextSql, collated, isLongDecimal, sortable } from "./comparisons";
 import { cast, compare, condition, expression, unified } from "./expressions";
@@ -243,22 +243,37 @@ function jsonKind({ type }: Piece): string {
 function total(
   t: Translation,
   scope: Scope,
-  { arguments: [item], distinct }: FunctionCall,
+  { arguments: [item], distinct, over: window }: FunctionCall,
   name: "sum" | "avg",
-): Piece {
+): ReturnType<Form> {
   const piece = expression(t, scope, item);
   const number = numberType(piece.type);
-  const value = `${distinct ? "DISTINCT " : ""}${asNumber(t, piece)}`;
-  if (familyOf(number) === "float") return { sql: `${name}(${value})`, type: types.double };
-  const scale = (number.scale ?? 0) + (name === "avg" ? 4 : 0);
+  const word = distinct ? "DISTINCT " : "";
+  const value = asNumber(t, piece);
+  if (familyOf(number) === "float") return { sql: `${name}(${word}${value})`, type: types.double };
+  const digits = number.scale ?? 0;
+  const scale = digits + (name === "avg" ? 4 : 0);
   const type = decimalType((number.length ?? 20) + 22, scale);
-  const isSmall = piece.type && /^(tiny|small|medium)?int$/.test(piece.type.name);
-  if (name === "sum" && isSmall) return { sql: `sum(${value})`, type };
+  if (isShort(piece.type) && (name === "sum" || !window)) {
+    // As whole numbers of the smallest unit, SQLite sums them exactly and fast.
+    const units = digits > 0 ? `CAST(round(${value} * ${10 ** digits}) AS INTEGER)` : value;
+    const sum = `sum(${word}${units})`;
+    const count = name === "avg" ? `count(${word}${units})` : "1";
+    const finish = (sql: string) =>
+      scale > 0 ? t.call("decimal_share", sql, count, String(digits), String(scale)) : sql;
+    return { sql: sum, type, finish };
+  }
   if (!distinct) return { sql: t.call(`decimal_${name}`, value, String(scale)), type };
   // SQLite takes DISTINCT only before a single argument.
-  const list = `json_group_array(DISTINCT CAST(${asNumber(t, piece)} AS TEXT))`;
+  const list = `json_group_array(DISTINCT CAST(${value} AS TEXT))`;
   return { sql: t.call(`list_${name}`, list, String(scale)), type };
 }
+
+/** Whether millions of such values can be summed up within 64 bits. */
+const isShort = (type?: ColumnType) =>
+  type !== undefined &&
+  (/^(tiny|small|medium)?int$/.test(type.name) ||
+    (familyOf(type) === "decimal" && (type.length ?? 10) <= 13));
 
 function extreme(
   t: Translation,

@@ -299,6 +299,7 @@ function addTarget(
     },
     t.lasting ? table.definition.name : undefined,
   );
+  t.named.set(source.sql.slice(1, -1), table);
   return { source, sql: t.lasting ? table.sql : `${table.sql} AS ${source.sql}` };
 }
 

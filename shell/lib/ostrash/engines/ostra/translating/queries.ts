@@ -365,6 +365,7 @@ function translateTable(
     const { definition } = table;
     const keys = isSystemSchema(table.schema) ? decided : keysOf(definition);
     const { sql } = scope.add({ ...name, columns: tableColumns(definition), keys, read });
+    t.named.set(sql.slice(1, -1), table);
     return `${table.sql} AS ${sql}`;
   }
   const { definition } = table;

@@ -83,6 +83,8 @@ export class Translation {
   readonly bindings: Record<string, Value> = {};
   /** Tables that the statement touches. */
   readonly tables = new Map<string, TouchedTable>();
+  /** The same tables by the names that SQLite's plans call them. */
+  readonly named = new Map<string, FoundTable>();
   readonly autoCounters: { table: string; column: string }[] = [];
   currentSchema: string;
   private definer?: string;
