@@ -27,13 +27,15 @@ export function SettingCell({ setting }: { setting: SettingValue }): ReactNode {
 function SettingEditor({ setting, value }: { setting: SettingValue; value: unknown }): ReactNode {
   const { description, id, parameters, title, valueType } = setting;
   // What makes no sense stays in the field, and the setting as it was.
-  const [problem, setProblem] = useState<string>();
+  const [refused, setRefused] = useState<{ value: unknown; problem: string }>();
   const set = (newValue: unknown) => {
-    const newProblem = settingProblem(setting, newValue);
-    setProblem(newProblem);
-    if (!newProblem) Settings.set(id, valueType === "number" ? Number(newValue) : newValue);
+    const problem = settingProblem(setting, newValue);
+    setRefused(problem ? { value: newValue, problem } : undefined);
+    if (!problem) Settings.set(id, valueType === "number" ? Number(newValue) : newValue);
   };
-  const message = problem && <Label className="settingProblem" role="alert" caption={problem} />;
+  const message = refused && (
+    <Label className="settingProblem" role="alert" caption={refused.problem} />
+  );
   const text = <Label className="settingDescription" wrap caption={description} />;
 
   switch (valueType) {
@@ -44,7 +46,7 @@ function SettingEditor({ setting, value }: { setting: SettingValue; value: unkno
           <Input
             aria-label={title}
             spellCheck={false}
-            value={String(value)}
+            value={String(refused?.value ?? value)}
             onChange={(_event, { value: newText = "" }) => set(newText)}
           />
           {message}

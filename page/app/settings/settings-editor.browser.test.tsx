@@ -45,6 +45,18 @@ it("marks a changed setting, stores it a second later and leaves the focus where
   expect(cell(id).className).toBe("settingsListCell");
 });
 
+it("keeps a setting as it was while its field makes no sense", async () => {
+  const id = "editor.dbVersion";
+  cell(id).scrollIntoView();
+  const field = cell(id).querySelector("input")!;
+  await userEvent.click(field);
+  await userEvent.keyboard("{ControlOrMeta>}a{/ControlOrMeta}9.");
+  expect(Settings.get(id)).toBeUndefined();
+  await expect.element(page.getByText("Enter a version such as 8.0.25.")).toBeVisible();
+  await userEvent.keyboard("5.0");
+  expect([Settings.get(id), field.value]).toEqual(["9.5.0", "9.5.0"]);
+});
+
 it("lets tree and list follow each other", async () => {
   const list = document.getElementById("settingsValueList")!;
   await page.getByText("Shell Session").first().click();
