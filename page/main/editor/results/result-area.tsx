@@ -1,5 +1,8 @@
 import { Component, createRef, type ReactNode } from "react";
+import { AboutHost } from "../../results/about-host";
 import { ActionOutput } from "../../results/action-output";
+import { ChatHost } from "../../results/chat-host";
+import { GraphHost } from "../../results/graphs/graph-host";
 import { type ResultHandlers, ResultTabView } from "../../results/result-tab-view";
 import type { PresentationInterface } from "./presentation-interface";
 import { kindOf } from "./result-data";
@@ -54,6 +57,10 @@ export class ResultArea extends Component<ResultAreaProperties> {
     const { presentation, resultHandlers, zone } = this.props;
     const { currentSet, data, showIndexes } = presentation;
     const kind = kindOf(data);
+    const { panel } = data;
+    if (panel?.type === "graphData") return <GraphHost options={panel.options} />;
+    if (panel?.type === "chat") return <ChatHost {...panel} />;
+    if (panel?.type === "about") return <AboutHost {...panel} />;
     if (kind === "text" && zone) return <ActionOutput {...{ output: data.output, showIndexes }} />;
     if (!kind) return null;
     return (

@@ -1,5 +1,6 @@
 import type { MessageType } from "../../../base";
 import type { StatusInfo } from "../../../controls";
+import type { IGraphOptions } from "../../results/graphs/graph-options";
 import type { Origin, RowPacket } from "../../results/result-set";
 
 /** A text that a run has printed. */
@@ -26,7 +27,7 @@ export interface RowsRecord extends RowPacket {
 
 /** What stands alone in a result area, with nothing but texts below it. */
 export type PanelRecord =
-  | { type: "graphData"; options: object }
+  | { type: "graphData"; options: IGraphOptions }
   | {
       type: "chat";
       chatQueryId?: string;

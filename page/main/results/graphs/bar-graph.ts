@@ -1,0 +1,81 @@
+import { extent } from "d3-array";
+import { type AxisScale, axisBottom, axisLeft } from "d3-axis";
+import { scaleBand, scaleLinear, scaleTime } from "d3-scale";
+import { domainFromZero, drawAxis, drawingOf, drawYLabel, type Look } from "./drawing";
+import type { DatumDataType, IBarGraphConfiguration } from "./graph-options";
+
+interface Bar {
+  category: DatumDataType;
+  value: DatumDataType;
+  index: number;
+}
+
+export function drawBars(
+  element: SVGSVGElement,
+  series: IBarGraphConfiguration,
+  { colors, height, width }: Look,
+): void {
+  const { marginBottom = 30, marginLeft = 0, marginRight = 0, marginTop = 100 } = series;
+  const { xDomain, xPadding = 0.1, xTitle, yDomain, yFormat, yLabel } = series;
+  const drawing = drawingOf(element);
+  const all = barsOf(series.data);
+  const categories = all.map(({ category }) => category);
+
+  const x = scaleBand((xDomain ?? categories).map(String), [marginLeft, width - marginRight]);
+  x.padding(xPadding);
+  const bars = all.filter(({ category }) => x(String(category)) !== undefined);
+
+  const ground = height - marginBottom;
+  const isTime = all[0]?.value instanceof Date;
+  const [lowest, highest] = extent(all, ({ value }) => Number(value));
+  const domain = yDomain ?? (isTime ? [lowest!, highest!] : domainFromZero(lowest, highest));
+  const range = [ground, marginTop];
+  const y = isTime ? scaleTime(domain, range) : scaleLinear(domain, range);
+  const foot = isTime ? ground : y(0);
+
+  const texts = new Map(categories.map((category) => [String(category), categoryText(category)]));
+  const xAxis = axisBottom(x).tickFormat((name) => texts.get(name) ?? name);
+  drawAxis(drawing, "x", xAxis, { y: ground });
+  const yAxis = axisLeft<Date | number>(y as AxisScale<Date | number>).ticks(height / 40, yFormat);
+  drawAxis(drawing, "y", yAxis, { x: marginLeft }, width - marginLeft - marginRight);
+  drawYLabel(drawing, yLabel);
+
+  drawing
+    .selectAll<SVGRectElement, Bar>(".bar")
+    .data(bars)
+    .join("rect")
+    .attr("class", "bar")
+    .attr("x", ({ category }) => x(String(category))!)
+    .attr("width", x.bandwidth())
+    .attr("y", ({ value }) => Math.min(y(Number(value)), foot))
+    .attr("height", ({ value }) => Math.abs(foot - y(Number(value))))
+    .attr("fill", (_, position) => colors[position % colors.length])
+    .attr("data-tooltip", ({ category, index, value }) =>
+      xTitle ? xTitle(category, index, categories) : `${english(category)}\n${english(value)}`,
+    );
+}
+
+/** Rows below their headings, or records with the two fields that the first of them begins with. */
+function barsOf(data: IBarGraphConfiguration["data"] = []): Bar[] {
+  const [first] = data;
+  const rows = Array.isArray(first)
+    ? (data as readonly (readonly DatumDataType[])[]).slice(1)
+    : (data as readonly Record<string, DatumDataType>[]).map((record) =>
+        Object.keys(first)
+          .slice(0, 2)
+          .map((name) => record[name]),
+      );
+  return rows.map(([category, value], index) => ({ category, value, index }));
+}
+
+function categoryText(category: DatumDataType): string {
+  if (!(category instanceof Date)) return String(category);
+  return category.toLocaleDateString(undefined, {
+    weekday: "short",
+    year: "numeric",
+    month: "2-digit",
+    day: "numeric",
+  });
+}
+
+const english = (value: DatumDataType) => (value ? value.toLocaleString("en") : "");

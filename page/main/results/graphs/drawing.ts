@@ -1,0 +1,59 @@
+import type { Axis } from "d3-axis";
+import { type Selection, select } from "d3-selection";
+
+/** What a series is drawn with. */
+export interface Look {
+  width: number;
+  height: number;
+  colors: readonly string[];
+  /** How long the parts take to their new places, in milliseconds. */
+  time: number;
+}
+
+export type Drawing = Selection<SVGSVGElement, unknown, null, undefined>;
+
+/** Each has a contrast above 3.6 on the dark and on the light backgrounds. */
+export const palette: readonly string[] = [
+  "#2f7fd1",
+  "#d9601a",
+  "#2a9157",
+  "#d14b4b",
+  "#8f6cd0",
+  "#a87d1b",
+  "#c9559b",
+  "#1f8f9e",
+  "#7b8794",
+  "#6f8f2a",
+];
+
+/** Draws an axis, or brings it up to date. With a length, its ticks go on as lines across the plot. */
+export function drawAxis<Value>(
+  drawing: Drawing,
+  side: "x" | "y",
+  axis: Axis<Value>,
+  place: { x?: number; y?: number },
+  gridLength = 0,
+): void {
+  const former = drawing.select<SVGGElement>(`.${side}Axis`);
+  const group = former.empty() ? drawing.append("g").attr("class", `${side}Axis`) : former;
+  group.attr("transform", `translate(${place.x ?? 0},${place.y ?? 0})`).call(axis);
+  if (gridLength === 0) return;
+  group.selectAll(".gridLine").remove();
+  group.selectAll(".tick").append("line").attr("class", "gridLine").attr("x2", gridLength);
+  group.select(".domain").remove();
+}
+
+/** A label above the values of the y axis. */
+export function drawYLabel(drawing: Drawing, text = ""): void {
+  const former = drawing.select<SVGTextElement>(".yLabel");
+  const label = former.empty() ? drawing.append("text").attr("class", "yLabel") : former;
+  label.attr("x", 0).attr("y", 10).text(text);
+}
+
+/** Bars and lines stand on 0. All zeros lie on the ground, too, rather than half-way up. */
+export function domainFromZero(lowest = 0, highest = 0): [number, number] {
+  const domain: [number, number] = [Math.min(0, lowest), Math.max(0, highest)];
+  return domain[0] === domain[1] ? [0, 1] : domain;
+}
+
+export const drawingOf = (element: SVGSVGElement): Drawing => select(element);

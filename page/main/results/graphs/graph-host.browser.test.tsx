@@ -1,0 +1,81 @@
+import { expect, it } from "vitest";
+import { render } from "vitest-browser-react";
+import { GraphHost } from "./graph-host";
+import type { IGraphConfiguration, IGraphOptions } from "./graph-options";
+
+const now = { animation: { disabled: true } };
+const fruits = [
+  ["Month", "Sales"],
+  ["January", 5],
+  ["February", 10],
+  ["March", -5],
+];
+
+async function show(series: IGraphConfiguration[], more: IGraphOptions = {}) {
+  const box = (options: IGraphOptions) => (
+    <div style={{ width: 600, height: 300 }}>
+      <GraphHost options={options} />
+    </div>
+  );
+  const { container, rerender } = await render(box({ series, ...more }));
+  return {
+    all: (selector: string) => [...container.querySelectorAll<SVGElement>(selector)],
+    change: (next: IGraphConfiguration[]) => rerender(box({ series: next, ...more })),
+  };
+}
+
+const number = (element: Element, name: string) => Number(element.getAttribute(name));
+
+it("draws bars from 0 on, upwards and downwards, and changes them in place", async () => {
+  const { all, change } = await show([{ type: "bar", id: "sales", data: fruits, ...now }]);
+  const [january, february, march] = all(".bar");
+  const height = number(january, "height");
+  expect(number(february, "height")).toBeCloseTo(2 * height);
+  expect(number(march, "height")).toBeCloseTo(height);
+  expect(number(march, "y")).toBeCloseTo(number(january, "y") + height);
+  expect(february.dataset.tooltip).toBe("February\n10");
+
+  const records = [{ day: "a", count: 1, other: 7 }];
+  await change([{ type: "bar", id: "sales", data: records, ...now }]);
+  expect(all(".bar")).toEqual([january]);
+  expect(january.dataset.tooltip).toBe("a\n1");
+});
+
+it("draws a line for each group, with gaps, and all zeros on the ground", async () => {
+  const data = [
+    { xValue: 0, yValue: 0, group: "a" },
+    { xValue: 1, yValue: 0, group: "b" },
+    { xValue: 2, group: "a" },
+    { xValue: 3, yValue: 0, group: "a" },
+    { xValue: 4, yValue: 0, group: "a" },
+  ];
+  const { all } = await show([{ type: "line", id: "load", curve: "Linear", data }]);
+  const [first] = all(".line").map((line) => line.getAttribute("d"));
+  expect(all(".line")).toHaveLength(2);
+  expect(first?.match(/M[\d.]+,870/g)).toHaveLength(2);
+});
+
+it("turns slices with new values and drops series that are gone", async () => {
+  const pie = (...values: number[]): IGraphConfiguration => ({
+    type: "pie",
+    id: "share",
+    data: values.map((value) => ({ value })),
+    ...now,
+  });
+  const { all, change } = await show([pie(1, 1), { type: "bar", id: "x", data: fruits }]);
+  const [first] = all(".slice");
+  const former = first.getAttribute("d");
+  await change([pie(...Array.from({ length: 150 }, () => 1.5))]);
+  expect(all(".slice")).toHaveLength(100);
+  expect(all(".slice")[0]).toBe(first);
+  expect(first.getAttribute("d")).not.toBe(former);
+  expect(all(".label")[0].textContent).toBe("1.50");
+  expect(all(".bar")).toEqual([]);
+});
+
+it("follows the size of its host", async () => {
+  const series = [{ type: "bar", id: "sales", data: fruits, ...now }] as const;
+  const { all } = await show([...series], { resizeToHost: true });
+  await expect.poll(() => all(".graphHost")[0].getAttribute("viewBox")).toBe("0 0 600 300");
+  expect(number(all(".graphHost > svg")[0], "width")).toBe(600);
+});

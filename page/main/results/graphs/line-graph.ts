@@ -1,0 +1,156 @@
+import { bisectCenter, extent } from "d3-array";
+import { axisBottom, axisLeft } from "d3-axis";
+import { scaleLinear, scaleTime } from "d3-scale";
+import {
+  type CurveFactory,
+  curveBasis,
+  curveBundle,
+  curveLinear,
+  curveNatural,
+  curveStep,
+  curveStepAfter,
+  curveStepBefore,
+  line,
+} from "d3-shape";
+import {
+  type Drawing,
+  domainFromZero,
+  drawAxis,
+  drawingOf,
+  drawYLabel,
+  type Look,
+} from "./drawing";
+import type { ILineGraphConfiguration, IXYDatum, LineGraphCurve } from "./graph-options";
+import { thin } from "./thin";
+
+const curves: Record<LineGraphCurve, CurveFactory> = {
+  Basis: curveBasis,
+  // It closes gaps and takes no others: a curve for lines alone, which these are.
+  Bundle: curveBundle as unknown as CurveFactory,
+  Linear: curveLinear,
+  Natural: curveNatural,
+  Step: curveStep,
+  StepBefore: curveStepBefore,
+  StepAfter: curveStepAfter,
+};
+
+type Place = [x: number, y: number | undefined];
+
+/** Made anew each time: a line that moves sideways would not glide, but writhe. */
+export function drawLines(
+  element: SVGSVGElement,
+  series: ILineGraphConfiguration,
+  { colors, height, width }: Look,
+): void {
+  const { marginBottom = 30, marginLeft = 40, marginRight = 30, marginTop = 20 } = series;
+  const { curve = "Basis", data = [], xDomain, xTickCount, yDomain, yTickCount } = series;
+  const { strokeLinecap = "round", strokeLinejoin = "round", strokeWidth = 1.5 } = series;
+  const { yFormat, yLabel } = series;
+  element.replaceChildren();
+  const drawing = drawingOf(element);
+
+  const xValues = data.map(({ xValue }) => Number(xValue));
+  const [first = 0, last = 0] = extent(xValues);
+  const x = scaleTime(xDomain ?? [first, last], [marginLeft, width - marginRight]).clamp(true);
+  const [lowest, highest] = extent(data, ({ yValue }) => yValue);
+  const range = [height - marginBottom, marginTop];
+  const y = scaleLinear(yDomain ?? domainFromZero(lowest, highest), range);
+
+  const xAxis = axisBottom(x).ticks(xTickCount ?? width / 80);
+  drawAxis(drawing, "x", xAxis.tickSizeOuter(0), { y: height - marginBottom });
+  const yAxis = axisLeft(y).ticks(yTickCount ?? height / 40, yFormat);
+  if (typeof yFormat === "function") yAxis.tickFormat((value) => yFormat(Number(value)));
+  drawAxis(drawing, "y", yAxis, { x: marginLeft }, width - marginLeft - marginRight);
+  drawYLabel(drawing, yLabel);
+
+  const shape = line<Place>(
+    ([left]) => left,
+    ([, top]) => top!,
+  ).defined(([, top]) => top !== undefined);
+  for (const [index, points] of groupsOf(data).entries()) {
+    const places = points.map(({ xValue, yValue }): Place => {
+      return [x(xValue), yValue === undefined ? undefined : y(yValue)];
+    });
+    const kept = thin(places);
+    // Curves would flatten the peaks of a thinned line.
+    shape.curve(kept === places ? (curves[curve] ?? curveBasis) : curveLinear);
+    drawing
+      .append("path")
+      .attr("class", "line")
+      .attr("stroke", colors[index] ?? "currentColor")
+      .attr("stroke-width", strokeWidth)
+      .attr("stroke-linejoin", strokeLinejoin)
+      .attr("stroke-linecap", strokeLinecap)
+      .attr("d", shape(kept as Place[]));
+  }
+
+  const tooltip = addTooltip(drawing);
+  drawing
+    .on("touchstart", (event: TouchEvent) => event.preventDefault())
+    .on("pointerleave", () => tooltip.hide())
+    .on("pointermove", (event: PointerEvent) => {
+      const pointer = new DOMPoint(event.clientX, event.clientY);
+      const { x: left } = pointer.matrixTransform(element.getScreenCTM()!.inverse());
+      const index = bisectCenter(xValues, Number(x.invert(left)));
+      const datum = data[index];
+      const { position } = series.tooltip ?? {};
+      const place = position
+        ? [position.left, position.top]
+        : datum && [x(datum.xValue), y(datum.yValue ?? 0)];
+      if (datum)
+        tooltip.show(pointText(series, datum, index), place as [number, number], !position);
+    });
+}
+
+/** In the order in which they first appear. */
+function groupsOf(data: readonly IXYDatum[]): IXYDatum[][] {
+  const groups = new Map<string | undefined, IXYDatum[]>();
+  for (const datum of data) {
+    const group = groups.get(datum.group);
+    if (group) group.push(datum);
+    else groups.set(datum.group, [datum]);
+  }
+  return [...groups.values()];
+}
+
+function pointText(
+  { data = [], tooltip, xTitle }: ILineGraphConfiguration,
+  datum: IXYDatum,
+  index: number,
+): string {
+  if (tooltip) return tooltip.format(datum, index, data);
+  if (xTitle) return xTitle(datum, index, data);
+  const { xValue, yValue } = datum;
+  if (!yValue) return "";
+  const day = { month: "short", day: "numeric", year: "numeric" } as const;
+  const name =
+    typeof xValue === "number" ? xValue.toFixed(2) : xValue.toLocaleDateString("en", day);
+  return `${name}\n${yValue.toFixed(2)}`;
+}
+
+function addTooltip(drawing: Drawing) {
+  const box = drawing.append("g").attr("class", "graphTooltip").attr("display", "none");
+  const frame = box.append("path");
+  const text = box.append("text");
+  return {
+    hide: () => void box.attr("display", "none"),
+    /** The notch points at the place. */
+    show: (content: string, [left, top]: [number, number], hasNotch: boolean) => {
+      box.attr("display", content ? null : "none");
+      if (!content) return;
+      box.attr("transform", `translate(${left},${top})`);
+      text
+        .selectAll("tspan")
+        .data(content.split("\n"))
+        .join("tspan")
+        .attr("x", 0)
+        .attr("y", (_, index) => (index === 0 ? 0 : `${index + 1.01}em`))
+        .text(String);
+      const { height, width } = text.node()!.getBBox();
+      text.attr("transform", "translate(0,25)");
+      const half = width / 2 + 10;
+      const notch = hasNotch ? "H-5L0,0L5,5" : "";
+      frame.attr("d", `M${-half},5${notch}H${half}v${height + 20}H${-half}z`);
+    },
+  };
+}

@@ -1,0 +1,109 @@
+import { interpolate } from "d3-interpolate";
+import { arc, type PieArcDatum, pie } from "d3-shape";
+import { drawingOf, type Look } from "./drawing";
+import type { IPieDatum, IPieGraphConfiguration } from "./graph-options";
+
+type Slice = PieArcDatum<IPieDatum>;
+/** Remembers where it was. */
+type SliceElement = SVGPathElement & { slice?: Slice; frame?: number };
+
+/** More would be hairs. */
+const maxSlices = 100;
+
+const twoDecimals = (value: number) => value.toFixed(2);
+
+/** Slices, labels beside them and lines that lead to these. */
+export function drawPie(
+  element: SVGSVGElement,
+  series: IPieGraphConfiguration,
+  { colors, time }: Look,
+): void {
+  const { borderColor, borderRadius = 0, borderWidth, padAngle, padRadius } = series;
+  const { data = [], endAngle, radius = [0, 450], showValues = true, startAngle } = series;
+  const [inner, outer] = radius;
+  const layout = pie<IPieDatum>().value(({ value }) => value);
+  layout.sort(null);
+  if (startAngle !== undefined) layout.startAngle(startAngle);
+  if (endAngle !== undefined) layout.endAngle(endAngle);
+  if (padAngle !== undefined) layout.padAngle(padAngle);
+  const slices = layout(data.slice(0, maxSlices));
+
+  const shape = arc<Slice>().innerRadius(inner).outerRadius(outer).cornerRadius(borderRadius);
+  if (padRadius !== undefined) shape.padRadius(padRadius);
+  const drawing = drawingOf(element);
+  drawing
+    .selectAll<SliceElement, Slice>(".slice")
+    .data(slices)
+    .join((entering) => entering.insert<SliceElement>("path", ".label"))
+    .attr("class", "slice")
+    .attr("fill", (_, index) => colors[index % colors.length])
+    .attr("stroke", borderColor ?? null)
+    .attr("stroke-width", borderWidth ?? null)
+    .attr("data-tooltip", ({ data: datum, index }) => tooltipOf(series, datum, index))
+    .each(function (slice) {
+      glide(this, slice, shape, time);
+    });
+
+  const labelled = showValues ? slices : [];
+  const nameOf = ({ data: { name, value } }: Slice) => name ?? twoDecimals(value);
+  const around = arc<Slice>()
+    .innerRadius(0.75 * outer)
+    .outerRadius(1.5 * outer);
+  const sideOf = (slice: Slice) => ((slice.startAngle + slice.endAngle) / 2 < Math.PI ? 1 : -1);
+  drawing
+    .selectAll<SVGTextElement, Slice>(".label")
+    .data(labelled, nameOf)
+    .join("text")
+    .attr("class", "label")
+    .attr("dy", "0.35em")
+    .attr("text-anchor", (slice) => (sideOf(slice) > 0 ? "start" : "end"))
+    .attr("transform", (slice) => {
+      return `translate(${sideOf(slice) * (outer + 30)},${around.centroid(slice)[1]})`;
+    })
+    .text(nameOf);
+  drawing
+    .selectAll<SVGPathElement, Slice>(".leader")
+    .data(labelled, nameOf)
+    .join("path")
+    .attr("class", "leader")
+    .attr("d", (slice) => {
+      const [x, y] = around.centroid(slice);
+      return `M${shape.centroid(slice)}L${x},${y}L${sideOf(slice) * 0.95 * (outer + 30)},${y}`;
+    });
+}
+
+function tooltipOf(
+  { data = [], tooltip }: IPieGraphConfiguration,
+  datum: IPieDatum,
+  index: number,
+): string {
+  if (tooltip) return tooltip.format(datum, index, data);
+  const { name, value } = datum;
+  const text = Number.isInteger(value) ? value.toLocaleString() : twoDecimals(value);
+  return name ? `${name}: ${text}` : text;
+}
+
+/** Turns a slice to its new angles. A path by itself would take the short way across the pie. */
+function glide(
+  element: SliceElement,
+  slice: Slice,
+  shape: (slice: Slice) => string | null,
+  time: number,
+): void {
+  const between = interpolate(element.slice ?? slice, slice);
+  const isNew = element.slice === undefined;
+  element.slice = slice;
+  cancelAnimationFrame(element.frame ?? 0);
+  if (isNew || time === 0) {
+    element.setAttribute("d", shape(slice)!);
+    return;
+  }
+  const start = performance.now();
+  const step = (now: number) => {
+    const passed = Math.min(Math.max(now - start, 0) / time, 1);
+    const eased = passed * passed * (3 - 2 * passed);
+    element.setAttribute("d", shape({ ...between(eased), data: slice.data })!);
+    if (passed < 1) element.frame = requestAnimationFrame(step);
+  };
+  element.frame = requestAnimationFrame(step);
+}
