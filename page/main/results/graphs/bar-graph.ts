@@ -10,12 +10,14 @@ interface Bar {
   index: number;
 }
 
-export function drawBars(
-  element: SVGSVGElement,
-  series: IBarGraphConfiguration,
-  { colors, height, width }: Look,
-): void {
-  const { marginBottom = 30, marginLeft = 0, marginRight = 0, marginTop = 100 } = series;
+export function drawBars(element: SVGSVGElement, series: IBarGraphConfiguration, look: Look): void {
+  const { colors, height, pixel, width } = look;
+  const {
+    marginBottom = 30 * pixel,
+    marginLeft = 0,
+    marginRight = 0,
+    marginTop = 100 * pixel,
+  } = series;
   const { xDomain, xPadding = 0.1, xTitle, yDomain, yFormat, yLabel } = series;
   const drawing = drawingOf(element);
   const all = barsOf(series.data);
@@ -35,10 +37,13 @@ export function drawBars(
 
   const texts = new Map(categories.map((category) => [String(category), categoryText(category)]));
   const xAxis = axisBottom(x).tickFormat((name) => texts.get(name) ?? name);
-  drawAxis(drawing, "x", xAxis, { y: ground });
-  const yAxis = axisLeft<Date | number>(y as AxisScale<Date | number>).ticks(height / 40, yFormat);
-  drawAxis(drawing, "y", yAxis, { x: marginLeft }, width - marginLeft - marginRight);
-  drawYLabel(drawing, yLabel);
+  drawAxis(drawing, "x", xAxis, look, { y: ground });
+  const yAxis = axisLeft<Date | number>(y as AxisScale<Date | number>).ticks(
+    height / 40 / pixel,
+    yFormat,
+  );
+  drawAxis(drawing, "y", yAxis, look, { x: marginLeft }, width - marginLeft - marginRight);
+  drawYLabel(drawing, look, yLabel);
 
   drawing
     .selectAll<SVGRectElement, Bar>(".bar")

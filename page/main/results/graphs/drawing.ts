@@ -5,6 +5,8 @@ import { type Selection, select } from "d3-selection";
 export interface Look {
   width: number;
   height: number;
+  /** How much of the drawing makes a pixel. What is given in pixels grows by it, to stay readable. */
+  pixel: number;
   colors: readonly string[];
   /** How long the parts take to their new places, in milliseconds. */
   time: number;
@@ -31,9 +33,11 @@ export function drawAxis<Value>(
   drawing: Drawing,
   side: "x" | "y",
   axis: Axis<Value>,
+  { pixel }: Look,
   place: { x?: number; y?: number },
   gridLength = 0,
 ): void {
+  axis.tickSizeInner(6 * pixel).tickPadding(3 * pixel);
   const former = drawing.select<SVGGElement>(`.${side}Axis`);
   const group = former.empty() ? drawing.append("g").attr("class", `${side}Axis`) : former;
   group.attr("transform", `translate(${place.x ?? 0},${place.y ?? 0})`).call(axis);
@@ -44,10 +48,13 @@ export function drawAxis<Value>(
 }
 
 /** A label above the values of the y axis. */
-export function drawYLabel(drawing: Drawing, text = ""): void {
+export function drawYLabel(drawing: Drawing, { pixel }: Look, text = ""): void {
   const former = drawing.select<SVGTextElement>(".yLabel");
   const label = former.empty() ? drawing.append("text").attr("class", "yLabel") : former;
-  label.attr("x", 0).attr("y", 10).text(text);
+  label
+    .attr("x", 0)
+    .attr("y", 10 * pixel)
+    .text(text);
 }
 
 /** Bars and lines stand on 0. All zeros lie on the ground, too, rather than half-way up. */

@@ -77,9 +77,7 @@ export class GraphHost extends Component<GraphHostProperties, GraphHostState> {
   }
 
   private followSize(): void {
-    const host = this.hostRef.current;
-    if (host && this.props.options.resizeToHost) this.observer.observe(host);
-    else this.observer.disconnect();
+    if (this.hostRef.current) this.observer.observe(this.hostRef.current);
   }
 
   private draw(): void {
@@ -87,6 +85,9 @@ export class GraphHost extends Component<GraphHostProperties, GraphHostState> {
     if (!host) return;
     const { colors, resizeToHost, series = [] } = this.props.options;
     const { height, width } = this.viewport;
+    const { clientHeight, clientWidth } = host;
+    const pixel = Math.max(width / (clientWidth || width), height / (clientHeight || height), 1);
+    host.style.fontSize = `${12 * pixel}px`;
     // Found by comparing, never by a selector: an id may be none.
     const drawings = new Map(Array.from(host.querySelectorAll(":scope > svg"), (e) => [e.id, e]));
     const ids = new Set(series.map(({ id }) => id));
@@ -107,7 +108,7 @@ export class GraphHost extends Component<GraphHostProperties, GraphHostState> {
       const { disabled = false, duration = 500 } = each.animation ?? {};
       const time = former && !disabled ? duration : 0;
       drawing.style.setProperty("--graph-time", `${time}ms`);
-      draw(drawing, each, { ...size, time, colors: each.colors ?? colors ?? palette });
+      draw(drawing, each, { ...size, pixel, time, colors: each.colors ?? colors ?? palette });
     }
   }
 }

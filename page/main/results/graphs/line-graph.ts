@@ -40,11 +40,13 @@ type Place = [x: number, y: number | undefined];
 export function drawLines(
   element: SVGSVGElement,
   series: ILineGraphConfiguration,
-  { colors, height, width }: Look,
+  look: Look,
 ): void {
-  const { marginBottom = 30, marginLeft = 40, marginRight = 30, marginTop = 20 } = series;
+  const { colors, height, pixel, width } = look;
+  const { marginBottom = 30 * pixel, marginLeft = 40 * pixel } = series;
+  const { marginRight = 30 * pixel, marginTop = 20 * pixel } = series;
   const { curve = "Basis", data = [], xDomain, xTickCount, yDomain, yTickCount } = series;
-  const { strokeLinecap = "round", strokeLinejoin = "round", strokeWidth = 1.5 } = series;
+  const { strokeLinecap = "round", strokeLinejoin = "round", strokeWidth = 1.5 * pixel } = series;
   const { yFormat, yLabel } = series;
   element.replaceChildren();
   const drawing = drawingOf(element);
@@ -56,12 +58,12 @@ export function drawLines(
   const range = [height - marginBottom, marginTop];
   const y = scaleLinear(yDomain ?? domainFromZero(lowest, highest), range);
 
-  const xAxis = axisBottom(x).ticks(xTickCount ?? width / 80);
-  drawAxis(drawing, "x", xAxis.tickSizeOuter(0), { y: height - marginBottom });
-  const yAxis = axisLeft(y).ticks(yTickCount ?? height / 40, yFormat);
+  const xAxis = axisBottom(x).ticks(xTickCount ?? width / 80 / pixel);
+  drawAxis(drawing, "x", xAxis.tickSizeOuter(0), look, { y: height - marginBottom });
+  const yAxis = axisLeft(y).ticks(yTickCount ?? height / 40 / pixel, yFormat);
   if (typeof yFormat === "function") yAxis.tickFormat((value) => yFormat(Number(value)));
-  drawAxis(drawing, "y", yAxis, { x: marginLeft }, width - marginLeft - marginRight);
-  drawYLabel(drawing, yLabel);
+  drawAxis(drawing, "y", yAxis, look, { x: marginLeft }, width - marginLeft - marginRight);
+  drawYLabel(drawing, look, yLabel);
 
   const shape = line<Place>(
     ([left]) => left,
@@ -84,7 +86,7 @@ export function drawLines(
       .attr("d", shape(kept as Place[]));
   }
 
-  const tooltip = addTooltip(drawing);
+  const tooltip = addTooltip(drawing, pixel);
   drawing
     .on("touchstart", (event: TouchEvent) => event.preventDefault())
     .on("pointerleave", () => tooltip.hide())
@@ -128,7 +130,7 @@ function pointText(
   return `${name}\n${yValue.toFixed(2)}`;
 }
 
-function addTooltip(drawing: Drawing) {
+function addTooltip(drawing: Drawing, pixel: number) {
   const box = drawing.append("g").attr("class", "graphTooltip").attr("display", "none");
   const frame = box.append("path");
   const text = box.append("text");
@@ -138,7 +140,7 @@ function addTooltip(drawing: Drawing) {
     show: (content: string, [left, top]: [number, number], hasNotch: boolean) => {
       box.attr("display", content ? null : "none");
       if (!content) return;
-      box.attr("transform", `translate(${left},${top})`);
+      box.attr("transform", `translate(${left},${top}) scale(${pixel})`);
       text
         .selectAll("tspan")
         .data(content.split("\n"))

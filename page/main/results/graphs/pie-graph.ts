@@ -16,7 +16,7 @@ const twoDecimals = (value: number) => value.toFixed(2);
 export function drawPie(
   element: SVGSVGElement,
   series: IPieGraphConfiguration,
-  { colors, time }: Look,
+  { colors, pixel, time }: Look,
 ): void {
   const { borderColor, borderRadius = 0, borderWidth, padAngle, padRadius } = series;
   const { data = [], endAngle, radius = [0, 450], showValues = true, startAngle } = series;
@@ -58,7 +58,7 @@ export function drawPie(
     .attr("dy", "0.35em")
     .attr("text-anchor", (slice) => (sideOf(slice) > 0 ? "start" : "end"))
     .attr("transform", (slice) => {
-      return `translate(${sideOf(slice) * (outer + 30)},${around.centroid(slice)[1]})`;
+      return `translate(${sideOf(slice) * (outer + 30 * pixel)},${around.centroid(slice)[1]})`;
     })
     .text(nameOf);
   drawing
@@ -68,7 +68,7 @@ export function drawPie(
     .attr("class", "leader")
     .attr("d", (slice) => {
       const [x, y] = around.centroid(slice);
-      return `M${shape.centroid(slice)}L${x},${y}L${sideOf(slice) * 0.95 * (outer + 30)},${y}`;
+      return `M${shape.centroid(slice)}L${x},${y}L${sideOf(slice) * 0.95 * (outer + 30 * pixel)},${y}`;
     });
 }
 
