@@ -52,7 +52,7 @@ export class HostApplication {
   readonly process: ChildProcess;
   readonly exited: Promise<number | string>;
   errorOutput = "";
-  private browser?: Browser;
+  private readonly browsers: Browser[] = [];
   /** What the log held before this start. */
   private readonly earlierLog: number;
 
@@ -78,20 +78,20 @@ export class HostApplication {
     this.exited = once(this.process, "exit").then(([code, signal]) => signal ?? code);
   }
 
-  /** The main window's page. Needs OSTRA_TEST_BROWSER=1 in the environment of the start. */
-  async page() {
+  /**
+   * The main window's page, or the one of a further window by a part of its address. Needs
+   * OSTRA_TEST_BROWSER=1 in the environment of the start.
+   */
+  async page(address = "https://renderer.localhost/") {
     const portFile = join(this.userData, "browser", "DevToolsActivePort");
     await this.until(() => this.log().includes("main window load resolved"));
     const port = readFileSync(portFile, "utf8").split("\n")[0];
-    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-    return this.pageAt("https://renderer.localhost/");
-  }
-
-  /** The page of a further window, by a part of its address. */
-  async pageAt(address: string) {
+    // Anew each time: a driver takes a page that has crashed once for lost.
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    this.browsers.push(browser);
     const find = () =>
-      this.browser
-        ?.contexts()
+      browser
+        .contexts()
         .flatMap((context) => context.pages())
         .find((page) => page.url().includes(address));
     await this.until(find);
@@ -123,7 +123,7 @@ export class HostApplication {
   }
 
   async end() {
-    await this.browser?.close().catch(() => {});
+    await Promise.all(this.browsers.map((browser) => browser.close().catch(() => {})));
     this.process.kill();
     await this.exited;
   }

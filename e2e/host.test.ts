@@ -88,7 +88,7 @@ it("keeps the window of a running migration open, and lets it go afterwards", as
       command,
     );
   await tell(main, "startMigrationAssistant");
-  const migration = await application.pageAt("subApp=migration");
+  const migration = await application.page("subApp=migration");
   // Questions of the page are the host's to answer.
   migration.on("dialog", () => {});
   await tell(migration, "migrationStarted");
@@ -103,6 +103,25 @@ it("keeps the window of a running migration open, and lets it go afterwards", as
   await migration.close({ runBeforeUnload: true });
   await closed;
   expect(main.isClosed()).toBe(false);
+});
+
+it("can be closed while its page hangs, and reloaded when it has crashed", async () => {
+  const application = start(testable);
+  (await application.page()).goto("chrome://crash").catch(() => {});
+  // A driver that comes too early takes the page for lost.
+  await application.until(() => /process gone.*page loaded/s.test(application.log()));
+  const main = await application.page("message.localhost");
+  await main.getByRole("button", { name: "Reload" }).click();
+  await expect.poll(() => main.title()).toBe("Test page");
+
+  const box = main.context().waitForEvent("page");
+  await main.evaluate(() => {
+    setTimeout(() => {
+      for (;;);
+    });
+  });
+  await (await box).getByRole("button", { name: "Close Anyway" }).click();
+  expect(await application.exited).toBe(0);
 });
 
 it("ends with its browser, says so, and starts again", async () => {

@@ -17,17 +17,25 @@ interface CloseHandling {
   onRefused?(): void;
 }
 
+/** A click on the close button that comes sooner after the first is not meant as another. */
+const patience = 5000;
+
 /** Asks a window's page before the window closes. One check a window runs at a time. */
 export class CloseApproval {
   private readonly pending = new Map<string, PendingRequest>();
   /** Windows whose next close goes through unasked; the mark is used once. */
   private readonly approved = new WeakSet<ShellWindow>();
-  private readonly checking = new WeakSet<ShellWindow>();
+  /** When the page was asked, while its answer is awaited. */
+  private readonly askedAt = new WeakMap<ShellWindow, number>();
   /** Windows whose page can answer: it has said that it is up, and its process lives. */
   private readonly answering = new WeakSet<ShellWindow>();
   private lastRequest = 0;
 
-  constructor(private readonly ask: Ask) {}
+  constructor(
+    private readonly ask: Ask,
+    /** The page cannot be relied on: somebody else has to ask the user, and say why. */
+    private readonly askInstead: (window: ShellWindow, reason: string) => void,
+  ) {}
 
   /** Lets the window close only when `handling` and its page agree. */
   guard(window: ShellWindow, handling: CloseHandling) {
@@ -61,11 +69,14 @@ export class CloseApproval {
 
   /** Applies a page's answer; true when the page was asked for it. */
   resolveWindowCloseApproval(window: ShellWindow, data: unknown) {
-    const { requestId, allow } = Object(data);
+    const { requestId, allow, failure } = Object(data);
     const request = this.pending.get(requestId);
     if (request?.window !== window) return false;
     this.pending.delete(requestId);
     request.answer(allow === true);
+    if (typeof failure === "string") {
+      this.askInstead(window, `It could not ask whether it may close: ${failure}`);
+    }
     return true;
   }
 
@@ -79,16 +90,29 @@ export class CloseApproval {
     this.answering.delete(window);
   }
 
+  /** Closes the window without its page; what else speaks against it still holds. */
+  closeUnasked(window: ShellWindow) {
+    this.clearPendingWindowCloseRequests(window);
+    window.close();
+  }
+
   private async check(window: ShellWindow, handling: CloseHandling) {
-    if (this.checking.has(window)) return;
-    this.checking.add(window);
+    const askedAt = this.askedAt.get(window);
+    if (askedAt !== undefined) {
+      // Its question may be open, or never have reached the screen.
+      if (performance.now() - askedAt > patience) {
+        this.askInstead(window, "It has been asked to close and has not answered yet.");
+      }
+      return;
+    }
+    this.askedAt.set(window, performance.now());
     let allow = true;
     try {
       allow = await this.requestWindowCloseApproval(window);
     } catch (error) {
       appendDesktopLog(`${handling.name} close approval failed: ${describeError(error)}`);
     }
-    this.checking.delete(window);
+    this.askedAt.delete(window);
     if (window.destroyed) return;
     if (allow) {
       handling.onApproved?.();

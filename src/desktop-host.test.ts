@@ -92,6 +92,51 @@ it.each([
   vi.restoreAllMocks();
 });
 
+const answerClose = (answer: object) =>
+  host.say(host.main, "desktopWindowCloseResponse", { requestId: "window-close-1", ...answer });
+
+it.each([
+  ["hangs", () => host.main.emit("hangs"), '"Ostra Davenloft" does not answer.'],
+  [
+    "cannot show its question",
+    () => {
+      host.main.close();
+      answerClose({ allow: false, failure: "No such file" });
+    },
+    "It could not ask whether it may close: No such file",
+  ],
+  [
+    "does not answer the first attempt",
+    () => {
+      host.main.close();
+      host.main.close();
+      vi.spyOn(performance, "now").mockReturnValue(performance.now() + 6000);
+      host.main.close();
+      vi.restoreAllMocks();
+    },
+    "It has been asked to close and has not answered yet.",
+  ],
+])("lets the user close a window whose page %s", async (_what, happen, message) => {
+  reportCommands();
+  happen();
+  await settled();
+  expect(host.main.destroyed).toBe(false);
+  host.shell.pressed = 1;
+  host.main.emit("hangs");
+  await settled();
+  expect(host.main.destroyed).toBe(true);
+  expect(host.shell.boxes).toMatchObject([{ message }, { buttons: ["Wait", "Close Anyway"] }]);
+});
+
+it("offers to reload a page that has ended", async () => {
+  vi.spyOn(process.stderr, "write").mockReturnValue(true);
+  const load = vi.spyOn(host.main, "load");
+  host.main.emit("pageGone", "crashed", 11);
+  await settled();
+  expect(load).toHaveBeenCalledWith("app://renderer/");
+  vi.restoreAllMocks();
+});
+
 it.each([
   ["getCommandLineArguments", "setCommandLineArguments", { color: "blue" }],
   ["getApplicationData", "setApplicationData", { logPath: expect.stringMatching(/ostrash.log$/) }],

@@ -17,6 +17,7 @@ import { Files } from "./files";
 import { createHostMessageHandler } from "./host-messages";
 import { buildHostThemeData, windowBackground } from "./host-theme";
 import { Lifecycle } from "./lifecycle";
+import { LostPages } from "./lost-pages";
 import { MainWindow, type PageWindowOptions } from "./main-window";
 import { openMessageChannels } from "./message-channels";
 import { MigrationWindows } from "./migration-window";
@@ -43,9 +44,11 @@ export class DesktopHost {
   private readonly trust: TrustedWindows;
   private readonly lifecycle: Lifecycle;
   private readonly commands = new DesktopCommands(() => this.rebuildApplicationMenu());
-  private readonly approval = new CloseApproval((window, command, data) =>
-    this.sendHostMessage(window, command, data),
+  private readonly approval = new CloseApproval(
+    (window, command, data) => this.sendHostMessage(window, command, data),
+    (window, reason) => void this.lostPages.offerToClose(window, reason),
   );
+  private readonly lostPages: LostPages;
   private readonly recentFiles: RecentFiles;
   private readonly files: Files;
   private readonly migration: MigrationWindows;
@@ -57,6 +60,10 @@ export class DesktopHost {
     const { privateFileMode } = privateFiles;
     const { sendHostMessage } = this;
 
+    this.lostPages = new LostPages({
+      messageBox: (...box) => shell.messageBox(...box),
+      closeUnasked: (window) => this.approval.closeUnasked(window),
+    });
     this.trust = new TrustedWindows(shell, configuration.developmentPageAddress);
     this.lifecycle = new Lifecycle(
       shell,
@@ -204,6 +211,7 @@ export class DesktopHost {
     window.on("closed", () => this.windows.delete(window));
     appendDesktopLog(`page created in "${options.title}"`);
     logPageEvents(window, options.title);
+    this.lostPages.watch(window, options.title);
     return window;
   }
 

@@ -84,13 +84,20 @@ export class DesktopShell implements Shell, WindowOwner {
     return path;
   }
 
-  async messageBox(owner: ShellWindow | undefined, box: MessageBox): Promise<number> {
-    if (owner) return (owner as BrowserWindow).surface.ask(box);
-    // Nothing to stand on: the box gets a small window of its own.
-    const [{ x, y, width, height }] = this.screens;
+  async messageBox(
+    owner: ShellWindow | undefined,
+    box: MessageBox,
+    { apart = false, signal }: { apart?: boolean; signal?: AbortSignal } = {},
+  ): Promise<number> {
+    if (owner && !apart) {
+      const window = owner as BrowserWindow;
+      void window.standIn();
+      return window.surface.ask(box);
+    }
     const size = { width: 520, height: 200 };
+    const { x, y, width, height } = owner?.bounds() ?? this.screens[0];
     const window = await this.openWindow({
-      title: box.title,
+      title: this.options.name,
       lockTitle: true,
       ...size,
       minWidth: 360,
@@ -103,6 +110,9 @@ export class DesktopShell implements Shell, WindowOwner {
       allowNavigation: () => false,
     });
     window.load(messageAddress);
+    const takeBack = () => window.destroy();
+    if (signal?.aborted) takeBack();
+    signal?.addEventListener("abort", takeBack);
     const pressed = await (window as BrowserWindow).surface.ask(box, true);
     window.destroy();
     return pressed;

@@ -70,7 +70,7 @@ export class PageSurface {
     const { buttons = ["OK"] } = box;
     return this.open<number>((id, finish) => ({
       draw: () => this.call("openBox", { ...box, buttons, id, alone }),
-      cancel: () => finish(buttons.length - 1),
+      cancel: () => finish(0),
       receive: (message) => message.type === "boxAnswered" && finish(message.button),
     }));
   }

@@ -62,6 +62,7 @@ export interface Events {
   "Page.frameRequestedNavigation": { frameId: string; url: string; disposition: string };
   "Page.frameStartedNavigating": { frameId: string; url: string };
   "Page.frameStoppedLoading": { frameId: string };
+  "Page.javascriptDialogClosed": object;
   "Page.javascriptDialogOpening": { type: string; hasBrowserHandler: boolean };
   "Page.loadEventFired": object;
   "Page.navigatedWithinDocument": { frameId: string; url: string };

@@ -13,8 +13,15 @@ export interface Shell {
   /** An empty list: cancelled. */
   openDialog(owner: ShellWindow, dialog: FileDialog): Promise<string[]>;
   saveDialog(owner: ShellWindow, dialog: FileDialog): Promise<string | undefined>;
-  /** The index of the pressed button. */
-  messageBox(owner: ShellWindow | undefined, box: MessageBox): Promise<number>;
+  /**
+   * The index of the pressed button; the first one stands for Escape too. `apart` draws the box in a
+   * window of its own, as for an owner whose page may hang, and `signal` takes it back.
+   */
+  messageBox(
+    owner: ShellWindow | undefined,
+    box: MessageBox,
+    options?: { apart?: boolean; signal?: AbortSignal },
+  ): Promise<number>;
   openExternal(url: string): Promise<void>;
   isDark(): boolean;
   workAreas(): Rect[];
@@ -46,6 +53,8 @@ export interface ShellWindow {
   readonly destroyed: boolean;
   /** Resolves when the page stands or has failed, which "loadFailed" tells. */
   load(url: string): Promise<void>;
+  /** Loads the last address again, also after the page has gone. */
+  reload(): Promise<void>;
   /**
    * Sends a notification to the page: ordered, any length. A `Buffer` is a text in UTF-8 that goes to
    * the page as it is, without being read on the way.
@@ -79,8 +88,11 @@ export interface ShellWindow {
     closed?: () => void,
   ): { close(): void };
   on(event: "close", listener: (stop: () => void) => void): void;
-  /** "changed" tells of bounds, state and zoom. */
-  on(event: "closed" | "changed" | "loaded", listener: () => void): void;
+  /**
+   * "changed" tells of bounds, state and zoom. "hangs" comes again and again while the page is busy
+   * without end, until it "answers".
+   */
+  on(event: "closed" | "changed" | "loaded" | "hangs" | "answers", listener: () => void): void;
   on(event: "loadFailed", listener: (code: number, text: string, url: string) => void): void;
   on(event: "pageGone", listener: (reason: string, code: number, url: string) => void): void;
   on(

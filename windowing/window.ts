@@ -2,10 +2,12 @@ import { EventEmitter } from "node:events";
 import type { Browser, Session } from "./browser";
 import { PageFrames } from "./frames";
 import { Geometry } from "./geometry";
+import { Heartbeat } from "./heartbeat";
 import type { MenuBar, Role } from "./menu-model";
 import { MessageQueue } from "./messages";
 import { bridgeScript, names, surfaceScript } from "./page/scripts";
 import type { SurfaceMessage } from "./page/surface";
+import { messageAddress } from "./page-server";
 import { PageSurface } from "./page-surface";
 import type { BrowserEvent } from "./pipe";
 import type { Events } from "./protocol";
@@ -34,6 +36,7 @@ export class BrowserWindow implements ShellWindow {
   private readonly emitter = new EventEmitter();
   private readonly frames: PageFrames;
   private readonly geometry: Geometry;
+  private readonly heartbeat: Heartbeat;
   /** The script context of the document; none while a new one is on its way. */
   private document?: string;
   /** What the host says to the document, or to the next one. */
@@ -45,6 +48,12 @@ export class BrowserWindow implements ShellWindow {
   private refusing = false;
   /** The address that the host itself is loading. */
   private loading?: string;
+  /** What the host has loaded last. */
+  private address = "";
+  /** The process of the page has ended, and the browser shows its own words on that. */
+  private gone = false;
+  /** The page waits for the user's answer to a question of the browser. */
+  private asks = false;
   private zoomFactor = 1;
 
   constructor(
@@ -58,6 +67,10 @@ export class BrowserWindow implements ShellWindow {
     this.geometry = new Geometry(browser, windowId, options, owner.workAreas(), () =>
       this.emitter.emit("changed"),
     );
+    this.heartbeat = new Heartbeat(() => this.ping(), {
+      hangs: () => this.asks || this.emitter.emit("hangs"),
+      answers: () => this.emitter.emit("answers"),
+    });
     this.surface = new PageSurface(
       options.menuBar ? owner.menuBar : undefined,
       (expression) => this.evaluate(expression, this.surfaceContext).catch(() => {}),
@@ -97,24 +110,28 @@ export class BrowserWindow implements ShellWindow {
 
   async load(url: string): Promise<void> {
     if (this.destroyed) return;
-    const address = this.owner.toBrowser(url);
-    this.owner.grantPermissions(address);
+    if (!this.address) void this.heartbeat.start();
+    this.address = url;
     const loaded = new Promise<void>((resolve) => {
       for (const event of ["loaded", "loadFailed", "pageGone", "closed"]) {
         this.emitter.once(event, () => resolve());
       }
     });
-    this.navigating = true;
-    this.loading = address;
-    // It is only refused when the window has gone, which ends the waiting too.
-    const answer = await this.session
-      .call("Page.navigate", { url: address })
-      .catch(() => undefined);
-    this.loading = undefined;
-    if (answer?.errorText) this.onLoadFailed(answer.errorText, url);
-    // Otherwise "back" would lead to the empty page of the start.
-    else this.session.call("Page.resetNavigationHistory").catch(() => {});
+    this.owner.grantPermissions(this.owner.toBrowser(url));
+    await this.navigate(url);
     await loaded;
+  }
+
+  reload(): Promise<void> {
+    return this.load(this.address);
+  }
+
+  /** An empty page for what the shell draws, where the page itself has gone. */
+  async standIn(): Promise<void> {
+    if (!this.gone) return;
+    await this.navigate(messageAddress);
+    // The browser's own words on the end have taken the keyboard.
+    this.focus();
   }
 
   post(channel: string, payload?: unknown): void {
@@ -236,6 +253,25 @@ export class BrowserWindow implements ShellWindow {
     this.emitter.emit("changed");
   }
 
+  private async navigate(url: string): Promise<void> {
+    const address = this.owner.toBrowser(url);
+    this.navigating = true;
+    this.loading = address;
+    // It is only refused when the window has gone, which ends the waiting too.
+    const answer = await this.session
+      .call("Page.navigate", { url: address })
+      .catch(() => undefined);
+    this.loading = undefined;
+    if (answer?.errorText) this.onLoadFailed(answer.errorText, url);
+    // Otherwise "back" would lead to the empty page of the start.
+    else this.session.call("Page.resetNavigationHistory").catch(() => {});
+  }
+
+  /** Comes back as soon as the page has a moment. */
+  private async ping(): Promise<void> {
+    if (!this.gone) await this.session.call("Runtime.evaluate", { expression: "0" });
+  }
+
   private receive(event: BrowserEvent): void {
     // The browser shows its own question until it has an answer: nothing may come before this.
     if (event.method === "Page.javascriptDialogOpening") {
@@ -261,12 +297,15 @@ export class BrowserWindow implements ShellWindow {
         break;
       case "Page.frameNavigated":
         if (!this.isMainFrame(event.params.frame.id)) break;
-        this.navigating = false;
+        this.navigating = this.gone = false;
         // The browser forgets it with each new page.
         this.owner.setZoom(this).catch(() => {});
         break;
       case "Page.loadEventFired":
         if (this.document) this.emitter.emit("loaded");
+        break;
+      case "Page.javascriptDialogClosed":
+        this.asks = false;
         break;
       case "Page.windowOpen":
         this.options.onNewWindow(this.owner.toApp(event.params.url));
@@ -286,6 +325,7 @@ export class BrowserWindow implements ShellWindow {
     if (dialog.type !== "beforeunload") {
       // A hidden browser has nobody to ask, and the page would wait for ever.
       if (!dialog.hasBrowserHandler) this.answerDialog(false);
+      this.asks = true;
       return;
     }
     const { navigating, refusing } = this;
@@ -437,6 +477,7 @@ export class BrowserWindow implements ShellWindow {
   }
 
   private onCrash(reason: string, code: number): void {
+    this.gone = true;
     this.onDocumentGone();
     this.emitter.emit("pageGone", reason, code, this.owner.toApp(this.frames.mainAddress));
   }
@@ -445,6 +486,7 @@ export class BrowserWindow implements ShellWindow {
     this.destroyed = true;
     this.messages = new MessageQueue();
     this.geometry.stop();
+    this.heartbeat.end();
     this.surface.end();
     this.emitter.emit("closed");
     this.owner.onClosed(this);

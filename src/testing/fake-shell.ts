@@ -22,6 +22,8 @@ export class FakeShell implements Shell {
   menusSet = 0;
   dark = false;
   exitStatus?: number;
+  /** The button that the user presses in message boxes. */
+  pressed = 0;
   /** What the user chooses in the next file dialogs; nothing cancels. */
   chosen: string[] = [];
   private readonly events = new EventEmitter();
@@ -61,7 +63,7 @@ export class FakeShell implements Shell {
 
   async messageBox(_owner: ShellWindow | undefined, box: MessageBox) {
     this.boxes.push(box);
-    return 0;
+    return this.pressed;
   }
 
   async openExternal(url: string) {
@@ -131,6 +133,10 @@ export class FakeWindow implements ShellWindow {
   async load(url: string) {
     this.loadedUrl = url;
     this.emit("loaded");
+  }
+
+  reload() {
+    return this.load(this.loadedUrl);
   }
 
   post(channel: string, payload?: unknown) {

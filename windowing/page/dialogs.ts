@@ -71,7 +71,7 @@ export function createDialogs(stage: Stage, { element, icon }: Draw) {
     const close = open(
       box.alone ? "box alone" : "box",
       [element("section", {}, icon(box.kind), text), row],
-      () => finish(box.buttons.length - 1),
+      () => finish(0),
     );
     buttons[0].focus();
   }

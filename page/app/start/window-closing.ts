@@ -1,4 +1,4 @@
-import { sleep } from "../../base";
+import { errorText, sleep } from "../../base";
 import { requisitions } from "../../messaging";
 import { ProfileState } from "../profile/profile-state";
 import { Settings } from "../settings/settings";
@@ -6,7 +6,8 @@ import { Settings } from "../settings/settings";
 declare module "../../messaging/hub-events" {
   interface HubEvents {
     desktopWindowCloseRequested: { requestId: string };
-    desktopWindowCloseResponse: { requestId: string; allow: boolean };
+    /** With a `failure` the host asks the user in the page's place. */
+    desktopWindowCloseResponse: { requestId: string; allow: boolean; failure?: string };
   }
 }
 
@@ -24,12 +25,16 @@ export async function answerCloseRequest(
 ): Promise<boolean> {
   const { requestId } = Object(request);
   if (typeof requestId !== "string" || requestId === "") return false;
-  const allow = await mayClose();
-  if (allow) await saveBeforeClosing();
-  return requisitions.executeRemote("desktopWindowCloseResponse", { requestId, allow });
+  const answer = await mayClose().then(
+    (allow) => ({ allow }),
+    (error) => ({ allow: false, failure: errorText(error) }),
+  );
+  if (answer.allow) await saveBeforeClosing();
+  return requisitions.executeRemote("desktopWindowCloseResponse", { requestId, ...answer });
 }
 
 async function saveBeforeClosing(): Promise<void> {
   const saved = Promise.all([Settings.saveSettings(), ProfileState.saveState()]);
-  await Promise.race([saved, sleep(saveLimit)]);
+  // Without a backend nothing can be saved any more.
+  await Promise.race([saved, sleep(saveLimit)]).catch((error) => console.error(error));
 }
