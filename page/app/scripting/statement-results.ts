@@ -2,7 +2,7 @@ import { QueryType } from "../../base/statement-kinds";
 
 /** Finds the server's text about a syntax error; group 3 is the line number. */
 export const syntaxErrorPattern =
-  /(You have an error in your SQL syntax; check the manual that corresponds to your Ostra server version for the right syntax to use near '(.*)' at line )(\d+)/;
+  /(You have an error in your SQL syntax; check the manual that corresponds to your Ostra server version for the right syntax to use near '(.*)' at line )(\d+)/s;
 
 export const leadingBlankLinesPattern = /^\s*\n+/;
 

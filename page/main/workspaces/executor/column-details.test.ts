@@ -1,0 +1,59 @@
+import { expect, it } from "vitest";
+import { DBType } from "../../../base/connection-details";
+import { generateColumnInfo } from "../../../controls/column-types";
+import { addDetails, type Catalogue, findTable, withKeys } from "./column-details";
+
+const columnsOf = (...titles: string[]) =>
+  generateColumnInfo(
+    DBType.Sqlite,
+    titles.map((name) => ({ name, type: "TEXT", length: 0 })),
+  );
+
+it.each([
+  ["all keys", ["ID", "name"], ["id"], [], true, []],
+  ["a missing key", ["name"], ["id"], [], false, []],
+  ["a table without keys", ["name"], [], [], false, []],
+  ["a key under another's name", ["id", "name"], ["id"], ["id"], false, []],
+  ["a key that comes twice", ["id", "name", "id"], ["id"], [], false, []],
+  ["other columns twice or computed", ["id", "a", "A", "b + 1"], ["id"], ["b + 1"], true, ["a", "A", "b + 1"]], // biome-ignore format: a row
+])("edits rows with %s", (_, titles, keys, computed, updatable, readOnlyTitles) => {
+  const rights = withKeys(columnsOf(...titles), keys, computed);
+  expect(rights).toMatchObject({ updatable, readOnlyTitles });
+  expect(rights.columns.some(({ inPK }) => inPK)).toBe(updatable);
+});
+
+/** An SQLite file with these tables, each with its keys. */
+function catalogueOf(tables: Record<string, string[]>): Catalogue {
+  return {
+    getTableObjectNames: async (schema: string, table: string) => {
+      const keys = tables[`${schema}.${table}`];
+      if (!keys) throw new Error("There is no such table.");
+      return keys;
+    },
+  } as unknown as Catalogue;
+}
+
+it.each([
+  ["t", { "main.t": ["id"] }, { schema: "main", name: "t", keys: ["id"] }],
+  ["t", { "main.t": ["id"], "temp.t": ["a"] }, { schema: "temp", name: "t", keys: ["a"] }],
+  // The rows shown are not those whose keys are known.
+  ["t", { "main.t": ["id"], "temp.t": [] }, undefined],
+  ["main.`a.b`", { "main.a.b": ["id"] }, { schema: "main", name: "a.b", keys: ["id"] }],
+])("finds the table %s among %j", async (name, tables, expected) => {
+  expect(await findTable(name, DBType.Sqlite, catalogueOf(tables))).toEqual(expected);
+});
+
+it("tells defaults and NULL for the columns that can be edited, whatever stands between them", async () => {
+  const catalogue = {
+    getTableObjectNames: async () => ["id", "name"],
+    getTableObject: async (_schema: string, _table: string, _type: string, name: string) =>
+      name === "id" ? { name, isPk: 1, notNull: 1 } : { name, notNull: 0, default: "x" },
+  } as unknown as Catalogue;
+  const columns = columnsOf("NAME", "1 + 1", "id");
+  await addDetails(columns, ["1 + 1"], { schema: "main", name: "t", keys: ["id"] }, catalogue);
+  expect(columns.map(({ default: value, nullable }) => [value, nullable])).toEqual([
+    ["x", true],
+    [undefined, false],
+    [undefined, false],
+  ]);
+});

@@ -1,0 +1,117 @@
+import { columnNameKey } from "../../../app/scripting/statement-results";
+import { DBType } from "../../../base/connection-details";
+import {
+  type BackendColumn,
+  type ColumnInfo,
+  getBaseTypeName,
+  getDataTypeInfo,
+  parseTypeLength,
+} from "../../../controls/column-types";
+import type { ShellInterfaceSqlEditor } from "../../../messaging";
+import { tableNameParts } from "../../results/table-name";
+
+/** What is asked about tables. */
+export type Catalogue = Pick<
+  ShellInterfaceSqlEditor,
+  "getColumnsMetadata" | "getCurrentSchema" | "getTableObject" | "getTableObjectNames"
+>;
+
+/** The table whose rows a result shows, with the columns that tell them apart. */
+export interface EditedTable {
+  schema: string;
+  name: string;
+  keys: readonly string[];
+}
+
+/** Finds the table that a statement names. Nothing when its rows cannot be told apart. */
+export async function findTable(
+  fullTableName: string,
+  dbType: DBType,
+  catalogue: Catalogue,
+): Promise<EditedTable | undefined> {
+  const [name, schema] = tableNameParts(fullTableName).reverse();
+  if (!name) return undefined;
+  for (const each of schema ? [schema] : await assumedSchemas(dbType, catalogue)) {
+    try {
+      const keys = await catalogue.getTableObjectNames(each, name, "Primary Key");
+      return keys.length > 0 ? { schema: each, name, keys } : undefined;
+    } catch {
+      // It has no such table.
+    }
+  }
+  return undefined;
+}
+
+/** In an SQLite file, a temporary table hides one of the same name. */
+async function assumedSchemas(dbType: DBType, catalogue: Catalogue): Promise<string[]> {
+  if (dbType === DBType.Sqlite) return ["temp", "main"];
+  return [(await catalogue.getCurrentSchema()) ?? ""];
+}
+
+export interface ColumnRights {
+  columns: ColumnInfo[];
+  updatable: boolean;
+  /** Titles of columns that are not, or not alone, the table's column of that name. */
+  readOnlyTitles: string[];
+}
+
+/** Tells which columns are keys. Each key must be there, once and as it is, for any row to be edited. */
+export function withKeys(
+  columns: readonly ColumnInfo[],
+  keys: readonly string[],
+  computedTitles: readonly string[],
+): ColumnRights {
+  const names = columns.map(({ title }) => columnNameKey(title));
+  const computed = new Set(computedTitles.map(columnNameKey));
+  const isOwn = (name: string) =>
+    !computed.has(name) && names.indexOf(name) === names.lastIndexOf(name);
+  const keyNames = keys.map(columnNameKey);
+  const updatable =
+    keys.length > 0 && keyNames.every((name) => names.includes(name) && isOwn(name));
+  return {
+    columns: columns.map((column, index) => {
+      return { ...column, inPK: updatable && keyNames.includes(names[index]) };
+    }),
+    updatable,
+    readOnlyTitles: updatable
+      ? columns.filter((_, index) => !isOwn(names[index])).map(({ title }) => title)
+      : [],
+  };
+}
+
+/** Tells the columns that can be edited what the catalogue knows of them. */
+export async function addDetails(
+  columns: readonly ColumnInfo[],
+  readOnlyTitles: readonly string[],
+  { name: table, schema }: EditedTable,
+  catalogue: Catalogue,
+): Promise<void> {
+  const names = await catalogue.getTableObjectNames(schema, table, "Column");
+  const known = new Map(names.map((name) => [columnNameKey(name), name]));
+  await Promise.all(
+    columns.map(async (column) => {
+      const name = known.get(columnNameKey(column.title));
+      if (name === undefined || readOnlyTitles.includes(column.title)) return;
+      const details = await catalogue.getTableObject(schema, table, "Column", name);
+      column.default = details.default;
+      column.nullable = details.notNull === 0;
+      column.autoIncrement = details.autoIncrement === 1;
+    }),
+  );
+}
+
+/** All columns of a table, for a result that came without any. */
+export async function columnsOfTable(
+  { name: table, schema }: EditedTable,
+  dbType: DBType,
+  catalogue: Catalogue,
+): Promise<BackendColumn[]> {
+  const names = await catalogue.getTableObjectNames(schema, table, "Column");
+  const places = names.map((column) => ({ schema, table, column }));
+  const columns = await catalogue.getColumnsMetadata(places);
+  return columns.map(({ name, type }) => {
+    const { characterMaximumLength } = getDataTypeInfo(dbType, type);
+    const length = parseTypeLength(type, characterMaximumLength);
+    return { name, type: getBaseTypeName(dbType, type), length };
+  });
+}

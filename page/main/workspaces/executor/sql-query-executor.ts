@@ -1,0 +1,359 @@
+import { runTask } from "../../../app/tasks/tasks";
+import {
+  DBType,
+  errorText,
+  MessageType,
+  QueryType,
+  uuid,
+  type VisualExplainOptions,
+} from "../../../base";
+import type { SqlExecutionResult } from "../../../messaging/shell/db";
+import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
+import type { ScriptExecutionOptions } from "../../editor/block-runs";
+import type { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
+import { askLanguageWorker } from "../../editor/services/worker-requests";
+import type { ResultSet } from "../../results/result-set";
+import { addDetails, columnsOfTable, findTable } from "./column-details";
+import { reasonAgainstOffload } from "./engine-trace";
+import { notOffloaded, type StatementError, statementError } from "./error-texts";
+import { drawPlan, pictureHeight } from "./plan-picture";
+import { explained, isRepeatable, parameterValues } from "./prepare";
+import { type StatementExecution, StatementResults } from "./statement-results";
+import { TimedResults } from "./timed-results";
+
+export interface ExecutionOptions extends ScriptExecutionOptions {
+  /** Values for the parameters of a query, by name. */
+  params?: [name: string, value: string][];
+  /** Hears of a failure before the user does. */
+  errorCallback?(text: string): Promise<void>;
+}
+
+export interface RunSettings {
+  /** All rows when not given. */
+  pageSize?: number;
+  stopOnErrors: boolean;
+}
+
+/** One statement of a block, or a result that is wanted anew. */
+export interface StatementRequest {
+  sql: string;
+  /** Position in the block, from 0. */
+  index: number;
+  /** The line of the block where it begins, from 1. */
+  line?: number;
+  options?: ExecutionOptions;
+  /** From 0. */
+  page?: number;
+  pageSize?: number;
+  /** The first rows that come take the place of those that this result has. */
+  resultId?: string;
+}
+
+/** How the run of a block went. */
+export interface ExecutionSummary {
+  /** Of a whole block; 0 when a single statement was meant. */
+  statementCount: number;
+  errorCount: number;
+  /** In milliseconds since 1970. */
+  startTime: number;
+}
+
+/** What a statement does to the session beyond its own result. */
+export interface SessionFollower {
+  statementRan(statement: StatementExecution): Promise<void>;
+  statementFailed(error: StatementError): void;
+}
+
+type Connection = Pick<ConnectionEntryImpl, "backend" | "currentSchema" | "details"> &
+  Pick<ConnectionEntryImpl, "setCurrentSchema">;
+
+/** Runs SQL in the session of a page, whose turn its callers take. */
+export class SqlQueryExecutor {
+  private readonly texts = new TimedResults();
+
+  constructor(
+    private readonly connection: Connection,
+    private readonly session: SessionFollower,
+  ) {}
+
+  /** Runs a block, or what is meant of it. What fails is shown there and counted. */
+  async runSQLCode(
+    block: SQLExecutionContext,
+    options: ExecutionOptions,
+    { pageSize, stopOnErrors }: RunSettings,
+    signal: AbortSignal,
+  ): Promise<ExecutionSummary> {
+    const startTime = Date.now();
+    // As it is now: the user may type on.
+    const { isSingle, statements } = await chosenStatements(block, options);
+    block.clearExecutionErrors();
+    await block.clearResult();
+    let errorCount = 0;
+    for (const { index, line, text } of statements) {
+      try {
+        await this.executeQuery(block, { sql: text, index, line, options, pageSize }, signal);
+      } catch {
+        errorCount++;
+        if (!signal.aborted) block.markExecutionError(index);
+        if (stopOnErrors || signal.aborted || !this.connection.backend.hasSession) break;
+      }
+    }
+    return { statementCount: isSingle ? 0 : statements.length, errorCount, startTime };
+  }
+
+  /** Runs the statement of a result again, for another page of its rows or the same. */
+  async showPage(
+    block: SQLExecutionContext,
+    { origin, resultId }: ResultSet,
+    page: number,
+    pageSize: number | undefined,
+    signal: AbortSignal,
+  ): Promise<void> {
+    const { index = 0, options, schema, sql } = origin;
+    const { connection } = this;
+    const { currentSchema } = connection;
+    // By now a table of that name may mean another one.
+    const isElsewhere = connection.details.dbType === DBType.Ostra && schema !== currentSchema;
+    if (isElsewhere && schema) await connection.setCurrentSchema(schema);
+    try {
+      await this.executeQuery(block, { sql, index, options, page, pageSize, resultId }, signal);
+    } finally {
+      if (isElsewhere && currentSchema) await connection.setCurrentSchema(currentSchema);
+    }
+  }
+
+  /** Runs one statement and shows what it answers. Rejects after a failure has been shown. */
+  async executeQuery(
+    block: SQLExecutionContext,
+    request: StatementRequest,
+    signal: AbortSignal,
+  ): Promise<void> {
+    if (request.sql.trim() === "") return;
+    const statement = await this.prepare(block, request);
+    const { backend, details } = this.connection;
+    const { dbType } = details;
+    const results = new StatementResults(block, statement, dbType, this.texts, request.resultId);
+    try {
+      await this.doExecution(statement, results, signal);
+    } catch (failure) {
+      const error = statementError(failure, request.line ?? 1);
+      await this.showFailure(block, request, error, results.resultId);
+      if (error.code === notOffloaded) await this.showOffloadTrace(block, statement);
+      throw failure;
+    }
+    const { rights } = results;
+    if (rights?.updatable && statement.table) {
+      const { columns, readOnlyTitles } = rights;
+      // Editing does without them.
+      addDetails(columns, readOnlyTitles, statement.table, backend).catch(() => {});
+    }
+    await this.session.statementRan(statement);
+  }
+
+  /** Shows the plan of a statement as a picture. Analysing really runs it. */
+  async runVisualExplain(
+    block: SQLExecutionContext,
+    options: ExecutionOptions,
+    signal: AbortSignal,
+  ): Promise<void> {
+    const analyze = options.visualExplainAnalyze ?? false;
+    const { statements } = await chosenStatements(block, {
+      source: { lineNumber: 1, column: 1 },
+      ...options,
+    });
+    await block.clearResult();
+    const [statement] = statements;
+    if (!statement?.text) {
+      const what = analyze ? "visual explain analyze" : "visual explain";
+      const content = `No SQL statement selected for ${what}.`;
+      const text = [{ type: MessageType.Info, content, language: "ansi" }];
+      block.addResultData({ type: "text", text, executionInfo: { text: "" } }, { resultId: "" });
+      return;
+    }
+    await this.showPlan(block, statement.text, { analyze }, signal);
+  }
+
+  /** Draws a plan again, without running its statement. */
+  async updateVisualExplain(
+    block: SQLExecutionContext,
+    { image, origin, resultId }: ResultSet,
+    options: Partial<VisualExplainOptions>,
+    signal: AbortSignal,
+  ): Promise<void> {
+    const known = { plan: image?.visualExplainPlan, resultId };
+    await this.showPlan(block, origin.sql, options, signal, known);
+  }
+
+  private async showPlan(
+    block: SQLExecutionContext,
+    sql: string,
+    options: Partial<VisualExplainOptions>,
+    signal: AbortSignal,
+    known?: { plan: unknown; resultId: string },
+  ): Promise<void> {
+    const { backend, currentSchema: schema } = this.connection;
+    const resultId = known?.resultId ?? uuid();
+    try {
+      const picture = await this.stoppable(signal, () =>
+        drawPlan(backend, sql, options, known?.plan),
+      );
+      const { image } = picture;
+      const record = { ...picture, rows: [], columns: [], hasMoreRows: false, currentPage: 0 };
+      const origin = { sql, index: 0, options: {}, schema, repeatable: false };
+      block.addResultData(
+        { type: "resultSetRows", ...record, caption: image.caption },
+        { resultId, origin, replaceData: known !== undefined },
+        known ? {} : { currentSet: 1, manualHeight: pictureHeight(image.data) },
+        QueryType.Select,
+      );
+    } catch (failure) {
+      await this.showFailure(block, { sql, index: 0 }, statementError(failure, 1), resultId);
+    }
+  }
+
+  private async prepare(
+    { dialect }: SQLExecutionContext,
+    { index, options = {}, page = 0, pageSize, sql }: StatementRequest,
+  ): Promise<StatementExecution> {
+    const { backend, currentSchema: schema, details } = this.connection;
+    const { asText, explain, explainAnalyze, forceSecondaryEngine = false, params } = options;
+    const typeOf = async (text: string) =>
+      (await askLanguageWorker("queryType", dialect, { sql: text })).queryType;
+
+    let query = sql;
+    let queryType = await typeOf(sql);
+    if (explain || explainAnalyze) {
+      query = explained(sql, queryType, options, details.dbType);
+      queryType = await typeOf(query);
+    }
+    const repeatable = isRepeatable(query, queryType);
+    const again = { params, explain, explainAnalyze, forceSecondaryEngine };
+    const origin = { sql, index, options: again, schema, repeatable };
+    const plain = { query, params: [], queryType, origin, currentPage: page, asText };
+    if (queryType !== QueryType.Select) return plain;
+
+    const found = params ? await askLanguageWorker("parameters", dialect, { sql }) : undefined;
+    const rows = { offset: page * (pageSize ?? 0), count: pageSize ? pageSize + 1 : 0 };
+    const question = { sql, ...rows, forceSecondaryEngine };
+    const paged = await askLanguageWorker("preprocessStatement", dialect, question);
+    const { changed, fullTableName, readOnlyTitles, updatable } = paged;
+    const isEdited = updatable && fullTableName && !asText;
+    return {
+      ...plain,
+      query: paged.query,
+      params: parameterValues(found?.parameters ?? [], params ?? []),
+      pageSize: changed ? pageSize : undefined,
+      table: isEdited ? await findTable(fullTableName, details.dbType, backend) : undefined,
+      fullTableName,
+      readOnlyTitles,
+    };
+  }
+
+  private async doExecution(
+    statement: StatementExecution,
+    results: StatementResults,
+    signal: AbortSignal,
+  ): Promise<void> {
+    const { params, query } = statement;
+    let taken: Promise<void> = Promise.resolve();
+    try {
+      const outcome = await this.stoppable(signal, () =>
+        this.connection.backend.execute(query, params, undefined, ({ result }) => {
+          // The next packet doesn't wait for this one, so they queue here.
+          taken = taken.then(async () => {
+            results.add(await this.withColumns(result as SqlExecutionResult, statement, results));
+          });
+          return true;
+        }),
+      );
+      if (!outcome) throw new Error("The connection is closed.");
+    } finally {
+      await taken;
+      results.breakOff();
+      await results.settled();
+    }
+  }
+
+  /** Has the server end what it does when the signal comes. */
+  private async stoppable<Result>(
+    signal: AbortSignal,
+    work: () => Promise<Result>,
+  ): Promise<Result> {
+    const { backend } = this.connection;
+    let stopping: Promise<void> | undefined;
+    const stop = () => {
+      stopping = runTask("The statement could not be stopped", () => backend.killQuery());
+    };
+    signal.throwIfAborted();
+    signal.addEventListener("abort", stop);
+    try {
+      return await work();
+    } finally {
+      signal.removeEventListener("abort", stop);
+      // What is sent next must not meet the stop.
+      await stopping;
+    }
+  }
+
+  /** An empty result may come without its columns. */
+  private async withColumns(
+    packet: SqlExecutionResult,
+    { asText, queryType, table }: StatementExecution,
+    { isFirst }: StatementResults,
+  ): Promise<SqlExecutionResult> {
+    const isBare = isFirst && !packet.columns && packet.totalRowCount === 0;
+    if (!isBare || asText || queryType !== QueryType.Select) return packet;
+    const { backend, details } = this.connection;
+    const columns = table && (await columnsOfTable(table, details.dbType, backend).catch(() => []));
+    return { ...packet, columns: columns?.length ? columns : [{ name: "*", type: "", length: 0 }] };
+  }
+
+  private async showFailure(
+    block: SQLExecutionContext,
+    { index, options }: StatementRequest,
+    error: StatementError,
+    resultId: string,
+  ): Promise<void> {
+    const { text: content, type } = error;
+    this.session.statementFailed(error);
+    this.texts.cancel(resultId);
+    await options?.errorCallback?.(content);
+    const text = [{ type, index, content, language: "ansi", resultId }];
+    await this.texts.add(resultId, () =>
+      block.addResultData({ type: "text", text, executionInfo: { text: "" } }, { resultId }),
+    );
+  }
+
+  /** Tells why the secondary engine refuses a statement. */
+  private async showOffloadTrace(
+    block: SQLExecutionContext,
+    { origin, queryType }: StatementExecution,
+  ): Promise<void> {
+    const show = (type: MessageType, content: string) => {
+      const text = [{ type, content, language: "ansi" }];
+      block.addResultData({ type: "text", text }, { resultId: "" });
+    };
+    try {
+      const isExplained = queryType === QueryType.ExplainStatement;
+      const reason = await reasonAgainstOffload(origin.sql, isExplained, (sql) =>
+        this.connection.backend.execute(sql),
+      );
+      if (reason) show(MessageType.Warning, `Optimizer Trace: ${reason}`);
+    } catch (error) {
+      show(MessageType.Error, `Error while getting optimizer trace:\n${errorText(error)}`);
+    }
+  }
+}
+
+/** All statements of a block, those selected, or the one that is asked for. */
+async function chosenStatements(
+  block: SQLExecutionContext,
+  { source, sourceText }: ExecutionOptions,
+) {
+  if (sourceText !== undefined) {
+    return { isSingle: true, statements: [{ index: 0, line: 1, text: sourceText.trim() }] };
+  }
+  if (!source) return { isSingle: false, statements: await block.getExecutableStatements() };
+  const statement = await block.getStatementAtPosition(source);
+  return { isSingle: true, statements: statement ? [statement] : [] };
+}
