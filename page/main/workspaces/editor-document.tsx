@@ -1,8 +1,7 @@
 import { createRef, type ReactNode } from "react";
-import { ApplicationDB, assumedServerVersion, ResultStoreName } from "../../app";
-import { runTask } from "../../app/tasks/tasks";
-import { DBType } from "../../base";
-import type { HubHandlers } from "../../messaging";
+import { ApplicationDB, assumedServerVersion, ResultStoreName, resultPageSize } from "../../app";
+import { DBType, Lifetime, ui } from "../../base";
+import { type HubHandlers, requisitions } from "../../messaging";
 import type {
   DocumentFile,
   DocumentPlace,
@@ -12,7 +11,7 @@ import type {
 } from "../documents/open-document";
 import type { ExecutionContext } from "../editor/blocks/execution-context";
 import type { ExecutionContexts } from "../editor/blocks/execution-contexts";
-import { SQLExecutionContext } from "../editor/blocks/sql-execution-context";
+import type { SQLExecutionContext } from "../editor/blocks/sql-execution-context";
 import type { CodeEditor } from "../editor/code-editor";
 import {
   createEditorState,
@@ -21,30 +20,32 @@ import {
   mixedLanguage,
 } from "../editor/editor-model";
 import { startLanguageWorkers } from "../editor/services/worker-requests";
-import { applyEdits, readEditStatements } from "../results/apply-edits";
+import { applyEdits, type CommitResult, readEditStatements } from "../results/apply-edits";
 import { confirmCommitOrRollback } from "../results/edit-questions";
+import type { ResultSet } from "../results/result-set";
 import type { ResultHandlers } from "../results/result-tab-view";
 import { EditorView } from "./editor-view";
-import { SqlQueryExecutor } from "./sql-query-executor";
+import "./events";
+import { BlockRunner } from "./running/block-runner";
+import { CommandHistory, type RecalledCode } from "./running/command-history";
 
-/** The text of a script or notebook, with the run that is under way. */
+/** The text of a script or notebook, with the runs that are under way. */
 export class EditorDocument implements OpenDocument {
   readonly state: EditorState;
   readonly file: DocumentFile;
+  readonly history?: CommandHistory;
+  readonly runner: BlockRunner;
   /** While the document is shown. */
   readonly editor = createRef<CodeEditor>();
 
-  private readonly executor: SqlQueryExecutor;
-  private running?: AbortController;
-  private run: Promise<unknown> = Promise.resolve();
+  private readonly lifetime = new Lifetime();
 
   constructor(
     private readonly place: DocumentPlace,
     readonly isNotebook: boolean,
   ) {
     const { entry, page } = place;
-    const { connection } = page;
-    this.executor = new SqlQueryExecutor(connection);
+    const { connection, work } = page;
     // They read their grammars before the first statement needs them.
     startLanguageWorkers();
     const sqlDialect = connection.details.dbType === DBType.Sqlite ? "sql" : "ostra";
@@ -52,8 +53,7 @@ export class EditorDocument implements OpenDocument {
     const { fileName, text = "" } = place.content ?? {};
     this.state = createEditorState(text, isNotebook ? mixedLanguage : sqlDialect, {
       tabId: entry.id,
-      dbVersion: assumedServerVersion(),
-      currentSchema: connection.currentSchema,
+      dbVersion: connection.details.version ?? assumedServerVersion(),
       languages: isNotebook ? { allowed, start: "sql", sqlDialect } : undefined,
     });
     const { model } = this.state;
@@ -65,6 +65,28 @@ export class EditorDocument implements OpenDocument {
       savedVersion: model.getAlternativeVersionId(),
       content: () => model.getValue(),
     };
+    const changed = () => place.changed();
+    this.runner = new BlockRunner({
+      page,
+      isNotebook,
+      changed,
+      remember: (code) => this.history?.add(code),
+    });
+    if (isNotebook) {
+      this.history = new CommandHistory(connection, this.currentCode, changed);
+      void this.history.load();
+    }
+    this.lifetime.own(
+      work.subscribe(() => {
+        this.followSession();
+        changed();
+      }),
+      requisitions.register("editorCaretMoved", () => {
+        if (this.editor.current) changed();
+        return false;
+      }),
+    );
+    this.followSession();
   }
 
   get contexts(): ExecutionContexts {
@@ -72,38 +94,44 @@ export class EditorDocument implements OpenDocument {
   }
 
   get status(): DocumentStatus {
-    const isDirty = this.file.version !== this.file.savedVersion;
-    const isBusy = this.running !== undefined;
-    // The menu hears of changes a moment later, and until then its keys do nothing: so few reasons
-    // as possible may switch it off. An empty text is none.
-    return { isDirty, isBusy, canExecute: !isBusy };
+    const { contexts, currentBlock, file, runner } = this;
+    return {
+      isDirty: file.version !== file.savedVersion,
+      isBusy: runner.isBusy,
+      // The menu hears of changes a moment later, and until then its keys do nothing: so few reasons
+      // as possible may switch it off. An empty text is none.
+      canExecute: !runner.isRunning(currentBlock),
+      canExecuteParts: (currentBlock ?? contexts.last).isSQLLike,
+    };
   }
 
-  render = (): ReactNode => <EditorView key={this.place.entry.id} document={this} />;
+  render = (): ReactNode => {
+    this.followSession();
+    return <EditorView key={this.place.entry.id} document={this} />;
+  };
 
   execute = async (options: RunOptions = { advance: this.isNotebook }): Promise<void> => {
     await this.editor.current?.run(options);
   };
 
-  runBlock = async (block: ExecutionContext): Promise<void> => {
-    if (this.running || !(block instanceof SQLExecutionContext)) return;
-    this.running = new AbortController();
-    this.place.changed();
-    this.run = runTask(
-      "The statement failed",
-      (signal) =>
-        this.place.page.work.inTurn(() => this.executor.runSQLCode(block, signal), signal),
-      this.running,
-    );
-    await this.run;
-    this.running = undefined;
-    this.place.changed();
-  };
-
-  stop = (): void => this.running?.abort();
+  stop = (): void => this.runner.stop(this.currentBlock);
 
   get requests(): HubHandlers | undefined {
-    return this.editor.current?.requests;
+    const { work } = this.place.page;
+    const during = async (action: Promise<void>) => {
+      await action;
+      return true;
+    };
+    return {
+      ...this.editor.current?.requests,
+      editorStopExecution: async () => {
+        this.stop();
+        return true;
+      },
+      editorCommit: () => during(work.commit()),
+      editorRollback: () => during(work.rollback()),
+      editorToggleAutoCommit: () => during(work.toggleAutoCommit()),
+    };
   }
 
   noteChange = (): void => this.place.changed();
@@ -113,18 +141,15 @@ export class EditorDocument implements OpenDocument {
       const { connection, work } = this.place.page;
       return work.inTurn(() => readEditStatements(connection, set));
     },
-    onCommitChanges: (set) => {
-      const { connection, work } = this.place.page;
-      return work.inTurn(() => applyEdits(connection, set));
-    },
+    onCommitChanges: (set) => this.commitChanges(set),
     onResultPageChange: (set, page) => {
-      const { work } = this.place.page;
-      const block = [...this.contexts].find(({ presentation }) => presentation.sets.includes(set));
-      void runTask("The rows could not be read", (signal) =>
-        work.inTurn(
-          () => this.executor.showPage(block as SQLExecutionContext, set, page, signal),
-          signal,
-        ),
+      void this.changeResult(set, (block, signal) =>
+        this.runner.executor.showPage(block, set, page, resultPageSize(), signal),
+      );
+    },
+    onImageResultOptionsChange: (set, options) => {
+      void this.changeResult(set, (block, signal) =>
+        this.runner.executor.updateVisualExplain(block, set, options, signal),
       );
     },
   };
@@ -139,9 +164,58 @@ export class EditorDocument implements OpenDocument {
   };
 
   async end(): Promise<void> {
-    this.stop();
-    await this.run;
+    this.lifetime.end();
+    await this.runner.end();
     disposeEditorState(this.state);
     await ApplicationDB.removeDataByTabId(ResultStoreName.Document, this.place.entry.id);
+  }
+
+  private get currentBlock(): ExecutionContext | undefined {
+    return this.contexts.contextFromPosition(this.contexts.cursorPosition);
+  }
+
+  private readonly currentCode = {
+    read: (): RecalledCode | undefined => this.currentBlock,
+    write: async ({ code, language }: RecalledCode): Promise<void> => {
+      const editor = this.editor.current;
+      await editor?.switchCurrentLanguage(language);
+      const range = editor?.currentBlock?.fullRange;
+      if (range) editor?.backend?.executeEdits("history", [{ range, text: code }]);
+    },
+  };
+
+  private followSession(): void {
+    const { connection, work } = this.place.page;
+    this.contexts.currentSchema = connection.currentSchema;
+    this.contexts.sqlMode = work.sqlMode;
+  }
+
+  private async commitChanges(set: ResultSet): Promise<CommitResult> {
+    const { connection, work } = this.place.page;
+    if (work.isInTransaction) {
+      const question =
+        "Your open transaction will be committed together with these changes. Apply them now?";
+      const errors = ["Not applied, since your own transaction is still open."];
+      const answer = await ui.confirm(question, "Apply", "Cancel");
+      if (answer !== "Apply") return { affectedRows: 0, errors };
+    }
+    return work.inTurn(async () => {
+      const { isInTransaction } = work;
+      const result = await applyEdits(connection, set, isInTransaction);
+      if (isInTransaction && result.errors.length === 0) work.transactionEnded();
+      return result;
+    });
+  }
+
+  private async changeResult(
+    set: ResultSet,
+    change: (block: SQLExecutionContext, signal: AbortSignal) => Promise<void>,
+  ): Promise<void> {
+    const block = [...this.contexts].find(({ presentation }) => presentation.sets.includes(set));
+    if (!block) return;
+    const { work } = this.place.page;
+    await this.runner.follow(block, (signal) =>
+      work.inTurn(() => change(block as SQLExecutionContext, signal), signal),
+    );
   }
 }

@@ -6,7 +6,8 @@ import type { EditorDocument } from "./editor-document";
 
 /** Shows a script with its results below, or a notebook with them between its blocks. */
 export function EditorView({ document }: { document: EditorDocument }): ReactNode {
-  const { contexts, isNotebook, mayLeave, noteChange, resultHandlers, runBlock, state } = document;
+  const { contexts, history, isNotebook, mayLeave, noteChange, resultHandlers, runner, state } =
+    document;
   const text = (
     <CodeEditor
       ref={document.editor}
@@ -14,7 +15,8 @@ export function EditorView({ document }: { document: EditorDocument }): ReactNod
       autoFocus
       lineDecorationsWidth={isNotebook ? 28 : undefined}
       canClose={mayLeave}
-      onScriptExecution={runBlock}
+      notebookHistory={history}
+      onScriptExecution={runner.run}
       onModelChange={noteChange}
       resultHandlers={resultHandlers}
     />

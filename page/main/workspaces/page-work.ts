@@ -1,17 +1,50 @@
+import { transactionStateAfter } from "../../app/scripting/statement-results";
+import { runTask } from "../../app/tasks/tasks";
+import { type End, errorText, QueryType, ui } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
+import type { StatementError } from "./executor/error-texts";
+import type { SessionFollower } from "./executor/sql-query-executor";
+import type { StatementExecution } from "./executor/statement-results";
+import { commitsUnasked, sessionChange } from "./running/follow-ups";
+
+/** The server's number for a session that is gone. */
+const sessionLost = 2013;
 
 /**
  * What the documents of a page do with its one session. Their runs take turns: stopping ends whatever
  * the session does, and a transaction takes in whatever is sent meanwhile.
  */
-export class PageWork {
-  /** Both belong to the session, and so to all documents of its page. */
+export class PageWork implements SessionFollower {
+  /** These belong to the session, and so to all documents of its page. */
   autoCommit = true;
   transactionOpen = false;
+  sqlMode: string;
 
   private lastTurn: Promise<unknown> = Promise.resolve();
+  private isLost = false;
+  private lostSchema = "";
+  private readonly listeners = new Set<() => void>();
 
-  constructor(private readonly connection: ConnectionEntryImpl) {}
+  constructor(private readonly connection: ConnectionEntryImpl) {
+    this.sqlMode = connection.details.sqlMode ?? "";
+  }
+
+  /** Whether what is sent now can still be taken back with all that came before. */
+  get isInTransaction(): boolean {
+    return this.transactionOpen || !this.autoCommit;
+  }
+
+  /** Reads what the session begins with. */
+  async readState(): Promise<void> {
+    this.autoCommit = (await this.connection.backend.getAutoCommit()) ?? this.autoCommit;
+    this.changed();
+  }
+
+  /** Tells when something has changed that the documents share. */
+  subscribe(listener: () => void): End {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
 
   /** Opens a lost session again, or fails. Never call it within a turn, which would wait for itself. */
   inTurn<Result>(work: () => Promise<Result>, signal?: AbortSignal): Promise<Result> {
@@ -31,10 +64,113 @@ export class PageWork {
     return Promise.race([turn, left]).finally(() => signal.removeEventListener("abort", leave));
   }
 
-  /** After the backend was started again, statements would come to nothing, without a word. */
+  /** Takes back what is not committed. */
+  async reconnect(): Promise<void> {
+    await this.inTurn(() => this.connection.backend.reconnect());
+    this.transactionEnded();
+  }
+
+  async toggleAutoCommit(): Promise<void> {
+    try {
+      await this.inTurn(async () => {
+        await this.connection.backend.setAutoCommit(!this.autoCommit);
+        await this.followTransaction(QueryType.SetAutoCommit);
+      });
+    } catch (error) {
+      void ui.showErrorMessage(`Cannot Switch Auto Commit Mode.${errorText(error)}`);
+    }
+  }
+
+  commit(): Promise<void> {
+    const failure = "Error while committing changes";
+    return this.endTransaction("commit", QueryType.Commit, "Commit successful.", failure);
+  }
+
+  rollback(): Promise<void> {
+    const failure = "Error while rolling back changes";
+    return this.endTransaction("rollback", QueryType.RollbackWork, "Rollback successful.", failure);
+  }
+
+  /** Follows what a statement has changed for those that come after it. Called in its turn. */
+  async statementRan({ origin: { sql }, queryType }: StatementExecution): Promise<void> {
+    const { backend, details } = this.connection;
+    await runTask("The state of the session could not be read", async () => {
+      switch (sessionChange(queryType, sql)) {
+        case "transaction":
+          await this.followTransaction(queryType);
+          break;
+        case "schema":
+          await this.setCurrentSchema((await backend.getCurrentSchema()) ?? "");
+          break;
+        case "sqlMode":
+          this.sqlMode = String((await backend.execute("SELECT @@SESSION.sql_mode"))?.rows?.[0][0]);
+          this.changed();
+          break;
+        default:
+          if (this.transactionOpen && commitsUnasked(queryType, sql, details.dbType)) {
+            this.transactionEnded();
+          }
+      }
+    });
+  }
+
+  statementFailed({ code, endsTransaction }: StatementError): void {
+    this.isLost ||= code === sessionLost;
+    if (endsTransaction) this.transactionEnded();
+  }
+
+  transactionEnded(): void {
+    this.transactionOpen = false;
+    this.changed();
+  }
+
+  async setCurrentSchema(name: string): Promise<void> {
+    await this.connection.setCurrentSchema(name);
+    this.changed();
+  }
+
+  private async endTransaction(
+    sql: string,
+    queryType: QueryType,
+    success: string,
+    failure: string,
+  ): Promise<void> {
+    await runTask(failure, async () => {
+      await this.inTurn(async () => {
+        await this.connection.backend.execute(sql);
+        await this.followTransaction(queryType);
+      });
+      void ui.showInformationMessage(success);
+    });
+  }
+
+  private async followTransaction(queryType: QueryType): Promise<void> {
+    this.autoCommit = (await this.connection.backend.getAutoCommit()) ?? this.autoCommit;
+    const { autoCommit, transactionOpen } = this;
+    this.transactionOpen = transactionStateAfter(transactionOpen, autoCommit, { queryType });
+    this.changed();
+  }
+
   private async provideSession(): Promise<void> {
     const { connection } = this;
-    if (connection.backend.hasSession || (await connection.initialize())) return;
-    throw new Error("The connection is closed.");
+    const { backend } = connection;
+    if (!backend.hasSession) {
+      // After the backend was started again, statements would come to nothing, without a word.
+      this.lostSchema = connection.currentSchema || this.lostSchema;
+      if (!(await connection.initialize())) throw new Error("The connection is closed.");
+      // And then go to another schema, or be committed at once.
+      if (this.lostSchema) await connection.setCurrentSchema(this.lostSchema);
+      if (!this.autoCommit) await backend.setAutoCommit(false);
+    } else if (this.isLost) {
+      await backend.reconnect();
+    } else {
+      return;
+    }
+    this.isLost = false;
+    this.transactionEnded();
+  }
+
+  private changed(): void {
+    for (const listener of this.listeners) listener();
   }
 }

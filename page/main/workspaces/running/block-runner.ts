@@ -1,0 +1,137 @@
+import { notebookAboutMessage, resultPageSize, Settings, withModifierKey } from "../../../app";
+import { MessageType } from "../../../base";
+import type { ConnectionPage } from "../../documents/open-document";
+import type { ExecutionContext } from "../../editor/blocks/execution-context";
+import { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
+import { statementError } from "../executor/error-texts";
+import { type ExecutionOptions, SqlQueryExecutor } from "../executor/sql-query-executor";
+import type { RecalledCode } from "./command-history";
+import { confirmExplainAnalyze } from "./run-questions";
+import { summaryLine } from "./summary-line";
+
+interface Run {
+  stopping: AbortController;
+  done: Promise<void>;
+}
+
+interface RunnerOwner {
+  readonly page: ConnectionPage;
+  readonly isNotebook: boolean;
+  /** A run has begun or ended. */
+  changed(): void;
+  /** Before a block of a notebook runs. */
+  remember(code: RecalledCode): Promise<void> | undefined;
+}
+
+/** Runs the blocks of a document, each by its language, and knows those that are under way. */
+export class BlockRunner {
+  readonly executor: SqlQueryExecutor;
+  private readonly runs = new Map<ExecutionContext, Run>();
+
+  constructor(private readonly owner: RunnerOwner) {
+    const { connection, work } = owner.page;
+    this.executor = new SqlQueryExecutor(connection, work);
+  }
+
+  get isBusy(): boolean {
+    return this.runs.size > 0;
+  }
+
+  isRunning(block: ExecutionContext | undefined): boolean {
+    return block !== undefined && this.runs.has(block);
+  }
+
+  /** Resolves when the run is over, and what went wrong is shown in the block. */
+  readonly run = (block: ExecutionContext, options: ExecutionOptions = {}): Promise<void> =>
+    this.follow(block, (signal) => this.runBlock(block, options, signal));
+
+  /** Does something with the results of a block that its Stop can end. */
+  async follow(
+    block: ExecutionContext,
+    work: (signal: AbortSignal) => Promise<void>,
+  ): Promise<void> {
+    if (this.runs.has(block)) return;
+    const stopping = new AbortController();
+    const { signal } = stopping;
+    block.executionStarts();
+    const done = work(signal).catch((error) => {
+      const { text: content, type } = statementError(error, 1);
+      addText(block, content, type);
+    });
+    this.runs.set(block, { stopping, done });
+    this.owner.changed();
+    await done;
+    this.runs.delete(block);
+    block.executionEnded();
+    this.owner.changed();
+  }
+
+  /** Ends the run of a block, or all when that one rests. */
+  stop(block?: ExecutionContext): void {
+    const run = block && this.runs.get(block);
+    for (const { stopping } of run ? [run] : this.runs.values()) stopping.abort();
+  }
+
+  async end(): Promise<void> {
+    this.stop();
+    await Promise.all(Array.from(this.runs.values(), ({ done }) => done));
+  }
+
+  private async runBlock(
+    block: ExecutionContext,
+    options: ExecutionOptions,
+    signal: AbortSignal,
+  ): Promise<void> {
+    const code = block.code.trimStart();
+    if (code === "") return;
+    if (await this.runCommand(block, code)) return;
+    const { explainAnalyze, visualExplainAnalyze } = options;
+    if ((explainAnalyze || visualExplainAnalyze) && !(await confirmExplainAnalyze())) return;
+    if (this.owner.isNotebook) await this.owner.remember(block);
+    if (block instanceof SQLExecutionContext) await this.runSql(block, options, signal);
+  }
+
+  /** True when the block holds a command of its own. */
+  private async runCommand(block: ExecutionContext, code: string): Promise<boolean> {
+    const [word] = code.split(/\s/, 1);
+    switch (word.toLowerCase()) {
+      case "\\about":
+        addText(block, withModifierKey(notebookAboutMessage));
+        return true;
+      case "\\reconnect":
+        addText(block, "Reconnecting the current DB connection ...\n");
+        await this.owner.page.work.reconnect();
+        addText(block, "Reconnection done", MessageType.Info, 0);
+        return true;
+      default:
+        return false;
+    }
+  }
+
+  private async runSql(
+    block: SQLExecutionContext,
+    options: ExecutionOptions,
+    signal: AbortSignal,
+  ): Promise<void> {
+    const { executor } = this;
+    const stopOnErrors = Settings.get("editor.stopOnErrors", true);
+    const settings = { pageSize: resultPageSize(), stopOnErrors };
+    const summary = await this.owner.page.work.inTurn(async () => {
+      if (!options.visualExplain) return executor.runSQLCode(block, options, settings, signal);
+      await executor.runVisualExplain(block, options, signal);
+    }, signal);
+    if (!summary || this.owner.isNotebook || signal.aborted) return;
+    const line = summaryLine(summary);
+    if (line) block.addResultData({ type: "text", text: [line] }, { resultId: "" });
+  }
+}
+
+function addText(
+  block: ExecutionContext,
+  content: string,
+  type = MessageType.Info,
+  index?: number,
+): void {
+  const text = [{ type, index, content, language: "ansi" }];
+  block.addResultData({ type: "text", text }, { resultId: "" });
+}

@@ -1,0 +1,69 @@
+import { errorText, ui } from "../../../base";
+import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
+import type { DocumentHistory } from "../../documents/open-document";
+
+export interface RecalledCode {
+  code: string;
+  language: string;
+}
+
+/** The block that is being written. */
+export interface CurrentCode {
+  read(): RecalledCode | undefined;
+  write(code: RecalledCode): Promise<void>;
+}
+
+/** Brings back what ran before in the notebooks of a connection. */
+export class CommandHistory implements DocumentHistory {
+  private length = 0;
+  /** 0 is the block as the user left it, 1 the newest command. */
+  private position = 0;
+  private unsaved: RecalledCode = { code: "", language: "sql" };
+
+  constructor(
+    private readonly connection: Pick<ConnectionEntryImpl, "backend" | "details">,
+    private readonly current: CurrentCode,
+    private readonly onChange: () => void,
+  ) {}
+
+  get canGoBack(): boolean {
+    return this.position < this.length;
+  }
+
+  get canGoForward(): boolean {
+    return this.position > 0;
+  }
+
+  async load(): Promise<void> {
+    const { backend, details } = this.connection;
+    this.length = (await backend.getExecutionHistoryEntries(details.id, 30)).length;
+    this.position = 0;
+    this.onChange();
+  }
+
+  /** Nothing that happens here keeps the code from running. */
+  async add({ code, language }: RecalledCode): Promise<void> {
+    const { backend, details } = this.connection;
+    try {
+      await backend.addExecutionHistoryEntry(details.id, code, language);
+      await this.load();
+    } catch (error) {
+      const what = "Unable to create execution history entry. Error";
+      void ui.showErrorMessage(`${what}: ${errorText(error)}`);
+    }
+  }
+
+  async navigate(backwards: boolean): Promise<void> {
+    if (!(backwards ? this.canGoBack : this.canGoForward)) return;
+    const { backend, details } = this.connection;
+    if (this.position === 0) this.unsaved = this.current.read() ?? this.unsaved;
+    this.position += backwards ? 1 : -1;
+    this.onChange();
+    const { position } = this;
+    if (position === 0) return this.current.write(this.unsaved);
+    const entry = await backend.getExecutionHistoryEntry(details.id, position - 1);
+    // Held down, the key is faster than the answers.
+    if (position !== this.position) return;
+    await this.current.write({ code: String(entry.code), language: String(entry.languageId) });
+  }
+}
