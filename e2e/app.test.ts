@@ -48,7 +48,7 @@ it("keeps a new connection to a file, and shows the tables in it", async () => {
   new Database(file).exec("create table notes (text); create table tags (name)").close();
 
   const first = await start();
-  await first.getByText("Sample Shop").waitFor();
+  await first.getByRole("button", { name: "Sample Shop" }).waitFor();
   await first.locator("#newConnectionButton").click();
   await first.locator("#caption").fill("Notes");
   await first.locator("#databaseType").click();

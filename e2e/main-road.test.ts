@@ -30,13 +30,15 @@ it("leads from the home screen to a changed value, and leaves no session behind"
   const sessions = () => application.processes("--database-session").length;
   await expect.poll(sessions).toBe(2);
 
-  await page.getByText("Sample Shop").click();
+  await page.getByRole("button", { name: "Sample Shop" }).click();
   await tab("Untitled.sql").waitFor();
   await expect.poll(sessions).toBe(4);
   await run("SELECT id, name, stock FROM products ORDER BY id;");
   await expect.poll(() => stock.textContent()).toBe("192");
 
-  await tab("Untitled.ostra-notebook").click();
+  await page.locator("#desktopTitlebarAddButton").click();
+  await page.getByText("New Notebook").last().click();
+  await tab("Untitled-1.ostra-notebook").waitFor();
   await run("SELECT id, name, stock FROM products WHERE id < 6;");
   await stock.dblclick();
   await page.keyboard.press("Control+A");
@@ -57,6 +59,6 @@ it("leads from the home screen to a changed value, and leaves no session behind"
   await tab("Untitled.sql").waitFor({ state: "detached" });
   await page.keyboard.press("Control+Shift+W");
   await discard.click();
-  await page.getByText("Sample Shop").waitFor();
+  await page.getByRole("button", { name: "Sample Shop" }).waitFor();
   await expect.poll(sessions).toBe(2);
 });

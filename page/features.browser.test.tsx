@@ -13,7 +13,7 @@ it("runs a statement of the document on the screen", async () => {
       <DocumentModule features={features} />
     </div>,
   );
-  await page.getByText("Sample Shop").click();
+  await page.getByRole("button", { name: "Sample Shop" }).click();
   await expect.element(page.getByRole("tab", { name: "Untitled.sql" })).toBeVisible();
   await userEvent.keyboard("SELECT name FROM products WHERE id = 1;");
   // The menu bar and its keys belong to the host.

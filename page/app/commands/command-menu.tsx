@@ -1,6 +1,12 @@
-import { Component, createRef, type ReactNode } from "react";
+import { Component, createRef, type ReactElement, type ReactNode, type Ref } from "react";
 import { ComponentPlacement, sleep } from "../../base";
-import { type IconGlyph, Menu, MenuItem, type MenuItemProperties } from "../../controls";
+import {
+  type IconGlyph,
+  Menu,
+  MenuItem,
+  type MenuItemProperties,
+  type MenuProperties,
+} from "../../controls";
 import { type Command, isEnabled, runCommand } from "./commands";
 
 /** A command, a line, or a menu of its own. */
@@ -51,17 +57,34 @@ export class CommandMenu<Target> extends Component<
 
   private handleItem = ({ command: chosen }: Readonly<MenuItemProperties>): boolean => {
     const { opened } = this.state;
-    const command = opened && find(this.props.entriesOf(opened.target), chosen?.command);
-    if (!command) return false;
-    void this.run(command, opened.target);
-    return true;
+    const entries = opened ? this.props.entriesOf(opened.target) : [];
+    return opened !== undefined && runChosen(entries, opened.target, chosen, this.props.run);
   };
+}
 
-  private async run(command: Command<Target>, target: Target): Promise<void> {
-    // A closing menu gives the focus back. A dialog must open after that, to know who had it.
-    await sleep(20);
-    await (this.props.run ?? runCommand)(command, target);
-  }
+/** The menu of a button. */
+export function commandMenu<Target>(
+  entries: readonly MenuEntry<Target>[],
+  target: Target,
+  properties: MenuProperties & { ref?: Ref<Menu> },
+): ReactElement<MenuProperties> {
+  return (
+    <Menu {...properties} onItemClick={({ command }) => runChosen(entries, target, command)}>
+      {menuItems(entries, target)}
+    </Menu>
+  );
+}
+
+function runChosen<Target>(
+  entries: readonly MenuEntry<Target>[],
+  target: Target,
+  chosen: MenuItemProperties["command"],
+  run: (command: Command<Target>, target: Target) => unknown = runCommand,
+): boolean {
+  const command = find(entries, chosen?.command);
+  // A closing menu gives the focus back. A dialog must open after that, to know who had it.
+  if (command) void sleep(20).then(() => run(command, target));
+  return command !== undefined;
 }
 
 function menuItems<Target>(entries: readonly MenuEntry<Target>[], target: Target): ReactNode[] {

@@ -1,100 +1,113 @@
 import { Component, type ReactNode } from "react";
 import {
   answerCloseRequest,
+  connectionBadgesKey,
   DocumentContext,
   type DocumentModels,
-  documentIcons,
-  EntityType,
-  languageIcons,
   ShellTaskDataModel,
 } from "../../app";
-import { hostCommands } from "../../app/commands/commands";
-import { runTask } from "../../app/tasks/tasks";
-import { Lifetime, ui } from "../../base";
+import { type Command, hostCommands } from "../../app/commands/commands";
+import { isDesktopHost, Lifetime } from "../../base";
 import {
-  Button,
-  type EditorLanguage,
-  Icon,
   IconGlyph,
+  Label,
   Orientation,
+  ProgressIndicator,
   SplitContainer,
   Tabview,
 } from "../../controls";
 import { desktopCommandRegistry, requisitions } from "../../messaging";
 import { ConnectionBrowser } from "../connections/home/connection-browser";
-import { openCurrentTables } from "../connections/opened/connection-tree";
 import { ConnectionProcessor } from "../connections/storing/connection-processor";
+import { ConnectionTags } from "../connections/tags/connection-tags";
 import { ConnectionDataModel } from "../connections/tree/connection-data-model";
-import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import type { Feature } from "../feature";
 import type { SideBarState } from "../side-bar/modes";
 import { SideBar } from "../side-bar/side-bar";
-import type { ConnectionPage, DocumentStatus, DocumentTab, ToolbarItems } from "./open-document";
+import { openAdministration } from "./administration";
+import { hubRequests } from "./hub-requests";
+import type { DocumentTab } from "./open-document";
 import { OpenDocumentDataModel } from "./open-document-data-model";
-import type { ConnectionDocumentEntry } from "./open-document-entry";
-import { TitleBar } from "./title-bar";
+import { tabPage } from "./tab-pages";
+import { sideBarToggle, TitleBar } from "./title-bar";
 import { Workplace } from "./workplace";
 import { workplaceCommands } from "./workplace-commands";
 import "./workspace.css";
 
 declare module "../../messaging/hub-events" {
   interface HubEvents {
-    showPage: { connectionId?: number };
-    editorInsertText: string;
     desktopWindowDirtyStateChanged: { dirty: boolean };
   }
 }
 
-/** Draws the home screen or an open connection, with the frame around them. */
+interface DocumentModuleState {
+  hasSideBar: boolean;
+  sideBarWidth: number;
+  sections: SideBarState;
+}
+
+/** Draws what is open, with the frame around it. */
 export class DocumentModule extends Component<
   { features: readonly Feature[] },
-  { sideBar: SideBarState }
+  DocumentModuleState
 > {
-  override state = { sideBar: {} };
+  override state: DocumentModuleState = { hasSideBar: true, sideBarWidth: 250, sections: {} };
 
   private readonly models: DocumentModels = {
     connectionsDataModel: new ConnectionDataModel(),
     documentDataModel: new OpenDocumentDataModel(),
     shellTaskDataModel: new ShellTaskDataModel(),
   };
-  private readonly lifetime = new Lifetime();
   private readonly workplace = new Workplace(
-    this.props.features.flatMap(({ documents = [] }) => documents),
+    {
+      documents: this.props.features.flatMap(({ documents = [] }) => documents),
+      standalone: this.props.features.flatMap(({ standalone = [] }) => standalone),
+    },
     this.models.documentDataModel,
+    this.models.connectionsDataModel,
     () => new Promise((drawn) => this.forceUpdate(drawn)),
   );
-  private isReady = false;
-  private readonly opening = new Set<ConnectionEntryImpl>();
+  private readonly lifetime = new Lifetime();
+  /** What the document on the screen does for the hub. */
+  private served = { tab: undefined as DocumentTab | undefined, lifetime: new Lifetime() };
+  private isDirty = false;
 
   override componentDidMount(): void {
     const { connectionsDataModel } = this.models;
+    let isReady = false;
+    const commands = this.props.features.flatMap((feature) => feature.commands ?? []);
     this.lifetime.own(
       () => void connectionsDataModel.closeAllConnections(),
       () => void this.workplace.end(),
-      requisitions.register("openConnectionWorkspace", this.openConnectionWorkspace),
-      requisitions.register("showPage", this.showPage),
-      // For the document on the screen; while there is none, the event is offered again.
-      requisitions.register(
-        "editorInsertText",
-        (text) => this.workplace.page?.active?.document.requests?.editorInsertText?.(text) ?? false,
-      ),
-      requisitions.register("profileLoaded", async () => {
-        await connectionsDataModel.reloadConnections();
-        return true;
+      () => this.served.lifetime.end(),
+      requisitions.registerAll({
+        ...hubRequests(this.workplace, connectionsDataModel, () => isReady),
+        desktopWindowCloseRequested: (request) =>
+          answerCloseRequest(request, () => this.workplace.mayCloseWindow()),
+        settingsChanged: this.handleSettingsChanged,
+        profileLoaded: async () => {
+          await connectionsDataModel.reloadConnections();
+          return true;
+        },
       }),
-      requisitions.register("desktopWindowCloseRequested", this.handleCloseRequested),
       desktopCommandRegistry.registerProvider(
-        hostCommands(workplaceCommands, () => this.workplace),
+        hostCommands(workplaceCommands(commands), () => this.workplace),
       ),
+      desktopCommandRegistry.registerProvider(hostCommands([this.sideBarCommand], () => {})),
     );
-    void connectionsDataModel.initialize().then(() => {
-      this.isReady = true;
+    void this.workplace.progress.during("", async () => {
+      await connectionsDataModel.initialize();
+      isReady = true;
     });
+    void ConnectionTags.load().then(() => this.forceUpdate());
   }
 
   override componentDidUpdate(): void {
+    this.serve(this.workplace.tab);
     desktopCommandRegistry.notifyHostStateChanged();
-    const dirty = this.workplace.hasUnsavedDocuments;
+    const dirty = this.workplace.tabs.some(({ document }) => document.status?.isDirty);
+    if (dirty === this.isDirty) return;
+    this.isDirty = dirty;
     requisitions.executeRemote("desktopWindowDirtyStateChanged", { dirty });
   }
 
@@ -103,159 +116,143 @@ export class DocumentModule extends Component<
   }
 
   override render(): ReactNode {
-    const { page } = this.workplace;
+    const { hasSideBar, sideBarWidth } = this.state;
     return (
       <DocumentContext.Provider value={this.models}>
-        {page ? (
-          <SplitContainer
-            id="mainSplitHost"
-            orientation={Orientation.LeftToRight}
-            panes={[
-              {
-                id: "sidebar",
-                initialSize: 250,
-                resizable: true,
-                content: this.renderSideBar(page),
-              },
-              { id: "content", minSize: 500, stretch: true, content: this.renderPage(page) },
-            ]}
-          />
-        ) : (
-          this.renderHome()
-        )}
+        <SplitContainer
+          id="mainSplitHost"
+          orientation={Orientation.LeftToRight}
+          panes={[
+            {
+              id: "sidebar",
+              minSize: 0,
+              initialSize: hasSideBar ? sideBarWidth : 0,
+              resizable: hasSideBar,
+              snap: true,
+              collapsed: !hasSideBar,
+              content: hasSideBar && this.renderSideBar(),
+            },
+            { id: "content", minSize: 500, stretch: true, content: this.renderContent() },
+          ]}
+          onPaneResized={([{ currentSize }]) => this.setState({ sideBarWidth: currentSize })}
+        />
       </DocumentContext.Provider>
+    );
+  }
+
+  private renderSideBar(): ReactNode {
+    const { page, workspace } = this.workplace;
+    return (
+      <div className="desktopSidebarPane" role="region" aria-label={workspace.caption}>
+        <div className="desktopSidebarHeader">{sideBarToggle(this.sideBarCommand)}</div>
+        <SideBar
+          features={this.props.features}
+          workspace={workspace.kind}
+          page={page}
+          state={this.state.sections}
+          onStateChange={(sections) => this.setState({ sections })}
+          onUse={(entry) => void openAdministration(this.workplace, entry)}
+        />
+      </div>
+    );
+  }
+
+  private renderContent(): ReactNode {
+    const { workplace } = this;
+    const { hasSideBar } = this.state;
+    return (
+      <div className="workspaceContent">
+        <TitleBar
+          workplace={workplace}
+          showSideBar={hasSideBar ? undefined : this.sideBarCommand}
+        />
+        {workplace.workspace.kind === "home" ? this.renderHome() : this.renderTabs()}
+        {workplace.progress.text !== undefined && (
+          <div className="loadingOverlay">
+            <ProgressIndicator id="loadingProgressIndicator" backgroundOpacity={0.95} />
+            <Label id="progressMessageId" caption={workplace.progress.text} />
+          </div>
+        )}
+      </div>
     );
   }
 
   private renderHome(): ReactNode {
     const { connectionsDataModel: model } = this.models;
     return (
-      <div className="workspaceContent">
-        {this.workplace.pages.length > 0 && <TitleBar workplace={this.workplace} />}
-        <ConnectionBrowser
-          showToolbar={false}
-          onAddConnection={(entry) => void ConnectionProcessor.addConnection(entry, model)}
-          onUpdateConnection={(entry, details) =>
-            void ConnectionProcessor.updateConnection(entry, details, model)
-          }
-          onRemoveConnection={(entry) => void ConnectionProcessor.removeConnection(entry, model)}
-        />
-      </div>
+      <ConnectionBrowser
+        showToolbar={!isDesktopHost()}
+        onAddConnection={(entry) => void ConnectionProcessor.addConnection(entry, model)}
+        onUpdateConnection={(entry, details) =>
+          void ConnectionProcessor.updateConnection(entry, details, model)
+        }
+        onRemoveConnection={(entry) => void ConnectionProcessor.removeConnection(entry, model)}
+      />
     );
   }
 
-  private renderSideBar(page: ConnectionPage): ReactNode {
+  private renderTabs(): ReactNode {
+    const { workplace } = this;
+    const { tab: shown, workspace } = workplace;
+    const { details, tabs } = workspace;
+    const find = (id: string) => tabs.find(({ entry }) => entry.id === id);
+    if (!shown) {
+      return (
+        <div className="desktopWorkspaceEmptyState">
+          No content is currently available for this workspace.
+        </div>
+      );
+    }
     return (
-      <div className="desktopSidebarPane" role="region" aria-label={page?.entry.caption ?? "Home"}>
-        <div className="desktopSidebarHeader" />
-        <SideBar
-          features={this.props.features}
-          workspace={page ? "connection" : "home"}
-          page={page}
-          state={this.state.sideBar}
-          onStateChange={(sideBar) => this.setState({ sideBar })}
-          onUse={() => {}}
-        />
-      </div>
+      <Tabview
+        className="dbModuleTabview"
+        stretchTabs={false}
+        tabBorderWidth={1}
+        contentSeparatorWidth={1}
+        canReorderTabs
+        selectedId={shown.entry.id}
+        pages={tabs.map((tab) =>
+          tabPage({
+            tab,
+            connection: details?.caption,
+            isShown: tab === shown,
+            close: () => workplace.close([tab]),
+          }),
+        )}
+        // One question for all that close together.
+        closeTabs={async (ids) => {
+          await workplace.close(ids.map((id) => find(id)!));
+        }}
+        onSelectTab={(id) => void workplace.show(workspace.id, find(id))}
+        onMoveTab={(id, _from, to) => workplace.moveTab(find(id)!, tabs[to])}
+      />
     );
   }
 
-  private renderPage(page: ConnectionPage): ReactNode {
-    const { active, tabs } = page;
-    return (
-      <div className="workspaceContent">
-        <TitleBar workplace={this.workplace} />
-        <Tabview
-          className="dbModuleTabview"
-          stretchTabs={false}
-          tabBorderWidth={1}
-          contentSeparatorWidth={1}
-          selectedId={active?.entry.id}
-          pages={tabs.map((tab) => ({
-            id: tab.entry.id,
-            caption: tab.entry.caption,
-            icon:
-              languageIcons.get(
-                (tab.entry as ConnectionDocumentEntry).language as EditorLanguage,
-              ) ?? documentIcons.get(tab.entry.type),
-            canClose: true,
-            auxiliary: closeButton(tab.document.status, () => void this.closeTab(page, tab)),
-            content: tab === active && tab.document.render(noToolbarItems),
-          }))}
-          onSelectTab={(id) =>
-            void this.workplace.select(
-              page,
-              tabs.find(({ entry }) => entry.id === id),
-            )
-          }
-        />
-      </div>
-    );
-  }
-
-  private showPage = async ({ connectionId }: { connectionId?: number }): Promise<boolean> => {
-    if (!this.isReady) return false;
-    if (connectionId === undefined) return this.workplace.select();
-    const { connectionsDataModel } = this.models;
-    const connection = await connectionsDataModel.findConnectionEntryById(connectionId);
-    return connection ? this.openConnectionWorkspace({ connection }) : false;
+  private readonly sideBarCommand: Command = {
+    id: "view.toggleSidebar",
+    title: "Toggle Sidebar",
+    icon: IconGlyph.LayoutSidebarLeft,
+    accelerator: "CmdOrCtrl+B",
+    run: () => this.setState(({ hasSideBar }) => ({ hasSideBar: !hasSideBar })),
   };
 
-  /** False offers the event again: the catalogue is still being read. */
-  private openConnectionWorkspace = async ({
-    connection,
-  }: {
-    connection: ConnectionEntryImpl;
+  /** Its requests come and go with it. Without it, events are offered again. */
+  private serve(tab: DocumentTab | undefined): void {
+    if (tab === this.served.tab) return;
+    this.served.lifetime.end();
+    this.served = { tab, lifetime: new Lifetime() };
+    const { requests } = tab?.document ?? {};
+    if (requests) this.served.lifetime.own(requisitions.registerAll(requests));
+  }
+
+  private readonly handleSettingsChanged = async (change?: {
+    key: string;
+    value: unknown;
   }): Promise<boolean> => {
-    if (!this.isReady) return false;
-    // The tile can be clicked again while it opens.
-    if (this.opening.has(connection)) return true;
-    this.opening.add(connection);
-    // Each opening gets an entry, and so a backend session, of its own.
-    const entry = this.models.connectionsDataModel.createConnectionEntry(connection.details);
-    await runTask(entry.caption, async () => {
-      // False when the user gave no password.
-      if (!(await entry.initialize())) return;
-      await openCurrentTables(entry);
-      await this.workplace.openPage(entry, [EntityType.Script, EntityType.Notebook]);
-    });
-    this.opening.delete(connection);
+    if (change?.key === connectionBadgesKey) ConnectionTags.updateCache(change.value);
+    // Ticks of menus, and the status area.
+    this.forceUpdate();
     return true;
   };
-
-  private async closeTab(page: ConnectionPage, tab: DocumentTab): Promise<void> {
-    if (await this.workplace.canCloseTab(tab)) await this.workplace.closeTab(page, tab);
-  }
-
-  private handleCloseRequested = (request: unknown): Promise<boolean> =>
-    answerCloseRequest(request, async () => {
-      if (!this.workplace.hasUnsavedDocuments) return true;
-      const question =
-        "There are unsaved documents. Do you want to discard them and close the window?";
-      return (await ui.confirm(question, "Discard", "Cancel")) === "Discard";
-    });
-}
-
-const noToolbarItems: ToolbarItems = { navigation: [], execution: [], editor: [], auxiliary: [] };
-
-function closeButton(status: DocumentStatus | undefined, close: () => void) {
-  const { isBusy, isDirty } = status ?? {};
-  return (
-    <Button
-      round
-      tabIndex={-1}
-      className={`closeButton ${isDirty ? "dirty" : ""} ${isBusy ? "executing" : ""}`}
-      data-tooltip="Close"
-      onClick={close}
-    >
-      {isBusy ? (
-        <Icon className="closeSpinner codicon-modifier-spin" src={IconGlyph.Loading} />
-      ) : (
-        <span className="closeIconStack">
-          {isDirty && <Icon className="dirtyIndicator" src={IconGlyph.CircleFilled} />}
-          <Icon className="closeIcon" src={IconGlyph.Close} />
-        </span>
-      )}
-    </Button>
-  );
 }

@@ -34,7 +34,10 @@ export type OpenDocumentRequest =
     }
   | { type: EntityType.ConnectionPage; parameters: Omit<DocumentParameters, "id"> }
   | { type: EntityType.ShellSession; parameters: ShellSessionDetails }
-  | { type: EntityType.SchemaDiagram; parameters: { diagram: SchemaDiagramDetails } }
+  | {
+      type: EntityType.SchemaDiagram;
+      parameters: { diagram: SchemaDiagramDetails; connection?: ConnectionDetails };
+    }
   | { type: EntityType.Script; parameters: DocumentParameters & { language: string } }
   | { type: EntityType.AdminPage; parameters: DocumentParameters & { pageType: string } }
   | { type: EntityType.Notebook | EntityType.CloudMigration; parameters: DocumentParameters };
@@ -192,6 +195,12 @@ export class OpenDocumentDataModel extends DataModel<OpenDocumentEntry> {
       owner.connectionPages.length === 0 && owner.shellSessionRoot.sessions.length === 0;
     if (provider && isEmpty) this.providers.delete(provider);
     this.notifySubscribers(changes);
+  }
+
+  /** Takes back the entry of a document that could not be shown. Its page stays, even if empty. */
+  withdrawDocument(entry: ConnectionDocumentEntry): void {
+    removeFrom(entry.parent.documents, entry);
+    this.notifySubscribers([{ action: "remove", entry }]);
   }
 
   addConnectionWorkspace(
@@ -356,7 +365,7 @@ export class OpenDocumentDataModel extends DataModel<OpenDocumentEntry> {
         );
       }
       case EntityType.SchemaDiagram: {
-        const { diagram } = request.parameters;
+        const { connection, diagram } = request.parameters;
         return findOrAdd<SchemaDiagramEntry>(owner.schemaDiagramPages, diagram.id, changes, () => ({
           id: diagram.id,
           type: request.type,
@@ -364,6 +373,7 @@ export class OpenDocumentDataModel extends DataModel<OpenDocumentEntry> {
           state: createTreeEntryState(true, true),
           parent: owner,
           diagram,
+          connection,
         }));
       }
       case EntityType.ConnectionPage:

@@ -46,6 +46,8 @@ export interface StandaloneDocumentEntry extends OpenDocumentEntry {
 
 export interface SchemaDiagramEntry extends OpenDocumentEntry {
   readonly diagram: SchemaDiagramDetails;
+  /** None for one that shows a file. */
+  readonly connection?: ConnectionDetails;
 }
 
 export interface ConnectionDocumentEntry extends OpenDocumentEntry {

@@ -80,8 +80,12 @@ export interface OpenDocument {
 export interface DocumentTab {
   readonly entry: OpenDocumentEntry;
   readonly document: OpenDocument;
-  /** As last drawn. */
-  status?: DocumentStatus;
+  /** Tells the unsaved documents of a page apart. */
+  readonly number?: number;
+  /** Of a console or diagram: where the user was when it was opened for the same connection. */
+  readonly workspaceId?: string;
+  /** When the run under way began, in milliseconds. */
+  busySince?: number;
 }
 
 /** What views of a page remember beyond their tab. The features declare their fields. */
@@ -95,6 +99,8 @@ export interface ConnectionPage {
   readonly work: PageWork;
   /** Shows administration pages alone, and never takes scripts. */
   readonly isService: boolean;
+  /** Its first notebook doesn't begin with the welcome text. */
+  readonly suppressAbout?: boolean;
   readonly tabs: DocumentTab[];
   active?: DocumentTab;
   readonly remembered: RememberedViews;
@@ -103,6 +109,7 @@ export interface ConnectionPage {
 /** For consoles, diagrams and texts without a connection. */
 export interface StandalonePlace {
   readonly entry: OpenDocumentEntry;
+  readonly content?: DocumentContent;
   /** To be called when the status may have changed. */
   changed(): void;
 }
@@ -110,7 +117,6 @@ export interface StandalonePlace {
 export interface DocumentPlace extends StandalonePlace {
   readonly entry: ConnectionDocumentEntry;
   readonly page: ConnectionPage;
-  readonly content?: DocumentContent;
 }
 
 /** All that is known of a document before its code is loaded. */
@@ -118,5 +124,7 @@ export interface DocumentKind<Place = DocumentPlace> {
   type: EntityType;
   /** Tells administration pages apart. */
   pageType?: string;
+  /** It can begin with the text of a file. */
+  opensFiles?: boolean;
   open(place: Place): Promise<OpenDocument>;
 }

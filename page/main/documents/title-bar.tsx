@@ -1,63 +1,204 @@
-import type { ReactNode } from "react";
-import { dbTypeToIconMap, homeWorkspaceId } from "../../app";
-import { commandButtons } from "../../app/commands/commands";
-import { DropdownVariant } from "../../base";
-import { Assets, Button, Dropdown, DropdownItem, Icon, IconGlyph, Label } from "../../controls";
+import { Component, createRef, type MouseEvent, type ReactNode } from "react";
+import { dbTypeToIconMap } from "../../app";
+import { commandMenu } from "../../app/commands/command-menu";
+import { type Command, commandButtons, runCommand } from "../../app/commands/commands";
+import { ComponentPlacement, DropdownVariant } from "../../base";
+import {
+  Assets,
+  Button,
+  Dropdown,
+  DropdownItem,
+  Icon,
+  IconGlyph,
+  type Menu,
+  SplitButton,
+} from "../../controls";
+import { connectionTileTags } from "../connections/tags/connection-tags";
+import { execute, runMenu, runStateOf, runTooltip, stop, stopMenu } from "./run-commands";
+import { StatusArea } from "./status-area";
 import type { Workplace } from "./workplace";
-import { executeCommand, newScriptCommand, stopCommand } from "./workplace-commands";
+import { addMenu } from "./workplace-commands";
+import type { Workspace } from "./workspaces";
+
+interface TitleBarProperties {
+  workplace: Workplace;
+  /** Offered here while the side bar, where it stands otherwise, is hidden. */
+  showSideBar?: Command;
+}
 
 /** Which workspace, whom it talks to, what goes on, and what can be done. */
-export function TitleBar({ workplace }: { workplace: Workplace }): ReactNode {
-  const { page, pages } = workplace;
-  const { isBusy = false } = page?.active?.document.status ?? {};
-  const main = isBusy ? stopCommand : executeCommand;
-  return (
-    <header className="desktopWorkspaceTitlebar">
-      <Dropdown
-        id="workspaceSelector"
-        variant={DropdownVariant.AiryDropdown}
-        selection={page?.entry.id ?? homeWorkspaceId}
-        onSelect={(_final, [id]) =>
-          void workplace.select(pages.find(({ entry }) => entry.id === id))
-        }
+export class TitleBar extends Component<TitleBarProperties> {
+  private readonly selectorRef = createRef<Dropdown>();
+  private readonly addMenuRef = createRef<Menu>();
+
+  override render(): ReactNode {
+    const { showSideBar, workplace } = this.props;
+    const { workspace } = workplace;
+    const { details } = workspace;
+    const tags = details ? connectionTileTags(details) : [];
+    return (
+      <header
+        className={`desktopWorkspaceTitlebar ${details ? "withMetadata" : ""} ${showSideBar ? "sidebarHidden" : "sidebarVisible"}`}
       >
-        {[
-          <DropdownItem
-            key="home"
-            id={homeWorkspaceId}
-            caption="Home"
-            picture={<Icon src={IconGlyph.Home} />}
-          />,
-          ...pages.map(({ connection, entry }) => (
-            <DropdownItem
-              key={entry.id}
-              id={entry.id}
-              caption={entry.caption}
-              picture={<Icon src={dbTypeToIconMap.get(connection.details.dbType)} />}
-            />
-          )),
-        ]}
-      </Dropdown>
-      {page && (
-        <div className="desktopStatusArea">
-          <Label caption={page.connection.details.versionComment ?? page.entry.caption} />
-          <Label caption={isBusy ? "Executing SQL" : "Connected"} />
+        <div className="desktopWorkspaceTitlebarLeft">
+          {showSideBar && sideBarToggle(showSideBar)}
+          {this.renderSelector()}
+          {tags.length > 0 && (
+            <div className="desktopWorkspaceSelectorTags">
+              {tags.map(({ backgroundColor, caption, foregroundColor }) => (
+                <span
+                  key={caption}
+                  className="desktopWorkspaceSelectorTag"
+                  style={{ backgroundColor, color: foregroundColor }}
+                >
+                  {caption}
+                </span>
+              ))}
+            </div>
+          )}
         </div>
-      )}
-      {page && (
+        <div className="desktopWorkspaceTitlebarCenter">
+          {details && <StatusArea workplace={workplace} details={details} />}
+        </div>
         <div className="desktopWorkspaceTitlebarRight">
-          <Button
-            id="desktopTitlebarRunButton"
-            isDefault={!isBusy}
-            disabled={!main.isEnabled?.(workplace)}
-            onClick={() => void main.run(workplace)}
-          >
-            <Icon src={isBusy ? IconGlyph.DebugStop : Assets.toolbar.executeIcon} />
-            {isBusy ? "Stop" : "Run"}
-          </Button>
-          {commandButtons([newScriptCommand], workplace, "desktopWorkspaceTitlebarButton")}
+          {workspace.kind === "connection" && this.renderActions()}
         </div>
-      )}
-    </header>
+      </header>
+    );
+  }
+
+  private renderSelector(): ReactNode {
+    const { workplace } = this.props;
+    const { workspace, workspaces } = workplace;
+    return (
+      <Dropdown
+        ref={this.selectorRef}
+        id="workspaceSelector"
+        aria-label="Workspace"
+        data-tooltip={workspace.caption}
+        variant={DropdownVariant.AiryDropdown}
+        selection={workspace.id}
+        onSelect={(_final, [id]) => id !== undefined && void workplace.show(id)}
+      >
+        {workspaces.map((each) => {
+          const { caption, id, page } = each;
+          const picture = <Icon src={iconOf(each)} />;
+          return (
+            <DropdownItem key={id} id={id} caption={caption} picture={picture}>
+              {picture}
+              <span className="ellipsis">{caption}</span>
+              {page && (
+                <Button
+                  id={`closeWorkspace-${id}`}
+                  className="closeButton"
+                  round
+                  tabIndex={-1}
+                  aria-label={`Close ${caption}`}
+                  data-tooltip="Close Workspace"
+                  onClick={(event) => this.closeWorkspace(event as MouseEvent, each)}
+                >
+                  <Icon src={IconGlyph.Close} data-tooltip="inherit" />
+                </Button>
+              )}
+            </DropdownItem>
+          );
+        })}
+      </Dropdown>
+    );
+  }
+
+  /** The list goes first: a question opens in its place. */
+  private closeWorkspace(event: MouseEvent, { page, tabs }: Workspace): void {
+    event.stopPropagation();
+    this.selectorRef.current?.close(true);
+    if (page) void this.props.workplace.close(tabs, [page]);
+  }
+
+  private renderActions(): ReactNode {
+    const { workplace } = this.props;
+    const canAdd = addMenu.some((each) => each !== "-" && each.isEnabled?.(workplace));
+    return (
+      <>
+        {workplace.tab?.document.execute && this.renderRunButton()}
+        <Button
+          id="desktopTitlebarAddButton"
+          className="desktopWorkspaceTitlebarButton desktopWorkspaceCreateButton"
+          imageOnly
+          disabled={!canAdd}
+          aria-label="New or open"
+          aria-haspopup="menu"
+          data-tooltip="New or open"
+          onClick={(event) => {
+            const byKey = !("clientX" in event);
+            const anchor = byKey
+              ? event.currentTarget.getBoundingClientRect()
+              : new DOMRect(event.clientX, event.clientY, 2, 2);
+            this.addMenuRef.current?.open(anchor, byKey);
+          }}
+        >
+          <Icon src={IconGlyph.Add} data-tooltip="inherit" />
+        </Button>
+        {commandMenu(addMenu, workplace, {
+          id: "desktopTitlebarAddMenu",
+          ref: this.addMenuRef,
+          placement: ComponentPlacement.BottomCenter,
+        })}
+      </>
+    );
+  }
+
+  /** Stop stands in the place of Run while something runs. */
+  private renderRunButton(): ReactNode {
+    const { workplace } = this.props;
+    const { canExecute, canStop, isStopping } = runStateOf(workplace);
+    const placement = ComponentPlacement.BottomCenter;
+    if (canStop || isStopping) {
+      return (
+        <SplitButton
+          id="desktopTitlebarRunButton"
+          className="desktopWorkspaceRunSplitButton desktopWorkspaceRunStopButton"
+          disabled={isStopping}
+          data-tooltip={
+            isStopping ? "Stopping execution..." : "Stop execution of the current statement/script"
+          }
+          menu={commandMenu(stopMenu, workplace, { id: "desktopTitlebarStopMenu", placement })}
+          onClick={() => void runCommand(stop, workplace)}
+        >
+          <Icon src={IconGlyph.DebugStop} />
+          Stop
+        </SplitButton>
+      );
+    }
+    return (
+      <SplitButton
+        id="desktopTitlebarRunButton"
+        className="desktopWorkspaceRunSplitButton"
+        isDefault
+        disabled={!canExecute}
+        data-tooltip={runTooltip(workplace)}
+        menu={commandMenu(runMenu(workplace), workplace, {
+          id: "desktopTitlebarRunMenu",
+          placement,
+        })}
+        onClick={() => void runCommand(execute, workplace)}
+      >
+        <Icon src={Assets.toolbar.executeIcon} />
+        Run
+      </SplitButton>
+    );
+  }
+}
+
+export function sideBarToggle(command: Command): ReactNode {
+  return (
+    <div id="desktopWorkspaceSidebarToggle">
+      {commandButtons([command], undefined, "desktopWorkspaceTitlebarButton")}
+    </div>
   );
+}
+
+function iconOf({ details, kind }: Workspace): string | IconGlyph | undefined {
+  if (kind === "general") return Assets.file.defaultIcon;
+  if (kind === "debugger") return IconGlyph.Debug;
+  return details ? dbTypeToIconMap.get(details.dbType) : IconGlyph.Home;
 }

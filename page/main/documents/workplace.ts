@@ -1,134 +1,270 @@
 // Not from the index of the folder: that needs a page, and these rules are tested without one.
+import { homeWorkspaceId } from "../../app/documents/workspace-ids";
 import { EntityType } from "../../app/entries/entity-types";
-import { DBType, ui, uuid } from "../../base";
+import { ui, uuid } from "../../base";
+import type { ConnectionDataModel } from "../connections/tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { PageWork } from "../workspaces/page-work";
-import type { ConnectionPage, DocumentKind, DocumentTab } from "./open-document";
+import { pageCaption } from "./captions";
+import { type Closing, closingOf, closingQuestion, lossesOf, neighbourOf } from "./closing";
+import { type DocumentKinds, DocumentOpening, type DocumentRequest } from "./document-opening";
+import type { ConnectionPage, DocumentContent, DocumentTab } from "./open-document";
 import type { OpenDocumentDataModel } from "./open-document-data-model";
-import type { ConnectionDocumentEntry } from "./open-document-entry";
+import type { ConnectionDocumentEntry, OpenDocumentEntry } from "./open-document-entry";
+import { PageOpening } from "./opening";
+import { Progress } from "./progress";
+import { Stopping } from "./stopping";
+import {
+  connectionWorkspaceId,
+  type OpenTabs,
+  tabOf,
+  type Workspace,
+  workspacesOf,
+} from "./workspaces";
 
-/** Everything open in the window, and which of it is shown. */
-export class Workplace {
+/** Everything open in the window, and which of it is shown. Asks before something is lost, once. */
+export class Workplace implements OpenTabs {
   readonly pages: ConnectionPage[] = [];
-  /** None: the home screen. */
-  page?: ConnectionPage;
+  readonly standalone: DocumentTab[] = [];
+  /** The pages by their last use, the latest first. */
+  readonly recent: ConnectionPage[] = [];
+  hasDebugger = false;
+
+  readonly documents: DocumentOpening;
+  readonly progress: Progress;
+  readonly opening: PageOpening;
+  readonly stopping: Stopping;
+
+  private shownId: string = homeWorkspaceId;
+  /** By workspace. */
+  private readonly latest = new Map<string, DocumentTab>();
+  /** What the user is being asked about. */
+  private readonly asking = new Set<unknown>();
 
   constructor(
-    private readonly kinds: readonly DocumentKind[],
+    kinds: DocumentKinds,
     private readonly model: OpenDocumentDataModel,
+    connections: Pick<ConnectionDataModel, "createConnectionEntry">,
     /** Resolves when the screen shows what is here. */
-    private readonly redraw: () => Promise<void>,
-  ) {}
+    readonly redraw: () => Promise<void>,
+  ) {
+    this.documents = new DocumentOpening(kinds, model, redraw);
+    this.progress = new Progress(redraw);
+    this.opening = new PageOpening(this, connections, this.progress);
+    this.stopping = new Stopping(redraw);
+  }
 
-  /** Takes over an open connection, and ends it when its documents cannot be shown. */
-  async openPage(connection: ConnectionEntryImpl, types: readonly EntityType[]): Promise<void> {
-    const entry = this.model.addConnectionWorkspace(undefined, connection.details, uuid());
-    const work = new PageWork(connection);
-    const page = { entry, connection, work, isService: false, tabs: [], remembered: {} };
+  get workspaces(): Workspace[] {
+    return workspacesOf(this);
+  }
+
+  get workspace(): Workspace {
+    const { workspaces } = this;
+    return workspaces.find(({ id }) => id === this.shownId) ?? workspaces[0];
+  }
+
+  /** None on the home screen, and beside what belongs to no connection. */
+  get page(): ConnectionPage | undefined {
+    return this.workspace.page;
+  }
+
+  /** The document on the screen. */
+  get tab(): DocumentTab | undefined {
+    const { workspace } = this;
+    return tabOf(workspace, this.latest.get(workspace.id));
+  }
+
+  get tabs(): DocumentTab[] {
+    return [...this.pages.flatMap((page) => page.tabs), ...this.standalone];
+  }
+
+  // Opening. What is opened is shown by `show`.
+
+  /** Takes over an open connection. If its documents cannot be shown, it ends and nothing stays. */
+  async openPage(
+    connection: ConnectionEntryImpl,
+    documents: readonly DocumentRequest[],
+    options: { isService?: boolean; suppressAbout?: boolean } = {},
+  ): Promise<ConnectionPage> {
+    const { details } = connection;
+    const others = this.pages.filter((page) => page.connection.details.id === details.id);
+    const captions = others.map(({ entry }) => entry.caption);
+    const caption = pageCaption(details.caption, captions);
+    const page: ConnectionPage = {
+      entry: this.model.addConnectionWorkspace(undefined, details, uuid(), caption),
+      connection,
+      work: new PageWork(connection),
+      isService: false,
+      tabs: [],
+      remembered: {},
+      ...options,
+    };
     try {
-      for (const type of types) await this.openDocument(page, type);
+      for (const document of documents) await this.openDocument(page, document);
     } catch (error) {
       await this.endPage(page);
       throw error;
     }
     this.pages.push(page);
-    await this.select(page, page.tabs[0]);
+    this.recent.push(page);
+    return page;
   }
 
-  async openDocument(page: ConnectionPage, type: EntityType): Promise<DocumentTab> {
-    const kind = this.kinds.find((each) => each.type === type);
-    if (!kind) throw new Error("This version cannot show such a document.");
-    const { connection } = page;
-    const isScript = type === EntityType.Script;
-    const entry = this.model.openDocument(undefined, {
-      type: type as EntityType.Script,
-      parameters: {
-        pageId: page.entry.id,
-        id: uuid(),
-        caption: isScript ? "Untitled.sql" : "Untitled.ostra-notebook",
-        connection: connection.details,
-        language: connection.details.dbType === DBType.Sqlite ? "sql" : "ostra",
-      },
-    }) as ConnectionDocumentEntry;
-    const changed = () => this.noteStatus(tab);
-    const document = await kind.open({ entry, page, changed });
-    const tab: DocumentTab = { entry, document, status: document.status };
+  async openDocument(page: ConnectionPage, request: DocumentRequest): Promise<DocumentTab> {
+    const known = page.tabs.find(({ entry }) => entry.id === request.id);
+    if (known) return known;
+    const tab = await this.documents.inPage(page, request);
     page.tabs.push(tab);
+    page.active ??= tab;
     return tab;
   }
 
-  /** False when the document that is shown must not be left. */
-  async select(page?: ConnectionPage, tab = page?.active): Promise<boolean> {
-    const shown = this.page?.active;
-    if (shown && shown !== tab && !(await this.mayLeave(shown))) return false;
-    this.page = page;
-    if (page) page.active = tab;
+  /** Opens a document and shows it, unless what is on the screen must not be left. */
+  async add(page: ConnectionPage, request: DocumentRequest): Promise<DocumentTab | undefined> {
+    if (!(await this.mayLeave())) return undefined;
+    const tab = await this.openDocument(page, request);
+    return (await this.showPage(page, tab)) ? tab : undefined;
+  }
+
+  async openStandalone(entry: OpenDocumentEntry, content?: DocumentContent): Promise<DocumentTab> {
+    const known = this.standalone.find((tab) => tab.entry.id === entry.id);
+    if (known) return known;
+    const tab = await this.documents.alone(entry, this.workspace.id, content);
+    const rank = (other: DocumentTab) => standaloneOrder.indexOf(other.entry.type);
+    const behind = this.standalone.findLastIndex((other) => rank(other) <= rank(tab));
+    this.standalone.splice(behind + 1, 0, tab);
+    return tab;
+  }
+
+  // Showing.
+
+  /** False when what is on the screen must not be left. */
+  async show(workspaceId: string, chosen?: DocumentTab): Promise<boolean> {
+    const workspace = this.workspaces.find(({ id }) => id === workspaceId);
+    const tab = chosen ?? (workspace && tabOf(workspace, this.latest.get(workspaceId)));
+    if (tab !== this.tab && !(await this.mayLeave())) return false;
+    this.shownId = workspaceId;
+    if (tab) this.latest.set(workspaceId, tab);
+    const { page } = this;
+    if (page) {
+      if (tab && page.tabs.includes(tab)) page.active = tab;
+      drop(this.recent, [page]);
+      this.recent.unshift(page);
+    }
     await this.redraw();
     return true;
   }
 
-  async canCloseTab(tab: DocumentTab): Promise<boolean> {
-    if (tab === this.page?.active && !(await this.mayLeave(tab))) return false;
-    return !tab.document.status?.isDirty || (await confirmDiscard());
+  showHome(): Promise<boolean> {
+    return this.show(homeWorkspaceId);
   }
 
-  /** Closes a tab without asking, and the connection with its last one. */
-  async closeTab(page: ConnectionPage, tab: DocumentTab): Promise<void> {
-    const index = page.tabs.indexOf(tab);
-    if (index < 0) return;
-    if (page.tabs.length === 1) return this.removePage(page);
-    page.tabs.splice(index, 1);
-    if (page.active === tab) page.active = page.tabs[Math.max(index - 1, 0)];
-    // The component lets go of the document before that ends.
-    await this.redraw();
-    await tab.document.end?.();
-    this.model.closeDocument(undefined, { pageId: page.entry.id, id: tab.entry.id });
+  showPage(page: ConnectionPage, tab?: DocumentTab): Promise<boolean> {
+    return this.show(connectionWorkspaceId(page.connection.details.id, page.entry.id), tab);
   }
 
-  async closePage(page: ConnectionPage): Promise<void> {
-    for (const tab of page.tabs) if (!(await this.canCloseTab(tab))) return;
-    await this.removePage(page);
+  /** Wherever it is. */
+  async showTab(tab: DocumentTab): Promise<boolean> {
+    const workspace = this.workspaces.find(({ tabs }) => tabs.includes(tab));
+    return workspace !== undefined && (await this.show(workspace.id, tab));
+  }
+
+  /** Asks about what would go with the view on the screen: what is typed into a grid, for one. */
+  async mayLeave(): Promise<boolean> {
+    return (await this.tab?.document.mayLeave?.()) ?? true;
+  }
+
+  /** To the place of another tab of the same kind of list. */
+  moveTab(tab: DocumentTab, target: DocumentTab): void {
+    for (const tabs of [...this.pages.map((page) => page.tabs), this.standalone]) {
+      const [from, to] = [tabs.indexOf(tab), tabs.indexOf(target)];
+      if (from >= 0 && to >= 0) tabs.splice(to, 0, ...tabs.splice(from, 1));
+    }
+    void this.redraw();
+  }
+
+  // Closing.
+
+  /** Closes documents, and pages with all of theirs. False when the user would rather keep them. */
+  async close(tabs: readonly DocumentTab[], pages: readonly ConnectionPage[] = []) {
+    const closing = closingOf(this, tabs, pages);
+    const all = [...closing.tabs, ...closing.pages];
+    if (all.some((each) => this.asking.has(each))) return false;
+    for (const each of all) this.asking.add(each);
+    try {
+      if (!(await this.mayLose(closing, "tab"))) return false;
+      await this.remove(closing);
+    } finally {
+      for (const each of all) this.asking.delete(each);
+    }
+    return true;
+  }
+
+  closePage(page: ConnectionPage): Promise<boolean> {
+    return this.close([], [page]);
+  }
+
+  mayCloseWindow(): Promise<boolean> {
+    return this.mayLose(this, "window");
   }
 
   /** For when the frame itself goes: there is nothing to draw any more, and nobody to ask. */
   async end(): Promise<void> {
-    await Promise.all(this.pages.splice(0).map((page) => this.endPage(page)));
+    const pages = this.pages.splice(0);
+    await Promise.all([...pages.map((page) => this.endPage(page)), endAll(this.standalone)]);
   }
 
-  private async removePage(page: ConnectionPage): Promise<void> {
-    const index = this.pages.indexOf(page);
-    if (index < 0) return;
-    this.pages.splice(index, 1);
-    if (this.page === page) this.page = undefined;
+  private async mayLose(closing: Closing, what: "tab" | "window"): Promise<boolean> {
+    const { tab } = this;
+    if (tab && closing.tabs.includes(tab) && !(await this.mayLeave())) return false;
+    const asked = closingQuestion(lossesOf(closing), what);
+    if (!asked) return true;
+    return (await ui.confirm(asked.question, asked.accept, "Cancel")) === asked.accept;
+  }
+
+  /** Off the screen first: a component lets go of its document before that ends. */
+  private async remove({ pages, tabs }: Closing): Promise<void> {
+    const { tab: shown, workspace } = this;
+    const next = shown && neighbourOf(workspace.tabs, shown, tabs);
+    if (next) this.latest.set(workspace.id, next);
+    drop(this.pages, pages);
+    drop(this.recent, pages);
+    drop(this.standalone, tabs);
+    for (const page of this.pages) {
+      if (page.active) page.active = neighbourOf(page.tabs, page.active, tabs);
+      drop(page.tabs, tabs);
+    }
     await this.redraw();
-    await this.endPage(page);
+
+    for (const page of pages) await this.endPage(page);
+    const others = tabs.filter((tab) => !pages.some((page) => page.tabs.includes(tab)));
+    await endAll(others);
+    for (const { entry } of others) {
+      const { id, parent, type } = entry as ConnectionDocumentEntry;
+      if (type === EntityType.ShellSession) this.model.removeShellSession(undefined, id);
+      else this.model.closeDocument(undefined, { pageId: parent?.id, id });
+    }
   }
 
   /** The session goes last, and goes in any case. */
   private async endPage({ connection, entry, tabs }: ConnectionPage): Promise<void> {
-    await Promise.allSettled(tabs.map(({ document }) => document.end?.()));
+    await endAll(tabs);
     this.model.closeDocument(undefined, { pageId: entry.id });
     await connection.close();
   }
-
-  get hasUnsavedDocuments(): boolean {
-    return this.pages.some(({ tabs }) => tabs.some(({ document }) => document.status?.isDirty));
-  }
-
-  private async mayLeave({ document }: DocumentTab): Promise<boolean> {
-    return (await document.mayLeave?.()) ?? true;
-  }
-
-  /** Documents call at every key; hardly any changes what the frame shows. */
-  private noteStatus(tab: DocumentTab): void {
-    const { status } = tab.document;
-    if (JSON.stringify(status) === JSON.stringify(tab.status)) return;
-    tab.status = status;
-    void this.redraw();
-  }
 }
 
-async function confirmDiscard(): Promise<boolean> {
-  const question = "This tab has unsaved changes. Do you want to discard them and close the tab?";
-  return (await ui.confirm(question, "Discard", "Cancel")) === "Discard";
+const standaloneOrder = [
+  EntityType.StandaloneDocument,
+  EntityType.SchemaDiagram,
+  EntityType.ShellSession,
+];
+
+function drop<Item>(list: Item[], gone: readonly Item[]): void {
+  const staying = list.filter((item) => !gone.includes(item));
+  list.splice(0, list.length, ...staying);
+}
+
+async function endAll(tabs: readonly DocumentTab[]): Promise<void> {
+  await Promise.allSettled(tabs.map(({ document }) => document.end?.()));
 }

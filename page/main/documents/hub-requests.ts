@@ -1,0 +1,125 @@
+import { EntityType } from "../../app";
+import { errorText, ui } from "../../base";
+import type { HubHandlers } from "../../messaging";
+import type { ConnectionDataModel } from "../connections/tree/connection-data-model";
+import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
+import type { DocumentRequest } from "./document-opening";
+import type { PageRequest } from "./opening";
+import { openedFileId, showFile } from "./opening-files";
+import type { Workplace } from "./workplace";
+import { latestPage } from "./workspaces";
+
+interface ConnectionReference {
+  id: number;
+  folderPath?: string;
+}
+
+declare module "../../messaging/hub-events" {
+  interface HubEvents {
+    /** Without a connection or page: the home screen. */
+    showPage:
+      | (PageRequest & {
+          pageId?: string;
+          connectionId?: number;
+          connectionInfo?: { folderPath?: string };
+        })
+      | undefined;
+    openDocument: {
+      connection?: ConnectionReference;
+      documentDetails: DocumentRequest;
+      /** In a page of its own. */
+      force?: boolean;
+    };
+    selectDocument: { documentId: string; connectionId?: number; pageId?: string };
+    closeDocument: { documentId: string };
+    /** A notebook ("vyr") for the connection on the screen. */
+    createNewEditor: { language: string };
+    /** Of one page; without its id, of all pages of the connection. */
+    sqlSetCurrentSchema: { id?: string; connectionInfo?: { connectionId: number }; schema: string };
+    editorInsertText: string;
+  }
+}
+
+/** What other features and the host can ask for. Asked before `isReady`, they are asked again. */
+export function hubRequests(
+  workplace: Workplace,
+  connections: ConnectionDataModel,
+  isReady: () => boolean,
+): HubHandlers {
+  const { opening } = workplace;
+  const find = ({
+    folderPath,
+    id,
+  }: ConnectionReference): Promise<ConnectionEntryImpl | undefined> =>
+    connections.findConnectionEntryById(id, folderPath);
+
+  return {
+    showPage: async ({ connectionId, connectionInfo, pageId, ...request } = {}) => {
+      if (!isReady()) return false;
+      const page = workplace.pages.find(({ entry }) => entry.id === pageId);
+      if (page && !request.createNewWorkspace) return workplace.showPage(page);
+      if (connectionId === undefined && !page) return workplace.showHome();
+      const { folderPath } = connectionInfo ?? {};
+      const entry = page?.connection ?? (await find({ id: connectionId!, folderPath }));
+      return entry !== undefined && (await opening.open(entry.details, request)) !== undefined;
+    },
+    openConnectionWorkspace: async ({ connection, createNewWorkspace, initialEditor: editor }) => {
+      if (!isReady()) return false;
+      await opening.open(connection.details, { createNewWorkspace, editor });
+      // Nothing is to be asked again: the user knows why no page came.
+      return true;
+    },
+    openDocument: async ({ connection, documentDetails, force }) => {
+      if (!isReady() || !connection) return false;
+      const entry = await find(connection);
+      if (!entry) return false;
+      const { type } = documentDetails;
+      const serviceOnly = type === EntityType.AdminPage;
+      const known = !force && latestPage(workplace.recent, entry.details.id, serviceOnly);
+      const request = { createNewWorkspace: force, editor: "none", serviceOnly };
+      const page = known || (await opening.open(entry.details, request));
+      if (!page) return true;
+      const notebook = page.tabs.find((tab) => tab.entry.type === type);
+      if (type === EntityType.Notebook && notebook) await workplace.showTab(notebook);
+      else await workplace.add(page, documentDetails);
+      return true;
+    },
+    selectDocument: async ({ documentId }) => {
+      const tab = workplace.tabs.find(({ entry }) => entry.id === documentId);
+      return tab ? workplace.showTab(tab) : workplace.showHome();
+    },
+    closeDocument: async ({ documentId }) => {
+      const tab = workplace.tabs.find(({ entry }) => entry.id === documentId);
+      return tab !== undefined && workplace.close([tab]);
+    },
+    createNewEditor: async ({ language }) => {
+      const page = await opening.userPage();
+      if (page && language === "vyr") await workplace.add(page, { type: EntityType.Notebook });
+      return page !== undefined;
+    },
+    selectFile: async ({ file: [file], resourceId }) => {
+      if (resourceId !== openedFileId || !file?.content) return false;
+      return showFile(workplace, file.path, file.content);
+    },
+    editorRenameScript: async ({ fileName, id, version }) => {
+      const file = workplace.tabs.find(({ entry }) => entry.id === id)?.document.file;
+      if (!file) return false;
+      Object.assign(file, { fileName, savedVersion: version });
+      await workplace.redraw();
+      return true;
+    },
+    sqlSetCurrentSchema: async ({ connectionInfo, id, schema }) => {
+      const pages = workplace.pages.filter(({ connection, entry }) =>
+        id ? entry.id === id : connection.details.id === connectionInfo?.connectionId,
+      );
+      try {
+        for (const { connection } of pages) await connection.setCurrentSchema(schema);
+      } catch (error) {
+        void ui.showErrorMessage(`Cannot set current database schema: ${errorText(error)}`);
+        return false;
+      }
+      await workplace.redraw();
+      return true;
+    },
+  };
+}

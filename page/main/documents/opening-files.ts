@@ -1,0 +1,88 @@
+import { EntityType, fileNameOfPath } from "../../app";
+import { appParameters, DBType, selectFile, ui } from "../../base";
+import { requisitions } from "../../messaging";
+import type { DocumentRequest } from "./document-opening";
+import type { Workplace } from "./workplace";
+
+/** Ties the host's answer to this question. Files from the host's recent list come under it, too. */
+export const openedFileId = "desktopOpenSupportedFile";
+
+/** By the caption under which a dialog offers them. */
+type FileFilters = Record<string, string[]>;
+
+export const supportedFiles: FileFilters = {
+  "Supported Files": ["sql", "ostra", "js", "ts", "ostra-notebook"],
+};
+export const sqlFiles: FileFilters = { "SQL Files": ["sql"] };
+export const notebookFiles: FileFilters = { "Ostra Notebook": ["ostra-notebook"] };
+
+/** Lets the user choose a file for the connection on the screen. */
+export async function openFile(workplace: Workplace, filters: FileFilters): Promise<void> {
+  if (appParameters.embedded) {
+    requisitions.executeRemote("showOpenDialogWithRead", {
+      id: openedFileId,
+      title: "Open File",
+      openLabel: "Open",
+      canSelectFiles: true,
+      canSelectFolders: false,
+      canSelectMany: false,
+      filters,
+    });
+    return;
+  }
+  const extensions = Object.values(filters).flat();
+  const [file] =
+    (await selectFile(
+      extensions.map((extension) => `.${extension}`),
+      false,
+    )) ?? [];
+  if (file) await showFile(workplace, file.name, new Uint8Array(await file.arrayBuffer()));
+}
+
+/** Shows a file in the user's page of the connection on the screen. False when there is none. */
+export async function showFile(
+  workplace: Workplace,
+  path: string,
+  bytes: Uint8Array<ArrayBuffer> | ArrayBuffer,
+): Promise<boolean> {
+  const page = await workplace.opening.userPage();
+  if (!page) return false;
+  const document = documentOfFile(path, page.connection.details.dbType);
+  if (!document || (document.type === EntityType.Notebook && !canOpenNotebooks(workplace))) {
+    void ui.showErrorMessage(`Unsupported file type: ${path}`);
+    return false;
+  }
+  try {
+    const text = new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+    const caption = fileNameOfPath(path);
+    await workplace.add(page, { ...document, caption, content: { text, fileName: path } });
+  } catch (error) {
+    if (!(error instanceof TypeError)) throw error;
+    // Some of its letters would be lost when it is saved again.
+    void ui.showErrorMessage(`This file is not in UTF-8: ${path}`);
+    return false;
+  }
+  return true;
+}
+
+export function canOpenNotebooks({ documents }: Workplace): boolean {
+  return documents.opensFiles(EntityType.Notebook);
+}
+
+/** What shows a file, by its ending. */
+export function documentOfFile(
+  path: string,
+  dbType: DBType,
+): Pick<DocumentRequest, "type" | "language"> | undefined {
+  const extension = /\.([\w-]+)$/.exec(path.toLowerCase())?.[1] ?? "";
+  if (extension === "ostra-notebook") return { type: EntityType.Notebook };
+  const sql = dbType === DBType.Ostra ? "ostra" : "sql";
+  const languages = new Map([
+    ["js", "javascript"],
+    ["ts", "typescript"],
+    ["sql", sql],
+    ["ostra", sql],
+  ]);
+  const language = languages.get(extension);
+  return language ? { type: EntityType.Script, language } : undefined;
+}
