@@ -65,11 +65,6 @@ export function connectionFolderKey(connection: { id: number; folderPath: string
   return { connectionId: connection.id, folderPath: connection.folderPath };
 }
 
-/** True for the name of a field whose value nobody but its receiver may see. */
-export function isSecretName(name: string): boolean {
-  return /passw|passphrase|pwd|secret|credential|token|auth_string|private.*key/i.test(name);
-}
-
 /** True when the backend asks the user something instead of giving a result. */
 export function isShellPromptResult(result: unknown): result is { prompt: string } {
   return typeof result === "object" && result !== null && "prompt" in result;

@@ -1,4 +1,5 @@
-import { ConnectionUriPattern, isSecretName } from "../base";
+import { isSecretName } from "../../protocol/connection-secrets";
+import { ConnectionUriPattern } from "../base";
 
 const mask = "********";
 

@@ -21,8 +21,8 @@ export type Services = Omit<CommandContext, "userId" | "profileId" | "useProfile
 export function openServices(folder: string): Services {
   const store = openStore(folder);
   const folders = new Folders(store);
-  const connections = new Connections(store, (id) => folders.pathOf(id));
   const credentials = new Credentials(store, folder);
+  const connections = new Connections(store, credentials, (id) => folders.pathOf(id));
   const sessions = {
     pool: new SessionProcessPool(),
     registry: new SessionRegistry(),

@@ -1,3 +1,4 @@
+import { credentialUrl } from "../../../../protocol/connection-secrets";
 import {
   bastionMethodCaption,
   defaultEditorChoice,
@@ -176,9 +177,7 @@ export function credentialAddress(form: DialogValues): { user: string; url: stri
   const user = text(field("ostraDetails", "userName"));
   const host = text(field("ostraDetails", "hostName"));
   if (!user || !host) return undefined;
-  const place = text(field("ostraDetails", "port"));
-  const isSocket = field("ostraDetails", "scheme") === socketMethodCaption;
-  return { user, url: `${user}@${isSocket ? place || "localhost" : `${host}:${place}`}` };
+  return { user, url: credentialUrl({ ...ostraOptions(form) }) };
 }
 
 /** Reads values of a form by section and key. */

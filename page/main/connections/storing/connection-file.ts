@@ -1,4 +1,5 @@
-import { type ConnectionDetails, DBType, isSecretName } from "../../../base";
+import { takeSecrets } from "../../../../protocol/connection-secrets";
+import { type ConnectionDetails, DBType } from "../../../base";
 import { sanitizeTags, type TagDefinitions } from "../tags/tag-definitions";
 
 /** The file in which connections travel from one user to another. It never holds a secret. */
@@ -31,7 +32,7 @@ export function writeConnectionFile(
       dbType: details.dbType,
       caption: details.caption,
       description: details.description,
-      options: sanitizeForExport(details.options),
+      options: takeSecrets(details.options).clean,
       folderPath: getRelativeFolderPath(details.folderPath, root),
       useSSH: details.useSSH,
       useQUOR: details.useQUOR,
@@ -91,14 +92,6 @@ function recordOf(value: unknown): Record<string, unknown> {
 
 function invalidFile(): Error {
   return new Error("Invalid connection export file.");
-}
-
-/** A copy without secrets, however deep they lie. */
-export function sanitizeForExport<T>(value: T): T {
-  if (Array.isArray(value)) return value.map(sanitizeForExport) as T;
-  if (typeof value !== "object" || value === null) return value;
-  const kept = Object.entries(value).filter(([key]) => !isSecretName(key));
-  return Object.fromEntries(kept.map(([key, entry]) => [key, sanitizeForExport(entry)])) as T;
 }
 
 /** "/" or "/" and the folders, whatever slashes the text has at its ends. */

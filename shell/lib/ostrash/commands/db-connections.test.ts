@@ -85,3 +85,34 @@ it.each([
   const test = { connection: { ...connection, options: { db_file: file } } };
   await expect(family("test_connection", test)).rejects.toThrow(message);
 });
+
+it("keeps no secret of a record in the clear, and a password as long as a connection uses it", async () => {
+  const record = (caption: string, options = {}) => ({
+    ...connection,
+    db_type: "Ostra",
+    caption,
+    options: { host: "db", port: 3307, user: "kim", ...options },
+  });
+  const secrets = {
+    password: "cl3ar",
+    "extra-options": { "api-key": "al5o" },
+    ssh: "j:tunn3l@s:22",
+  };
+  const [first] = await family("add_db_connection", { connection: record("One", secrets) });
+  const [second] = await family("add_db_connection", { connection: record("Two") });
+  expect(await family("get_db_connection", { db_connection_id: first })).toMatchObject({
+    options: { user: "kim", "extra-options": {}, ssh: "j@s:22" },
+  });
+  const files = readdirSync(backend.folder, { recursive: true, withFileTypes: true })
+    .filter((file) => file.isFile())
+    .map((file) => readFileSync(join(file.parentPath, file.name), "latin1"));
+  for (const secret of ["cl3ar", "al5o", "tunn3l"]) {
+    expect(files.filter((text) => text.includes(secret))).toEqual([]);
+  }
+  const kept = async () =>
+    (await family("list_credentials")).filter((url: string) => url.startsWith("kim@db:3307"));
+  await family("remove_db_connection", { connection_id: first });
+  expect(await kept()).toContain("kim@db:3307");
+  await family("remove_db_connection", { connection_id: second });
+  expect(await kept()).toEqual([]);
+});

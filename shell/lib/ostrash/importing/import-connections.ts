@@ -1,6 +1,6 @@
+import { credentialUrl, takeSecrets } from "../../../../protocol/connection-secrets";
 import { engines } from "../engines";
 import type { ConnectionFields, Connections } from "../store/connections";
-import { credentialUrl } from "../store/credentials";
 import { rootFolderId } from "../store/folders";
 import { parseXml, type XmlElement } from "./xml";
 
@@ -32,7 +32,7 @@ export function importConnections(
   const counts: ImportCounts = { imported: 0, merged: 0, skipped: 0 };
   const records = file.children.filter(({ name }) => name === "connection").map(recordOf);
   for (const record of records) {
-    const known = connections.listIn(profileId).find((other) => placeOf(other) === placeOf(record));
+    const known = connections.listIn(profileId).find((other) => isSameConnection(other, record));
     if (!known) {
       connections.add(profileId, rootFolderId, record);
       counts.imported++;
@@ -44,6 +44,14 @@ export function importConnections(
     counts[gains ? "merged" : "skipped"]++;
   }
   return counts;
+}
+
+/** Another schema or another certificate makes another connection to the same place. */
+function isSameConnection(known: ConnectionFields, imported: ConnectionFields): boolean {
+  const { clean: options } = takeSecrets(imported.options);
+  const isKept = ([name, value]: [string, unknown]) =>
+    known.options[name] === undefined || known.options[name] === value;
+  return placeOf(known) === placeOf(imported) && Object.entries(options).every(isKept);
 }
 
 function recordOf({ attributes, children }: XmlElement): ConnectionFields {

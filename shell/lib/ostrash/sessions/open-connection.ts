@@ -1,6 +1,7 @@
+import { credentialUrl } from "../../../../protocol/connection-secrets";
 import { EngineError, errorCode } from "../engines/engine";
 import { Cancelled, type Request } from "../request";
-import { type Credentials, credentialUrl } from "../store/credentials";
+import type { Credentials } from "../store/credentials";
 import { DatabaseSession, type SessionServices } from "./database-session";
 
 export interface OpenOptions {

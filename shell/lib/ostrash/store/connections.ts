@@ -1,3 +1,5 @@
+import { credentialUrl, takeSecrets } from "../../../../protocol/connection-secrets";
+import type { Credentials } from "./credentials";
 import type { StoreDatabase } from "./store";
 
 /** What the page sends of a connection, keys as on the wire. */
@@ -25,6 +27,7 @@ type ConnectionRow = Record<keyof ConnectionFields | "id" | "folder_id" | "posit
 export class Connections {
   constructor(
     private readonly database: StoreDatabase,
+    private readonly credentials: Credentials,
     private readonly pathOf: (folderId: number) => string,
   ) {}
 
@@ -44,7 +47,8 @@ export class Connections {
     return rows.map((row) => this.record(row as ConnectionRow));
   }
 
-  add(profileId: number, folderId: number, connection: ConnectionFields): number {
+  add(profileId: number, folderId: number, added: ConnectionFields): number {
+    const connection = this.withoutSecrets(added, this.userOf(profileId));
     const { lastInsertRowid } = this.database
       .prepare(
         `insert into connections
@@ -57,8 +61,10 @@ export class Connections {
   }
 
   /** Stores the fields, and moves the connection when a folder is given. */
-  update(id: number, connection: ConnectionFields, folderId?: number): void {
-    this.get(id);
+  update(id: number, changed: ConnectionFields, folderId?: number): void {
+    const former = this.get(id);
+    const userId = this.userOfConnection(id);
+    const connection = this.withoutSecrets(changed, userId);
     const update = this.database.transaction(() => {
       this.database
         .prepare(
@@ -70,6 +76,7 @@ export class Connections {
       if (folderId !== undefined) this.move(id, folderId);
     });
     update();
+    this.forgetUnusedPassword(userId, former);
   }
 
   /** To the end of the folder, or before one of its other connections. */
@@ -95,8 +102,40 @@ export class Connections {
   }
 
   remove(id: number): void {
-    this.get(id);
+    const removed = this.get(id);
+    const userId = this.userOfConnection(id);
     this.database.prepare("delete from connections where id = ?").run(id);
+    this.forgetUnusedPassword(userId, removed);
+  }
+
+  private withoutSecrets(connection: ConnectionFields, userId: number): ConnectionFields {
+    const { clean: options, secrets } = takeSecrets(connection.options);
+    this.credentials.keep(userId, credentialUrl(options), secrets);
+    return { ...connection, options };
+  }
+
+  /** A stored password goes with the last connection that uses it. */
+  private forgetUnusedPassword(userId: number, { options }: ConnectionFields): void {
+    const url = credentialUrl(options);
+    const others = this.database
+      .prepare(
+        `select connections.options from connections join profiles on profiles.id = profile_id
+         where user_id = ?`,
+      )
+      .pluck()
+      .all(userId) as string[];
+    const isUsed = others.some((other) => credentialUrl(JSON.parse(other)) === url);
+    if (!isUsed) this.credentials.forget(userId, url);
+  }
+
+  private userOf(profileId: number): number {
+    const select = this.database.prepare("select user_id from profiles where id = ?").pluck();
+    return Number(select.get(profileId));
+  }
+
+  private userOfConnection(id: number): number {
+    const select = this.database.prepare("select profile_id from connections where id = ?").pluck();
+    return this.userOf(Number(select.get(id)));
   }
 
   private record(row: ConnectionRow): StoredConnection {

@@ -47,6 +47,20 @@ export class Credentials {
       .all(userId) as string[];
   }
 
+  /** Keeps what must not lie in a connection's record. The account's password is found by its address alone. */
+  keep(userId: number, url: string, secrets: ReadonlyMap<string, string>): void {
+    for (const [name, secret] of secrets) {
+      this.set(userId, name === "password" ? url : `${url}#${name}`, secret);
+    }
+  }
+
+  /** Forgets the password of an account, and all that was kept beside it. */
+  forget(userId: number, url: string): void {
+    for (const each of this.urls(userId)) {
+      if (each === url || each.startsWith(`${url}#`)) this.remove(userId, each);
+    }
+  }
+
   /** Undefined for a password stored under a key that is gone: the user is asked again then. */
   private decrypt(url: string, secret: Buffer): string | undefined {
     const nonce = secret.subarray(0, nonceLength);
@@ -72,11 +86,4 @@ function keyIn(file: string): Buffer {
   writeFileSync(`${file}.new`, key, { mode: 0o600 });
   renameSync(`${file}.new`, file);
   return key;
-}
-
-/** The address under which the password of a connection's account is kept. */
-export function credentialUrl(options: Record<string, unknown>): string {
-  const user = options.user ?? "";
-  if (options.socket !== undefined) return `${user}@${options.socket || "localhost"}`;
-  return `${user}@${options.host || "localhost"}:${options.port ?? 3306}`;
 }

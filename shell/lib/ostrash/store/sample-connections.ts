@@ -1,6 +1,7 @@
+import { credentialUrl } from "../../../../protocol/connection-secrets";
 import { engines } from "../engines";
 import type { Connections } from "./connections";
-import { type Credentials, credentialUrl } from "./credentials";
+import type { Credentials } from "./credentials";
 import { rootFolderId } from "./folders";
 import type { StoreDatabase } from "./store";
 
