@@ -83,7 +83,7 @@ export const aggregateFunctions: Record<string, AggregateFunction<any>> = {
   BIT_XOR: combining(0n, (one, other) => one ^ other),
   DECIMAL_SUM: summing(({ total }) => total),
   DECIMAL_AVG: summing(
-    ({ total, count }, scale) => operations["/"](total, { units: count, scale: 0 }, scale)!,
+    ({ total, count }, scale) => operations["/"](total, { units: count, scale: 0 }, scale + 9)!,
   ),
   VAR_POP: spread(population),
   VAR_SAMP: spread(sample),

@@ -7,6 +7,7 @@ import { commonType, numberType } from "../translating/value-types";
 import { familyOf, isTextual } from "../types/column-type";
 import {
   type Decimal,
+  decimalText,
   floatText,
   fromSortKey,
   operations,
@@ -14,7 +15,6 @@ import {
   readDecimal,
   rounded,
   sortKey,
-  writeDecimal,
 } from "../types/decimal";
 import { asText } from "../types/store";
 import { aggregateFunctions } from "./aggregates";
@@ -219,7 +219,8 @@ export const numberHelpers: FunctionTable = {
   DECIMAL_SHARE: {
     run: ([sum, count, digits, scale]) => {
       const total = { units: toWhole(sum), scale: Number(digits) };
-      return packed(operations["/"](total, exact(count), Number(scale))!);
+      const share = operations["/"](total, exact(count), Number(scale) + 9)!;
+      return packed(rounded(share, Number(scale)));
     },
   },
   DECIMAL_SIZE: {
@@ -316,16 +317,6 @@ function joinBits(mark: string, one: bigint, other: bigint): bigint {
     ">>": () => (b > 63n ? 0n : a >> b),
   };
   return BigInt.asUintN(64, results[mark]());
-}
-
-/** A decimal with all digits of its type. */
-export function decimalText(value: Value, scale: number): string {
-  if (typeof value === "number") {
-    const fixed = value.toFixed(scale);
-    // Most values have the right digits already.
-    if (Number(fixed) === value && !fixed.includes("e")) return fixed;
-  }
-  return writeDecimal(rounded(exact(value), scale));
 }
 
 function seeded(seed: number): number {

@@ -3,9 +3,9 @@ import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import { isNumeric } from "../translating/comparisons";
 import { types } from "../translating/translation";
+import { decimalText } from "../types/decimal";
 import { asText, bytesToInteger } from "../types/store";
 import type { FunctionTable } from "./function-table";
-import { decimalText } from "./numbers";
 
 const { text, bigint, bytes, flag } = types;
 

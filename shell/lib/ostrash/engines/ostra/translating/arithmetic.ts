@@ -27,6 +27,8 @@ interface Operand {
   type: ColumnType;
   /** The most digits in front of the point. */
   digits: number;
+  /** The most digits behind it. */
+  fraction: number;
   constant?: Decimal;
 }
 
@@ -48,10 +50,11 @@ function operand(t: Translation, piece: Piece): Operand {
   const constant = isKnown ? readDecimal(piece.constant!) : undefined;
   const declared =
     familyOf(type) === "decimal"
-      ? (type.length ?? 10) - (type.scale ?? 0)
+      ? (type.length ?? 10) - (piece.fraction ?? type.scale ?? 0)
       : (integerDigits[piece.type?.name ?? ""] ?? 20);
   const digits = constant ? wholeDigits(constant) : (piece.digits ?? declared);
-  return { sql: asNumber(t, piece), type, digits, constant };
+  const fraction = piece.fraction ?? type.scale ?? 0;
+  return { sql: asNumber(t, piece), type, digits, fraction, constant };
 }
 
 const isExact = (type: ColumnType) => familyOf(type) !== "float";
@@ -114,20 +117,35 @@ function wholeResult(t: Translation, mark: string, one: Operand, other: Operand)
   return { sql, type, digits };
 }
 
+const longestFraction = 30;
+
+/** Quotients are worked out in groups of nine digits, and rounded only when they are shown. */
+function fractionOf(mark: string, one: Operand, other: Operand): number {
+  if (mark === "*") return one.fraction + other.fraction;
+  if (mark !== "/") return Math.max(one.fraction, other.fraction);
+  const inGroups = (digits: number) => Math.ceil(digits / 9) * 9;
+  const [a, b] = [inGroups(one.fraction), inGroups(other.fraction)];
+  const missing = Math.max(0, 4 - (a - one.fraction) - (b - other.fraction));
+  return inGroups(a + b + missing);
+}
+
 function decimalResult(t: Translation, mark: string, one: Operand, other: Operand): Piece {
   const [a, b] = [scaleOf(one), scaleOf(other)];
-  const scale = Math.min(30, mark === "/" ? a + 4 : mark === "*" ? a + b : Math.max(a, b));
-  const type = decimalType(digitsOf(mark, one, other) + scale, scale);
+  const scale = mark === "/" ? a + 4 : mark === "*" ? a + b : Math.max(a, b);
+  const fraction = Math.min(longestFraction, fractionOf(mark, one, other));
+  const type = decimalType(digitsOf(mark, one, other) + fraction, scale);
   if (one.constant && other.constant) {
-    const value = calculateDecimal(mark, one.constant, other.constant, scale);
-    return value ? decimalConstant(writeDecimal(value)) : { sql: "NULL", type, constant: null };
+    const value = calculateDecimal(mark, one.constant, other.constant, fraction);
+    if (!value) return { sql: "NULL", type, constant: null };
+    const known = decimalConstant(writeDecimal(value));
+    return { ...known, type: decimalType(known.type!.length!, scale), fraction };
   }
   // SQLite's own numbers are exact up to this length once they are rounded again.
   const fits = type.length! <= exactDigits && ["+", "-", "*"].includes(mark);
   const sql = fits
-    ? `round(${one.sql} ${mark} ${other.sql}, ${scale})`
-    : t.call("calculate_decimal", quoteText(mark), one.sql, other.sql, String(scale));
-  return { sql, type };
+    ? `round(${one.sql} ${mark} ${other.sql}, ${fraction})`
+    : t.call("calculate_decimal", quoteText(mark), one.sql, other.sql, String(fraction));
+  return { sql, type, fraction };
 }
 
 /** A decimal that is known before the statement runs. */
@@ -164,7 +182,7 @@ export function calculateDecimal(
   scale: number,
 ): Decimal | undefined {
   const result = operations[mark](one, other, scale);
-  const value = result && rounded(result, scale);
+  const value = result && rounded(result, scale, true);
   if (value && isTooLong(value)) throw outOfRange("DECIMAL", mark, one, other);
   return value;
 }

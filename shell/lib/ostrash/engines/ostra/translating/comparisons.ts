@@ -1,6 +1,6 @@
 import type { Value } from "../reading/syntax";
 import { type ColumnType, familyOf, isTextual, type TypeFamily } from "../types/column-type";
-import { exactDigits, floatText, readDecimal, sortKey } from "../types/decimal";
+import { decimalText, exactDigits, floatText, readDecimal, sortKey } from "../types/decimal";
 import { asText, bytesToInteger } from "../types/store";
 import {
   formatDate,
@@ -161,6 +161,8 @@ export function asTextSql(t: Translation, piece: Piece): string {
   const family = piece.type && familyOf(piece.type);
   const { constant } = piece;
   if (constant !== undefined && constant !== null) {
+    const isRounded = family === "decimal" && piece.fraction !== undefined;
+    if (isRounded) return writeValue(decimalText(constant, piece.type!.scale ?? 0));
     return writeValue(family === "float" ? floatText(Number(constant)) : asText(constant));
   }
   if (family === "decimal") {

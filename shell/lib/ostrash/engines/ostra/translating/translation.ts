@@ -21,6 +21,8 @@ export interface Piece {
   column?: boolean;
   /** The most digits of a whole number, where the type would allow more. */
   digits?: number;
+  /** Digits behind the point that a quotient has, though its type shows fewer. */
+  fraction?: number;
 }
 
 export type FoundTable =

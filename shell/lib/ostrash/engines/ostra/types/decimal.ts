@@ -72,7 +72,7 @@ const aligned = (one: Decimal, other: Decimal): [bigint, bigint, number] => {
   return [rounded(one, scale).units, rounded(other, scale).units, scale];
 };
 
-/** By the operator's mark. Nothing comes of a division by zero. */
+/** By the operator's mark. A quotient is cut to its scale; nothing comes of a division by zero. */
 export const operations: Record<string, Operation> = {
   "+": (one, other) => {
     const [a, b, scale] = aligned(one, other);
@@ -84,12 +84,8 @@ export const operations: Record<string, Operation> = {
   },
   "*": (one, other) => ({ units: one.units * other.units, scale: one.scale + other.scale }),
   "/": (one, other, scale) => {
-    if (other.units === 0n) return undefined;
-    // One digit more, and the last one odd when something is left: then rounding sees it all.
     const [a, b] = aligned(one, other);
-    const dividend = a * power(scale + 1);
-    const units = (dividend / b) * 10n + (dividend % b === 0n ? 0n : a < 0n !== b < 0n ? -1n : 1n);
-    return rounded({ units, scale: scale + 2 }, scale);
+    return b === 0n ? undefined : { units: (a * power(scale)) / b, scale };
   },
   "%": (one, other) => {
     const [a, b, scale] = aligned(one, other);
@@ -127,4 +123,14 @@ export function floatText(value: number): string {
   return Math.abs(Number(exponent)) < 15
     ? writeDecimal(readDecimal(value)!)
     : `${digits}e${Number(exponent)}`;
+}
+
+/** A decimal with all digits of its type. */
+export function decimalText(value: Value, scale: number): string {
+  // Within these bounds a number has all digits that are asked for; most have no more than those.
+  if (typeof value === "number" && Math.abs(value) < 10 ** (exactDigits - scale)) {
+    const fixed = value.toFixed(scale);
+    if (Number(fixed) === value) return fixed;
+  }
+  return writeDecimal(rounded(readDecimal(value) ?? { units: 0n, scale: 0 }, scale));
 }

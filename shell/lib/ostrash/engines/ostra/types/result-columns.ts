@@ -1,7 +1,7 @@
 import type { ResultColumn } from "../../engine";
 import { serverError } from "../errors";
-import { decimalText } from "../functions/numbers";
 import { type ColumnType, familyOf, textLengths } from "./column-type";
+import { decimalText } from "./decimal";
 
 const integerLengths: Record<string, number> = {
   tinyint: 4,
