@@ -2,8 +2,11 @@ import type { editor } from "monaco-editor";
 import { editorModelOptions } from "../../app/documents/workspace-ids";
 import { EditorMode } from "../../base/ui-enums";
 import { type ContextsOptions, ExecutionContexts } from "./blocks/execution-contexts";
+import { divideText } from "./blocks/text-blocks";
 import { monaco } from "./monaco";
+import { checkScript } from "./services/script-checks";
 import { setUpEditor } from "./setup/editor-setup";
+import type { DynamicSymbolTable } from "./symbols/dynamic-symbol-table";
 
 setUpEditor();
 
@@ -11,6 +14,8 @@ setUpEditor();
 export interface EditorModel extends editor.ITextModel {
   /** None in plain texts, which nobody runs. */
   executionContexts?: ExecutionContexts;
+  /** The names of the database's objects, for completion. */
+  symbols?: DynamicSymbolTable;
   editorMode?: EditorMode;
   /** The text is the body of a stored program in the server's script language. */
   is3rdLanguage?: boolean;
@@ -39,14 +44,20 @@ export const mixedLanguage = "vyr";
 export function createEditorState(
   text: string,
   language: string,
-  blocks?: Omit<ContextsOptions, "language">,
+  options?: Omit<ContextsOptions, "language">,
   editorMode = EditorMode.Standard,
 ): EditorState {
-  const model: EditorModel = monaco.editor.createModel(text, language);
+  const { languages } = options ?? {};
+  const content = languages ? divideText(text, languages) : { text, blocks: undefined };
+  const model: EditorModel = monaco.editor.createModel(content.text, language);
   model.setEOL(monaco.editor.EndOfLineSequence.LF);
   model.updateOptions(editorModelOptions);
   model.editorMode = editorMode;
-  if (blocks) model.executionContexts = new ExecutionContexts(model, { ...blocks, language });
+  if (options) {
+    const { blocks } = content;
+    const all = { checkScript, ...options, language, blocks };
+    model.executionContexts = new ExecutionContexts(model, all);
+  }
   return { model, viewState: null, options: { ...editorModelOptions } };
 }
 

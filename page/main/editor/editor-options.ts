@@ -43,7 +43,6 @@ export function editorOptions(
   isMixed: boolean,
   isTerminal: boolean,
 ): editor.IStandaloneEditorConstructionOptions {
-  const hasFolding = !isMixed;
   return {
     readOnly: look.readonly,
     // Menus, hovers and suggestions may reach beyond a small editor.
@@ -69,7 +68,7 @@ export function editorOptions(
     emptySelectionClipboard: false,
     occurrencesHighlight: "off",
     codeLens: !isMixed,
-    folding: hasFolding,
+    folding: !isMixed,
     showFoldingControls: "always",
     glyphMargin: false,
     lightbulb: { enabled: "off" as editor.ShowLightbulbIconMode },
@@ -78,8 +77,10 @@ export function editorOptions(
     useTabStops: look.useTabStops ?? false,
     scrollbar: look.scrollbar,
     lineNumbers: look.lineNumbers ?? "on",
-    lineNumbersMinChars: 4,
+    lineNumbersMinChars: isMixed ? 5 : 4,
     lineDecorationsWidth: look.lineDecorationsWidth ?? (isMixed ? 49 : 20),
+    // "FROM t" and Enter is a new line, even where the list offers "t".
+    acceptSuggestionOnEnter: "smart",
     scrollBeyondLastLine: false,
     padding: { top: 8, bottom: 8 },
     "semanticHighlighting.enabled": true,

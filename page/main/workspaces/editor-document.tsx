@@ -20,6 +20,7 @@ import {
   mixedLanguage,
 } from "../editor/editor-model";
 import { startLanguageWorkers } from "../editor/services/worker-requests";
+import { symbolsOf } from "../editor/symbols/dynamic-symbol-table";
 import { applyEdits, type CommitResult, readEditStatements } from "../results/apply-edits";
 import { confirmCommitOrRollback } from "../results/edit-questions";
 import type { ResultSet } from "../results/result-set";
@@ -57,6 +58,7 @@ export class EditorDocument implements OpenDocument {
       languages: isNotebook ? { allowed, start: "sql", sqlDialect } : undefined,
     });
     const { model } = this.state;
+    model.symbols = symbolsOf(connection.backend);
     this.file = {
       fileName,
       get version() {

@@ -8,12 +8,18 @@ import type { EditorDocument } from "./editor-document";
 export function EditorView({ document }: { document: EditorDocument }): ReactNode {
   const { contexts, history, isNotebook, mayLeave, noteChange, resultHandlers, runner, state } =
     document;
+  /** Only blocks of several lines need numbers. */
+  const numberInBlock = (line: number): string => {
+    const { endLine, startLine } = contexts.contextFromPosition({ lineNumber: line, column: 1 })!;
+    return startLine === endLine ? "" : String(line - startLine + 1);
+  };
   const text = (
     <CodeEditor
       ref={document.editor}
       savedState={state}
       autoFocus
       lineDecorationsWidth={isNotebook ? 28 : undefined}
+      lineNumbers={isNotebook ? numberInBlock : undefined}
       canClose={mayLeave}
       notebookHistory={history}
       onScriptExecution={runner.run}

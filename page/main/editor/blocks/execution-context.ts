@@ -1,4 +1,5 @@
 import { uuidBinary16 } from "../../../base/ids-and-bytes";
+import { Lifetime } from "../../../base/lifetime";
 import type { QueryType } from "../../../base/statement-kinds";
 import type { LoadingState } from "../../../base/ui-enums";
 import type { PresentationInterface } from "../results/presentation-interface";
@@ -15,6 +16,8 @@ export class ExecutionContext extends BlockLines implements Place {
   /** Once, for the next data that arrives. */
   showNextResultMaximized = false;
   length: number;
+  /** Ends with the block what others have begun for it. */
+  readonly lifetime = new Lifetime();
 
   constructor(
     text: BlockText,
@@ -46,7 +49,9 @@ export class ExecutionContext extends BlockLines implements Place {
   /** Follows the text from now on. Also after `end`: undoing can bring a block back. */
   start(): void {}
 
-  end(): void {}
+  end(): void {
+    this.lifetime.end();
+  }
 
   /** The text has changed inside the block. */
   edit(_changes: readonly Change[]): void {}

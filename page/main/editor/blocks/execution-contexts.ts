@@ -7,8 +7,14 @@ import { noResult, type ResultData } from "../results/result-data";
 import { followEdit, type Place } from "./block-edits";
 import type { BlockText } from "./block-text";
 import { ExecutionContext } from "./execution-context";
+import { type CheckScript, ScriptExecutionContext } from "./script-execution-context";
 import { SQLExecutionContext, type SqlSurroundings } from "./sql-execution-context";
-import { type BlockLanguages, determineTextBlocks, startLanguage } from "./text-blocks";
+import {
+  type BlockLanguages,
+  determineTextBlocks,
+  startLanguage,
+  type TextBlock,
+} from "./text-blocks";
 
 /** A text that tells when it changes. */
 export type LiveText = BlockText &
@@ -21,6 +27,10 @@ export interface ContextsOptions extends Partial<SqlSurroundings> {
   /** For a text in several languages. Without them the text is one block in its own language. */
   languages?: BlockLanguages;
   language: string;
+  /** When they are known already. */
+  blocks?: readonly TextBlock[];
+  /** Finds the mistakes in blocks of JavaScript and TypeScript. */
+  checkScript?: CheckScript;
 }
 
 /** The blocks of a text before an edit joined some of them. */
@@ -61,7 +71,8 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
     this.version = text.getAlternativeVersionId();
     const listener = text.onDidChangeContent(this.follow);
     this.lifetime.own(() => listener.dispose());
-    this.divide();
+    if (options.blocks) this.replaceAll(options.blocks);
+    else this.divide();
   }
 
   [Symbol.iterator](): Iterator<ExecutionContext> {
@@ -167,10 +178,13 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
     return switches;
   }
 
-  /** Takes other blocks in place of those that there are. */
-  replaceAll(blocks: readonly { language: string; startLine: number; endLine: number }[]): void {
+  /** Takes other blocks in place of those that there are. Their lines count from 0. */
+  replaceAll(blocks: readonly Omit<TextBlock, "contentStartLine">[]): void {
     for (const context of this.content.splice(0)) context.end();
-    this.content.push(...blocks.map((each) => this.createContext(each.language, each)));
+    for (const { endLine, language, startLine } of blocks) {
+      const lines = { startLine: startLine + 1, endLine: endLine + 1 };
+      this.content.push(this.createContext(language, lines));
+    }
     for (const context of this.content) context.start();
     this.onChange?.();
   }
@@ -186,22 +200,13 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
     this.layouts.clear();
   }
 
-  private divide(): void {
-    const { language, languages } = this.options;
-    if (!languages) {
-      this.replaceAll([{ language, startLine: 1, endLine: this.text.getLineCount() }]);
-      return;
-    }
-    const blocks = determineTextBlocks(
-      this.text.getLinesContent(),
-      startLanguage(languages),
-      languages,
-    );
-    this.replaceAll(
-      blocks.map(({ endLine, language, startLine }) => {
-        return { language, startLine: startLine + 1, endLine: endLine + 1 };
-      }),
-    );
+  private divide({ language, languages } = this.options): void {
+    const lines = this.text.getLinesContent();
+    const whole = { language, startLine: 0, endLine: lines.length - 1 };
+    const blocks = languages
+      ? determineTextBlocks(lines, startLanguage(languages), languages)
+      : [whole];
+    this.replaceAll(blocks);
   }
 
   private createContext(
@@ -211,9 +216,13 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
   ): ExecutionContext {
     const { surroundings, text } = this;
     const area = presentation ?? this.createPresentation();
-    const context =
-      language === "ostra" || language === "sql"
-        ? new SQLExecutionContext(text, language, area, lines, surroundings, noteValidated)
+    const { checkScript } = this.options;
+    const isSql = language === "ostra" || language === "sql";
+    const isScript = language === "javascript" || language === "typescript";
+    const context = isSql
+      ? new SQLExecutionContext(text, language, area, lines, surroundings, noteValidated)
+      : isScript && checkScript
+        ? new ScriptExecutionContext(text, language, area, lines, checkScript)
         : new ExecutionContext(text, language, area, lines);
     area.onRunStateChange = () => {
       this.onChange?.();

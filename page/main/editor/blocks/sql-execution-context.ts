@@ -88,6 +88,8 @@ export class SQLExecutionContext extends ExecutionContext {
     const language = {
       split: (sql: string, delimiter: string) => splitStatements(dialect, sql, delimiter),
       validate: async (sql: string) => {
+        // A command of the editor itself is no SQL.
+        if (sql.trimStart().startsWith("\\")) return [];
         const question = { sql, offset: 0 };
         return (await askLanguageWorker("validate", dialect, question)).content;
       },
@@ -101,6 +103,7 @@ export class SQLExecutionContext extends ExecutionContext {
   }
 
   override end(): void {
+    super.end();
     this.live?.end();
     this.live = undefined;
   }
@@ -128,6 +131,30 @@ export class SQLExecutionContext extends ExecutionContext {
     this.taken = [...this.statements];
     const chosen = statementAtCaret(this.statements, offset);
     return chosen && this.textOf(chosen);
+  }
+
+  /** The text of the statement that is being written at a position of the block, and the offset in it. */
+  async statementAround(position: IPosition): Promise<{ sql: string; offset: number }> {
+    const caret = this.getOffsetAt(position);
+    await this.splittingDone();
+    const { list, statements } = this.live ?? {};
+    if (!list || !statements?.length) return { sql: "", offset: 0 };
+    const index = list.seek(caret);
+    const start = list.startOf(index);
+    return { sql: this.read(start, start + statements[index].length), offset: caret - start };
+  }
+
+  /** The statements that touch some lines of the whole text, with their offsets in the block. */
+  statementsInLines(first: number, last: number): { statement: Statement; start: number }[] {
+    const { live, startLine, statements } = this;
+    if (!live || statements.length === 0) return [];
+    const offsetOf = (line: number) =>
+      this.getOffsetAt({ lineNumber: line - startLine + 1, column: 1 });
+    const from = live.list.seek(offsetOf(Math.max(first, startLine)));
+    const to = live.list.seek(last >= this.endLine ? this.codeLength : offsetOf(last + 1));
+    return statements.slice(from, to + 1).map((statement, index) => {
+      return { statement, start: live.list.startOf(from + index) };
+    });
   }
 
   /** The whole of a statement, by its index, in the text of all blocks. */

@@ -61,3 +61,20 @@ export function determineTextBlocks(
   }
   return blocks;
 }
+
+/**
+ * Divides a text that is opened. The switches have done their work and leave empty lines behind: a
+ * block that begins with one would count as a command.
+ */
+export function divideText(
+  text: string,
+  languages: BlockLanguages,
+): { text: string; blocks: TextBlock[] } {
+  const lines = text.split(/\r?\n/);
+  const blocks = determineTextBlocks(lines, startLanguage(languages), languages);
+  for (const { contentStartLine, endLine, startLine } of blocks) {
+    const hasContent = !switchedLanguage(lines[contentStartLine], languages);
+    lines.fill("", startLine, hasContent ? contentStartLine : endLine + 1);
+  }
+  return { text: lines.join("\n"), blocks };
+}

@@ -3,6 +3,7 @@ import { type ThemeChange, ThemeManager } from "../../../app/theme/theme-manager
 import { requisitions } from "../../../messaging";
 import { monaco } from "../monaco";
 import { editorTheme } from "./editor-theme";
+import { registerProviders } from "./language-providers";
 
 /** Tells the editor component about the page's languages and colours, once. */
 export function setUpEditor(): void {
@@ -14,6 +15,7 @@ export function setUpEditor(): void {
       monaco.languages.setLanguageConfiguration(language.id, conf);
     });
   }
+  registerProviders();
   void requisitions.register("themeChanged", updateTheme);
   const { activeThemeSafe, activeThemeType, activeThemeValues } = ThemeManager.get;
   if (!activeThemeType || !activeThemeValues) return;

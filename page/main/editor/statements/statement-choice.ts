@@ -20,11 +20,10 @@ export function statementsToRun(
   statements: readonly Chosen[],
   selection?: Span,
 ): ChosenStatement[] {
-  const { length = 0, start: from = 0 } = selection ?? {};
-  const to = length > 0 ? from + length : Number.POSITIVE_INFINITY;
-  return placesOf(statements).filter(({ end, isRunnable, start }) => {
-    return isRunnable && end > from && start < to;
-  });
+  const runnable = placesOf(statements).filter(({ isRunnable }) => isRunnable);
+  if (!selection?.length) return runnable;
+  const selectionEnd = selection.start + selection.length;
+  return runnable.filter(({ end, start }) => end > selection.start && start < selectionEnd);
 }
 
 /** The one at the caret; between two it is the first. Behind the last one that is still meant. */

@@ -1,0 +1,111 @@
+import type { editor } from "monaco-editor";
+import { expect, it } from "vitest";
+import { MessageType } from "../../../base";
+import { splitStatements } from "../../../parsing/ostra/statement-splitter";
+import { createEditorState, disposeEditorState, mixedLanguage } from "../editor-model";
+import { monaco } from "../monaco";
+import type { ExecutionContext } from "./execution-context";
+import { SQLExecutionContext } from "./sql-execution-context";
+
+const languages = { allowed: ["javascript", "sql"], start: "sql", sqlDialect: "ostra" };
+
+function createNotebook(text: string) {
+  const state = createEditorState(text, mixedLanguage, { tabId: "test", languages });
+  return {
+    ...state,
+    contexts: state.model.executionContexts!,
+    end: () => disposeEditorState(state),
+  };
+}
+
+const describeBlock = ({ endLine, language, presentation, startLine }: ExecutionContext) =>
+  `${language} ${startLine}-${endLine}${presentation.data.output.map(({ content }) => ` ${content}`)}`;
+
+const edit = (model: editor.ITextModel, place: [number, number, number, number], text = "") => {
+  const range = new monaco.Range(...place);
+  model.pushStackElement();
+  model.pushEditOperations(null, [{ range, text }], () => null);
+  model.pushStackElement();
+};
+
+const answer = ({ presentation }: ExecutionContext, content: string) =>
+  presentation.addResultData(
+    { type: "text", text: [{ type: MessageType.Text, content }] },
+    { resultId: "" },
+  );
+
+it("joins blocks over their border, and brings them back with their results", async () => {
+  const { contexts, end, model } = createNotebook(
+    "SELECT 1;\nSELECT 2;\n\\js\na()\n\\sql\nSELECT 3",
+  );
+  const blocks = () => contexts.content.map(describeBlock);
+  for (const [index, block] of contexts.content.entries()) answer(block, `r${index}`);
+  const before = ["ostra 1-2 r0", "javascript 3-4 r1", "ostra 5-6 r2"];
+  expect(blocks()).toEqual(before);
+
+  edit(model, [2, 8, 4, 2], "x\ny\n");
+  expect(blocks()).toEqual(["ostra 1-4", "ostra 5-6 r2"]);
+  await model.undo();
+  expect(blocks()).toEqual(before);
+  await model.redo();
+  await model.undo();
+  expect(blocks()).toEqual(before);
+
+  // An empty block behind a result takes nothing away with it.
+  contexts.addContext("javascript", () => edit(model, [6, 9, 6, 9], "\n"));
+  expect(blocks()).toEqual([...before, "javascript 7-7"]);
+  await model.undo();
+  expect(blocks()).toEqual(before);
+  await model.redo();
+  expect(blocks()).toEqual([...before, "javascript 7-7"]);
+  end();
+});
+
+it("keeps blocks and statements where they belong in random edits with undo", async () => {
+  const { contexts, end, model } = createNotebook(
+    "SELECT 1;\nSELECT 2;\n\\js\na();\n\\sql\nSELECT 3;\n\\js\nb();\n\\sql\nSELECT 4",
+  );
+  let seed = 7;
+  const random = (limit: number) => {
+    seed = (Math.imul(seed, 1664525) + 1013904223) >>> 0;
+    return Math.floor((seed / 2 ** 32) * limit);
+  };
+  const pieces = ["x", "\n", ";", "SELECT 5;\n", "'", "/*", "*/", "", "", "", "a\nb\n", "😀"];
+  const layouts = new Map([[model.getAlternativeVersionId(), contexts.content.map(describeBlock)]]);
+  for (let count = 0; count < 300; count++) {
+    const kind = random(10);
+    if (kind === 0) await model.undo();
+    else if (kind === 1) await model.redo();
+    else {
+      const [from, length] = [random(model.getValueLength() + 1), random(4) ? 0 : random(30)];
+      const [a, b] = [model.getPositionAt(from), model.getPositionAt(from + length)];
+      const place = [a.lineNumber, a.column, b.lineNumber, b.column] as const;
+      edit(model, [...place], pieces[random(pieces.length)]);
+    }
+    const blocks = contexts.content.map(describeBlock);
+    const version = model.getAlternativeVersionId();
+    // The same text is divided in the same way, however it came about.
+    expect([count, blocks]).toEqual([count, layouts.get(version) ?? blocks]);
+    layouts.set(version, blocks);
+
+    let nextLine = 1;
+    for (const block of contexts) {
+      expect([count, block.startLine, block.length]).toEqual([
+        count,
+        nextLine,
+        block.codeLength + 1,
+      ]);
+      nextLine = block.endLine + 1;
+      if (!(block instanceof SQLExecutionContext)) continue;
+      await block.splittingDone();
+      const fresh = splitStatements(block.code, ";", block.dbVersion, "");
+      const lengths = fresh.map(({ span }) => span.length);
+      expect([count, block.statements.map(({ length }) => length).filter(Boolean)]).toEqual([
+        count,
+        lengths,
+      ]);
+    }
+    expect([count, nextLine]).toEqual([count, model.getLineCount() + 1]);
+  }
+  end();
+});

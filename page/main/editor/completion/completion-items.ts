@@ -1,0 +1,94 @@
+import type { languages } from "monaco-editor";
+import { quoteIdentifier } from "../../../base/sql-names";
+import { CompletionKind } from "../../../parsing/common/service-enums";
+
+/** A suggestion, before the editor component's own numbers and ranges are put in. */
+export interface Suggestion {
+  label: string;
+  insertText: string;
+  /** Also the order: first by kind, then by name. */
+  sortText: string;
+  documentation: string;
+  icon: keyof typeof languages.CompletionItemKind;
+}
+
+type Row = [order: string, documentation: string, icon: Suggestion["icon"]];
+
+const kinds: Record<CompletionKind, Row> = {
+  [CompletionKind.Keyword]: ["01", "Keyword", "Keyword"],
+  [CompletionKind.Column]: ["02", "Column", "Field"],
+  [CompletionKind.UserVariable]: ["03", "User Variable", "Variable"],
+  [CompletionKind.Label]: ["04", "Label", "Text"],
+  [CompletionKind.Table]: ["05", "Table", "Constant"],
+  [CompletionKind.View]: ["06", "View", "Constant"],
+  [CompletionKind.Schema]: ["07", "Schema", "Struct"],
+  [CompletionKind.Function]: ["08", "Stored Function", "Function"],
+  [CompletionKind.Procedure]: ["09", "Stored Procedure", "Function"],
+  [CompletionKind.Udf]: ["10", "User Defined Function", "Function"],
+  [CompletionKind.Trigger]: ["11", "Trigger", "Interface"],
+  [CompletionKind.Index]: ["12", "Index", "Field"],
+  [CompletionKind.Event]: ["13", "Event", "Event"],
+  [CompletionKind.User]: ["14", "User", "User"],
+  [CompletionKind.Engine]: ["15", "Table Engine", "File"],
+  [CompletionKind.Plugin]: ["16", "Server Plugin", "Module"],
+  [CompletionKind.LogfileGroup]: ["17", "Logfile Group", "File"],
+  [CompletionKind.Tablespace]: ["18", "Tablespace", "File"],
+  [CompletionKind.Charset]: ["19", "Charset", "Enum"],
+  [CompletionKind.Collation]: ["20", "Collation", "Enum"],
+  [CompletionKind.SystemFunction]: ["21", "System Function", "Function"],
+  [CompletionKind.SystemVariable]: ["22", "System Variable", "Variable"],
+  [CompletionKind.Library]: ["23", "Library", "Function"],
+};
+
+const { Column, Function: StoredFunction, Procedure, SystemFunction, Udf } = CompletionKind;
+const called = new Set([StoredFunction, Procedure, SystemFunction, Udf]);
+
+/** Kinds whose names the user has chosen, so that anything can be in them. */
+const chosenNames = new Set([
+  Column,
+  StoredFunction,
+  Procedure,
+  Udf,
+  CompletionKind.Schema,
+  CompletionKind.Table,
+  CompletionKind.View,
+  CompletionKind.Index,
+  CompletionKind.Trigger,
+  CompletionKind.Event,
+  CompletionKind.Library,
+]);
+
+const plainName = /^[\p{L}_$][\p{L}\p{N}_$]*$/u;
+
+/** How a name of some kind is offered. Between quotes it goes in as it is. */
+export function suggestName(
+  kind: CompletionKind,
+  name: string,
+  isQuoted: boolean,
+  description?: string,
+): Suggestion {
+  const [order, documentation, icon] = kinds[kind];
+  const sign = kind === CompletionKind.UserVariable && !name.startsWith("@") ? "@" : "";
+  const needsQuotes = !isQuoted && chosenNames.has(kind) && !plainName.test(name);
+  const label = `${sign}${name}${called.has(kind) ? "()" : ""}`;
+  return {
+    label,
+    insertText: needsQuotes ? label.replace(name, () => quoteIdentifier(name)) : label,
+    sortText: `${order}.${label}`,
+    documentation: description ?? documentation,
+    icon,
+  };
+}
+
+export function suggestKeyword(keyword: string, upperCase: boolean): Suggestion {
+  const label = upperCase ? keyword : keyword.toLowerCase();
+  const [order, documentation, icon] = kinds[CompletionKind.Keyword];
+  return { label, insertText: label, sortText: `${order}.${label}`, documentation, icon };
+}
+
+/** A function that the grammar knows. It comes with its parentheses. */
+export function suggestFunction(call: string): Suggestion {
+  const label = call.toLowerCase();
+  const sortText = `08.${label}`;
+  return { label, insertText: label, sortText, documentation: "Function", icon: "Keyword" };
+}

@@ -1,0 +1,120 @@
+import type { IPosition } from "monaco-editor";
+import { Settings } from "../../../app";
+import type { CompletionRecord } from "../../../parsing/common/language-service";
+import { CompletionKind } from "../../../parsing/common/service-enums";
+import type { SQLExecutionContext } from "../blocks/sql-execution-context";
+import { askLanguageWorker } from "../services/worker-requests";
+import type { DynamicSymbolTable } from "../symbols/dynamic-symbol-table";
+import { globalSymbols } from "../symbols/global-symbols";
+import { type Suggestion, suggestFunction, suggestKeyword, suggestName } from "./completion-items";
+
+type DatabaseObjects = CompletionRecord["dbObjects"][number];
+
+const {
+  Charset,
+  Collation,
+  Column,
+  Engine,
+  Index,
+  Plugin,
+  Schema,
+  Table,
+  User,
+  UserVariable,
+  View,
+} = CompletionKind;
+const ofWholeServer = new Set([Charset, Collation, Engine, Plugin, Schema, User, UserVariable]);
+
+let lastRequest: Promise<unknown> = Promise.resolve();
+
+/**
+ * What can stand at a position of a block: words of the dialect, and names of the live database. One
+ * question is asked at a time, so that fast typing leaves no row of them behind.
+ */
+export async function sqlSuggestions(
+  block: SQLExecutionContext,
+  position: IPosition,
+  symbols: DynamicSymbolTable,
+  isStillWanted: () => boolean,
+): Promise<Suggestion[]> {
+  while (isStillWanted()) {
+    const former = lastRequest;
+    await former;
+    if (former !== lastRequest) continue;
+    const request = collectSuggestions(block, position, symbols);
+    lastRequest = request.catch(() => {});
+    return request;
+  }
+  return [];
+}
+
+async function collectSuggestions(
+  block: SQLExecutionContext,
+  position: IPosition,
+  symbols: DynamicSymbolTable,
+): Promise<Suggestion[]> {
+  const { sql, offset } = await block.statementAround(position);
+  const { currentSchema, dialect } = block;
+  const before = sql.slice(0, offset).split("\n");
+  const { completions } = await askLanguageWorker("suggestion", dialect, {
+    sql,
+    offset,
+    line: before.length,
+    column: before[before.length - 1].length,
+    currentSchema,
+  });
+  const { dbObjects, functions, isQuoted, keywords } = completions;
+  const upperCase = Settings.get("dbEditor.upperCaseKeywords", true);
+  const names = new NameSource(symbols, currentSchema, block.language === "sql", isQuoted);
+  const found = [
+    ...keywords.map((keyword) => suggestKeyword(keyword, upperCase)),
+    ...functions.map(suggestFunction),
+    ...(await Promise.all(dbObjects.map((objects) => names.suggest(objects)))).flat(),
+  ];
+  // A name can come from the dialect and from the server alike.
+  return [...new Map(found.map((each) => [each.sortText, each])).values()];
+}
+
+/** Finds the names that the grammar asks for, loading what is not known yet. */
+class NameSource {
+  constructor(
+    private readonly symbols: DynamicSymbolTable,
+    private readonly currentSchema: string,
+    private readonly isSqlite: boolean,
+    private readonly isQuoted: boolean,
+  ) {}
+
+  async suggest({ kind, schemas, tables }: DatabaseObjects): Promise<Suggestion[]> {
+    const [own, known] = await Promise.all([
+      this.namesOf(kind, schemas, tables),
+      globalSymbols(kind, this.isSqlite),
+    ]);
+    return [
+      ...known.map(({ description, name }) => suggestName(kind, name, true, description)),
+      ...own.map((name) => suggestName(kind, name, this.isQuoted)),
+    ];
+  }
+
+  private async namesOf(
+    kind: CompletionKind,
+    schemas?: Iterable<string>,
+    tables?: Iterable<string>,
+  ): Promise<readonly string[]> {
+    const { symbols } = this;
+    if (ofWholeServer.has(kind)) return symbols.namesOf(kind);
+    const belongsToTable = kind === Column || kind === Index;
+    const found = await Promise.all(
+      Array.from(schemas ?? [""], async (written) => {
+        const schema = await symbols.find(written || this.currentSchema, [Schema]);
+        if (schema === undefined) return [];
+        if (!belongsToTable) return symbols.namesOf(kind, schema);
+        const lists = Array.from(tables ?? [], async (table) => {
+          const name = await symbols.find(table, [Table, View], schema);
+          return name === undefined ? [] : symbols.namesOf(kind, schema, name);
+        });
+        return (await Promise.all(lists)).flat();
+      }),
+    );
+    return found.flat();
+  }
+}

@@ -1,0 +1,137 @@
+import type { CancellationToken, editor, IPosition, languages } from "monaco-editor";
+import type {
+  BlockLanguageServices,
+  ProvidedBlock,
+} from "../../../app/code-editor/block-providers";
+import type { ExecutionContext } from "../blocks/execution-context";
+import { SQLExecutionContext } from "../blocks/sql-execution-context";
+import { replacedColumn } from "../completion/replaced-range";
+import { sqlSuggestions } from "../completion/sql-completion";
+import type { EditorModel } from "../editor-model";
+import { monaco } from "../monaco";
+import { DynamicSymbolTable } from "../symbols/dynamic-symbol-table";
+import { reformatSQL } from "./reformat";
+import { formatScript } from "./script-formatting";
+import {
+  scriptCompletions,
+  scriptHover,
+  scriptPlaces,
+  scriptRenamePlaces,
+  scriptSignatureHelp,
+} from "./script-services";
+import { askLanguageWorker } from "./worker-requests";
+
+/** What the providers hand on: they know no more of a block than they need. */
+const blockOf = (block: ProvidedBlock) => block as ExecutionContext;
+
+/** The text that the user sees, of which the block is a part. */
+const modelOf = (block: ExecutionContext) => block.text as editor.ITextModel;
+
+const noSymbols = new DynamicSymbolTable();
+
+/** Answers the editor's questions about a place, by the language of the block there. */
+export class ScriptingLanguageServices implements BlockLanguageServices {
+  async getCodeCompletionItems(
+    block: ExecutionContext,
+    position: IPosition,
+    isAskedFor: boolean,
+    cancelled: CancellationToken,
+  ): Promise<languages.CompletionList | undefined> {
+    const model = modelOf(block) as EditorModel;
+    const { column, lineNumber } = position;
+    const startColumn = replacedColumn(model.getLineContent(lineNumber), column);
+    const range = new monaco.Range(lineNumber, startColumn, lineNumber, column);
+    if (!(block instanceof SQLExecutionContext)) {
+      return { suggestions: await scriptCompletions(block, position, range) };
+    }
+    const { symbols = noSymbols } = model;
+    const found = await sqlSuggestions(block, block.toLocal(position), symbols, () => {
+      return !cancelled.isCancellationRequested && !model.isDisposed();
+    });
+    const { CompletionItemKind } = monaco.languages;
+    if (found.length > 0 || !isAskedFor) {
+      return {
+        suggestions: found.map(({ icon, ...item }) => {
+          return { ...item, kind: CompletionItemKind[icon], range };
+        }),
+      };
+    }
+    // Chosen by mistake, it leaves everything as it is.
+    const caret = new monaco.Range(lineNumber, column, lineNumber, column);
+    const kind = CompletionItemKind.Text;
+    return { suggestions: [{ label: "No Suggestions", kind, insertText: "", range: caret }] };
+  }
+
+  async getHover(
+    provided: ProvidedBlock,
+    position: IPosition,
+  ): Promise<languages.Hover | undefined> {
+    const block = blockOf(provided);
+    if (!(block instanceof SQLExecutionContext)) return scriptHover(block, position);
+    const question = await block.statementAround(block.toLocal(position));
+    const { info } = await askLanguageWorker("info", block.dialect, question);
+    if (!info?.description) return undefined;
+    return { contents: info.description.map((value) => ({ value, supportThemeIcons: true })) };
+  }
+
+  async getSignatureHelp(
+    provided: ProvidedBlock,
+    position: IPosition,
+  ): Promise<languages.SignatureHelpResult | undefined> {
+    return scriptSignatureHelp(blockOf(provided), position);
+  }
+
+  async findDocumentHighlight(
+    provided: ProvidedBlock,
+    position: IPosition,
+  ): Promise<languages.DocumentHighlight[]> {
+    const places = await scriptPlaces(blockOf(provided), position, "getDocumentHighlights");
+    const { Read, Write } = monaco.languages.DocumentHighlightKind;
+    return places.map(({ isWritten, range }) => ({ range, kind: isWritten ? Write : Read }));
+  }
+
+  findDefinition(provided: ProvidedBlock, position: IPosition): Promise<languages.Location[]> {
+    return this.locations(blockOf(provided), position, "getDefinitionAtPosition");
+  }
+
+  findReferences(provided: ProvidedBlock, position: IPosition): Promise<languages.Location[]> {
+    return this.locations(blockOf(provided), position, "getReferencesAtPosition");
+  }
+
+  async getRenameLocations(
+    provided: ProvidedBlock,
+    position: IPosition,
+    newName: string,
+  ): Promise<languages.WorkspaceEdit> {
+    const block = blockOf(provided);
+    const model = modelOf(block);
+    const versionId = model.getVersionId();
+    const places = await scriptRenamePlaces(block, position);
+    return {
+      edits: places.map((range) => {
+        return { resource: model.uri, versionId, textEdit: { range, text: newName } };
+      }),
+    };
+  }
+
+  /** SQLite has no layout of its own. */
+  async format(
+    block: ExecutionContext,
+    options: languages.FormattingOptions,
+  ): Promise<languages.TextEdit[]> {
+    if (!(block instanceof SQLExecutionContext)) return formatScript(block, options);
+    if (block.language !== "ostra") return [];
+    const { code, fullRange } = block;
+    const text = await reformatSQL(code, block.sqlMode);
+    return text === code ? [] : [{ range: fullRange, text }];
+  }
+
+  private async locations(
+    block: ExecutionContext,
+    position: IPosition,
+    search: "getDefinitionAtPosition" | "getReferencesAtPosition",
+  ): Promise<languages.Location[]> {
+    const places = await scriptPlaces(block, position, search);
+    return places.map(({ range }) => ({ uri: modelOf(block).uri, range }));
+  }
+}

@@ -1,0 +1,27 @@
+import type { ExecutionContext } from "../blocks/execution-context";
+import type { Diagnostic } from "../blocks/script-execution-context";
+import { ScriptFile } from "./script-file";
+
+interface MessageChain {
+  messageText: string;
+  next?: MessageChain[];
+}
+
+/** What the script service finds wrong in a block. */
+export async function checkScript(block: ExecutionContext): Promise<Diagnostic[]> {
+  const file = ScriptFile.of(block);
+  const service = await file?.service();
+  if (!file || !service || file.isClosed) return [];
+  const found = await Promise.all([
+    service.getSyntacticDiagnostics(file.name),
+    service.getSemanticDiagnostics(file.name),
+  ]);
+  return found.flat().map(({ category, length = 0, messageText, start = 0 }) => {
+    return { start, length, severity: category, message: messageOf(messageText) };
+  });
+}
+
+function messageOf(text: string | MessageChain): string {
+  if (typeof text === "string") return text;
+  return [text.messageText, ...(text.next ?? []).map(messageOf)].join("\n");
+}

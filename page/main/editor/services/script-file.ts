@@ -1,0 +1,91 @@
+import type { editor } from "monaco-editor";
+import { sleep } from "../../../base";
+import type { ExecutionContext } from "../blocks/execution-context";
+import { monaco } from "../monaco";
+
+const { typescript } = monaco;
+type ScriptService = Awaited<
+  ReturnType<Awaited<ReturnType<typeof typescript.getTypeScriptWorker>>>
+>;
+
+let isPrepared = false;
+
+/** Once, before the first script model: a later change of the options restarts the worker. */
+function prepareScriptService(): void {
+  if (isPrepared) return;
+  isPrepared = true;
+  const { javascriptDefaults, typescriptDefaults } = typescript;
+  for (const each of [typescriptDefaults, javascriptDefaults]) {
+    // Our own providers answer for blocks; the component's would answer a second time.
+    const features = Object.keys(each.modeConfiguration);
+    each.setModeConfiguration(Object.fromEntries(features.map((name) => [name, false])));
+    each.setEagerModelSync(true);
+  }
+  typescriptDefaults.setCompilerOptions({
+    ...typescriptDefaults.getCompilerOptions(),
+    target: typescript.ScriptTarget.ESNext,
+    module: typescript.ModuleKind.ESNext,
+    strictNullChecks: true,
+    // One service reads both languages.
+    allowJs: true,
+    checkJs: true,
+    allowNonTsExtensions: true,
+    // 3 is "force": every block is a module, with names and a top-level `await` of its own.
+    moduleDetection: 3,
+  });
+}
+
+const endings: Record<string, string> = { javascript: "js", typescript: "ts" };
+const files = new WeakMap<ExecutionContext, ScriptFile>();
+let count = 0;
+
+/** The text of a script block as a file of its own, which the script service can read. */
+export class ScriptFile {
+  private readonly model: editor.ITextModel;
+
+  private constructor(private readonly block: ExecutionContext) {
+    prepareScriptService();
+    // The service tells the languages apart by the ending, and serves both.
+    const uri = monaco.Uri.parse(`block:/${++count}.${endings[block.language]}`);
+    this.model = monaco.editor.createModel("", block.language, uri);
+    block.lifetime.own(() => {
+      files.delete(block);
+      this.model.dispose();
+    });
+  }
+
+  /** None for blocks in other languages. */
+  static of(block: ExecutionContext): ScriptFile | undefined {
+    if (!(block.language in endings)) return undefined;
+    const known = files.get(block) ?? new ScriptFile(block);
+    files.set(block, known);
+    return known;
+  }
+
+  get name(): string {
+    return this.model.uri.toString();
+  }
+
+  get isClosed(): boolean {
+    return this.model.isDisposed();
+  }
+
+  /** The service, which knows the block's present text by then. Nothing is copied on a key. */
+  async service(): Promise<ScriptService> {
+    const { code } = this.block;
+    if (code !== this.model.getValue()) this.model.setValue(code);
+    return (await typescriptWorker())(this.model.uri);
+  }
+}
+
+/** It rejects until the language has been loaded, which its first model sets off. */
+async function typescriptWorker(): ReturnType<typeof typescript.getTypeScriptWorker> {
+  for (;;) {
+    try {
+      return await typescript.getTypeScriptWorker();
+    } catch (error) {
+      if (!String(error).includes("not registered")) throw error;
+      await sleep(50);
+    }
+  }
+}

@@ -1,0 +1,16 @@
+import { expect, it } from "vitest";
+import { tokenLines } from "./token-lines";
+
+it("cuts tokens at the ends of lines", () => {
+  const text = "a /* b\n\nc */ d";
+  const tokens = [
+    { type: "identifier", offset: 0, length: 1 },
+    { type: "comment", offset: 2, length: 10 },
+    { type: "identifier", offset: 13, length: 1 },
+  ];
+  expect(
+    tokenLines(text, tokens).map(({ column, length, line, type }) => {
+      return `${type} ${line}:${column}+${length}`;
+    }),
+  ).toEqual(["identifier 0:0+1", "comment 0:2+4", "comment 2:0+4", "identifier 2:5+1"]);
+});

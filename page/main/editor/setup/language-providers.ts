@@ -1,0 +1,83 @@
+import type { CancellationToken, editor, IPosition, languages } from "monaco-editor";
+import {
+  DefinitionProvider,
+  DocumentHighlightProvider,
+  HoverProvider,
+  ReferencesProvider,
+  RenameProvider,
+  SignatureHelpProvider,
+} from "../../../app/code-editor/block-providers";
+import { EditorMode } from "../../../base";
+import type { EditorModel } from "../editor-model";
+import { monaco } from "../monaco";
+import { ScriptingLanguageServices } from "../services/language-services";
+import { internalCommands } from "./internal-completions";
+import { blockTokens } from "./semantic-tokens";
+
+/** The languages of texts that consist of blocks, or are one. */
+const blockLanguages = ["vyr", "javascript", "typescript", "ostra", "sql", "python"];
+
+const letters = "abcdefghijklmnopqrstuvwxyz";
+
+const services = new ScriptingLanguageServices();
+
+export function registerProviders(): void {
+  const { languages } = monaco;
+  languages.registerDocumentRangeSemanticTokensProvider(blockLanguages, blockTokens);
+  languages.registerCompletionItemProvider(blockLanguages, {
+    triggerCharacters: [...letters, ...letters.toUpperCase(), ".", "\\", "@", "("],
+    provideCompletionItems,
+  });
+  languages.registerHoverProvider(blockLanguages, new HoverProvider(services));
+  languages.registerSignatureHelpProvider(
+    blockLanguages,
+    Object.assign(new SignatureHelpProvider(services), {
+      signatureHelpTriggerCharacters: ["(", ","],
+    }),
+  );
+  languages.registerDocumentHighlightProvider(
+    blockLanguages,
+    new DocumentHighlightProvider(services),
+  );
+  languages.registerDefinitionProvider(blockLanguages, new DefinitionProvider(services));
+  languages.registerReferenceProvider(blockLanguages, new ReferencesProvider(services));
+  languages.registerDocumentFormattingEditProvider(blockLanguages, {
+    provideDocumentFormattingEdits,
+  });
+  languages.registerRenameProvider(blockLanguages, new RenameProvider(services));
+}
+
+async function provideCompletionItems(
+  model: editor.ITextModel,
+  position: IPosition,
+  { triggerKind }: languages.CompletionContext,
+  cancelled: CancellationToken,
+): Promise<languages.CompletionList | undefined> {
+  const { editorMode = EditorMode.Standard, executionContexts } = model as EditorModel;
+  const block = executionContexts?.contextFromPosition(position);
+  if (!block) return undefined;
+  if (!block.isInternal) {
+    const { Invoke } = monaco.languages.CompletionTriggerKind;
+    return services.getCodeCompletionItems(block, position, triggerKind === Invoke, cancelled);
+  }
+  const { column, lineNumber } = position;
+  // The backslash is no part of a word, but of the command.
+  const start = model.getLineContent(lineNumber).lastIndexOf("\\", column - 1) + 1;
+  const range = new monaco.Range(lineNumber, start || column, lineNumber, column);
+  const kind = monaco.languages.CompletionItemKind.Keyword;
+  return {
+    suggestions: internalCommands[editorMode].map(([command, detail]) => {
+      return { label: command, insertText: command, detail, kind, range };
+    }),
+  };
+}
+
+/** Lays out the block at the caret. Commands of the editor itself stay as they are. */
+async function provideDocumentFormattingEdits(
+  model: editor.ITextModel,
+  options: languages.FormattingOptions,
+): Promise<languages.TextEdit[]> {
+  const { executionContexts } = model as EditorModel;
+  const block = executionContexts?.contextFromPosition(executionContexts.cursorPosition);
+  return block && !block.isInternal ? services.format(block, options) : [];
+}

@@ -1,0 +1,34 @@
+import { expect, it } from "vitest";
+import { splitStatements } from "../../../parsing/ostra/statement-splitter";
+import { statementAtCaret, statementsToRun } from "./statement-choice";
+
+const sql = "SELECT 1; SELECT 2;\n-- note\nDELIMITER $$\nSELECT 3$$\nDELIMITER ;\nSELECT 4;\n\n";
+
+/** The statements as the live list has them. */
+const statements = splitStatements(sql, ";", 90000, "").map(
+  ({ contentStart, delimiter = ";", span, state }) => {
+    return { length: span.length, content: contentStart - span.start, state, delimiter };
+  },
+);
+const textOf = ({ length, start }: { start: number; length: number }) =>
+  sql.slice(start, start + length).trim();
+
+it.each([
+  ["everything", undefined, ["SELECT 1", "SELECT 2", "SELECT 3", "SELECT 4"]],
+  ["what a selection touches", [3, 10], ["SELECT 1", "SELECT 2"]],
+  ["not what ends where the selection begins", [9, 3], ["SELECT 2"]],
+  ["everything without a selection", [12, 0], ["SELECT 1", "SELECT 2", "SELECT 3", "SELECT 4"]],
+])("runs %s", (_, selection, expected) => {
+  const span = selection && { start: selection[0], length: selection[1] };
+  expect(statementsToRun(statements, span).map(textOf)).toEqual(expected);
+});
+
+it.each([
+  ["in a statement", "SELECT 1".length - 2, "SELECT 1"],
+  ["between two", "SELECT 1;".length, "SELECT 1"],
+  ["in a command for the delimiter", sql.indexOf("DELIMITER") + 3, undefined],
+  ["behind the last one", sql.length, "SELECT 4"],
+])("finds the statement at a caret %s", (_, offset, expected) => {
+  const found = statementAtCaret(statements, offset);
+  expect(found && textOf(found)).toBe(expected);
+});
