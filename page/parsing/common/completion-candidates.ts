@@ -36,20 +36,20 @@ interface Step {
 }
 
 /**
- * Tells what can stand at the caret behind the tokens before it.
+ * Tells what can stand behind a text, given as the types of its visible tokens.
  *
  * A preferred rule stands for all tokens in it. Of several around each other the outermost counts.
  */
 export function collectCandidates(
   parser: Parser,
-  caretIndex: number,
+  text: readonly number[],
   preferredRules: ReadonlySet<number>,
   ignoredTokens: ReadonlySet<number>,
 ): CompletionCandidates {
   const tokens = new Map<number, number[]>();
   const rules = new Map<number, number[]>();
   const preferredAround = preferredRulesAround(preferredRules);
-  for (const { entry, transition } of new GrammarWalk(parser, caretIndex).findExpected()) {
+  for (const { entry, transition } of new GrammarWalk(parser, text).findExpected()) {
     const { found, isOpen } = preferredAround(entry);
     for (const each of found) if (!rules.has(each.rule)) rules.set(each.rule, rulesAround(each));
     if (!isOpen) continue;
@@ -70,17 +70,15 @@ export function collectCandidates(
  */
 class GrammarWalk {
   private readonly atn: ATN;
-  private readonly text: number[];
   private readonly entries = new Map<number, RuleEntry>();
   private readonly steps: Step[] = [];
   private readonly expected: { entry: RuleEntry; transition: Transition }[] = [];
 
   constructor(
     private readonly parser: Parser,
-    caretIndex: number,
+    private readonly text: readonly number[],
   ) {
     this.atn = parser.atn;
-    this.text = typesBefore(parser, caretIndex);
   }
 
   /** The transitions that a token at the caret would take. */
@@ -145,16 +143,6 @@ class GrammarWalk {
     }
     return entry;
   }
-}
-
-/** The types of the visible tokens before the one at the caret. */
-function typesBefore({ tokenStream }: Parser, caretIndex: number): number[] {
-  const types: number[] = [];
-  for (let index = 0; index < caretIndex; index++) {
-    const { channel, type } = tokenStream.get(index);
-    if (channel === Token.DEFAULT_CHANNEL) types.push(type);
-  }
-  return types;
 }
 
 /** Finds the outermost preferred rules around an entry, and whether a way leads there without one. */

@@ -1,5 +1,6 @@
 import { type Parser, Token } from "antlr4ng";
 import { type CompletionCandidates, collectCandidates } from "./completion-candidates";
+import { type PartTokens, withoutFinishedParts } from "./finished-parts";
 import type { CompletionRecord } from "./language-service";
 import {
   determineSchemaTableQualifier,
@@ -19,10 +20,8 @@ export interface TableReference {
 }
 
 /** What completion has to know of a dialect's grammar. */
-export interface CompletionGrammar extends NameTokens {
+export interface CompletionGrammar extends NameTokens, PartTokens {
   from: number;
-  openPar: number;
-  closePar: number;
   /** The tokens after which a new word begins without a blank. */
   noSeparatorRequiredFor: ReadonlySet<number>;
   /** The tokens that are never offered. */
@@ -65,7 +64,13 @@ export class CompletionContext {
 
   collectCandidates(): CompletionCandidates {
     const { ignoredTokens, preferredRules } = this.grammar;
-    return collectCandidates(this.parser, this.caretIndex, preferredRules, ignoredTokens);
+    const types: number[] = [];
+    for (let index = 0; index < this.caretIndex; index++) {
+      const { channel, type } = this.parser.tokenStream.get(index);
+      if (channel === Token.DEFAULT_CHANNEL) types.push(type);
+    }
+    const text = withoutFinishedParts(types, this.grammar);
+    return collectCandidates(this.parser, text, preferredRules, ignoredTokens);
   }
 
   /** The type of the last token before the word at the caret. */
@@ -94,16 +99,14 @@ export class CompletionContext {
   /** The tables that the caret sees: those of its own level of parentheses and the levels around. */
   collectTableReferences(): TableReference[] {
     const { caretIndex, grammar } = this;
-    const levels: TableReference[][] = [[]];
-    const read = (scanner: Scanner) => {
-      levels.at(-1)!.push(...grammar.readFromClause(scanner.tokenSubText));
-    };
-
+    // The FROM clauses are read in the end: most of those before the caret turn out to be closed.
+    const levels: number[][] = [[]];
     this.fromCaret((scanner) => {
       scanner.seek(0);
       do {
         if (scanner.tokenIndex >= caretIndex) break;
-        if (scanner.is(grammar.from)) read(scanner);
+        if (scanner.is(grammar.semicolon)) levels.splice(0, levels.length, []);
+        if (scanner.is(grammar.from)) levels.at(-1)!.push(scanner.tokenIndex);
         if (scanner.is(grammar.openPar)) levels.push([]);
         if (scanner.is(grammar.closePar) && levels.length > 1) levels.pop();
       } while (scanner.next());
@@ -111,12 +114,18 @@ export class CompletionContext {
     this.fromCaret((scanner) => {
       let depth = 0;
       do {
+        if (scanner.is(grammar.semicolon)) break;
         if (scanner.is(grammar.openPar)) depth++;
         if (scanner.is(grammar.closePar)) depth = Math.max(depth - 1, 0);
-        if (scanner.is(grammar.from) && depth === 0) read(scanner);
+        if (scanner.is(grammar.from) && depth === 0) levels.at(-1)!.push(scanner.tokenIndex);
       } while (scanner.next());
     });
-    return levels.flat();
+    return this.fromCaret((scanner) =>
+      levels.flat().flatMap((index) => {
+        scanner.seek(index);
+        return grammar.readFromClause(scanner.tokenSubText);
+      }),
+    );
   }
 
   /** The nearest token of these types before the caret. */

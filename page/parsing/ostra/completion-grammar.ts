@@ -2,6 +2,25 @@ import { Token } from "antlr4ng";
 import { OstraKaloParser as Parser } from "./generated/OstraKaloParser";
 import * as Tokens from "./generated/tokens";
 
+/** The tokens by which the parts of a statement are told apart. */
+export const grammarTokens = {
+  dot: Tokens.DOT_SYMBOL,
+  comma: Tokens.COMMA_SYMBOL,
+  semicolon: Tokens.SEMICOLON_SYMBOL,
+  colon: Tokens.COLON_SYMBOL,
+  openPar: Tokens.OPEN_PAR_SYMBOL,
+  closePar: Tokens.CLOSE_PAR_SYMBOL,
+  from: Tokens.FROM_SYMBOL,
+  update: Tokens.UPDATE_SYMBOL,
+  values: Tokens.VALUES_SYMBOL,
+  case: Tokens.CASE_SYMBOL,
+  end: Tokens.END_SYMBOL,
+  blocks: [Tokens.BEGIN_SYMBOL, Tokens.LOOP_SYMBOL],
+  statementBlocks: [Tokens.IF_SYMBOL, Tokens.WHILE_SYMBOL, Tokens.REPEAT_SYMBOL],
+  lists: [Tokens.THEN_SYMBOL, Tokens.ELSE_SYMBOL],
+  do: Tokens.DO_SYMBOL,
+};
+
 const operators = [
   Tokens.EQUAL_OPERATOR,
   Tokens.ASSIGN_OPERATOR,

@@ -5,6 +5,7 @@ import { ShowColumns } from "../common/qualifiers";
 import type { Scanner } from "../common/scanner";
 import { CompletionKind } from "../common/service-enums";
 import {
+  grammarTokens,
   ignoredTokens,
   keywordSynonyms,
   noSeparatorRequiredFor,
@@ -102,11 +103,7 @@ export function completionsAt(
   queryType: QueryType,
 ): Omit<CompletionRecord, "isQuoted"> {
   const grammar = {
-    dot: Tokens.DOT_SYMBOL,
-    from: Tokens.FROM_SYMBOL,
-    openPar: Tokens.OPEN_PAR_SYMBOL,
-    closePar: Tokens.CLOSE_PAR_SYMBOL,
-    update: Tokens.UPDATE_SYMBOL,
+    ...grammarTokens,
     noSeparatorRequiredFor,
     ignoredTokens,
     preferredRules,

@@ -100,6 +100,16 @@ const grammar: Omit<CompletionGrammar, "isIdentifier"> = {
   from: Tokens.FROM_,
   openPar: Tokens.OPEN_PAR,
   closePar: Tokens.CLOSE_PAR,
+  comma: Tokens.COMMA,
+  semicolon: Tokens.SCOL,
+  colon: Token.INVALID_TYPE,
+  values: Tokens.VALUES_,
+  case: Tokens.CASE_,
+  end: Tokens.END_,
+  blocks: [Tokens.BEGIN_],
+  statementBlocks: [],
+  lists: [],
+  do: Token.INVALID_TYPE,
   noSeparatorRequiredFor: new Set(punctuation),
   ignoredTokens: new Set([
     // Behind a keyword an opening parenthesis tells that it is written like a function.
