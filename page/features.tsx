@@ -1,4 +1,5 @@
 import { EntityType } from "./app";
+import { sideBarCommands } from "./main/documents/side-bar-commands";
 import type { Feature } from "./main/feature";
 import { MainModule } from "./main/index";
 import { sideBar } from "./main/side-bar";
@@ -8,6 +9,7 @@ const loadEditor = async () => (await import("./main/workspaces/editor-document"
 /** Everything the main window can show. The code of a document comes with the first of its kind. */
 export const features: readonly Feature[] = [
   sideBar,
+  { commands: sideBarCommands },
   {
     documents: [
       {

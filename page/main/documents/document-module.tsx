@@ -16,7 +16,12 @@ import {
   SplitContainer,
   Tabview,
 } from "../../controls";
-import { desktopCommandRegistry, requisitions } from "../../messaging";
+import {
+  desktopCommandRegistry,
+  type HubEventName,
+  type HubHandler,
+  requisitions,
+} from "../../messaging";
 import { ConnectionBrowser } from "../connections/home/connection-browser";
 import { ConnectionProcessor } from "../connections/storing/connection-processor";
 import { ConnectionTags } from "../connections/tags/connection-tags";
@@ -69,7 +74,7 @@ export class DocumentModule extends Component<
   );
   private readonly lifetime = new Lifetime();
   /** What the document on the screen does for the hub. */
-  private served = { tab: undefined as DocumentTab | undefined, lifetime: new Lifetime() };
+  private served = { names: "", lifetime: new Lifetime() };
   private isDirty = false;
 
   override componentDidMount(): void {
@@ -237,13 +242,20 @@ export class DocumentModule extends Component<
     run: () => this.setState(({ hasSideBar }) => ({ hasSideBar: !hasSideBar })),
   };
 
-  /** Its requests come and go with it. Without it, events are offered again. */
+  /**
+   * Registers for what the document serves at the moment: menus offer no more. While nobody serves an
+   * event, it is offered again.
+   */
   private serve(tab: DocumentTab | undefined): void {
-    if (tab === this.served.tab) return;
+    const names = Object.keys(tab?.document.requests ?? {}) as HubEventName[];
+    const served = `${tab?.entry.id} ${names}`;
+    if (served === this.served.names) return;
     this.served.lifetime.end();
-    this.served = { tab, lifetime: new Lifetime() };
-    const { requests } = tab?.document ?? {};
-    if (requests) this.served.lifetime.own(requisitions.registerAll(requests));
+    this.served = { names: served, lifetime: new Lifetime() };
+    for (const name of names) {
+      const ask: HubHandler<never> = (data) => tab?.document.requests?.[name]?.(data) ?? false;
+      this.served.lifetime.own(requisitions.register(name, ask as HubHandler<typeof name>));
+    }
   }
 
   private readonly handleSettingsChanged = async (change?: {

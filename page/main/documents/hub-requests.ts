@@ -4,6 +4,7 @@ import type { HubHandlers } from "../../messaging";
 import type { ConnectionDataModel } from "../connections/tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import type { DocumentRequest } from "./document-opening";
+import type { DocumentTab } from "./open-document";
 import type { PageRequest } from "./opening";
 import { openedFileId, showFile } from "./opening-files";
 import type { Workplace } from "./workplace";
@@ -36,6 +37,7 @@ declare module "../../messaging/hub-events" {
     createNewEditor: { language: string };
     /** Of one page; without its id, of all pages of the connection. */
     sqlSetCurrentSchema: { id?: string; connectionInfo?: { connectionId: number }; schema: string };
+    /** For the editor on the screen. Without one, offered again until it is there. */
     editorInsertText: string;
   }
 }
@@ -84,6 +86,8 @@ export function hubRequests(
       else await workplace.add(page, documentDetails);
       return true;
     },
+    editorInsertText: () => provideEditor(workplace),
+    editorRunCode: () => provideEditor(workplace),
     selectDocument: async ({ documentId }) => {
       const tab = workplace.tabs.find(({ entry }) => entry.id === documentId);
       return tab ? workplace.showTab(tab) : workplace.showHome();
@@ -113,7 +117,7 @@ export function hubRequests(
         id ? entry.id === id : connection.details.id === connectionInfo?.connectionId,
       );
       try {
-        for (const { connection } of pages) await connection.setCurrentSchema(schema);
+        for (const { work } of pages) await work.inTurn(() => work.setCurrentSchema(schema));
       } catch (error) {
         void ui.showErrorMessage(`Cannot set current database schema: ${errorText(error)}`);
         return false;
@@ -122,4 +126,21 @@ export function hubRequests(
       return true;
     },
   };
+}
+
+/**
+ * Shows an editor when a text is meant for one and an administration page is in view. The text itself
+ * is offered again then. Taken, and so dropped, when what is in view must not be left.
+ */
+async function provideEditor(workplace: Workplace): Promise<boolean> {
+  const isEditor = ({ entry }: DocumentTab) =>
+    entry.type === EntityType.Script || entry.type === EntityType.Notebook;
+  if (!workplace.tab || isEditor(workplace.tab)) return false;
+  const page = await workplace.opening.userPage();
+  if (!page) return false;
+  const editor = page.tabs.find(isEditor);
+  const isShown = editor
+    ? await workplace.showPage(page, editor)
+    : await workplace.add(page, { type: EntityType.Script });
+  return !isShown;
 }

@@ -101,7 +101,9 @@ export class PageOpening {
     if (!isService) await openCurrentTables(connection).catch(() => {});
     progress.tell("Connection opened, creating the editor...");
     const documents = editor === "none" ? [] : [{ type: firstDocument(editor, details) }];
-    return workplace.openPage(connection, documents, { isService, suppressAbout });
+    const page = await workplace.openPage(connection, documents, { isService, suppressAbout });
+    if (!isService) void page.work.readState().catch(() => {});
+    return page;
   }
 
   /** What can be done about a server that doesn't answer. */

@@ -1,66 +1,180 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { EntityType } from "../../app/entries/entity-types";
-import { type ConnectionDetails, setUi, ui } from "../../base";
+import { type ConnectionDetails, DBType, ResponseError, setUi, ui } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import type { DocumentRequest } from "./document-opening";
-import type { DocumentStatus } from "./open-document";
+import type { DocumentStatus, OpenDocument } from "./open-document";
 import { OpenDocumentDataModel } from "./open-document-data-model";
 import { Workplace } from "./workplace";
 
 const script: DocumentRequest = { type: EntityType.Script };
 const confirm = vi.fn();
+const showErrorMessage = vi.fn();
 const formerUi = ui;
+/** What ended and was drawn, in order. */
 let heard: string[];
-let status: DocumentStatus;
-let mayLeave = true;
+let openDocument: () => Promise<void>;
+/** What the next connection does when it opens. */
+let initialize: () => Promise<boolean>;
+let workplace: Workplace;
+let model: OpenDocumentDataModel;
 
 const note = (text: string) => async () => void heard.push(text);
-const connection = (id: number, caption: string) =>
-  ({
-    details: { id, caption } as ConnectionDetails,
-    close: note(`${caption} ended`),
-  }) as unknown as ConnectionEntryImpl;
+const details = (id: number, caption = "Shop") =>
+  ({ id, caption, dbType: DBType.Ostra, options: {} }) as unknown as ConnectionDetails;
 
-function createWorkplace(open = async () => {}) {
-  const kind = {
-    type: EntityType.Script,
-    open: async () => {
-      await open();
-      return {
-        status,
-        render: () => null,
-        mayLeave: async () => mayLeave,
-        end: note("text ended"),
-      };
-    },
+function createConnectionEntry(record: ConnectionDetails) {
+  const backend = { getAutoCommit: async () => true };
+  const close = note(`${record.caption} ended`);
+  const initializeOffline = function (this: { isOffline?: boolean }) {
+    this.isOffline = true;
   };
-  const model = new OpenDocumentDataModel();
-  const workplace = new Workplace(
-    { documents: [kind], standalone: [] },
-    model,
-    { createConnectionEntry: () => connection(0, "") },
-    note("drawn"),
+  const sessions = { initialize: () => initialize(), initializeServiceOnly: async () => true };
+  const entry = {
+    details: record,
+    backend,
+    close,
+    initializeOffline,
+    schemaEntries: [],
+    ...sessions,
+  };
+  return entry as unknown as ConnectionEntryImpl;
+}
+
+/** An open page with documents in the given states. */
+async function openPage(...states: Array<Partial<DocumentStatus>>) {
+  const page = await workplace.openPage(
+    createConnectionEntry(details(1)),
+    states.map(() => script),
   );
-  return { workplace, model };
+  for (const [index, { document }] of page.tabs.entries())
+    Object.assign(document.status!, states[index]);
+  await workplace.showPage(page);
+  heard.length = 0;
+  return page;
 }
 
 beforeEach(() => {
   heard = [];
-  mayLeave = true;
-  status = { isDirty: false, isBusy: false, canExecute: true };
+  openDocument = async () => {};
+  initialize = async () => true;
   confirm.mockReset().mockResolvedValue("Cancel");
-  setUi({ ...formerUi, confirm });
+  showErrorMessage.mockReset();
+  setUi({ ...formerUi, confirm, showErrorMessage });
+  const open = async (): Promise<OpenDocument> => {
+    await openDocument();
+    const status = { isDirty: false, isBusy: false, canExecute: true };
+    return { status, render: () => null, end: note("text ended") };
+  };
+  model = new OpenDocumentDataModel();
+  const documents = [EntityType.Script, EntityType.Notebook].map((type) => ({ type, open }));
+  workplace = new Workplace(
+    { documents, standalone: [] },
+    model,
+    { createConnectionEntry },
+    note("drawn"),
+  );
 });
 afterEach(() => setUi(formerUi));
 
 it("takes a document off the screen, ends it, and ends the session with the last one", async () => {
-  const { workplace } = createWorkplace();
-  const page = await workplace.openPage(connection(1, "Shop"), [script, script]);
-  await workplace.showPage(page);
-  heard.length = 0;
-  await workplace.close([page.tabs[0]]);
-  await workplace.close([page.tabs[0]]);
+  const { tabs } = await openPage({}, {});
+  await workplace.close([tabs[0]]);
+  await workplace.close([tabs[0]]);
   const closed = ["drawn", "text ended"];
   expect(heard).toEqual([...closed, ...closed, "Shop ended"]);
   expect(workplace.workspace.kind).toBe("home");
+  expect(model.findConnections(undefined, 1)).toEqual([]);
+});
+
+it("asks once for all that would be lost, and closes nothing unless that is given up", async () => {
+  const page = await openPage({ isDirty: true }, { isDirty: true, isBusy: true }, {});
+  page.work.transactionOpen = true;
+  expect(await workplace.closePage(page)).toBe(false);
+  expect(confirm.mock.calls).toEqual([
+    [
+      "A statement is still running. A transaction is open and will be rolled back. This tab has unsaved changes. Do you want to discard them and close the tab?",
+      "Discard",
+      "Cancel",
+    ],
+  ]);
+  expect(heard).toEqual([]);
+  expect(await workplace.mayCloseWindow()).toBe(false);
+  // A clean one can go unasked.
+  confirm.mockClear();
+  await workplace.close([page.tabs[2]]);
+  expect(confirm).not.toHaveBeenCalled();
+  confirm.mockResolvedValue("Discard");
+  expect(await workplace.closePage(page)).toBe(true);
+});
+
+it("keeps what must not be left on the screen", async () => {
+  const page = await openPage({}, {});
+  page.tabs[0].document.mayLeave = async () => false;
+  expect(await workplace.showPage(page, page.tabs[1])).toBe(false);
+  expect(await workplace.showHome()).toBe(false);
+  expect(await workplace.close([page.tabs[0]])).toBe(false);
+  expect(await workplace.add(page, script)).toBeUndefined();
+  expect(page.tabs).toHaveLength(2);
+  expect(await workplace.close([page.tabs[1]])).toBe(true);
+  expect(workplace.tab).toBe(page.tabs[0]);
+});
+
+it("goes to the tab before the one that closes, or behind it when there is none", async () => {
+  const page = await openPage({}, {}, {});
+  const [first, second, third] = page.tabs;
+  await workplace.showTab(second);
+  await workplace.close([second]);
+  expect(workplace.tab).toBe(first);
+  await workplace.close([first]);
+  expect(workplace.tab).toBe(third);
+});
+
+it.each([
+  ["gives no password", async () => false, 0],
+  ["cannot connect", () => Promise.reject(new Error("No such host")), 1],
+])("opens no page when the user or server %s", async (_what, open, messages) => {
+  initialize = open;
+  expect(await workplace.opening.open(details(1))).toBeUndefined();
+  expect(showErrorMessage).toHaveBeenCalledTimes(messages);
+  expect([workplace.pages, model.findConnections(undefined, 1)]).toEqual([[], []]);
+  expect(workplace.progress.text).toBeUndefined();
+});
+
+it("leaves neither session nor entry behind when a document cannot be shown", async () => {
+  openDocument = () => Promise.reject(new Error("Not loaded"));
+  expect(await workplace.opening.open(details(1))).toBeUndefined();
+  expect(heard).toContain("Shop ended");
+  expect(model.findConnections(undefined, 1)).toEqual([]);
+});
+
+it("opens a page once for two clicks, and a further one when asked to", async () => {
+  const { opening } = workplace;
+  const [page, same] = await Promise.all([opening.open(details(1)), opening.open(details(1))]);
+  expect(same).toBe(page);
+  expect(await opening.open(details(1))).toBe(page);
+  const next = await opening.open(details(1), { createNewWorkspace: true });
+  expect(next?.entry.caption).toBe("Shop (2)");
+});
+
+it("never puts the user's documents into a page for administration", async () => {
+  const service = await workplace.opening.open(details(1), { editor: "none" });
+  expect(service?.isService).toBe(true);
+  const page = await workplace.opening.userPage();
+  expect(page).not.toBe(service);
+  await workplace.showPage(service!);
+  expect(await workplace.opening.userPage()).toBe(page);
+});
+
+it("opens a page without a connection for a server of this machine that is down", async () => {
+  const reply = (code: number) => ({ requestState: { type: "ERROR", msg: "refused", code } });
+  const fail = (code: number) => () =>
+    Promise.reject(new Error("Not opened", { cause: new ResponseError(reply(code)) }));
+  initialize = fail(1045);
+  expect(await workplace.opening.open(details(1))).toBeUndefined();
+  initialize = fail(2003);
+  const page = await workplace.opening.open(details(1));
+  expect([page?.isService, page?.connection.isOffline]).toEqual([true, true]);
+  // Elsewhere the user is in the middle of something.
+  expect(await workplace.opening.open(details(2))).toBeUndefined();
 });

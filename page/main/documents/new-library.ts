@@ -1,0 +1,51 @@
+import { buildQualifiedIdentifier } from "../../base";
+import type { ShellInterfaceSqlEditor } from "../../messaging";
+
+/** A library of the server, as the user has described it. */
+export interface NewLibrary {
+  schemaName: string;
+  libraryName: string;
+  /** One of those that are offered. */
+  language: string;
+  comment: string;
+  body: string;
+}
+
+const languages = new Map([
+  ["JAVASCRIPT", "JAVASCRIPT"],
+  ["WEBASSEMBLY", "WASM"],
+]);
+
+export async function createLibrary(
+  backend: Pick<ShellInterfaceSqlEditor, "executeService">,
+  library: NewLibrary,
+): Promise<void> {
+  const modes = await backend.executeService("SELECT @@SESSION.sql_mode");
+  if (!modes) throw new Error("Library cannot be created on the server because NO open session");
+  await backend.executeService(libraryStatement(library, String(modes.rows?.[0]?.[0])));
+}
+
+/** In every SQL mode, whatever the texts hold. */
+export function libraryStatement(
+  { body, comment, language, libraryName, schemaName }: NewLibrary,
+  sqlMode = "",
+): string {
+  const keyword = languages.get(language.toUpperCase());
+  if (!keyword) throw new Error(`Unknown library language: ${language}`);
+  let tag = "$qel$";
+  while (body.includes(tag)) tag = `$qel${tag.slice(1)}`;
+  return [
+    `CREATE LIBRARY ${buildQualifiedIdentifier(schemaName, libraryName)}`,
+    ...(comment ? [`COMMENT ${textLiteral(comment, sqlMode)}`] : []),
+    `LANGUAGE ${keyword} AS ${tag}`,
+    body,
+    `${tag};`,
+  ].join("\n");
+}
+
+/** Double quotes can mean a name, and a backslash can be one or begin an escape. */
+function textLiteral(text: string, sqlMode: string): string {
+  const isPlain = sqlMode.includes("NO_BACKSLASH_ESCAPES");
+  const escaped = isPlain ? text : text.replaceAll("\\", "\\\\");
+  return `'${escaped.replaceAll("'", "''")}'`;
+}
