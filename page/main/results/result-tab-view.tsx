@@ -23,9 +23,13 @@ import { commitEdits, confirmCommitOrRollback, confirmRollback } from "./edit-qu
 import type { EditStatement } from "./edit-statements";
 import { summaryOf } from "./editing-info";
 import { ResultView } from "./grid/result-view";
+import { ImageResultView } from "./plan/image-result-view";
+import { savePicture } from "./plan/picture-file";
+import { PlanToolbar } from "./plan/plan-toolbar";
 import type { ResultSet } from "./result-set";
-import { ResultToolbar, toolButton } from "./result-toolbar";
+import { ResultToolbar } from "./result-toolbar";
 import { SQLPreview } from "./sql-preview";
+import { toolButton } from "./tool-button";
 import "./result-tab-view.css";
 
 export interface ResultSets {
@@ -157,6 +161,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
         />
       );
     }
+    if (set.image) return <ImageResultView resultSet={set} />;
     // A grid is built once, when it is known what the rows are.
     if (set.columns.length === 0) return null;
     return (
@@ -172,14 +177,29 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
 
   private renderStatus(set: ResultSet): ReactNode {
     const status = statusOf(set);
-    const { toggleOptions } = this.props;
+    const { onImageResultOptionsChange, toggleOptions } = this.props;
     const hasButton = toggleOptions?.showMaximizeButton === "statusBar";
+    const maximizeButton = hasButton ? this.renderMaximizeButton() : undefined;
     if (!status) return <div className="vyr resultStatus" />;
+    if (set.image) {
+      return (
+        <ResultStatus statusInfo={status}>
+          <PlanToolbar
+            resultSet={set}
+            maximizeButton={maximizeButton}
+            onOptionsChange={
+              onImageResultOptionsChange && ((options) => onImageResultOptionsChange(set, options))
+            }
+            onShowActionMenu={this.showActionMenu}
+          />
+        </ResultStatus>
+      );
+    }
     return (
       <ResultStatus className={set.editing ? "editing" : ""} statusInfo={status}>
         <ResultToolbar
           resultSet={set}
-          maximizeButton={hasButton && this.renderMaximizeButton()}
+          maximizeButton={maximizeButton}
           onSelectView={(previewActive) => set.edit((editing) => ({ ...editing, previewActive }))}
           onShowPage={(page) => void this.showPage(set, page)}
           onStartEditing={() => this.startEditingFirstField(set)}
@@ -251,9 +271,18 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     const item = (id: string, title: string, more: object = {}) => (
       <MenuItem key={id} id={id} command={{ command: id, title }} {...more} />
     );
+    const close = [item("closeMenuItem", "Close Result Set"), item("closeSeparator", "-")];
+    const image = this.set?.image;
+    if (image) {
+      return [
+        ...close,
+        item("toggleMinimapMenuItem", "Show Minimap", { checked: image.showMinimap !== false }),
+        item("minimapSeparator", "-"),
+        item("saveImageMenuItem", "Save Image...", { disabled: !image.data }),
+      ];
+    }
     return [
-      item("closeMenuItem", "Close Result Set"),
-      item("closeSeparator", "-"),
+      ...close,
       item("toggleFixedWidthTextMenuItem", "Fixed width text", {
         checked: this.state.fixedWidthText,
       }),
@@ -265,7 +294,13 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
 
   private handleActionMenuItem(id?: string): boolean {
     const { set } = this;
+    const image = set?.image;
     if (id === "closeMenuItem" && set) void this.closeSet(set);
+    if (id === "saveImageMenuItem" && image) savePicture(image, set.caption);
+    if (id === "toggleMinimapMenuItem" && image) {
+      image.showMinimap = image.showMinimap === false;
+      set.changed();
+    }
     if (id === "toggleFixedWidthTextMenuItem") {
       const fixedWidthText = !this.state.fixedWidthText;
       Settings.set("editor.fixedWidthText", fixedWidthText);

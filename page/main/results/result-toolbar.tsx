@@ -1,23 +1,8 @@
-import {
-  Component,
-  createRef,
-  type KeyboardEvent,
-  type MouseEvent,
-  type ReactElement,
-  type ReactNode,
-} from "react";
+import { Component, createRef, type KeyboardEvent, type MouseEvent, type ReactNode } from "react";
 import { KeyboardKeys } from "../../base";
-import {
-  Assets,
-  Button,
-  type ButtonProperties,
-  Divider,
-  Icon,
-  IconGlyph,
-  Label,
-  Toolbar,
-} from "../../controls";
+import { Assets, type ButtonProperties, Divider, IconGlyph, Label, Toolbar } from "../../controls";
 import type { ResultSet } from "./result-set";
+import { toolButton } from "./tool-button";
 
 export interface ResultToolbarProperties {
   resultSet: ResultSet;
@@ -141,18 +126,4 @@ export class ResultToolbar extends Component<ResultToolbarProperties> {
     event.stopPropagation();
     this.select(choice);
   }
-}
-
-/** A button with nothing but its icon; the tooltip has its name. */
-export function toolButton(
-  id: string,
-  tooltip: string,
-  icon: string | IconGlyph,
-  more: ButtonProperties,
-): ReactElement {
-  return (
-    <Button id={id} imageOnly aria-label={tooltip} data-tooltip={tooltip} {...more}>
-      <Icon src={icon} data-tooltip="inherit" />
-    </Button>
-  );
 }

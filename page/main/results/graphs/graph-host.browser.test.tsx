@@ -52,7 +52,10 @@ it("draws a line for each group, with gaps, and all zeros on the ground", async 
   const { all } = await show([{ type: "line", id: "load", curve: "Linear", data }]);
   const [first] = all(".line").map((line) => line.getAttribute("d"));
   expect(all(".line")).toHaveLength(2);
-  expect(first?.match(/M[\d.]+,870/g)).toHaveLength(2);
+  const ground = all(".xAxis")[0]
+    .getAttribute("transform")
+    ?.match(/,(.*)\)/)?.[1];
+  expect(first?.match(new RegExp(`M[\\d.]+,${ground}`, "g"))).toHaveLength(2);
 });
 
 it("turns slices with new values and drops series that are gone", async () => {
