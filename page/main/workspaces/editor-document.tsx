@@ -1,7 +1,7 @@
 import { createRef, type ReactNode } from "react";
 import { ApplicationDB, assumedServerVersion, ResultStoreName, resultPageSize } from "../../app";
 import { DBType, Lifetime, ui } from "../../base";
-import { type HubHandlers, requisitions } from "../../messaging";
+import { desktopCommandRegistry, type HubHandlers, requisitions } from "../../messaging";
 import type {
   DocumentFile,
   DocumentPlace,
@@ -25,10 +25,11 @@ import { applyEdits, type CommitResult, readEditStatements } from "../results/ap
 import { confirmCommitOrRollback } from "../results/edit-questions";
 import type { ResultSet } from "../results/result-set";
 import type { ResultHandlers } from "../results/result-tab-view";
-import { EditorView } from "./editor-view";
 import "./events";
+import { Notebook } from "./notebook";
 import { BlockRunner } from "./running/block-runner";
 import { CommandHistory, type RecalledCode } from "./running/command-history";
+import { ScriptEditor } from "./script-editor";
 
 /** The text of a script or notebook, with the runs that are under way. */
 export class EditorDocument implements OpenDocument {
@@ -49,10 +50,11 @@ export class EditorDocument implements OpenDocument {
     const { connection, work } = page;
     // They read their grammars before the first statement needs them.
     startLanguageWorkers();
-    const sqlDialect = connection.details.dbType === DBType.Sqlite ? "sql" : "ostra";
+    const { sqlDialect } = this;
     const allowed = ["javascript", "typescript", "sql", "text"];
     const { fileName, text = "" } = place.content ?? {};
-    this.state = createEditorState(text, isNotebook ? mixedLanguage : sqlDialect, {
+    const language = isNotebook ? mixedLanguage : (entry.language ?? sqlDialect);
+    this.state = createEditorState(text, language, {
       tabId: entry.id,
       dbVersion: connection.details.version ?? assumedServerVersion(),
       languages: isNotebook ? { allowed, start: "sql", sqlDialect } : undefined,
@@ -91,6 +93,10 @@ export class EditorDocument implements OpenDocument {
     this.followSession();
   }
 
+  get sqlDialect(): string {
+    return this.place.page.connection.details.dbType === DBType.Sqlite ? "sql" : "ostra";
+  }
+
   get contexts(): ExecutionContexts {
     return this.state.model.executionContexts!;
   }
@@ -109,7 +115,8 @@ export class EditorDocument implements OpenDocument {
 
   render = (): ReactNode => {
     this.followSession();
-    return <EditorView key={this.place.entry.id} document={this} />;
+    const View = this.isNotebook ? Notebook : ScriptEditor;
+    return <View key={this.place.entry.id} document={this} />;
   };
 
   execute = async (options: RunOptions = { advance: this.isNotebook }): Promise<void> => {
@@ -135,6 +142,10 @@ export class EditorDocument implements OpenDocument {
       editorToggleAutoCommit: () => during(work.toggleAutoCommit()),
     };
   }
+
+  /** Wherever the wish comes from, the command of the menu does it. */
+  save = (saveAs: boolean): Promise<unknown> =>
+    desktopCommandRegistry.execute(saveAs ? "file.saveAs" : "file.save");
 
   noteChange = (): void => this.place.changed();
 
@@ -172,7 +183,7 @@ export class EditorDocument implements OpenDocument {
     await ApplicationDB.removeDataByTabId(ResultStoreName.Document, this.place.entry.id);
   }
 
-  private get currentBlock(): ExecutionContext | undefined {
+  get currentBlock(): ExecutionContext | undefined {
     return this.contexts.contextFromPosition(this.contexts.cursorPosition);
   }
 

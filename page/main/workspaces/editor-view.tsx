@@ -1,44 +1,74 @@
-import type { ReactNode } from "react";
-import { Orientation, SplitContainer } from "../../controls";
-import { CodeEditor } from "../editor/code-editor";
-import { ResultArea } from "../editor/results/result-area";
+import { Component, type ReactNode } from "react";
+import { Lifetime } from "../../base";
+import { requisitions } from "../../messaging";
+import { CodeEditor, type CodeEditorProperties } from "../editor/code-editor";
 import type { EditorDocument } from "./editor-document";
+import { EditorStatus } from "./editor-frame/editor-status";
 
-/** Shows a script with its results below, or a notebook with them between its blocks. */
-export function EditorView({ document }: { document: EditorDocument }): ReactNode {
-  const { contexts, history, isNotebook, mayLeave, noteChange, resultHandlers, runner, state } =
-    document;
-  /** Only blocks of several lines need numbers. */
-  const numberInBlock = (line: number): string => {
-    const { endLine, startLine } = contexts.contextFromPosition({ lineNumber: line, column: 1 })!;
-    return startLine === endLine ? "" : String(line - startLine + 1);
-  };
-  const text = (
-    <CodeEditor
-      ref={document.editor}
-      savedState={state}
-      autoFocus
-      lineDecorationsWidth={isNotebook ? 28 : undefined}
-      lineNumbers={isNotebook ? numberInBlock : undefined}
-      canClose={mayLeave}
-      notebookHistory={history}
-      onScriptExecution={runner.run}
-      onModelChange={noteChange}
-      resultHandlers={resultHandlers}
-    />
-  );
-  if (isNotebook) return text;
-  const result = (
-    <ResultArea presentation={contexts.last.presentation} resultHandlers={resultHandlers} />
-  );
-  return (
-    <SplitContainer
-      className="scriptEditor"
-      orientation={Orientation.TopDown}
-      panes={[
-        { id: "editorPane", stretch: true, resizable: true, minSize: 100, content: text },
-        { id: "resultPane", stretch: true, minSize: 100, content: result },
-      ]}
-    />
-  );
+interface EditorViewProperties extends Partial<CodeEditorProperties> {
+  document: EditorDocument;
+  /** Of the text at the caret, as the status bar shows it. */
+  languageText(): string;
 }
+
+/** The text of a document on the screen. */
+export class EditorView extends Component<EditorViewProperties> {
+  private readonly lifetime = new Lifetime();
+  private readonly status = new EditorStatus();
+
+  override componentDidMount(): void {
+    this.lifetime.own(
+      () => this.status.end(),
+      requisitions.register("editorCaretMoved", () => {
+        this.showStatus();
+        return false;
+      }),
+    );
+    this.showStatus();
+  }
+
+  override componentDidUpdate(): void {
+    this.showStatus();
+  }
+
+  override componentWillUnmount(): void {
+    this.lifetime.end();
+  }
+
+  override render(): ReactNode {
+    const { document, languageText: _, ...look } = this.props;
+    const { mayLeave, noteChange, resultHandlers, runner, state } = document;
+    return (
+      <CodeEditor
+        ref={document.editor}
+        savedState={state}
+        autoFocus
+        allowSoftWrap
+        font={codeFont}
+        scrollbar={scrollbar}
+        canClose={mayLeave}
+        onScriptExecution={runner.run}
+        onModelChange={noteChange}
+        onSave={document.save}
+        resultHandlers={resultHandlers}
+        {...look}
+      />
+    );
+  }
+
+  private showStatus(): void {
+    this.status.show(this.props.document.state, this.props.languageText());
+  }
+}
+
+const codeFont = { fontFamily: "var(--vyr-monospace-font-family)", fontSize: 12, lineHeight: 18 };
+
+const scrollbar = {
+  useShadows: true,
+  verticalHasArrows: false,
+  horizontalHasArrows: false,
+  vertical: "auto",
+  horizontal: "auto",
+  verticalScrollbarSize: 12,
+  horizontalScrollbarSize: 12,
+} as const;

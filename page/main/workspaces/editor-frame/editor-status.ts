@@ -1,0 +1,34 @@
+import type { IPosition } from "monaco-editor";
+import { StatusBarAlignment } from "../../../base";
+import { StatusBar } from "../../../controls";
+import type { EditorState } from "../../editor/editor-model";
+
+/** Where the caret is, as the status bar and the frame of a script show it. */
+export function caretText(position: Partial<IPosition> | null | undefined): string {
+  return `Ln ${position?.lineNumber || 1}, Col ${position?.column || 1}`;
+}
+
+/** What the status bar tells of the text on the screen. */
+export class EditorStatus {
+  private readonly position = entry("editorPosition", 990);
+  private readonly indent = entry("editorIndent", 985);
+  private readonly lineEnding = entry("editorEOL", 980);
+  private readonly language = entry("editorLanguage", 975);
+
+  show({ model, options }: EditorState, language: string): void {
+    const { defaultEOL = "LF", indentSize = 4, insertSpaces, tabSize = 4 } = options;
+    this.position.text = caretText(model.executionContexts?.cursorPosition);
+    this.indent.text = insertSpaces ? `Spaces: ${indentSize}` : `Tab Size: ${tabSize}`;
+    this.lineEnding.text = defaultEOL;
+    this.language.text = language;
+  }
+
+  end(): void {
+    for (const item of [this.position, this.indent, this.lineEnding, this.language]) item.dispose();
+  }
+}
+
+function entry(id: string, priority: number) {
+  const alignment = StatusBarAlignment.Right;
+  return StatusBar.createStatusBarItem({ id, text: "", priority, alignment });
+}

@@ -1,0 +1,108 @@
+import { Component, type ReactNode } from "react";
+import { Lifetime, MessageType } from "../../base";
+import { Orientation, SplitContainer } from "../../controls";
+import { requisitions } from "../../messaging";
+import { ResultArea } from "../editor/results/result-area";
+import { kindOf } from "../editor/results/result-data";
+import { ResultTabView } from "../results/result-tab-view";
+import type { EditorDocument } from "./editor-document";
+import { caretText } from "./editor-frame/editor-status";
+import { EditorView } from "./editor-view";
+import "./script-editor.css";
+
+/** A text that runs as one block, with its results in a pane below. */
+export class ScriptEditor extends Component<{ document: EditorDocument }> {
+  private readonly lifetime = new Lifetime();
+
+  override componentDidMount(): void {
+    this.lifetime.own(this.presentation.subscribe(() => this.forceUpdate()));
+  }
+
+  override componentWillUnmount(): void {
+    this.lifetime.end();
+  }
+
+  override render(): ReactNode {
+    const { document } = this.props;
+    const { currentHeight = 300, maximizedResult: isMaximized } = this.presentation;
+    const text = (
+      <EditorView document={document} languageText={() => document.state.model.getLanguageId()} />
+    );
+    return (
+      <SplitContainer
+        className="scriptEditor"
+        orientation={Orientation.TopDown}
+        splitterSize={24}
+        panes={[
+          {
+            id: "editorPane",
+            minSize: isMaximized ? 0 : 200,
+            initialSize: isMaximized ? 0 : undefined,
+            stretch: !isMaximized,
+            resizable: !isMaximized,
+            splitterPlacement: "after",
+            splitterClassName: "scriptEditorStatusbarSash",
+            splitterContent: <CaretStatus document={document} />,
+            content: text,
+          },
+          {
+            id: "resultPane",
+            minSize: 200,
+            initialSize: currentHeight,
+            stretch: isMaximized,
+            content: this.renderResult(),
+          },
+        ]}
+        onPaneResized={([, { currentSize }]) => {
+          this.presentation.currentHeight = currentSize;
+        }}
+      />
+    );
+  }
+
+  private get presentation() {
+    return this.props.document.contexts.last.presentation;
+  }
+
+  private renderResult(): ReactNode {
+    const { presentation } = this;
+    const { resultHandlers } = this.props.document;
+    if (kindOf(presentation.data)) {
+      return <ResultArea presentation={presentation} resultHandlers={resultHandlers} />;
+    }
+    return (
+      <ResultTabView
+        {...resultHandlers}
+        resultSets={noResult}
+        hideTabs="never"
+        onSelectTab={() => {}}
+        onRemoveResult={() => {}}
+      />
+    );
+  }
+}
+
+const noResult = { sets: [], output: [{ type: MessageType.Text, content: "" }] };
+
+/** Lies on the sash between the text and its results. */
+class CaretStatus extends Component<{ document: EditorDocument }> {
+  private readonly lifetime = new Lifetime();
+
+  override componentDidMount(): void {
+    this.lifetime.own(
+      requisitions.register("editorCaretMoved", () => {
+        this.forceUpdate();
+        return false;
+      }),
+    );
+  }
+
+  override componentWillUnmount(): void {
+    this.lifetime.end();
+  }
+
+  override render(): ReactNode {
+    const { cursorPosition } = this.props.document.contexts;
+    return <div id="scriptEditorEmbeddedStatusbar">{caretText(cursorPosition)}</div>;
+  }
+}
