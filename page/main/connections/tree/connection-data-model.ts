@@ -230,7 +230,7 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
     if (isConnection(entry)) await entry.close();
     const { connection, parent = this.rootGroup } = entry;
     if (entry.type === CdmEntityType.Schema && connection?.currentSchema === entry.caption) {
-      connection.currentSchema = "";
+      void connection.readCurrentSchema().catch((error) => console.error(error));
     }
     const isOfView = parent.type === CdmEntityType.View || parent.type === CdmEntityType.Jdv;
     const lists = parent as unknown as Record<string, CdmEntry[]>;

@@ -127,6 +127,12 @@ export class ConnectionEntryImpl implements CdmEntry {
     this.schema = name;
   }
 
+  /** Asks the server, which alone knows what a statement has made of the current schema. */
+  async readCurrentSchema(): Promise<void> {
+    this.schema = (await this.backend.getCurrentSchema()) ?? "";
+    this.accessManager.notifySubscribers([{ action: "update", entry: this }]);
+  }
+
   /** Opens the connection and lists its schemas. False when the user didn't give the password. */
   initialize(progress?: LoadProgress): Promise<boolean> {
     this.opening ??= this.start(progress).finally(() => {
@@ -157,8 +163,9 @@ export class ConnectionEntryImpl implements CdmEntry {
     return true;
   }
 
+  /** Opens the session anew when it was lost, say with a backend that has ended. */
   async refresh(progress?: LoadProgress): Promise<boolean> {
-    if (!this.state.initialized) return this.initialize(progress);
+    if (!this.state.initialized || !this.backend.hasSession) return this.initialize(progress);
     await this.updateChildren(progress);
     await this.accessManager.updateEntry(this, progress);
     return true;

@@ -23,6 +23,7 @@ const connection = {
       announced.push(...changes.map(({ action, entry }) => `${action} ${entry.caption}`)),
   },
   backend: {
+    hasSession: true,
     getSchemaObjectNames: async (_schema: string, type: string) => lists[type],
     getRoutinesMetadata: async () => routines,
     getTableObjectNames: async () => {

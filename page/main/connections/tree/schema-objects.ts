@@ -255,6 +255,11 @@ interface MemberList {
 async function loadMembers(owner: Owner, what: string, members: MemberList): Promise<boolean> {
   const { create, current, list, replace } = members;
   try {
+    // Without a session every list is empty.
+    const { backend } = owner.connection;
+    if (!backend.hasSession && !(await owner.connection.initialize())) {
+      throw new Error("The connection is closed.");
+    }
     const listed = await list();
     const former = new Map(current.map((entry) => [entry.caption, entry]));
     const merged = listed.map((found) => {

@@ -67,5 +67,7 @@ async function dropAfterAsking(entry: CdmEntry): Promise<readonly CdmEntry[] | u
   await dropObject(entry);
   void ui.showInformationMessage(`The object ${caption} has been dropped successfully.`);
   // The lists tell what is left; nothing is taken out of them by hand.
-  return type === CdmEntityType.Schema && connection ? [connection] : parent && [parent];
+  if (type !== CdmEntityType.Schema || !connection) return parent && [parent];
+  if (connection.currentSchema === caption) await connection.readCurrentSchema();
+  return [connection];
 }
