@@ -588,6 +588,19 @@ export class ValueEditDialog extends ComponentBase<
     this.forceUpdate();
   }
 
+  /** Leads to the first field with a message, which may be on another page. */
+  private showProblem({ messages }: DialogValidation): void {
+    const { activeContexts, values } = this.state;
+    for (const { activePage, pages } of groupSections(values, activeContexts)) {
+      const page = pages.findIndex(({ section }) =>
+        Object.keys(section.values).some((key) => messages[key]),
+      );
+      if (page < 0) continue;
+      if (`page${page}` !== activePage) this.selectPage(pages, `page${page}`);
+      return;
+    }
+  }
+
   /** Text fields need what they report back at once, or the caret would jump to the end. */
   private redrawAndValidate(followUp?: () => void): void {
     this.forceUpdate(followUp);
@@ -616,7 +629,11 @@ export class ValueEditDialog extends ComponentBase<
 
     this.isAccepting = true;
     try {
-      if (hasMessages(await this.validate(true))) return;
+      const validation = await this.validate(true);
+      if (hasMessages(validation)) {
+        this.showProblem(validation);
+        return;
+      }
 
       this.preventConfirm(true);
       const { data, values } = this.state;

@@ -187,9 +187,9 @@ export class DocumentModule extends Component<
     return (
       <ConnectionBrowser
         showToolbar={!isDesktopHost()}
-        onAddConnection={(entry) => void ConnectionProcessor.addConnection(entry, model)}
+        onAddConnection={(entry) => ConnectionProcessor.addConnection(entry, model)}
         onUpdateConnection={(entry, details) =>
-          void ConnectionProcessor.updateConnection(entry, details, model)
+          ConnectionProcessor.updateConnection(entry, details, model)
         }
         onRemoveConnection={(entry) => void ConnectionProcessor.removeConnection(entry, model)}
       />

@@ -13,6 +13,7 @@ import {
   DialogResponseClosure,
   DialogType,
   errorText,
+  MessageType,
   ui,
 } from "../../../base";
 import {
@@ -24,6 +25,7 @@ import {
   type DialogValidation,
   type DialogValues,
   Label,
+  Message,
   ProgressIndicator,
   ValueEditDialog,
 } from "../../../controls";
@@ -60,13 +62,15 @@ import { testConnection } from "./test-connection";
 import "./connection-editor.css";
 
 export interface ConnectionEditorProperties extends ComponentProperties {
-  onAddConnection?(record: ConnectionDetails): void;
-  onUpdateConnection?(record: ConnectionDetails): void;
+  /** An answer of false, or a promise of it, keeps the editor open. */
+  onAddConnection?(record: ConnectionDetails): unknown;
+  onUpdateConnection?(record: ConnectionDetails): unknown;
 }
 
 interface ConnectionEditorState {
-  /** What the editor waits for. Shown in the footer. */
+  /** What the editor waits for, or how the last test went. Shown in the footer. */
   progressMessage: string;
+  testResult?: { type: MessageType; text: string };
 }
 
 /** What travels with the dialog. */
@@ -85,7 +89,7 @@ export class ConnectionEditor extends ComponentBase<
   static override contextType = DocumentContext;
   declare context: ContextType<typeof DocumentContext>;
 
-  override state = { progressMessage: "" };
+  override state: ConnectionEditorState = { progressMessage: "" };
 
   private readonly dialogRef = createRef<ValueEditDialog>();
   private readonly tagDialogRef = createRef<ValueEditDialog>();
@@ -124,7 +128,12 @@ export class ConnectionEditor extends ComponentBase<
   }
 
   override render(): ReactNode {
-    const { progressMessage } = this.state;
+    const { progressMessage, testResult } = this.state;
+    const result = testResult && (
+      <Message type={testResult.type} className="testResult">
+        {testResult.text}
+      </Message>
+    );
     return (
       <>
         <ValueEditDialog
@@ -132,7 +141,7 @@ export class ConnectionEditor extends ComponentBase<
           id="connectionEditor"
           advancedActionCaption="Test Connection"
           advancedAction={this.runTest}
-          customFooter={progressMessage ? renderProgress(progressMessage) : undefined}
+          customFooter={progressMessage ? renderProgress(progressMessage) : result}
           onValidate={this.validate}
           onClose={this.handleClose}
         />
@@ -161,11 +170,13 @@ export class ConnectionEditor extends ComponentBase<
     closure: DialogResponseClosure,
     form: DialogValues,
     payload?: Record<string, unknown>,
-  ): void => {
-    if (closure !== DialogResponseClosure.Accept) return;
+  ): unknown => {
+    this.setState({ testResult: undefined });
+    if (closure !== DialogResponseClosure.Accept) return undefined;
     const { createNew, details } = payload as unknown as EditorPayload;
-    if (createNew) this.props.onAddConnection?.(readConnectionForm(form));
-    else this.props.onUpdateConnection?.(readConnectionForm(form, details));
+    return createNew
+      ? this.props.onAddConnection?.(readConnectionForm(form))
+      : this.props.onUpdateConnection?.(readConnectionForm(form, details));
   };
 
   /** The captions of the connections that lie in no folder, but for the one being edited. */
@@ -183,27 +194,33 @@ export class ConnectionEditor extends ComponentBase<
     if (record.dbType === DBType.Ostra) {
       const { host, ssh, user } = record.options;
       if (!user || (!isSocket && !host)) {
-        void ui.showErrorMessage("User and connection endpoint are required.");
+        this.showTestResult("User and connection endpoint are required.");
         return;
       }
       if (record.useSSH && !ssh) {
-        void ui.showErrorMessage("SSH URI is required.");
+        this.showTestResult("SSH URI is required.");
         return;
       }
       if (field("ostraAdvanced", "timeout") === undefined) delete record.options["connect-timeout"];
     }
-    this.setState({ progressMessage: "Testing the connection..." });
+    // One test at a time: another one would show its result under this one's name.
+    if (this.state.progressMessage) return;
+    this.setState({ progressMessage: "Testing the connection...", testResult: undefined });
     try {
       const isOpened = await testConnection(record);
-      if (isOpened) void ui.showInformationMessage("Connection test succeeded.");
+      if (isOpened) this.showTestResult("Connection test succeeded.", MessageType.Success);
     } catch (error) {
-      void ui.showErrorMessage(
+      this.showTestResult(
         `Connection Error: ${errorText(error)}${connectionAdvice(error, record)}`,
       );
     } finally {
       this.setState({ progressMessage: "" });
     }
   };
+
+  private showTestResult(text: string, type = MessageType.Error): void {
+    this.setState({ testResult: { type, text } });
+  }
 
   private readonly actions: FormActions = {
     changeType: (type, dialog) => {

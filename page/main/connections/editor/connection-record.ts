@@ -147,6 +147,9 @@ export function connectionFormMessages(
     const path = text(field("sqliteDetails", "dbFilePath"));
     demand(!closing || path !== "", "dbFilePath", "Specify the path to an existing Sqlite DB file");
     demand(URL.canParse(`file:///${path}`), "dbFilePath", "Invalid file path");
+    // Any other path would depend on the folder that the client was started in.
+    const isFull = /^(\/|~[/\\]|[a-z]:[/\\])/i.test(path);
+    demand(!closing || path === "" || isFull, "dbFilePath", 'Begin the path with "/" or "~/"');
   } else if (dbType === DBType.Ostra) {
     const isSocket = field("ostraDetails", "scheme") === socketMethodCaption;
     const host = text(field("ostraDetails", "hostName"));
@@ -177,7 +180,10 @@ export function credentialAddress(form: DialogValues): { user: string; url: stri
   const user = text(field("ostraDetails", "userName"));
   const host = text(field("ostraDetails", "hostName"));
   if (!user || !host) return undefined;
-  return { user, url: credentialUrl({ ...ostraOptions(form) }) };
+  // The record leaves out a socket's path when the default one is meant.
+  const isSocket = field("ostraDetails", "scheme") === socketMethodCaption;
+  const socket = isSocket ? { socket: text(field("ostraDetails", "port")) } : {};
+  return { user, url: credentialUrl({ ...ostraOptions(form), ...socket }) };
 }
 
 /** Reads values of a form by section and key. */

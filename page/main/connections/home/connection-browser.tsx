@@ -74,8 +74,9 @@ export interface ConnectionBrowserProperties extends ComponentProperties {
   showToolbar?: boolean;
 
   /** The owner stores what the user wants. */
-  onAddConnection?(entry: ConnectionEntryImpl): void;
-  onUpdateConnection?(entry: ConnectionEntryImpl, details: ConnectionDetails): void;
+  /** An answer of false, or a promise of it, keeps the editor open. */
+  onAddConnection?(entry: ConnectionEntryImpl): unknown;
+  onUpdateConnection?(entry: ConnectionEntryImpl, details: ConnectionDetails): unknown;
   onRemoveConnection?(entry: ConnectionEntryImpl): void;
 }
 
@@ -413,14 +414,14 @@ export class ConnectionBrowser extends ComponentBase<
     }
   }
 
-  private addConnection = (details: ConnectionDetails): void => {
+  private addConnection = (details: ConnectionDetails): unknown => {
     const entry = this.model?.createConnectionEntry(details);
-    if (entry) this.props.onAddConnection?.(entry);
+    return entry && this.props.onAddConnection?.(entry);
   };
 
-  private updateConnection = async (details: ConnectionDetails): Promise<void> => {
+  private updateConnection = async (details: ConnectionDetails): Promise<unknown> => {
     const entry = await this.model?.findConnectionEntryById(details.id);
-    if (entry) this.props.onUpdateConnection?.(entry, details);
+    return entry && this.props.onUpdateConnection?.(entry, details);
   };
 
   // What other parts of the page ask for.

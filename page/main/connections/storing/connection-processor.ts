@@ -6,8 +6,11 @@ import type { ConnectionDataModel, ConnectionGroupEntry } from "../tree/connecti
 import type { ConnectionEntryImpl } from "../tree/connection-entry";
 
 export const ConnectionProcessor = {
-  /** Stores a new connection in the folder that its record names, and adds it to the tree. */
-  async addConnection(entry: ConnectionEntryImpl, model: ConnectionDataModel): Promise<void> {
+  /**
+   * Stores a new connection in the folder that its record names, and adds it to the tree. False when it
+   * could not be stored; the user has been told then.
+   */
+  async addConnection(entry: ConnectionEntryImpl, model: ConnectionDataModel): Promise<boolean> {
     const { details } = entry;
     const newFolders: Array<DataModelChange<CdmEntry>> = [];
     try {
@@ -21,8 +24,10 @@ export const ConnectionProcessor = {
       );
       await model.addConnectionEntry(entry);
       requisitions.executeRemote("connectionAdded", details);
+      return true;
     } catch (error) {
       void requisitions.execute("showError", `Cannot add DB connection: ${errorText(error)}`);
+      return false;
     }
   },
 
@@ -31,7 +36,7 @@ export const ConnectionProcessor = {
     entry: ConnectionEntryImpl,
     details: ConnectionDetails,
     model: ConnectionDataModel,
-  ): Promise<void> {
+  ): Promise<boolean> {
     try {
       const source = entry.parent as ConnectionGroupEntry;
       const target = await model.groupFromPath(details.folderPath);
@@ -45,8 +50,10 @@ export const ConnectionProcessor = {
         requisitions.executeRemote("refreshConnectionGroup", group.folderPath);
       }
       requisitions.executeRemote("connectionUpdated", details);
+      return true;
     } catch (error) {
       void requisitions.execute("showError", `Cannot update DB connection: ${errorText(error)}`);
+      return false;
     }
   },
 

@@ -1,7 +1,7 @@
 import { accessSync, closeSync, constants, openSync, statSync } from "node:fs";
 import { connect } from "node:net";
-import { resolve } from "node:path";
 import type { CommandArguments } from "../arguments";
+import { userPath } from "../user-path";
 import type { CommandFamily } from "./command";
 
 /** What the backend says about itself, files for databases, and whether a server answers. */
@@ -43,7 +43,7 @@ export const core: CommandFamily = {
 function pathOf(args: CommandArguments): string {
   const path = args.text("path");
   if (!path) throw new Error("The path is empty.");
-  return resolve(path);
+  return userPath(path);
 }
 
 /** Tries to connect. The answer is why it failed, or nothing. */

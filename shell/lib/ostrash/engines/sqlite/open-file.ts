@@ -1,10 +1,11 @@
 import { statSync } from "node:fs";
 import Database from "better-sqlite3";
+import { userPath } from "../../user-path";
 
 /** Opens the file that the connection's options name. */
 export function openFile(options: Record<string, unknown>): Database.Database {
-  const file = String(options.db_file ?? "");
-  if (!file) throw new Error("The connection names no database file.");
+  if (!options.db_file) throw new Error("The connection names no database file.");
+  const file = userPath(String(options.db_file));
   if (!statSync(file, { throwIfNoEntry: false })?.isFile()) {
     throw new Error(`There is no database file "${file}".`);
   }
