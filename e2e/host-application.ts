@@ -89,6 +89,8 @@ export class HostApplication {
     // Anew each time: a driver takes a page that has crashed once for lost.
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     this.browsers.push(browser);
+    // Questions of the pages are the host's to answer; without a listener the driver does it.
+    for (const context of browser.contexts()) context.on("dialog", () => {});
     const find = () =>
       browser
         .contexts()
@@ -124,7 +126,9 @@ export class HostApplication {
 
   async end() {
     await Promise.all(this.browsers.map((browser) => browser.close().catch(() => {})));
-    this.process.kill();
+    // The first signal asks the page, the second one nobody.
+    this.process.kill("SIGTERM");
+    this.process.kill("SIGINT");
     await this.exited;
   }
 }

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import type { Page } from "playwright";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import {
+  commandLine,
   createAppFolder,
   HostApplication,
   removeAppFolder,
@@ -89,8 +90,6 @@ it("keeps the window of a running migration open, and lets it go afterwards", as
     );
   await tell(main, "startMigrationAssistant");
   const migration = await application.page("subApp=migration");
-  // Questions of the page are the host's to answer.
-  migration.on("dialog", () => {});
   await tell(migration, "migrationStarted");
   await expect.poll(() => migration.title()).toBe("Ostra Cloud Migration Assistant - Running");
 
@@ -122,6 +121,19 @@ it("can be closed while its page hangs, and reloaded when it has crashed", async
   });
   await (await box).getByRole("button", { name: "Close Anyway" }).click();
   expect(await application.exited).toBe(0);
+});
+
+it("asks the page when it is told to end, and nobody when it is told twice", async () => {
+  const application = start(testable);
+  const main = await application.page();
+  await main.evaluate(ask);
+  application.process.kill("SIGTERM");
+  const closes = () => main.evaluate(() => (window as unknown as { closes: number }).closes);
+  await expect.poll(closes).toBe(1);
+  const [backend] = backends(application);
+  application.process.kill("SIGTERM");
+  expect(await application.exited).toBe(0);
+  await application.until(() => !commandLine(backend));
 });
 
 it("ends with its browser, says so, and starts again", async () => {

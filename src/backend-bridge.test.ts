@@ -79,6 +79,16 @@ it("comes back with a new backend when the page disconnects and connects at once
   expect(() => bridge.send("{}", main)).toThrow("The ostrash desktop bridge is not running.");
 });
 
+it("ends a backend that does not want to end", async () => {
+  const { bridge, main } = createBridge(
+    `process.on("SIGTERM", () => {}); setInterval(() => {}, 9);${echoingBackend}`,
+  );
+  await bridge.connect();
+  await until(() => main.posted.length);
+  await bridge.disconnect();
+  expect(isAlive(Number(linesOf(main)[0].session_uuid))).toBe(false);
+});
+
 it("tells the windows when the backend ends by itself, and starts it anew", async () => {
   const { bridge, main } = createBridge(echoingBackend);
   await bridge.connect();

@@ -58,13 +58,13 @@ export class DesktopBackendBridge {
     return this.process.connected;
   }
 
-  /** Ends the backend and forgets all about it. */
+  /** Ends the backend and forgets all about it at once. Resolves when it is gone. */
   async disconnect() {
     const ended = this.process;
     this.process = undefined;
     this.latestWebSessionMessage = undefined;
     this.windowByRequestId.clear();
-    ended?.end();
+    await ended?.end();
   }
 
   send(payload: string, window: ShellWindow) {

@@ -132,6 +132,7 @@ export class DesktopHost {
       userData: configuration.userDataFolder,
       hidden: configuration.hideMainWindow,
       serve: createAppProtocol(configuration.pageBuildFolder),
+      beforeExit: () => this.main.backendEnded,
     });
     appendDesktopLog("desktop shell ready");
     await this.main.createWindow();

@@ -33,6 +33,8 @@ const minimum = { minWidth: 1100, minHeight: 760 };
 export class MainWindow {
   window?: ShellWindow;
   bridge?: DesktopBackendBridge;
+  /** Settles when the backend of the last window has ended. */
+  backendEnded?: Promise<void>;
 
   constructor(private readonly options: MainWindowOptions) {}
 
@@ -115,7 +117,7 @@ export class MainWindow {
   private onClosed() {
     appendDesktopLog("main window closed");
     this.options.stateFile.cancelScheduled();
-    void this.bridge?.disconnect();
+    this.backendEnded = this.bridge?.disconnect();
     this.bridge = undefined;
     this.window = undefined;
     this.options.onClosed();

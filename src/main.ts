@@ -74,8 +74,15 @@ async function start() {
     }
   }
 
-  // Browser and backend end with this process.
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => shell.exit(0));
+  // The first signal quits as the menu does. Browser and backend end with this process in any case.
+  let isQuitting = false;
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) {
+    process.on(signal, () => {
+      if (isQuitting) shell.exit(0);
+      else shell.quit();
+      isQuitting = true;
+    });
+  }
 
   const bridgeOf = (name: string) => readFileSync(join(hostFolder, `${name}.js`), "utf8");
   const bridges = { page: bridgeOf("page-bridge"), fileViewer: bridgeOf("file-viewer-bridge") };

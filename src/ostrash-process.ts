@@ -29,6 +29,7 @@ export class OstrashProcess {
   readonly connected: Promise<string[]>;
 
   private readonly child: ChildProcessWithoutNullStreams;
+  private readonly gone: Promise<unknown>;
   private readonly bufferedMessages: string[] = [];
   private readonly errorOutput = new ErrorOutput();
   private readonly output = new LineSplitter();
@@ -46,7 +47,15 @@ export class OstrashProcess {
     });
     // A run that is ended before anybody waits for it fails nobody.
     this.connected.catch(() => {});
-    this.child = spawn(options.binary, options.args, { env: options.environment });
+    this.child = spawn(options.binary, options.args, {
+      env: options.environment,
+      // Ctrl+C in a terminal is the host's to hear: it ends the backend when the page has been asked.
+      detached: process.platform !== "win32",
+    });
+    this.gone = new Promise((resolve) => this.child.once("exit", resolve).once("error", resolve));
+    const endNow = () => this.child.kill("SIGKILL");
+    process.once("exit", endNow);
+    void this.gone.then(() => process.off("exit", endNow));
     this.child.on("error", this.onSpawnError);
     this.child.on("exit", this.onExit);
     this.child.stdout.on("data", (chunk: Buffer) => {
@@ -71,13 +80,15 @@ export class OstrashProcess {
     this.child.stdin.write(`${line}\n`);
   }
 
-  /** Ends the process; nobody is told. */
-  end() {
-    if (this.ended) return;
-    this.ended = true;
-    this.child.kill();
-    const insist = setTimeout(() => this.child.kill("SIGKILL"), 5000).unref();
-    this.child.once("exit", () => clearTimeout(insist));
+  /** Ends the process, by force when it does not follow; nobody is told. Resolves when it is gone. */
+  async end() {
+    if (!this.ended) {
+      this.ended = true;
+      this.child.kill();
+      const insist = setTimeout(() => this.child.kill("SIGKILL"), 3000);
+      void this.gone.then(() => clearTimeout(insist));
+    }
+    await this.gone;
   }
 
   private onOutputLine = (line: OutputLine) => {
@@ -112,7 +123,7 @@ export class OstrashProcess {
 
   private fail(message: string) {
     this.rejectConnected(new Error(message));
-    this.end();
+    void this.end();
   }
 
   private onExit = async (code: number | null, signal: string | null) => {

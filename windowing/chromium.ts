@@ -58,7 +58,11 @@ export async function startChromium(program: string, launch: Launch): Promise<Ch
       // The page asks services at any address, also those that offer no encryption.
       "--allow-running-insecure-content",
     ],
-    { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"] },
+    {
+      stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
+      // Ctrl+C in a terminal must not end it before the pages have been asked.
+      detached: process.platform !== "win32",
+    },
   );
 }
 

@@ -35,7 +35,7 @@ export class DesktopShell implements Shell, WindowOwner {
   private readonly handlers = new Map<string, (sender: Sender, payload: unknown) => unknown>();
   private readonly windows = new Set<BrowserWindow>();
   private browser?: Browser;
-  private settings!: ShellStart;
+  private settings?: ShellStart;
   private claim?: Claim;
   private dark = false;
   private screens: Rect[] = [];
@@ -53,11 +53,13 @@ export class DesktopShell implements Shell, WindowOwner {
 
   async start(settings: ShellStart): Promise<void> {
     this.settings = settings;
-    await this.startBrowser();
+    await this.startBrowser(settings);
   }
 
   async openWindow(options: WindowOptions): Promise<ShellWindow> {
-    const browser = this.browser?.isRunning ? this.browser : await this.startBrowser();
+    const browser = this.browser?.isRunning
+      ? this.browser
+      : await this.startBrowser(this.settings!);
     const page = await browser.openPage();
     const { windowId } = await page.call("Browser.getWindowForTarget");
     const window = new BrowserWindow(this, browser, page, windowId, options);
@@ -143,7 +145,9 @@ export class DesktopShell implements Shell, WindowOwner {
   }
 
   exit(status: number): void {
-    this.end().finally(() => process.exit(status));
+    this.end()
+      .then(() => this.settings?.beforeExit?.())
+      .finally(() => process.exit(status));
   }
 
   get browserProcess(): number {
@@ -201,9 +205,8 @@ export class DesktopShell implements Shell, WindowOwner {
     if (!this.windows.size) this.emitter.emit("allClosed");
   }
 
-  private async startBrowser(): Promise<Browser> {
-    const { userData, hidden } = this.settings;
-    const server = new PageServer(this.addresses, this.settings.serve, this.options.icon, (frame) =>
+  private async startBrowser({ userData, hidden, serve }: ShellStart): Promise<Browser> {
+    const server = new PageServer(this.addresses, serve, this.options.icon, (frame) =>
       [...this.windows].find((window) => window.isMainFrame(frame)),
     );
     const browser = await Browser.start({

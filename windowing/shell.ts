@@ -40,6 +40,8 @@ export interface ShellStart {
   userData: string;
   hidden: boolean;
   serve(url: URL): Promise<ServedFile>;
+  /** Called when all windows are gone; the process ends after it. */
+  beforeExit?(): Promise<unknown> | undefined;
 }
 
 /** What the app answers for one of its own addresses. Header names are in lower case. */
