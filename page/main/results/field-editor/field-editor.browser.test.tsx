@@ -1,0 +1,51 @@
+import { createRef } from "react";
+import { expect, it } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { DataType, DialogResponseClosure, DialogType, HexGrouping } from "../../../base";
+import { FieldEditor } from "./field-editor";
+import { hexLines } from "./hex-editor";
+
+async function open(dataType: DataType, value: string) {
+  const ref = createRef<FieldEditor>();
+  await render(<FieldEditor ref={ref} />);
+  const parameters = { dataType, value };
+  const result = ref.current!.show({ id: "fieldEditor", type: DialogType.Prompt, parameters });
+  const tabs = () =>
+    page
+      .getByRole("tab")
+      .elements()
+      .map((tab) => tab.textContent);
+  await expect.poll(() => tabs().length).toBeGreaterThan(1);
+  return { result, tabs: tabs() };
+}
+
+it.each([
+  [DataType.Json, btoa("{}"), ["Text", "Binary", "JSON"]],
+  [DataType.Binary, "iVBORw0KGgo=", ["Text", "Binary", "Image"]],
+  [DataType.Blob, "/9j/4AAQ", ["Text", "Binary", "Image"]],
+  [DataType.TinyBlob, "iVBORw0KGgo=", ["Text", "Binary"]],
+])("shows a value of the type %i as what it may be", async (type, value, names) => {
+  const { result, tabs } = await open(type, value);
+  expect(tabs).toEqual(names);
+  await userEvent.keyboard("{Escape}");
+  expect(await result).toBe(DialogResponseClosure.Cancel);
+});
+
+it("gives back bytes that are no text as they were", async () => {
+  const { result } = await open(DataType.Blob, "/wD+");
+  await page.getByRole("button", { name: "OK" }).click();
+  expect(await result).toEqual({ dataType: DataType.Blob, value: "/wD+" });
+});
+
+it.each([
+  [5, HexGrouping.Byte, 0, ["00", "01", "02", "03", "04"]],
+  [3, HexGrouping.Word, 0, ["0001", "02"]],
+  [16, HexGrouping.QuadWord, 0, ["0001020304050607", "08090A0B0C0D0E0F"]],
+  [4, HexGrouping.None, -3, ["00", "01", "02", "03"]],
+  [4, HexGrouping.Byte, 2, ["02", "03"]],
+  [4, HexGrouping.Byte, 9, []],
+])("shows %i bytes with %s from %i on", (count, grouping, start, cells) => {
+  const { buffer } = Uint8Array.from({ length: count }, (_, byte) => byte);
+  expect(hexLines(buffer, grouping, start).flatMap((line) => line.cells)).toEqual(cells);
+});
