@@ -1,6 +1,6 @@
 import type { CellComponent, ColumnComponent, Tabulator } from "tabulator-tables";
 import { KeyboardKeys } from "../base";
-import { copyCells, pressCell } from "./tree-grid-cells";
+import { copyCells, isCommandKey, pressCell } from "./tree-grid-cells";
 import { internalsOf } from "./tree-grid-internals";
 import type { RowFinder } from "./tree-grid-row-finder";
 import { editableParts } from "./tree-grid-wheel";
@@ -13,10 +13,21 @@ export interface CellPlace {
 
 /** Where a key leads from a cell. Nothing when the key means nothing here. */
 export function nextCell(
-  { key, ctrlKey, metaKey }: Pick<KeyboardEvent, "key" | "ctrlKey" | "metaKey">,
+  {
+    key,
+    ctrlKey,
+    metaKey,
+    shiftKey,
+  }: Pick<KeyboardEvent, "key" | "ctrlKey" | "metaKey" | "shiftKey">,
   { row, column }: CellPlace,
   { rows, columns, page }: { rows: number; columns: number; page: number },
 ): CellPlace | undefined {
+  if (key === KeyboardKeys.Tab) {
+    // From the end of a row to the next one, and out of the grid behind the last cell.
+    const index = row * columns + column + (shiftKey ? -1 : 1);
+    const isCell = index >= 0 && index < rows * columns;
+    return isCell ? { row: Math.floor(index / columns), column: index % columns } : undefined;
+  }
   const far = ctrlKey || metaKey;
   const place = (
     {
@@ -47,6 +58,8 @@ export class CurrentCell {
   constructor(
     private readonly grid: Tabulator,
     private readonly rows: RowFinder,
+    /** The Tab key goes from cell to cell, and Escape leads out. */
+    private readonly hasTabInCells = false,
   ) {
     const area = internalsOf(grid).rowManager.element;
     this.area = area;
@@ -133,11 +146,18 @@ export class CurrentCell {
     // The key that ends an edit gets here too.
     if (event.defaultPrevented || (event.target as Element).closest(editableParts)) return;
 
-    if (event.key === KeyboardKeys.Enter && this.cell) {
+    if (event.key === KeyboardKeys.Enter && !isCommandKey(event) && this.cell) {
       event.preventDefault();
       if (!event.repeat) pressCell(this.cell);
       return;
     }
+
+    if (this.hasTabInCells && event.key === KeyboardKeys.Escape && this.place) {
+      this.place = undefined;
+      this.focus();
+      return;
+    }
+    if (event.key === KeyboardKeys.Tab && !this.hasTabInCells) return;
 
     const rowHeight = this.cell?.getElement().offsetHeight || 24;
     const size = {

@@ -20,6 +20,8 @@ export interface TreeGridOptions {
   renderVertical?: "virtual" | "basic";
   /** Keys move among cells, instead of rows. */
   hasCurrentCell?: boolean;
+  /** With a current cell, the Tab key goes from cell to cell, and Escape leads out. */
+  hasTabInCells?: boolean;
   /** "virtual" draws only the columns in view: for results with many of them. */
   renderHorizontal?: "virtual" | "basic";
   layoutColumnsOnNewData?: boolean;

@@ -360,6 +360,20 @@ describe("by keyboard", () => {
     expect(document.activeElement).toBe(next);
     next.remove();
   });
+
+  test("the Tab key goes from cell to cell where the owner wants it, and Escape leads out", async () => {
+    const options = { hasCurrentCell: true, hasTabInCells: true };
+    await show({ columns, tableData: numbered(2), options });
+    const current = () => document.activeElement?.textContent;
+    const next = document.body.appendChild(document.createElement("button"));
+    await userEvent.keyboard("{Tab}{ArrowDown}{Tab}");
+    const second = current();
+    await userEvent.keyboard("{Tab}{Shift>}{Tab}{/Shift}");
+    expect(current()).toBe(second);
+    await userEvent.keyboard("{Escape}{Tab}");
+    expect(document.activeElement).toBe(next);
+    next.remove();
+  });
 });
 
 test("a column keeps its width when rows come while the user drags its edge", async () => {
