@@ -65,8 +65,6 @@ export class ResultView extends Component<ResultViewProperties> {
     onEnd: ({ accepted, cell, previous }) => {
       if (accepted) this.recordEdit(cell, accepted.value, previous);
       else this.leaveEmptyEditMode();
-      // The field took the focus along.
-      if (document.activeElement === document.body) cell.getElement().focus();
     },
   });
   private readonly columns = this.set.columns.map(
@@ -273,11 +271,9 @@ export class ResultView extends Component<ResultViewProperties> {
 
   private readonly handleKeys = (event: KeyboardEvent): void => {
     const isCommand = isMacOS ? event.metaKey : event.ctrlKey;
-    const actions: Record<string, (() => void) | false | undefined> = isCommand
-      ? { Enter: this.props.onCommit, Escape: this.props.onDiscard }
-      : { Enter: this.focusedCell && (() => this.editSelectedOrFirstCell()) };
-    const action = this.set.updatable && actions[event.key];
-    if (!action) return;
+    const { onCommit, onDiscard } = this.props;
+    const action = isCommand && { Enter: onCommit, Escape: onDiscard }[event.key];
+    if (!action || !this.set.editing) return;
     event.preventDefault();
     event.stopPropagation();
     action();
@@ -338,6 +334,7 @@ const pictureOf = (source: string) => cellIcon(source, { width: 30, height: 11 }
 const gridOptions = {
   renderHorizontal: "virtual",
   hasCurrentCell: true,
+  hasTabInCells: true,
   nestedFieldSeparator: false,
   horizontalGridLines: true,
   verticalGridLines: true,
