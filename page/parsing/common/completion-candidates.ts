@@ -36,12 +36,13 @@ interface Step {
 }
 
 /**
- * Tells what can stand behind a text, given as the types of its visible tokens.
+ * Tells what can stand behind a text, given as the types of its visible tokens, within a rule.
  *
  * A preferred rule stands for all tokens in it. Of several around each other the outermost counts.
  */
 export function collectCandidates(
   parser: Parser,
+  rule: number,
   text: readonly number[],
   preferredRules: ReadonlySet<number>,
   ignoredTokens: ReadonlySet<number>,
@@ -49,7 +50,7 @@ export function collectCandidates(
   const tokens = new Map<number, number[]>();
   const rules = new Map<number, number[]>();
   const preferredAround = preferredRulesAround(preferredRules);
-  for (const { entry, transition } of new GrammarWalk(parser, text).findExpected()) {
+  for (const { entry, transition } of new GrammarWalk(parser, text).findExpected(rule)) {
     const { found, isOpen } = preferredAround(entry);
     for (const each of found) if (!rules.has(each.rule)) rules.set(each.rule, rulesAround(each));
     if (!isOpen) continue;
@@ -82,9 +83,9 @@ class GrammarWalk {
   }
 
   /** The transitions that a token at the caret would take. */
-  findExpected() {
+  findExpected(rule: number) {
     const { atn, expected, steps } = this;
-    this.enter(atn.ruleToStartState[0]!, 0, 0);
+    this.enter(atn.ruleToStartState[rule]!, 0, 0);
     for (let step = steps.pop(); step; step = steps.pop()) {
       const { entry, position, state } = step;
       const place = position * atn.states.length + state.stateNumber;

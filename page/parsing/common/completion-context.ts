@@ -22,6 +22,8 @@ export interface TableReference {
 /** What completion has to know of a dialect's grammar. */
 export interface CompletionGrammar extends NameTokens, PartTokens {
   from: number;
+  /** The rule that a whole text is read by. */
+  statement: number;
   /** The tokens after which a new word begins without a blank. */
   noSeparatorRequiredFor: ReadonlySet<number>;
   /** The tokens that are never offered. */
@@ -63,14 +65,14 @@ export class CompletionContext {
   }
 
   collectCandidates(): CompletionCandidates {
-    const { ignoredTokens, preferredRules } = this.grammar;
+    const { ignoredTokens, preferredRules, statement } = this.grammar;
     const types: number[] = [];
     for (let index = 0; index < this.caretIndex; index++) {
       const { channel, type } = this.parser.tokenStream.get(index);
       if (channel === Token.DEFAULT_CHANNEL) types.push(type);
     }
     const text = withoutFinishedParts(types, this.grammar);
-    return collectCandidates(this.parser, text, preferredRules, ignoredTokens);
+    return collectCandidates(this.parser, statement, text, preferredRules, ignoredTokens);
   }
 
   /** The type of the last token before the word at the caret. */

@@ -16,6 +16,8 @@ export interface PartTokens {
   lists: readonly number[];
   /** Such a word, too, unless it begins a statement of its own. */
   do: number;
+  /** Whether a text may hold several statements, of which only the last counts then. */
+  isScript: boolean;
 }
 
 /** A list of statements, by places in the shortened text. */
@@ -51,7 +53,10 @@ export function withoutFinishedParts(types: readonly number[], tokens: PartToken
       block.current = text.length;
     } else if (type === tokens.end) {
       if (blocks.length > 1) blocks.pop();
-    } else if (before === tokens.end || before === undefined) {
+    } else if (
+      before === tokens.end ||
+      (blocks.length === 1 && text.length - 1 === block.current)
+    ) {
       // END IF ends one block, and the first word of all begins none: BEGIN is a transaction there.
     } else if (type === tokens.case) {
       blocks.push({ isValue: !isStart || block.isValue, current: text.length });
@@ -65,7 +70,7 @@ export function withoutFinishedParts(types: readonly number[], tokens: PartToken
       block.current = text.length;
     }
   }
-  return text;
+  return tokens.isScript ? text.slice(blocks[0].current) : text;
 }
 
 /** Forgets a row of values when the next one begins. */

@@ -19,6 +19,7 @@ export const grammarTokens = {
   statementBlocks: [Tokens.IF_SYMBOL, Tokens.WHILE_SYMBOL, Tokens.REPEAT_SYMBOL],
   lists: [Tokens.THEN_SYMBOL, Tokens.ELSE_SYMBOL],
   do: Tokens.DO_SYMBOL,
+  isScript: false,
 };
 
 const operators = [

@@ -104,6 +104,7 @@ export function completionsAt(
 ): Omit<CompletionRecord, "isQuoted"> {
   const grammar = {
     ...grammarTokens,
+    statement: OstraKaloParser.RULE_query,
     noSeparatorRequiredFor,
     ignoredTokens,
     preferredRules,

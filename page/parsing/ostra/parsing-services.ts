@@ -1,3 +1,4 @@
+import type { ParseTreeListener } from "antlr4ng";
 import type { QueryType } from "../../base/statement-kinds";
 import { loadHelpTables } from "../../reference/help-tables";
 import { characterSets } from "../../reference/ostra-info.json";
@@ -182,8 +183,13 @@ export class OstraParsingServices
   /** The tree of a statement, unless it has an error. */
   private parseFlawless(sql: string, version: number, sqlMode: string): QueryContext | undefined {
     this.applyServerDetails(version, sqlMode);
-    const tree = this.startParsing(sql, false, OstraParseUnit.Generic);
-    return tree instanceof QueryContext && this.errors.length === 0 ? tree : undefined;
+    this.parser.addParseListener(valueForgetter);
+    try {
+      const tree = this.startParsing(sql, false, OstraParseUnit.Generic);
+      return tree instanceof QueryContext && this.errors.length === 0 ? tree : undefined;
+    } finally {
+      this.parser.removeParseListener(valueForgetter);
+    }
   }
 }
 
@@ -200,6 +206,17 @@ const textTokens: TextTokens = new Map([
 
 /** Such a name may have dots of its own, and before it the word GLOBAL, SESSION or LOCAL. */
 const systemVariableStart = /@@`?[\w$.]*$/;
+
+/** Drops what stands below a single word in a list of values: a query may hold 200,000 of them. */
+const valueForgetter: ParseTreeListener = {
+  enterEveryRule() {},
+  exitEveryRule(context) {
+    const isInList = context.parent?.ruleIndex === OstraKaloParser.RULE_exprList;
+    if (isInList && context.start === context.stop) context.children.length = 0;
+  },
+  visitTerminal() {},
+  visitErrorNode() {},
+};
 
 /** Reads `=value` or `:name=value`, the content of a parameter comment. */
 function parameterIn(text: string): [string, string][] {

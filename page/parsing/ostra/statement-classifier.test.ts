@@ -20,6 +20,8 @@ it.each([
   ["EXPLAIN t", "ExplainTable"],
   ["EXPLAIN (SELECT 1)", "ExplainStatement"],
   ["EXPLAIN SELECT 1", "ExplainStatement"],
+  ["EXPLAIN EXTENDED", "ExplainTable"],
+  ["EXPLAIN EXTENDED UPDATE t SET a = 1", "ExplainStatement"],
   ["USE REST SERVICE /a", "RestUse"],
 ])("classifies %j as %s", (sql, kind) => {
   expect(QueryType[OstraParsingServices.instance.determineQueryType(sql, 90500, "")]).toBe(kind);

@@ -262,16 +262,17 @@ function show(lexer: OstraBaseLexer): QueryType {
 function explain(lexer: OstraBaseLexer): QueryType {
   const type = next(lexer);
   if (type === end) return QueryType.Ambiguous;
-  // A word that need not be quoted as a name is taken for a table, as the server does.
-  if (type === Tokens.DOT_SYMBOL || lexer.isIdentifier(type)) return QueryType.ExplainTable;
-  if (type !== Tokens.EXTENDED_SYMBOL) return QueryType.ExplainStatement;
   const changes = [
     Tokens.DELETE_SYMBOL,
     Tokens.INSERT_SYMBOL,
     Tokens.REPLACE_SYMBOL,
     Tokens.UPDATE_SYMBOL,
   ];
-  return changes.includes(next(lexer)) ? QueryType.ExplainStatement : QueryType.ExplainTable;
+  const isChange = type === Tokens.EXTENDED_SYMBOL && changes.includes(next(lexer));
+  if (isChange) return QueryType.ExplainStatement;
+  // A word that need not be quoted as a name is taken for a table, as the server does.
+  const isTable = type === Tokens.DOT_SYMBOL || lexer.isIdentifier(type);
+  return isTable ? QueryType.ExplainTable : QueryType.ExplainStatement;
 }
 
 const statements: Table = [

@@ -60,6 +60,7 @@ const listings = new Map<number, Listing>([
   [SQLiteParser.RULE_table_function_name, listFunctions],
   [SQLiteParser.RULE_schema_name, () => [{ kind: CompletionKind.Schema }]],
   [SQLiteParser.RULE_table_name, listTables],
+  [SQLiteParser.RULE_foreign_table, listTables],
   [
     SQLiteParser.RULE_table_or_index_name,
     (context, schema) => [...listTables(context, schema), ...listIndexes(context, schema)],
@@ -81,7 +82,6 @@ const listings = new Map<number, Listing>([
 const otherNames = [
   SQLiteParser.RULE_name,
   SQLiteParser.RULE_new_table_name,
-  SQLiteParser.RULE_foreign_table,
   SQLiteParser.RULE_module_name,
   SQLiteParser.RULE_pragma_name,
   SQLiteParser.RULE_savepoint_name,
@@ -110,6 +110,8 @@ const grammar: Omit<CompletionGrammar, "isIdentifier"> = {
   statementBlocks: [],
   lists: [],
   do: Token.INVALID_TYPE,
+  isScript: true,
+  statement: SQLiteParser.RULE_sql_stmt,
   noSeparatorRequiredFor: new Set(punctuation),
   ignoredTokens: new Set([
     // Behind a keyword an opening parenthesis tells that it is written like a function.

@@ -45,6 +45,7 @@ describe("paging", () => {
     ["SELECT DISTINCT a FROM t", "SELECT DISTINCT a FROM t LIMIT 0, 11", false, "t"],
     ["SELECT a + 1 FROM t", "SELECT a + 1 FROM t LIMIT 0, 11", false, "t"],
     ["SELECT a, max(b) FROM t", "SELECT a, max(b) FROM t LIMIT 0, 11", false, "t"],
+    ["SELECT a, median(b) FROM t LIMIT 1", undefined, false, "t"],
     ["SELECT a, (SELECT max(b) FROM u) FROM t LIMIT 1", undefined, true, "t"],
     ["SELECT name FROM pragma_table_info('t') LIMIT 1", undefined, false, ""],
     ["SELECT a FROM t, u", "SELECT a FROM t, u LIMIT 0, 11", false, ""],
@@ -94,7 +95,7 @@ it("explains a function under the pointer", async () => {
 });
 
 it("gives every character of a statement to a scope, in UTF-16 units", async () => {
-  const tokens = await services.tokenize([{ text: "SELECT '😀'+1 ^", offset: 10 }]);
+  const tokens = await services.tokenize([{ text: "WINDOW '😀'+1 ^", offset: 10 }]);
   expect(tokens.map(({ type, offset, length }) => `${type} ${offset} ${length}`)).toEqual([
     "keyword 10 6",
     " 16 1",
@@ -137,6 +138,10 @@ describe("completion", () => {
     ],
     ["SELECT * FROM t1 a LEFT JOIN s.t2 b ON b.|", ["Column b+main+s b+t2", "Table b", "View b"]],
     ["DROP TRIGGER |", ["Schema", "Trigger main"]],
+    ["CREATE TABLE t (a REFERENCES |", ["Schema", ...inMain]],
+    ["SELECT X.| FROM t AS x", ["Column X+main+ X+t", "Table X", "View X"]],
+    ["SELECT a FROM t -- |", []],
+    ["SELECT 'a' || 'b|", []],
     ["SELECT t.a| FROM t, u", ["Column t+main t", "Table t", "View t"]],
     ["UPDATE OR IGNORE s.t SET |", ["Column s+main t", "Schema", "Table s", "View s"]],
     ["INSERT INTO t (a, |) SELECT b, c FROM u", ["Column main t", "Schema", ...inMain]],
@@ -150,9 +155,9 @@ describe("completion", () => {
   });
 
   it("offers keywords with those that must follow, and never the words of names", () => {
-    expect(complete("SELECT * FROM t |").keywords).toEqual(
-      expect.arrayContaining(["GROUP BY", "ORDER BY", "WHERE"]),
-    );
+    const behindTable = complete("SELECT 1; SELECT * FROM t |").keywords;
+    expect(behindTable).toEqual(expect.arrayContaining(["GROUP BY", "ORDER BY", "WHERE"]));
+    expect(behindTable).not.toContain("SELECT");
     const { keywords, functions } = complete("SELECT | FROM t");
     expect(keywords).toEqual(expect.arrayContaining(["DISTINCT", "CASE", "NOT"]));
     expect(keywords).not.toContain("ABORT");

@@ -88,7 +88,8 @@ function bareName(node: Any_nameContext): string {
   return inner ? bareName(inner) : node.getText();
 }
 
-const aggregates = new Set(["avg", "count", "group_concat", "string_agg", "sum", "total"]);
+const aggregates =
+  /^(?:avg|count|group_concat|string_agg|sum|total|median|percentile(?:_cont|_disc)?|jsonb?_group_\w+)$/;
 
 /** Whether the core makes one row of many, though it has no GROUP BY. */
 function isAggregate(core: Select_coreContext): boolean {
@@ -99,9 +100,7 @@ function isAggregate(core: Select_coreContext): boolean {
     .some((call) => {
       const name = unquote(call.function_name()?.getText() ?? "").toLowerCase();
       const isGreatest = (name === "max" || name === "min") && call.expr().length === 1;
-      return (
-        !call.over_clause() && (isGreatest || aggregates.has(name) || /^json_group_/.test(name))
-      );
+      return !call.over_clause() && (isGreatest || aggregates.test(name));
     });
 }
 
