@@ -97,7 +97,8 @@ export class Files {
     if (typeof content !== "string") throw new Error("editorSaveNotebook requires string content.");
     await replaceFile(target, content);
     this.options.recentFiles.addRecentFile(window, target);
-    this.options.sendHostMessage(window, "editorSaveNotebook", { id, fileName: target });
+    const { version } = request;
+    this.options.sendHostMessage(window, "editorSaveNotebook", { id, fileName: target, version });
   }
 
   /** Opens a file from the "Open Recent" menu; one that has gone leaves the list. */

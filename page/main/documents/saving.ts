@@ -24,7 +24,7 @@ declare module "../../messaging/hub-events" {
     editorRenameScript: ScriptText & { fileName: string };
     /** With a file name the notebook was written there; else it is to be saved. */
     editorSaveNotebook:
-      | { saveAs?: boolean; id?: string; fileName?: string; content?: string }
+      | { saveAs?: boolean; id?: string; fileName?: string; content?: string; version?: number }
       | undefined;
   }
 }
@@ -52,6 +52,6 @@ export async function saveDocument(tab: DocumentTab, saveAs: boolean): Promise<v
   const caption = tabCaption(tab);
   const text = { id, content, caption, fileName, language, saveAs, version };
   if (requisitions.executeRemote("editorSaveScript", text)) return;
-  saveTextAsFile(caption, content);
+  saveTextAsFile(content, caption);
   file.savedVersion = version;
 }
