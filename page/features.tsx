@@ -4,8 +4,6 @@ import type { Feature } from "./main/feature";
 import { MainModule } from "./main/index";
 import { sideBar } from "./main/side-bar";
 
-const loadEditor = async () => (await import("./main/workspaces/editor-document")).EditorDocument;
-
 /** Everything the main window can show. The code of a document comes with the first of its kind. */
 export const features: readonly Feature[] = [
   sideBar,
@@ -14,11 +12,21 @@ export const features: readonly Feature[] = [
     documents: [
       {
         type: EntityType.Script,
-        open: async (place) => new (await loadEditor())(place, false),
+        opensFiles: true,
+        open: async (place) => {
+          const { ScriptDocument } = await import("./main/workspaces/script-document");
+          return new ScriptDocument(place);
+        },
       },
       {
         type: EntityType.Notebook,
-        open: async (place) => new (await loadEditor())(place, true),
+        opensFiles: true,
+        open: async (place) => {
+          const { NotebookDocument } = await import(
+            "./main/workspaces/notebooks/notebook-document"
+          );
+          return new NotebookDocument(place);
+        },
       },
     ],
   },

@@ -13,12 +13,7 @@ import type { ExecutionContext } from "../editor/blocks/execution-context";
 import type { ExecutionContexts } from "../editor/blocks/execution-contexts";
 import type { SQLExecutionContext } from "../editor/blocks/sql-execution-context";
 import type { CodeEditor } from "../editor/code-editor";
-import {
-  createEditorState,
-  disposeEditorState,
-  type EditorState,
-  mixedLanguage,
-} from "../editor/editor-model";
+import { disposeEditorState, type EditorState } from "../editor/editor-model";
 import { startLanguageWorkers } from "../editor/services/worker-requests";
 import { symbolsOf } from "../editor/symbols/dynamic-symbol-table";
 import { applyEdits, type CommitResult, readEditStatements } from "../results/apply-edits";
@@ -26,43 +21,31 @@ import { confirmCommitOrRollback } from "../results/edit-questions";
 import type { ResultSet } from "../results/result-set";
 import type { ResultHandlers } from "../results/result-tab-view";
 import "./events";
-import { Notebook } from "./notebook";
 import { BlockRunner } from "./running/block-runner";
-import { CommandHistory, type RecalledCode } from "./running/command-history";
-import { ScriptEditor } from "./script-editor";
+import type { RecalledCode } from "./running/command-history";
 
-/** The text of a script or notebook, with the runs that are under way. */
-export class EditorDocument implements OpenDocument {
-  readonly state: EditorState;
+/** A text with blocks that can run, and the runs that are under way. */
+export abstract class EditorDocument implements OpenDocument {
   readonly file: DocumentFile;
-  readonly history?: CommandHistory;
   readonly runner: BlockRunner;
   /** While the document is shown. */
   readonly editor = createRef<CodeEditor>();
 
-  private readonly lifetime = new Lifetime();
+  protected readonly lifetime = new Lifetime();
 
   constructor(
-    private readonly place: DocumentPlace,
-    readonly isNotebook: boolean,
+    protected readonly place: DocumentPlace,
+    readonly state: EditorState,
+    remember?: (code: RecalledCode) => Promise<void>,
   ) {
-    const { entry, page } = place;
+    const { content, page } = place;
     const { connection, work } = page;
+    const { model } = state;
     // They read their grammars before the first statement needs them.
     startLanguageWorkers();
-    const { sqlDialect } = this;
-    const allowed = ["javascript", "typescript", "sql", "text"];
-    const { fileName, text = "" } = place.content ?? {};
-    const language = isNotebook ? mixedLanguage : (entry.language ?? sqlDialect);
-    this.state = createEditorState(text, language, {
-      tabId: entry.id,
-      dbVersion: connection.details.version ?? assumedServerVersion(),
-      languages: isNotebook ? { allowed, start: "sql", sqlDialect } : undefined,
-    });
-    const { model } = this.state;
     model.symbols = symbolsOf(connection.backend);
     this.file = {
-      fileName,
+      fileName: content?.fileName,
       get version() {
         return model.getAlternativeVersionId();
       },
@@ -70,16 +53,7 @@ export class EditorDocument implements OpenDocument {
       content: () => model.getValue(),
     };
     const changed = () => place.changed();
-    this.runner = new BlockRunner({
-      page,
-      isNotebook,
-      changed,
-      remember: (code) => this.history?.add(code),
-    });
-    if (isNotebook) {
-      this.history = new CommandHistory(connection, this.currentCode, changed);
-      void this.history.load();
-    }
+    this.runner = new BlockRunner({ page, changed, remember });
     this.lifetime.own(
       work.subscribe(() => {
         this.followSession();
@@ -91,10 +65,6 @@ export class EditorDocument implements OpenDocument {
       }),
     );
     this.followSession();
-  }
-
-  get sqlDialect(): string {
-    return this.place.page.connection.details.dbType === DBType.Sqlite ? "sql" : "ostra";
   }
 
   get contexts(): ExecutionContexts {
@@ -115,13 +85,12 @@ export class EditorDocument implements OpenDocument {
 
   render = (): ReactNode => {
     this.followSession();
-    const View = this.isNotebook ? Notebook : ScriptEditor;
-    return <View key={this.place.entry.id} document={this} />;
+    return this.renderView();
   };
 
-  execute = async (options: RunOptions = { advance: this.isNotebook }): Promise<void> => {
+  async execute(options: RunOptions = {}): Promise<void> {
     await this.editor.current?.run(options);
-  };
+  }
 
   stop = (): void => this.runner.stop(this.currentBlock);
 
@@ -187,15 +156,7 @@ export class EditorDocument implements OpenDocument {
     return this.contexts.contextFromPosition(this.contexts.cursorPosition);
   }
 
-  private readonly currentCode = {
-    read: (): RecalledCode | undefined => this.currentBlock,
-    write: async ({ code, language }: RecalledCode): Promise<void> => {
-      const editor = this.editor.current;
-      await editor?.switchCurrentLanguage(language);
-      const range = editor?.currentBlock?.fullRange;
-      if (range) editor?.backend?.executeEdits("history", [{ range, text: code }]);
-    },
-  };
+  protected abstract renderView(): ReactNode;
 
   private followSession(): void {
     const { connection, work } = this.place.page;
@@ -231,4 +192,11 @@ export class EditorDocument implements OpenDocument {
       work.inTurn(() => change(block as SQLExecutionContext, signal), signal),
     );
   }
+}
+
+/** What the texts of a connection have in common. */
+export function contextOptions({ entry, page }: DocumentPlace) {
+  const { dbType, version = assumedServerVersion() } = page.connection.details;
+  const sqlDialect = dbType === DBType.Sqlite ? "sql" : "ostra";
+  return { sqlDialect, options: { tabId: entry.id, dbVersion: version } };
 }

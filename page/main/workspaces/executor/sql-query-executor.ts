@@ -45,7 +45,7 @@ export interface StatementRequest {
   /** From 0. */
   page?: number;
   pageSize?: number;
-  /** The first rows that come take the place of those that this result has. */
+  /** The first rows that come take the place of those that this result has. Only for what reads. */
   resultId?: string;
 }
 
@@ -134,6 +134,7 @@ export class SqlQueryExecutor {
     const { dbType } = details;
     const results = new StatementResults(block, statement, dbType, this.texts, request.resultId);
     try {
+      if (request.resultId && !statement.origin.repeatable) throw new Error(notRepeated);
       await this.doExecution(statement, results, signal);
     } catch (failure) {
       const error = statementError(failure, request.line ?? 1);
@@ -180,8 +181,10 @@ export class SqlQueryExecutor {
     options: Partial<VisualExplainOptions>,
     signal: AbortSignal,
   ): Promise<void> {
-    const known = { plan: image?.visualExplainPlan, resultId };
-    await this.showPlan(block, origin.sql, options, signal, known);
+    const plan = image?.visualExplainPlan;
+    const known = { plan, resultId };
+    const analyze = plan !== undefined && options.analyze;
+    await this.showPlan(block, origin.sql, { ...options, analyze }, signal, known);
   }
 
   private async showPlan(
@@ -344,6 +347,9 @@ export class SqlQueryExecutor {
     }
   }
 }
+
+const notRepeated =
+  "The statement of this result does more than to read, so it was not sent again. Run it in the editor.";
 
 /** All statements of a block, those selected, or the one that is asked for. */
 async function chosenStatements(

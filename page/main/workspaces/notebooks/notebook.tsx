@@ -1,10 +1,11 @@
 import type { ReactNode } from "react";
-import type { ExecutionContexts } from "../editor/blocks/execution-contexts";
-import type { EditorDocument } from "./editor-document";
-import { EditorView } from "./editor-view";
+import type { ExecutionContexts } from "../../editor/blocks/execution-contexts";
+
+import { EditorView } from "../editor-view";
+import type { NotebookDocument } from "./notebook-document";
 
 /** Blocks in several languages, each with its results below it. */
-export function Notebook({ document }: { document: EditorDocument }): ReactNode {
+export function Notebook({ document }: { document: NotebookDocument }): ReactNode {
   const { contexts, history } = document;
   return (
     <EditorView

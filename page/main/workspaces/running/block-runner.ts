@@ -16,11 +16,10 @@ interface Run {
 
 interface RunnerOwner {
   readonly page: ConnectionPage;
-  readonly isNotebook: boolean;
   /** A run has begun or ended. */
   changed(): void;
-  /** Before a block of a notebook runs. */
-  remember(code: RecalledCode): Promise<void> | undefined;
+  /** Keeps what runs. Only notebooks have a history. */
+  remember?(code: RecalledCode): Promise<void>;
 }
 
 /** Runs the blocks of a document, each by its language, and knows those that are under way. */
@@ -87,7 +86,7 @@ export class BlockRunner {
     if (await this.runCommand(block, code)) return;
     const { explainAnalyze, visualExplainAnalyze } = options;
     if ((explainAnalyze || visualExplainAnalyze) && !(await confirmExplainAnalyze())) return;
-    if (this.owner.isNotebook) await this.owner.remember(block);
+    await this.owner.remember?.(block);
     if (block instanceof SQLExecutionContext) await this.runSql(block, options, signal);
   }
 
@@ -120,7 +119,7 @@ export class BlockRunner {
       if (!options.visualExplain) return executor.runSQLCode(block, options, settings, signal);
       await executor.runVisualExplain(block, options, signal);
     }, signal);
-    if (!summary || this.owner.isNotebook || signal.aborted) return;
+    if (!summary || this.owner.remember || signal.aborted) return;
     const line = summaryLine(summary);
     if (line) block.addResultData({ type: "text", text: [line] }, { resultId: "" });
   }

@@ -1,0 +1,73 @@
+import type { ExecutionContext } from "../../editor/blocks/execution-context";
+import type { EditorState } from "../../editor/editor-model";
+import { noResult, type ResultData } from "../../editor/results/result-data";
+import { ResultSet } from "../../results/result-set";
+import type { NotebookBlock, NotebookFile, StoredPacket } from "./notebook-file";
+
+/** Fills an empty notebook from a file. Nothing of it runs. */
+export function showNotebook(state: EditorState, file: NotebookFile, sqlDialect: string): void {
+  const { model } = state;
+  const contexts = model.executionContexts!;
+  model.setValue(file.content.replaceAll("\r\n", "\n"));
+  Object.assign(state.options, file.options);
+  state.viewState = file.viewState;
+  if (!coversText(file.contexts, model.getLineCount())) return;
+  contexts.replaceAll(
+    file.contexts.map(({ state: { end, language, start } }) => ({
+      startLine: start - 1,
+      endLine: end - 1,
+      // The file may come from another kind of server.
+      language: language === "ostra" || language === "sql" ? sqlDialect : language,
+    })),
+  );
+  for (const [index, block] of [...contexts].entries()) showResult(block, file.contexts[index]);
+}
+
+/** Otherwise the text is divided as if it had been typed, and its results are lost. */
+function coversText(blocks: readonly NotebookBlock[], lineCount: number): boolean {
+  let next = 1;
+  for (const { state } of blocks) {
+    if (state.start !== next || state.end < state.start) return false;
+    next = state.end + 1;
+  }
+  return next === lineCount + 1;
+}
+
+function showResult({ presentation }: ExecutionContext, { data, state }: NotebookBlock): void {
+  const { currentHeight, currentSet, result } = state;
+  if (!result) return;
+  const render = { currentSet, manualHeight: currentHeight };
+  const show = (shown: Partial<ResultData>) =>
+    presentation.setResult({ ...noResult, ...shown }, render);
+  if (result.type === "text") show({ output: result.text ?? [] });
+  else if (result.type !== "resultIds") show({ panel: result });
+  else {
+    const sets = result.list.flatMap((resultId) => {
+      const packets = (data ?? []).filter((packet) => packet.resultId === resultId);
+      return packets.length > 0 ? [setOf(packets, presentation)] : [];
+    });
+    show({ sets, output: result.text ?? [] });
+  }
+}
+
+/** A new id keeps the rows apart from those of another notebook from the same file. */
+function setOf(
+  packets: readonly StoredPacket[],
+  owner: ExecutionContext["presentation"],
+): ResultSet {
+  const { index, options = {}, repeatable = false, schema = "", sql = "", subIndex } = packets[0];
+  const set = new ResultSet({ sql, index, subIndex, options, schema, repeatable }, owner);
+  for (const {
+    caption,
+    columns,
+    currentPage,
+    executionInfo,
+    hasMoreRows,
+    image,
+    rows,
+  } of packets) {
+    // The table by that name may be another one here: rows can be edited once they are read again.
+    set.add({ rows, columns, executionInfo, hasMoreRows, currentPage, caption, image });
+  }
+  return set;
+}

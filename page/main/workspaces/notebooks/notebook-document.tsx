@@ -1,0 +1,94 @@
+import type { ReactNode } from "react";
+import { appParameters, saveTextAsFile, ui } from "../../../base";
+import { type HubHandlers, requisitions } from "../../../messaging";
+import type { DocumentPlace, RunOptions } from "../../documents/open-document";
+import { createEditorState, mixedLanguage } from "../../editor/editor-model";
+import { contextOptions, EditorDocument } from "../editor-document";
+import { CommandHistory, type RecalledCode } from "../running/command-history";
+import { showNotebook } from "./loading";
+import { Notebook } from "./notebook";
+import { readNotebook } from "./notebook-file";
+import { notebookText } from "./saving";
+
+/** Blocks in several languages with all that they have answered, which is saved with them. */
+export class NotebookDocument extends EditorDocument {
+  readonly history: CommandHistory;
+  readonly sqlDialect: string;
+
+  /** Fails before anything is opened when the file is not sound. */
+  constructor(place: DocumentPlace) {
+    const { content, page } = place;
+    const file = content && readNotebook(content.text);
+    const { options, sqlDialect } = contextOptions(place);
+    const allowed = ["javascript", "typescript", "sql", "text"];
+    const languages = { allowed, start: "sql", sqlDialect };
+    const state = createEditorState("", mixedLanguage, { ...options, languages });
+    if (file) showNotebook(state, file, sqlDialect);
+    super(place, state, (code) => this.history.add(code));
+    this.sqlDialect = sqlDialect;
+    this.history = new CommandHistory(page.connection, this.currentCode, () => place.changed());
+    void this.history.load();
+    this.lifetime.own(requisitions.register("editorSaveNotebook", this.noteSaved));
+  }
+
+  override get requests(): HubHandlers {
+    return { ...super.requests, editorSaveNotebook: this.saveNotebook };
+  }
+
+  override execute(options: RunOptions = { advance: true }): Promise<void> {
+    return super.execute(options);
+  }
+
+  protected override renderView(): ReactNode {
+    return <Notebook key={this.place.entry.id} document={this} />;
+  }
+
+  private readonly saveNotebook: NonNullable<HubHandlers["editorSaveNotebook"]> = async ({
+    fileName: writtenFile,
+    saveAs = false,
+  } = {}) => {
+    // The host's answer, for whichever notebook it was.
+    if (writtenFile) return false;
+    const { file, place, state } = this;
+    const { fileName, version } = file;
+    const { caption, id } = place.entry;
+    if (this.editor.current?.backend) state.viewState = this.editor.current.backend.saveViewState();
+    const content = await notebookText(caption, state);
+    const defaultFileName = caption.endsWith(extension) ? caption : `${caption}${extension}`;
+    const request = { id, fileName, defaultFileName, content, saveAs, version };
+    if (appParameters.embedded) return requisitions.executeRemote("editorSaveNotebook", request);
+    saveTextAsFile(content, defaultFileName);
+    this.markSaved(version);
+    return true;
+  };
+
+  private readonly noteSaved: NonNullable<HubHandlers["editorSaveNotebook"]> = async ({
+    fileName,
+    id,
+    version,
+  } = {}) => {
+    if (!fileName || id !== this.place.entry.id) return false;
+    this.file.fileName = fileName;
+    this.markSaved(version);
+    ui.setStatusBarMessage(`DB Notebook saved to ${fileName}`, 5000);
+    return true;
+  };
+
+  /** What was written counts, not what has been typed since. */
+  private markSaved(version = this.file.version): void {
+    this.file.savedVersion = version;
+    this.place.changed();
+  }
+
+  private readonly currentCode = {
+    read: (): RecalledCode | undefined => this.currentBlock,
+    write: async ({ code, language }: RecalledCode): Promise<void> => {
+      const editor = this.editor.current;
+      await editor?.switchCurrentLanguage(language);
+      const range = editor?.currentBlock?.fullRange;
+      if (range) editor?.backend?.executeEdits("history", [{ range, text: code }]);
+    },
+  };
+}
+
+const extension = ".ostra-notebook";

@@ -1,0 +1,73 @@
+import { expect, it, vi } from "vitest";
+import { DBType, MessageType } from "../../../base";
+import type { RowRecord } from "../../../controls";
+import type { ResultSet } from "../../results/result-set";
+import { documentPlace } from "../testing/document-place";
+import { openConnection } from "../testing/open-connection";
+import { NotebookDocument } from "./notebook-document";
+import { readNotebook } from "./notebook-file";
+import { notebookText } from "./saving";
+
+const rowsOf = (set: ResultSet) =>
+  new Promise<RowRecord[]>((resolve) => {
+    const end = set.attach((rows) => {
+      resolve([...rows]);
+      queueMicrotask(() => end());
+    });
+  });
+
+/** All that can be seen of the blocks of a notebook. */
+async function lookOf({ contexts }: NotebookDocument) {
+  const blocks = [...contexts].map(async ({ code, language, presentation }) => {
+    const { output, sets } = presentation.data;
+    const rows = await Promise.all(sets.map(rowsOf));
+    const texts = output.map(({ content }) => content);
+    const columns = sets.map((set) => set.columns.map(({ title }) => title));
+    return { code, language, rows, texts, columns };
+  });
+  return Promise.all(blocks);
+}
+
+it("shows a notebook as it was saved, without running anything", async () => {
+  const connection = await openConnection(DBType.Sqlite);
+  const first = new NotebookDocument(documentPlace(connection));
+  first.state.model.setValue(
+    "SELECT 9007199254740993 AS big, x'00ff' AS bytes, 'a' AS a;\nSELECT 2;\nCREATE TABLE t (a)\n\\js\n1 + 1",
+  );
+  const [sql, script] = first.contexts;
+  await first.runner.run(sql);
+  const output = [{ type: MessageType.Info, content: "2" }];
+  script.presentation.setResult({ sets: [], output });
+  const before = await lookOf(first);
+  expect(before[0].rows.map((rows) => rows.length)).toEqual([1, 1]);
+  expect(before[0].rows[0][0]).toMatchObject({ 0: 9007199254740993n });
+
+  const text = await notebookText("N", first.state);
+  const asked = vi.spyOn(connection.backend, "execute");
+  const second = new NotebookDocument(documentPlace(connection, text));
+  expect(await lookOf(second)).toEqual(before);
+  expect(second.status.isDirty).toBe(false);
+  expect(asked).not.toHaveBeenCalled();
+  // Two notebooks from one file do not share their rows.
+  await first.end();
+  expect(await lookOf(second)).toEqual(before);
+  await second.end();
+  await connection.close();
+});
+
+it.each([
+  ["{", "The notebook file is not valid JSON."],
+  ["{}", "Invalid notebook content"],
+  [
+    '{"type": "OstraNotebook", "contexts": [{"state": {"start": "1"}}]}',
+    "Invalid notebook content",
+  ],
+])("refuses %s before anything is opened", (text, problem) => {
+  expect(() => readNotebook(text)).toThrow(problem);
+});
+
+it("takes an empty file, and one of another version, as notebooks", () => {
+  expect(readNotebook("")).toMatchObject({ content: "", contexts: [] });
+  const file = { type: "OstraNotebook", version: "2.0", content: "SELECT 1" };
+  expect(readNotebook(JSON.stringify(file))).toMatchObject({ content: "SELECT 1" });
+});

@@ -1,0 +1,80 @@
+import { ApplicationDB, ResultStoreName } from "../../../app";
+import type { RowRecord } from "../../../controls";
+import type { ExecutionContext } from "../../editor/blocks/execution-context";
+import { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
+import type { EditorState } from "../../editor/editor-model";
+import type { ResultSet } from "../../results/result-set";
+import {
+  type NotebookBlock,
+  type NotebookResult,
+  type StoredPacket,
+  writeNotebook,
+} from "./notebook-file";
+
+/** The text of a notebook with all that its blocks have answered, as a file holds it. */
+export async function notebookText(caption: string, state: EditorState): Promise<string> {
+  const { model, options, viewState } = state;
+  // As they are now: while rows are read, the user may type on.
+  const content = model.getValue();
+  const blocks = Array.from(model.executionContexts ?? [], recordOf);
+  const contexts: NotebookBlock[] = [];
+  for (const { sets, state } of blocks) {
+    const data = await Promise.all(sets.map(packetsOf));
+    contexts.push({ state, data: data.flat() });
+  }
+  return writeNotebook({ caption, content, options, viewState, contexts });
+}
+
+function recordOf(block: ExecutionContext) {
+  const { endLine: end, language, presentation, startLine: start } = block;
+  const { currentHeight, currentSet, data, maximizedResult } = presentation;
+  const state: NotebookBlock["state"] = {
+    start,
+    end,
+    language,
+    result: resultOf(block),
+    currentHeight,
+    currentSet,
+    maximizeResultPane: maximizedResult || undefined,
+    statements: spansOf(block),
+  };
+  return { state, sets: data.sets };
+}
+
+function resultOf({ presentation }: ExecutionContext): NotebookResult | undefined {
+  const { output, panel, sets } = presentation.data;
+  if (panel) return panel;
+  if (sets.length === 0) return output.length > 0 ? { type: "text", text: output } : undefined;
+  const shown = [...sets, ...output].flatMap(({ resultId }) => resultId ?? []);
+  return { type: "resultIds", list: [...new Set(shown)], text: output };
+}
+
+function spansOf(block: ExecutionContext): NotebookBlock["state"]["statements"] {
+  if (!(block instanceof SQLExecutionContext)) return [];
+  let start = 0;
+  return block.statements.map(({ content, delimiter, length, state }) => {
+    const span = { start, length };
+    start += length;
+    return { delimiter, span, contentStart: span.start + content, state };
+  });
+}
+
+async function packetsOf(set: ResultSet): Promise<StoredPacket[]> {
+  const db = await ApplicationDB.db;
+  type Stored = { tabId: string; rows: RowRecord[] };
+  const { Document } = ResultStoreName;
+  const packets = await db.getAllFromIndex<Stored>(Document, "resultIndex", set.resultId);
+  const { caption, columns, currentPage, executionInfo, hasMoreRows, image, origin } = set;
+  const { fullTableName, readOnlyTitles, resultId, updatable } = set;
+  const { index, options, repeatable, schema, sql, subIndex } = origin;
+  const viewType = image && "image";
+  return packets.map(({ rows, tabId }, position) => ({
+    tabId,
+    resultId,
+    rows,
+    ...(position === 0 && { columns }),
+    ...(position === packets.length - 1 && { executionInfo }),
+    ...{ hasMoreRows, currentPage, index, subIndex, sql, options, schema, repeatable },
+    ...{ updatable, fullTableName, readOnlyTitles, viewType, image, caption },
+  }));
+}
