@@ -60,6 +60,8 @@ export function serveLanguageRequests(port: WorkerPort): void {
     // The pool's notice that a task has ended. There is nothing to clean up.
     if ((data.api as string) === "cleanup") return;
     port.post({ taskId, data: { ...(await answer(data)), final: true } });
+    // Whoever splits a text will soon want its colours and errors.
+    if (data.api === "split") loadService(data.language).catch(() => {});
   });
 }
 

@@ -126,7 +126,8 @@ export abstract class WorkerPool<Reply extends WorkerReply = WorkerReply> {
   private scheduleTask(task: WorkerTask<Reply>): void {
     const isBusy = this.idleWorkers.length === 0 && this.runningTasks.size >= this.maxWorkerCount;
     if (!isBusy) {
-      this.startTask(task, this.idleWorkers.shift() ?? this.setupNewWorker());
+      // The one that has worked last knows most: what it has loaded and learned serves the next task.
+      this.startTask(task, this.idleWorkers.pop() ?? this.setupNewWorker());
     } else if (this.pendingTasks.length < this.maxPendingTaskCount) {
       this.pendingTasks.push(task);
     } else {
