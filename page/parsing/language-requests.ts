@@ -1,5 +1,5 @@
 import type { WorkerTaskMessage } from "../../protocol/worker-messages";
-import type { LanguageService } from "./common/language-service";
+import type { GrammarService, WordService } from "./common/language-service";
 import { ServiceLanguage } from "./common/service-enums";
 import type { LanguageApi, LanguageReply, LanguageRequest } from "./language-messages";
 import { OstraParseUnit } from "./ostra/parse-unit";
@@ -10,48 +10,68 @@ export interface WorkerPort {
   onMessage(listener: (message: WorkerTaskMessage<LanguageRequest<LanguageApi>>) => void): void;
 }
 
-type Answer<Api extends LanguageApi> = LanguageReply<Api> | Promise<LanguageReply<Api>>;
+/** The grammars are large. So each comes when it is first needed, and what works without it before. */
+async function loadWords(language: ServiceLanguage): Promise<WordService> {
+  return language === ServiceLanguage.Sqlite
+    ? (await import("./sqlite/parsing-services")).SQLiteParsingServices.instance
+    : (await import("./ostra/word-services")).OstraWordServices.instance;
+}
 
-type ServiceApi = Exclude<LanguageApi, "split">;
-type Operation<Api extends ServiceApi> = (
-  service: LanguageService,
+async function loadGrammar(language: ServiceLanguage): Promise<GrammarService> {
+  return language === ServiceLanguage.Sqlite
+    ? (await import("./sqlite/parsing-services")).SQLiteParsingServices.instance
+    : (await import("./ostra/parsing-services")).OstraParsingServices.instance;
+}
+
+type Operation<Api extends LanguageApi> = (
   request: LanguageRequest<Api>,
-) => Answer<Api>;
+) => Promise<LanguageReply<Api>>;
 
-const operations: { [Api in ServiceApi]: Operation<Api> } = {
-  queryType: (service, { sql, version, sqlMode }) => ({
-    queryType: service.determineQueryType(sql, version, sqlMode),
-  }),
-  validate: (service, { sql, version, sqlMode, offset }) => {
-    service.errorCheck(sql, OstraParseUnit.Generic, version, sqlMode);
-    return { content: service.errorsWithOffset(offset) };
+const operations: { [Api in LanguageApi]: Operation<Api> } = {
+  async split({ language, sql, delimiter, version, sqlMode }) {
+    if (language === ServiceLanguage.Sqlite) {
+      const { splitStatements } = await import("./sqlite/statement-splitter");
+      return { content: splitStatements(sql, delimiter) };
+    }
+    const { splitStatements } = await import("./ostra/statement-splitter");
+    return { content: splitStatements(sql, delimiter, version, sqlMode) };
   },
-  info: async (service, { sql, offset, version, sqlMode }) => ({
-    info: await service.getQuickInfo(sql, offset, version, sqlMode),
-  }),
-  suggestion: (service, { sql, offset, line, column, currentSchema, version, sqlMode }) => ({
-    completions: service.getCompletionsAtPosition(
-      sql,
-      offset,
-      line,
-      column,
-      currentSchema,
-      version,
-      sqlMode,
-    ),
-  }),
-  preprocessStatement: (service, { sql, version, sqlMode, offset, count, forceSecondaryEngine }) =>
-    service.preprocessStatement(sql, version, sqlMode, offset, count, forceSecondaryEngine),
-  addSemicolon: (service, { sql, version, sqlMode }) => {
-    const [query, changed] = service.checkAndAddSemicolon(sql, version, sqlMode);
+  async queryType({ language, sql, version, sqlMode }) {
+    const words = await loadWords(language);
+    return { queryType: words.determineQueryType(sql, version, sqlMode) };
+  },
+  async tokenize({ language, statements, version, sqlMode }) {
+    const words = await loadWords(language);
+    return { tokens: await words.tokenize(statements, version, sqlMode) };
+  },
+  async info({ language, sql, offset, version, sqlMode }) {
+    const words = await loadWords(language);
+    return { info: await words.getQuickInfo(sql, offset, version, sqlMode) };
+  },
+  async parameters({ language, sql, version, sqlMode }) {
+    const words = await loadWords(language);
+    return { parameters: words.extractQueryParameters(sql, version, sqlMode) };
+  },
+  async validate({ language, sql, offset, version, sqlMode }) {
+    const grammar = await loadGrammar(language);
+    grammar.errorCheck(sql, OstraParseUnit.Generic, version, sqlMode);
+    return { content: grammar.errorsWithOffset(offset) };
+  },
+  async suggestion({ language, sql, offset, line, column, currentSchema, version, sqlMode }) {
+    const grammar = await loadGrammar(language);
+    const place = [offset, line, column, currentSchema] as const;
+    return { completions: grammar.getCompletionsAtPosition(sql, ...place, version, sqlMode) };
+  },
+  async preprocessStatement({ language, sql, version, sqlMode, ...page }) {
+    const grammar = await loadGrammar(language);
+    const { offset, count, forceSecondaryEngine } = page;
+    return grammar.preprocessStatement(sql, version, sqlMode, offset, count, forceSecondaryEngine);
+  },
+  async addSemicolon({ language, sql, version, sqlMode }) {
+    const grammar = await loadGrammar(language);
+    const [query, changed] = grammar.checkAndAddSemicolon(sql, version, sqlMode);
     return { query, changed };
   },
-  parameters: (service, { sql, version, sqlMode }) => ({
-    parameters: service.extractQueryParameters(sql, version, sqlMode),
-  }),
-  tokenize: async (service, { statements, version, sqlMode }) => ({
-    tokens: await service.tokenize(statements, version, sqlMode),
-  }),
 };
 
 /** Answers the page's requests, each with one final reply. */
@@ -60,47 +80,21 @@ export function serveLanguageRequests(port: WorkerPort): void {
     // The pool's notice that a task has ended. There is nothing to clean up.
     if ((data.api as string) === "cleanup") return;
     port.post({ taskId, data: { ...(await answer(data)), final: true } });
-    // Whoever splits a text will soon want its colours and errors.
-    if (data.api === "split") loadService(data.language).catch(() => {});
+    // Who asks for statements will soon want their colours, and then their errors.
+    if (data.api === "split") loadWords(data.language).catch(() => {});
+    if (data.api === "tokenize") loadGrammar(data.language).catch(() => {});
   });
 }
 
-async function answer(request: LanguageRequest<LanguageApi>): Promise<object> {
+async function answer<Api extends LanguageApi>(request: LanguageRequest<Api>): Promise<object> {
+  const { api } = request;
   try {
-    return await (request.api === "split" ? split(request) : ask(request));
+    if (!Object.hasOwn(operations, api)) {
+      throw new Error(`The language service has no operation "${api}".`);
+    }
+    return await operations[api](request);
   } catch (error) {
     // Without a reply the task would keep its worker for ever.
     return { error: error instanceof Error ? error.message || error.name : String(error) };
   }
-}
-
-async function ask<Api extends ServiceApi>(request: LanguageRequest<Api>): Promise<object> {
-  const { api } = request;
-  if (!Object.hasOwn(operations, api)) {
-    throw new Error(`The language service has no operation "${api}".`);
-  }
-  return operations[api](await loadService(request.language), request);
-}
-
-/** The grammars are large, so each comes when it is first needed. */
-async function loadService(language: ServiceLanguage): Promise<LanguageService> {
-  return language === ServiceLanguage.Sqlite
-    ? (await import("./sqlite")).SQLiteParsingServices.instance
-    : (await import("./ostra")).OstraParsingServices.instance;
-}
-
-/** Needs no grammar, so a new worker can do it at once. */
-async function split({
-  language,
-  sql,
-  delimiter,
-  version,
-  sqlMode,
-}: LanguageRequest<"split">): Promise<LanguageReply<"split">> {
-  if (language === ServiceLanguage.Sqlite) {
-    const { splitStatements } = await import("./sqlite/statement-splitter");
-    return { content: splitStatements(sql, delimiter) };
-  }
-  const { splitStatements } = await import("./ostra/statement-splitter");
-  return { content: splitStatements(sql, delimiter, version, sqlMode) };
 }

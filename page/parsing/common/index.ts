@@ -9,4 +9,5 @@ export * from "./qualifiers";
 export * from "./scanner";
 export * from "./service-enums";
 export * from "./token-position";
+export * from "./token-reader";
 export * from "./tree-search";

@@ -62,18 +62,29 @@ export interface ScopedToken {
   length: number;
 }
 
-/** What a language worker offers for one dialect. */
-export interface LanguageService {
+/** What a language worker can tell of a text by its words alone. */
+export interface WordService {
   determineQueryType(sql: string, version: number, sqlMode: string): QueryType;
-  /** Parses a statement and tells whether it is free of errors; `errorsWithOffset` lists them. */
-  errorCheck(sql: string, unit: number, version: number, sqlMode: string): boolean;
-  errorsWithOffset(offset: number): SyntaxErrorRecord[];
   getQuickInfo(
     sql: string,
     offset: number,
     version: number,
     sqlMode: string,
   ): Promise<SymbolInfo | undefined>;
+  /** The parameter values that comments of the statement carry, as pairs of name and value. */
+  extractQueryParameters(sql: string, version: number, sqlMode: string): [string, string][];
+  tokenize(
+    statements: readonly { text: string; offset: number }[],
+    version: number,
+    sqlMode: string,
+  ): Promise<ScopedToken[]>;
+}
+
+/** What it can tell by the grammar of a dialect. */
+export interface GrammarService {
+  /** Parses a statement and tells whether it is free of errors; `errorsWithOffset` lists them. */
+  errorCheck(sql: string, unit: number, version: number, sqlMode: string): boolean;
+  errorsWithOffset(offset: number): SyntaxErrorRecord[];
   getCompletionsAtPosition(
     sql: string,
     offset: number,
@@ -94,11 +105,4 @@ export interface LanguageService {
   ): PreprocessedStatement;
   /** The statement with a semicolon at its end, and whether it had to be added. */
   checkAndAddSemicolon(sql: string, version: number, sqlMode: string): [string, boolean];
-  /** The parameter values that comments of the statement carry, as pairs of name and value. */
-  extractQueryParameters(sql: string, version: number, sqlMode: string): [string, string][];
-  tokenize(
-    statements: readonly { text: string; offset: number }[],
-    version: number,
-    sqlMode: string,
-  ): Promise<ScopedToken[]>;
 }

@@ -1,6 +1,6 @@
 import {
   BailErrorStrategy,
-  CommonTokenStream,
+  type CommonTokenStream,
   DefaultErrorStrategy,
   type Lexer,
   ParseCancellationException,
@@ -9,25 +9,24 @@ import {
   type RecognitionException,
   Token,
 } from "antlr4ng";
-import { CharacterStream } from "./character-stream";
 import type { SyntaxErrorRecord } from "./language-service";
 import { SteadyPrediction } from "./steady-prediction";
+import { TokenReader } from "./token-reader";
 
-/**
- * What reads the texts of a dialect. A worker builds the lexer and the parser once, so that their
- * caches stay warm.
- */
-export abstract class ParsingServices<SqlLexer extends Lexer, SqlParser extends Parser> {
-  protected readonly tokenStream: CommonTokenStream;
+/** What parses the texts of a dialect. A worker builds the parser once, too. */
+export abstract class ParsingServices<
+  SqlLexer extends Lexer,
+  SqlParser extends Parser,
+> extends TokenReader<SqlLexer> {
   protected readonly parser: SqlParser;
   /** Where the error listener of lexer and parser puts its records. */
   protected readonly errors: SyntaxErrorRecord[] = [];
 
   protected constructor(
-    protected readonly lexer: SqlLexer,
+    lexer: SqlLexer,
     DialectParser: new (input: CommonTokenStream) => SqlParser,
   ) {
-    this.tokenStream = new CommonTokenStream(lexer);
+    super(lexer);
     this.parser = new DialectParser(this.tokenStream);
     SteadyPrediction.install(this.parser);
   }
@@ -36,17 +35,9 @@ export abstract class ParsingServices<SqlLexer extends Lexer, SqlParser extends 
     return this.errors.map((error) => ({ ...error, charOffset: error.charOffset + offset }));
   }
 
-  /** Gives lexer and parser a new text. Nothing of the former one is left. */
-  protected setInput(text: string): void {
+  protected override setInput(text: string): void {
     this.errors.length = 0;
-    this.lexer.inputStream = new CharacterStream(text);
-    this.tokenStream.setTokenSource(this.lexer);
-  }
-
-  protected readTokens(text: string): Token[] {
-    this.setInput(text);
-    this.tokenStream.fill();
-    return this.tokenStream.getTokens();
+    super.setInput(text);
   }
 
   /**

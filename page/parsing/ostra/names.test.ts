@@ -1,8 +1,8 @@
 import { expect, it } from "vitest";
 import { SymbolKind } from "../common/service-enums";
-import { OstraParsingServices } from "./parsing-services";
+import { OstraWordServices } from "./word-services";
 
-const services = OstraParsingServices.instance;
+const services = OstraWordServices.instance;
 
 /** The tokens of a statement, each with its scope. */
 async function scopes(text: string, sqlMode = ""): Promise<string[]> {

@@ -1,35 +1,27 @@
 import type { ParseTreeListener } from "antlr4ng";
-import type { QueryType } from "../../base/statement-kinds";
-import { loadHelpTables } from "../../reference/help-tables";
-import { characterSets } from "../../reference/ostra-info.json";
 import { isInText, isQuotedAt, noCompletions, type TextTokens } from "../common/caret";
-import { CharacterStream } from "../common/character-stream";
-import { delimiterCommandAt } from "../common/delimiter-command";
 import type {
   CompletionRecord,
-  LanguageService,
+  GrammarService,
   PreprocessedStatement,
-  ScopedToken,
-  SymbolInfo,
 } from "../common/language-service";
 import { ParsingServices } from "../common/parsing-services";
 import { Scanner } from "../common/scanner";
 import { CompletionKind } from "../common/service-enums";
 import { completionsAt } from "./completion";
 import { OstraErrorListener } from "./error-listener";
-import { OstraKaloLexer } from "./generated/OstraKaloLexer";
+import type { OstraKaloLexer } from "./generated/OstraKaloLexer";
 import { OstraKaloParser, QueryContext } from "./generated/OstraKaloParser";
 import * as Tokens from "./generated/tokens";
 import { OstraParseUnit } from "./parse-unit";
 import { insert, preprocessQuery } from "./query-preprocessing";
-import { quickInfo } from "./quick-info";
 import { determineQueryType } from "./statement-classifier";
-import { scopeTokens } from "./token-scopes";
+import { createLexer } from "./word-services";
 
-/** The language service of the server's dialect: one for each worker, for one request at a time. */
+/** What the grammar of the server's dialect tells: one for each worker, for one request at a time. */
 export class OstraParsingServices
   extends ParsingServices<OstraKaloLexer, OstraKaloParser>
-  implements LanguageService
+  implements GrammarService
 {
   private static services?: OstraParsingServices;
 
@@ -39,10 +31,7 @@ export class OstraParsingServices
   }
 
   private constructor() {
-    super(new OstraKaloLexer(new CharacterStream("")), OstraKaloParser);
-    // The introducers of texts in a character set, as in _utf8mb4'text'.
-    const names = Object.keys(characterSets);
-    this.lexer.charsets = new Set(names.map((name) => `_${name.toLowerCase()}`));
+    super(createLexer(), OstraKaloParser);
     const listener = new OstraErrorListener(
       (message, tokenType, charOffset, line, offset, length) => {
         const record = { message, tokenType, charOffset, line, offset };
@@ -73,24 +62,6 @@ export class OstraParsingServices
     return this.errors.length === 0;
   }
 
-  determineQueryType(sql: string, version: number, sqlMode: string): QueryType {
-    this.applyServerDetails(version, sqlMode);
-    this.setInput(sql);
-    return determineQueryType(this.lexer);
-  }
-
-  async getQuickInfo(
-    sql: string,
-    offset: number,
-    version: number,
-    sqlMode: string,
-  ): Promise<SymbolInfo | undefined> {
-    const tables = await loadHelpTables();
-    this.applyServerDetails(version, sqlMode);
-    this.readTokens(sql);
-    return quickInfo(this.tokenStream, offset, tables);
-  }
-
   getCompletionsAtPosition(
     sql: string,
     offset: number,
@@ -101,7 +72,9 @@ export class OstraParsingServices
     sqlMode: string,
   ): CompletionRecord {
     // This reads the text too, so it comes before the tokens.
-    const queryType = this.determineQueryType(sql, version, sqlMode);
+    this.applyServerDetails(version, sqlMode);
+    this.setInput(sql);
+    const queryType = determineQueryType(this.lexer);
     this.readTokens(sql);
     const isQuoted = isQuotedAt(this.tokenStream, offset);
     if (isInText(sql, this.tokenStream, offset, textTokens)) return noCompletions(isQuoted);
@@ -115,21 +88,6 @@ export class OstraParsingServices
       isQuoted,
       ...completionsAt(this.parser, this.lexer, scanner, offset, currentSchema, queryType),
     };
-  }
-
-  async tokenize(
-    statements: readonly { text: string; offset: number }[],
-    version: number,
-    sqlMode: string,
-  ): Promise<ScopedToken[]> {
-    // Without them there are colours, too.
-    const tables = await loadHelpTables().catch(() => undefined);
-    this.applyServerDetails(version, sqlMode);
-    return statements.flatMap(({ text, offset }) =>
-      delimiterCommandAt(text, text.search(/\S/))
-        ? [{ type: "delimiter", offset, length: text.length }]
-        : scopeTokens(this.readTokens(text), offset, this.lexer, tables),
-    );
   }
 
   preprocessStatement(
@@ -151,15 +109,6 @@ export class OstraParsingServices
     const end = tree?.simpleStatement()?.stop?.stop;
     if (end === undefined || tree?.SEMICOLON_SYMBOL()) return [sql, false];
     return [insert(sql, [{ after: end, text: ";" }]), true];
-  }
-
-  extractQueryParameters(sql: string, version: number, sqlMode: string): [string, string][] {
-    this.applyServerDetails(version, sqlMode);
-    return this.readTokens(sql).flatMap(({ type, text }) => {
-      if (type === Tokens.POUND_COMMENT) return parameterIn(text!.slice(1));
-      if (type === Tokens.BLOCK_COMMENT) return parameterIn(text!.slice(2, -2));
-      return [];
-    });
   }
 
   /** Sets the server version and SQL modes. Both recognizers share one set of modes. */
@@ -217,9 +166,3 @@ const valueForgetter: ParseTreeListener = {
   visitTerminal() {},
   visitErrorNode() {},
 };
-
-/** Reads `=value` or `:name=value`, the content of a parameter comment. */
-function parameterIn(text: string): [string, string][] {
-  const match = /^(?:|:([^=]*))=(.*)$/s.exec(text);
-  return match ? [[match[1] ?? "", match[2]]] : [];
-}

@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
 import { OstraParsingServices } from "./parsing-services";
+import { OstraWordServices } from "./word-services";
 
 const services = OstraParsingServices.instance;
 
@@ -82,7 +83,7 @@ it.each([
 
 it("reads parameter values from comments", () => {
   const sql = "SELEC ? /*=10*/, ? /*:name=x=y*/, ? /*:id*/, ? /* =5 */ # a\n, ? -- =5\n, ? #:b=";
-  expect(services.extractQueryParameters(sql, 90500, "")).toEqual([
+  expect(OstraWordServices.instance.extractQueryParameters(sql, 90500, "")).toEqual([
     ["", "10"],
     ["name", "x=y"],
     ["b", ""],

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { QueryType } from "../../base/statement-kinds";
-import { OstraParsingServices } from "./parsing-services";
+import { OstraWordServices } from "./word-services";
 
 it.each([
   ["", "Unknown"],
@@ -24,5 +24,5 @@ it.each([
   ["EXPLAIN EXTENDED UPDATE t SET a = 1", "ExplainStatement"],
   ["USE REST SERVICE /a", "RestUse"],
 ])("classifies %j as %s", (sql, kind) => {
-  expect(QueryType[OstraParsingServices.instance.determineQueryType(sql, 90500, "")]).toBe(kind);
+  expect(QueryType[OstraWordServices.instance.determineQueryType(sql, 90500, "")]).toBe(kind);
 });

@@ -5,10 +5,11 @@ import { isInText, isQuotedAt, noCompletions, type TextTokens } from "../common/
 import { CharacterStream } from "../common/character-stream";
 import type {
   CompletionRecord,
-  LanguageService,
+  GrammarService,
   PreprocessedStatement,
   ScopedToken,
   SymbolInfo,
+  WordService,
 } from "../common/language-service";
 import { ParsingServices } from "../common/parsing-services";
 import { Scanner } from "../common/scanner";
@@ -30,7 +31,7 @@ const functionHelp = new Map<string, string[]>(Object.entries(sqliteFunctions));
  */
 export class SQLiteParsingServices
   extends ParsingServices<SQLiteLexer, SQLiteParser>
-  implements LanguageService
+  implements WordService, GrammarService
 {
   private static services?: SQLiteParsingServices;
 
