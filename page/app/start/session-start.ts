@@ -179,9 +179,7 @@ export class SessionStart {
       return true;
     }
     this.defaultProfile = undefined;
-    void ui.showWarningMessage(
-      "The backend has ended unexpectedly and is started again. Refresh the connections that were open.",
-    );
+    void ui.showWarningMessage("The backend has ended unexpectedly and is started again.");
     // Whoever else hears of the end does so before there is a new backend.
     await sleep(0);
     const retry = "Try Again";

@@ -1,4 +1,4 @@
-import { Component, type ReactNode } from "react";
+import { Component, type KeyboardEvent, type ReactNode } from "react";
 import {
   answerCloseRequest,
   connectionBadgesKey,
@@ -6,7 +6,8 @@ import {
   type DocumentModels,
   ShellTaskDataModel,
 } from "../../app";
-import { type Command, hostCommands } from "../../app/commands/commands";
+import { type Command, hostCommands, runCommand } from "../../app/commands/commands";
+import { runTask } from "../../app/tasks/tasks";
 import { isDesktopHost, Lifetime } from "../../base";
 import {
   IconGlyph,
@@ -30,9 +31,11 @@ import type { Feature } from "../feature";
 import type { SideBarState } from "../side-bar/modes";
 import { SideBar } from "../side-bar/side-bar";
 import { openAdministration } from "./administration";
+import { ClassicLayout } from "./classic-layout";
 import { hubRequests } from "./hub-requests";
 import type { DocumentTab } from "./open-document";
 import { OpenDocumentDataModel } from "./open-document-data-model";
+import { reopenPages } from "./returning-backend";
 import { tabPage } from "./tab-pages";
 import { sideBarToggle, TitleBar } from "./title-bar";
 import { Workplace } from "./workplace";
@@ -92,6 +95,11 @@ export class DocumentModule extends Component<
         settingsChanged: this.handleSettingsChanged,
         profileLoaded: async () => {
           await connectionsDataModel.reloadConnections();
+          await reopenPages(this.workplace);
+          return true;
+        },
+        socketStateChanged: async () => {
+          await this.workplace.redraw();
           return true;
         },
       }),
@@ -100,11 +108,19 @@ export class DocumentModule extends Component<
       ),
       desktopCommandRegistry.registerProvider(hostCommands([this.sideBarCommand], () => {})),
     );
-    void this.workplace.progress.during("", async () => {
-      await connectionsDataModel.initialize();
-      isReady = true;
-    });
-    void ConnectionTags.load().then(() => this.forceUpdate());
+    const readCatalogue = runTask("The connections could not be read", () =>
+      connectionsDataModel.initialize(),
+    );
+    void this.workplace.progress
+      .during("", () => readCatalogue)
+      .then(() => {
+        isReady = true;
+      });
+    // Without their colours, tags are not shown.
+    void ConnectionTags.load().then(
+      () => this.forceUpdate(),
+      () => {},
+    );
   }
 
   override componentDidUpdate(): void {
@@ -126,6 +142,7 @@ export class DocumentModule extends Component<
       <DocumentContext.Provider value={this.models}>
         <SplitContainer
           id="mainSplitHost"
+          onKeyDown={isDesktopHost() ? undefined : this.handleKey}
           orientation={Orientation.LeftToRight}
           panes={[
             {
@@ -164,18 +181,24 @@ export class DocumentModule extends Component<
 
   private renderContent(): ReactNode {
     const { workplace } = this;
-    const { hasSideBar } = this.state;
+    const { text: progress } = workplace.progress;
     return (
       <div className="workspaceContent">
-        <TitleBar
-          workplace={workplace}
-          showSideBar={hasSideBar ? undefined : this.sideBarCommand}
-        />
-        {workplace.workspace.kind === "home" ? this.renderHome() : this.renderTabs()}
-        {workplace.progress.text !== undefined && (
+        {isDesktopHost() ? (
+          <>
+            <TitleBar
+              workplace={workplace}
+              showSideBar={this.state.hasSideBar ? undefined : this.sideBarCommand}
+            />
+            {workplace.workspace.kind === "home" ? this.renderHome() : this.renderTabs()}
+          </>
+        ) : (
+          <ClassicLayout workplace={workplace} home={this.renderHome()} />
+        )}
+        {progress !== undefined && (
           <div className="loadingOverlay">
             <ProgressIndicator id="loadingProgressIndicator" backgroundOpacity={0.95} />
-            <Label id="progressMessageId" caption={workplace.progress.text} />
+            <Label id="progressMessageId" caption={progress} />
           </div>
         )}
       </div>
@@ -240,6 +263,13 @@ export class DocumentModule extends Component<
     icon: IconGlyph.LayoutSidebarLeft,
     accelerator: "CmdOrCtrl+B",
     run: () => this.setState(({ hasSideBar }) => ({ hasSideBar: !hasSideBar })),
+  };
+
+  /** In the desktop host the key belongs to the menu. */
+  private readonly handleKey = (event: KeyboardEvent): void => {
+    if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== "b") return;
+    event.preventDefault();
+    void runCommand(this.sideBarCommand, undefined);
   };
 
   /**

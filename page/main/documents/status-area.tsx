@@ -42,7 +42,9 @@ function activityText(workplace: Workplace): string {
   const { page } = workplace;
   if (isStopping) return "Stopping execution...";
   if (!page) return "";
-  if (!page.connection.isOpen) return "Disconnected";
+  // A session goes with the backend, which its connection doesn't notice.
+  const { backend, isOpen } = page.connection;
+  if (!isOpen || !backend.hasSession) return "Disconnected";
   return canStop ? "Executing SQL" : "Connected";
 }
 
