@@ -61,6 +61,7 @@ const toSide = (up: boolean): ServerFunction => ({
           flag(up),
         ),
   takes: "number",
+  run: ([value]) => toSideOf(value, up),
 });
 
 const flag = (value: boolean) => (value ? "1" : "0");
@@ -80,6 +81,7 @@ const rounding = (cut: boolean): ServerFunction => ({
     const isFloat = familyOf(numberType(type)) === "float";
     return t.call(isFloat ? "float_round" : "decimal_round", value, digits, flag(cut));
   },
+  run: ([value, digits = 0]) => packed(rounded(exact(value), limited(digits), cut)),
 });
 
 /** The largest or smallest of several values. */
@@ -184,9 +186,13 @@ export const numberFunctions: FunctionTable = {
   TRUNCATE: rounding(true),
 };
 
-/** What the translator itself calls. */
+/**
+ * What the translator itself calls. Some are there for generated columns and triggers that an older
+ * version has written into a file.
+ */
 export const numberHelpers: FunctionTable = {
   BITS: { run: ([mark, one, other]) => joinBits(asText(mark), toWhole(one), toWhole(other)) },
+  BIT_XOR_VALUES: { run: ([one, other]) => joinBits("^", toWhole(one), toWhole(other)) },
   BIT_NOT: { takes: "bits", run: ([value]) => BigInt.asUintN(64, ~(value as bigint)) },
   CALCULATE_DECIMAL: {
     run: ([mark, one, other, scale]) => {
@@ -253,6 +259,7 @@ export const numberHelpers: FunctionTable = {
   },
   LIST_AVG: { run: ([list, scale]) => ofList(list, "DECIMAL_AVG", scale) },
   LIST_SUM: { run: ([list, scale]) => ofList(list, "DECIMAL_SUM", scale) },
+  MOD: { takes: "number", run: ([value, divisor]) => Number(value) % Number(divisor) },
   NUMBER_TEXT: { run: ([value]) => floatText(Number(value)) },
   SET_NUMBER: {
     run: ([value, values]) => {
@@ -263,24 +270,16 @@ export const numberHelpers: FunctionTable = {
       return bits.reduce((sum, bit) => sum | bit, 0n);
     },
   },
-  TO_SIDE: {
-    run: ([value, up]) => {
-      const decimal = exact(value);
-      const whole = rounded(decimal, 0, true).units;
-      const isBeyond = whole * 10n ** BigInt(decimal.scale) !== decimal.units;
-      const step = !isBeyond
-        ? 0n
-        : up
-          ? decimal.units > 0n
-            ? 1n
-            : 0n
-          : decimal.units < 0n
-            ? -1n
-            : 0n;
-      return whole + step;
-    },
-  },
+  TO_SIDE: { run: ([value, up]) => toSideOf(value, up === 1) },
 };
+
+function toSideOf(value: Value, up: boolean): bigint {
+  const decimal = exact(value);
+  const whole = rounded(decimal, 0, true).units;
+  if (whole * 10n ** BigInt(decimal.scale) === decimal.units) return whole;
+  const isPositive = decimal.units > 0n;
+  return up === isPositive ? whole + (up ? 1n : -1n) : whole;
+}
 
 /** Sums up the different values of a group, which SQLite hands over as a JSON list. */
 function ofList(list: Value, name: string, scale: Value): Value {

@@ -5,6 +5,7 @@ import { isNumeric } from "../translating/comparisons";
 import { types } from "../translating/translation";
 import { decimalText } from "../types/decimal";
 import { asText, bytesToInteger } from "../types/store";
+import { toWhole } from "./arguments";
 import type { FunctionTable } from "./function-table";
 
 const { text, bigint, bytes, flag } = types;
@@ -174,6 +175,8 @@ export const textFunctions: FunctionTable = {
     type: text,
     takes: ["number", "whole", "text"],
     sql: ([value, digits, locale = "'en_US'"], t) => t.call("format_number", value, digits, locale),
+    run: ([value, digits, locale = "en_US"]) =>
+      grouped(decimalText(value, Math.max(0, Math.min(30, digits))), locale),
   },
   FROM_BASE64: {
     type: bytes,
@@ -185,6 +188,10 @@ export const textFunctions: FunctionTable = {
     type: text,
     sql: ([value], t, [{ type }]) =>
       isNumeric(type) ? t.call("hex_number", value) : t.call("hex_bytes", value),
+    run: ([value]) =>
+      typeof value === "string" || value instanceof Uint8Array
+        ? Buffer.from(value).toString("hex").toUpperCase()
+        : toWhole(value).toString(16).toUpperCase(),
   },
   INSERT: {
     count: [4],

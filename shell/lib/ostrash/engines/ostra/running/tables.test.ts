@@ -66,6 +66,16 @@ it("describes its columns to the catalogue", () => {
   ]);
 });
 
+it("checks what a stored generated column comes to", () => {
+  client.run(
+    "CREATE TABLE t (a INT, b TINYINT AS (a * 2) STORED, c VARCHAR(3) AS (CONCAT(a, 'x')) STORED)",
+  );
+  client.run("INSERT INTO t (a) VALUES (60)");
+  expect(client.error("INSERT INTO t (a) VALUES (64)")).toMatch(/^1264/);
+  expect(client.error("INSERT INTO t (a) VALUES (-60)")).toMatch(/^1406/);
+  expect(client.rows("SELECT * FROM t")).toEqual([[60, 120, "60x"]]);
+});
+
 it("alters a table and keeps its rows", () => {
   client.run("CREATE TABLE t (id INT AUTO_INCREMENT PRIMARY KEY, a VARCHAR(10), b INT, KEY (b))");
   client.run(

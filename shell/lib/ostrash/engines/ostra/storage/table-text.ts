@@ -1,10 +1,10 @@
 import { readExpression } from "../reading/expressions";
 import { rowNumberColumn } from "../translating/changes";
-import { ignoresCase } from "../translating/comparisons";
+import { ignoresCase, isLongDecimal } from "../translating/comparisons";
 import { expression } from "../translating/expressions";
 import { tableColumns } from "../translating/queries";
 import { Scope } from "../translating/scope";
-import { quoteName, type Translation } from "../translating/translation";
+import { quoteName, quoteText, type Translation } from "../translating/translation";
 import { type ColumnType, familyOf } from "../types/column-type";
 import type {
   ColumnDefinition,
@@ -57,11 +57,16 @@ function columnText(t: Translation, definition: TableDefinition, column: ColumnD
   parts.push(storageOf(column.type));
   if (column.generated) {
     const { type } = column;
-    const value = lasting(t, definition, column.generated.expression);
-    const rounded = familyOf(type) === "decimal" ? `round(${value}, ${type.scale ?? 0})` : value;
-    parts.push(
-      `GENERATED ALWAYS AS (${rounded}) ${column.generated.stored ? "STORED" : "VIRTUAL"}`,
-    );
+    const { stored, expression: text } = column.generated;
+    const value = lasting(t, definition, text);
+    const isRounded = !stored && familyOf(type) === "decimal" && !isLongDecimal(type);
+    const target = { type, column: column.name, nullable: true, strict: t.around.strict };
+    const kept = stored
+      ? t.call("store", value, quoteText(JSON.stringify(target)), "1")
+      : isRounded
+        ? `round(${value}, ${type.scale ?? 0})`
+        : value;
+    parts.push(`GENERATED ALWAYS AS (${kept}) ${stored ? "STORED" : "VIRTUAL"}`);
   }
   if (!column.nullable) {
     parts.push("NOT NULL");

@@ -33,7 +33,9 @@ export class SchemaView {
   }
 
   names(kind: ObjectKind): string[] {
-    return this.objects(kind).map(({ name }) => name);
+    if (kind === "trigger") return this.objects(kind).map(({ name }) => name);
+    const { rights } = this.session;
+    return this.file.names(kind).filter((name) => rights.sees(kind, this.schema, name));
   }
 }
 

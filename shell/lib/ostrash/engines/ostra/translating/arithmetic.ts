@@ -108,7 +108,7 @@ function wholeResult(t: Translation, mark: string, one: Operand, other: Operand)
   const isPositive = ({ type, constant }: Operand) =>
     type.unsigned || (constant !== undefined && constant.units >= 0n);
   const fits =
-    digits <= 18 &&
+    Math.max(digits, one.digits, other.digits) <= 18 &&
     scaleOf(one) + scaleOf(other) === 0 &&
     (!isUnsigned || (mark !== "-" && isPositive(one) && isPositive(other)));
   const sql = fits
