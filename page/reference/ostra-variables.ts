@@ -78,24 +78,24 @@ group_replication_autorejoin_tries	integer	8.0.16			0	0	2016		yes	global	no	sysv
 group_replication_tls_source	enumeration	8.0.21			ostra_main			ostra_main;ostra_admin	yes	global	no	sysvar
 group_replication_primary_member	string								no		no	statvar
 ostrax	enumeration	8.0.11			ON			ON;OFF;FORCE;FORCE_PLUS_PERMANENT	no		no	option_ostrad_ostrax
-ostrax_bind_address	string	5.7.17			*				no	global	no	sysvar
+ostrax_bind_address	string	5.7.17			*				no	global	no	sysvar	The addresses on which the server listens for the X protocol
 ostrax_compression_algorithms	set	8.0.19			deflate_stream,lz4_message,zstd_stream			deflate_stream;lz4_message;zstd_stream	yes	global	no	sysvar
-ostrax_connect_timeout	integer	5.7.12			30	1	1000000000		yes	global	no	sysvar
+ostrax_connect_timeout	integer	5.7.12			30	1	1000000000		yes	global	no	sysvar	How many seconds the server waits for a client to log in by the X protocol
 ostrax_deflate_default_compression_level	integer	8.0.20			3	1	9		yes	global	no	sysvar
 ostrax_deflate_max_client_compression_level	integer	8.0.20			5	1	9		yes	global	no	sysvar
 ostrax_document_id_unique_prefix	integer				0	0	65535		yes	global	no	sysvar
 ostrax_enable_hello_notice	boolean				ON				yes	global	no	sysvar
 ostrax_idle_worker_thread_timeout	integer	5.7.12			60	0	3600		yes	global	no	sysvar
-ostrax_interactive_timeout	integer	8.0.4			28800	1	2147483		yes	global	no	sysvar
+ostrax_interactive_timeout	integer	8.0.4			28800	1	2147483		yes	global	no	sysvar	After how many idle seconds the server closes an interactive connection of the X protocol
 ostrax_lz4_default_compression_level	integer	8.0.20			2	0	16		yes	global	no	sysvar
 ostrax_lz4_max_client_compression_level	integer	8.0.20			8	0	16		yes	global	no	sysvar
-ostrax_max_allowed_packet	integer	5.7.12			67108864	512	1073741824		yes	global	no	sysvar
-ostrax_max_connections	integer	5.7.12			100	1	65535		yes	global	no	sysvar
+ostrax_max_allowed_packet	integer	5.7.12			67108864	512	1073741824		yes	global	no	sysvar	The size of the largest packet of the X protocol
+ostrax_max_connections	integer	5.7.12			100	1	65535		yes	global	no	sysvar	How many clients may be connected by the X protocol at a time
 ostrax_min_worker_threads	integer	5.7.12			2	1	100		yes	global	no	sysvar
-ostrax_port	integer	5.7.12			33060	1	65535		no	global	no	sysvar
+ostrax_port	integer	5.7.12			33060	1	65535		no	global	no	sysvar	The port on which the server listens for the X protocol
 ostrax_port_open_timeout	integer	5.7.17			0	0	120		no	global	no	sysvar
-ostrax_read_timeout	integer	8.0.4			28800	30	2147483		yes	session	no	sysvar
-ostrax_socket	string	5.7.15			/tmp/ostrax.sock				no	global	no	sysvar
+ostrax_read_timeout	integer	8.0.4			28800	30	2147483		yes	session	no	sysvar	How many seconds the server waits for more data by the X protocol
+ostrax_socket	string	5.7.15			/tmp/ostrax.sock				no	global	no	sysvar	The socket file for connections by the X protocol
 ostrax_ssl_ca	filename	5.7.12			NULL				no	global	no	sysvar
 ostrax_ssl_capath	dirname	5.7.12			NULL				no	global	no	sysvar
 ostrax_ssl_cert	filename	5.7.12			NULL				no	global	no	sysvar
@@ -103,8 +103,8 @@ ostrax_ssl_cipher	string	5.7.12			NULL				no	global	no	sysvar
 ostrax_ssl_crl	filename	5.7.12			NULL				no	global	no	sysvar
 ostrax_ssl_crlpath	dirname	5.7.12			NULL				no	global	no	sysvar
 ostrax_ssl_key	filename	5.7.12			NULL				no	global	no	sysvar
-ostrax_wait_timeout	integer	8.0.4			28800	1	2147483		yes	session	no	sysvar
-ostrax_write_timeout	integer	8.0.4			60	1	2147483		yes	session	no	sysvar
+ostrax_wait_timeout	integer	8.0.4			28800	1	2147483		yes	session	no	sysvar	After how many idle seconds the server closes a connection of the X protocol
+ostrax_write_timeout	integer	8.0.4			60	1	2147483		yes	session	no	sysvar	How many seconds the server waits until a client of the X protocol takes more data
 ostrax_zstd_default_compression_level	integer	8.0.20			3	-131072	22		yes	global	no	sysvar
 ostrax_zstd_max_client_compression_level	integer	8.0.20			11	-131072	22		yes	global	no	sysvar
 Ostrax_aborted_clients	integer								no		no	statvar
@@ -185,12 +185,12 @@ Ostrax_ssl_server_not_after	integer								no		no	statvar
 Ostrax_ssl_server_not_before	integer								no		no	statvar
 Ostrax_ssl_accept_renegotiates	integer								no		no	statvar
 Ostrax_errors_sent	integer								no		no	statvar
-Aborted_clients	integer								no		no	statvar
-Aborted_connects	integer								no		no	statvar
+Aborted_clients	integer								no		no	statvar	The number of connections that ended because the client went away without closing them
+Aborted_connects	integer								no		no	statvar	The number of failed attempts to connect
 Acl_cache_items_count	integer	?	?	?					no		no	statvar
-activate_all_roles_on_login	boolean	8.0.2			OFF				yes	global	no	sysvar
-admin_address	string	8.0.14							no	global	no	sysvar
-admin_port	integer	?	?	?	33062				?	?	no	sysvar
+activate_all_roles_on_login	boolean	8.0.2			OFF				yes	global	no	sysvar	Whether all roles granted to an account are active as soon as it logs in
+admin_address	string	8.0.14							no	global	no	sysvar	The address on which the server listens for administrators
+admin_port	integer	?	?	?	33062				?	?	no	sysvar	The port on which the server listens for administrators
 admin_ssl_ca	?	8.0.21			NULL				?	?	no	sysvar
 admin_ssl_capath	?	8.0.21			NULL				?	?	no	sysvar
 admin_ssl_cert	?	8.0.21			NULL				?	?	no	sysvar
@@ -260,12 +260,12 @@ authentication_ldap_simple_user_search_attr	?	8.0.11			?	?	?	?	?	?	no	sysvar
 authentication_windows_log_level	integer	8.0.11			2	0	4		?	?	no	sysvar
 authentication_windows_use_principal_name	?	8.0.11			?	?	?	?	?	?	no	sysvar
 auto_generate_certs	?	?	?	?	?	?	?	?	?	?	no	sysvar
-auto_increment_increment	integer	5.0.2			1	1	65535		yes	global, session	yes	sysvar
-auto_increment_offset	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar
-autocommit	boolean				ON				yes	global, session	no	sysvar
+auto_increment_increment	integer	5.0.2			1	1	65535		yes	global, session	yes	sysvar	The step between two values of an AUTO_INCREMENT column
+auto_increment_offset	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar	The value from which AUTO_INCREMENT columns start to count
+autocommit	boolean				ON				yes	global, session	no	sysvar	Whether each statement is committed as soon as it has ended
 automatic_sp_privileges	?	?	?	?	?	?	?	?	?	?	no	sysvar
 avoid_temporal_upgrade	boolean	5.7.6	5.7.6		OFF				yes	global	no	sysvar
-back_log	integer				-1	1	65535		no	global	no	sysvar
+back_log	integer				-1	1	65535		no	global	no	sysvar	How many connection requests may wait while the server accepts another one
 backup_elevation	?	6.0.14			?	?	?	?	?	?	no	sysvar
 backup_history_log	?	6.0.8			?	?	?	?	?	?	no	sysvar
 backup_history_log_file	?	6.0.8			?	?	?	?	?	?	no	sysvar
@@ -273,28 +273,28 @@ backup_progress_log	?	6.0.8			?	?	?	?	?	?	no	sysvar
 backup_progress_log_file	?	6.0.8			?	?	?	?	?	?	no	sysvar
 backup_wait_timeout	integer	6.0.7			50	0	2147483		yes	session	no	sysvar
 backupdir	?	6.0.7							?	?	no	sysvar
-basedir	dirname				parent of ostrad installation directory				no	global	no	sysvar
-big_tables	?				?	?	?	?	?	?	no	sysvar
-bind_address	?	?	?	?	*				?	?	no	sysvar
-binlog_format	?	?	?	?	?	?	?	?	?	?	no	sysvar
-binlog_encryption	?	?	?	?	?	?	?	?	?	?	no	sysvar
+basedir	dirname				parent of ostrad installation directory				no	global	no	sysvar	The directory in which the server is installed
+big_tables	?				?	?	?	?	?	?	no	sysvar	Whether temporary tables are always kept on disk
+bind_address	?	?	?	?	*				?	?	no	sysvar	The addresses on which the server listens for connections
+binlog_format	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the binary log holds statements, changed rows or a mixture of both
+binlog_encryption	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the files of the binary log are encrypted
 binlog_rotate_encryption_master_key_at_startup	?	?	?	?	?	?	?	?	?	?	no	sysvar
-Binlog_cache_disk_use	integer	4.1.2							no		no	statvar
-binlog_cache_size	integer				32768	4096	18446744073709551615		yes	global	no	sysvar
-Binlog_cache_use	integer	4.1.2							no		no	statvar
-binlog_checksum	?	?	?	?	?	?	?	?	?	?	no	sysvar
+Binlog_cache_disk_use	integer	4.1.2							no		no	statvar	The number of transactions that did not fit into the binary log's cache and used a temporary file
+binlog_cache_size	integer				32768	4096	18446744073709551615		yes	global	no	sysvar	The memory that each session has for the changes of a transaction before they go to the binary log
+Binlog_cache_use	integer	4.1.2							no		no	statvar	The number of transactions that used the binary log's cache
+binlog_checksum	?	?	?	?	?	?	?	?	?	?	no	sysvar	The kind of checksum that the events of the binary log carry
 binlog_direct_non_transactional_updates	?	6.0.14			?	?	?	?	?	?	no	sysvar
 binlog_error_action	enumeration	?	?	?	ABORT_SERVER			?	?	?	no	sysvar
-binlog_expire_logs_seconds	integer	?	?	?	2592000	0	4294967295		?	?	no	sysvar
+binlog_expire_logs_seconds	integer	?	?	?	2592000	0	4294967295		?	?	no	sysvar	After how many seconds the files of the binary log are deleted
 binlog_group_commit_sync_delay	integer	?	?	?	0				?	?	no	sysvar
 binlog_group_commit_sync_no_delay_count	integer	?	?	?	0				?	?	no	sysvar
 binlog_gtid_simple_recovery	?	?	?	?	?	?	?	?	?	?	no	sysvar
 binlog_max_flush_queue_time	integer	5.6.6	5.7.9		0				?	?	no	sysvar
 binlog_order_commits	?	?	?	?	?	?	?	?	?	?	no	sysvar
-binlog_row_image	enumeration	?	?	?	full			full;minimal;noblob	?	?	no	sysvar
+binlog_row_image	enumeration	?	?	?	full			full;minimal;noblob	?	?	no	sysvar	Which columns of a changed row go to the binary log
 binlog_row_metadata	enumeration	?	?	?	MINIMAL			?	?	?	no	sysvar
 binlog_row_value_options	set	8.0.3			''			PARTIAL_JSON	yes	global, session	no	sysvar
-binlog_rows_query_log_events	?	?	?	?	?	?	?	?	?	?	no	sysvar
+binlog_rows_query_log_events	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the binary log also holds the statements behind changed rows
 Binlog_stmt_cache_disk_use	integer	?	?	?					no		no	statvar
 binlog_stmt_cache_size	integer	?	?	?	32768	4096	18446744073709551615		?	?	no	sysvar
 Binlog_stmt_cache_use	integer	?	?	?					no		no	statvar
@@ -305,228 +305,228 @@ binlog_transaction_dependency_history_size	integer	?	?	?	25000				?	?	no	sysvar
 binlogging_impossible_mode	enumeration	5.7.5	5.6.22	5.7.6	IGNORE_ERROR			IGNORE_ERROR;ABORT_SERVER	yes	global, session	no	sysvar
 block_encryption_mode	?	?	?	?	aes-128-ecb				?	?	no	sysvar
 bootstrap			5.7.6	8.0.0					no		no	option_ostrad_bootstrap
-bulk_insert_buffer_size	integer				8388608	0	18446744073709551615		yes	global, session	yes	sysvar
-Bytes_received	integer								no		no	statvar
-Bytes_sent	integer								no		no	statvar
+bulk_insert_buffer_size	integer				8388608	0	18446744073709551615		yes	global, session	yes	sysvar	The memory that each session has for inserting many rows at once
+Bytes_received	integer								no		no	statvar	The number of bytes that have come from clients
+Bytes_sent	integer								no		no	statvar	The number of bytes that have gone to clients
 caching_sha2_password_auto_generate_rsa_keys	boolean	8.0.4			ON				no	global	no	sysvar
 caching_sha2_password_private_key_path	filename	8.0.3			private_key.pem				no	global	no	sysvar
 caching_sha2_password_public_key_path	filename	8.0.3			public_key.pem				no	global	no	sysvar
 Caching_sha2_password_rsa_public_key	string	8.0.4							no		no	statvar
-character_set_filesystem	?	5.1.6			binary				yes	global, session	no	sysvar
-character_set_server	?	4.1.3			utf8mb4				yes	global, session	no	sysvar
-character_sets_dir	dirname	4.1.2							no	global	no	sysvar
+character_set_filesystem	?	5.1.6			binary				yes	global, session	no	sysvar	The character set in which names of files are written
+character_set_server	?	4.1.3			utf8mb4				yes	global, session	no	sysvar	The default character set of new databases
+character_sets_dir	dirname	4.1.2							no	global	no	sysvar	The directory of the character sets
 character_set	?		4.1.1						no	global	no	sysvar
-character_set_client	?	4.1.1			utf8mb4				yes	global, session	no	sysvar
-character_set_connection	?	4.1.1			utf8mb4				yes	global, session	no	sysvar
-character_set_database	string	4.1.1			utf8mb4				yes	global, session	no	sysvar
-character_set_results	?	4.1.1			utf8mb4				yes	global, session	no	sysvar
-character_set_system	?	4.1.1			utf8				no	global	no	sysvar
+character_set_client	?	4.1.1			utf8mb4				yes	global, session	no	sysvar	The character set in which the client sends its statements
+character_set_connection	?	4.1.1			utf8mb4				yes	global, session	no	sysvar	The character set into which statements are converted, and that of texts without one of their own
+character_set_database	string	4.1.1			utf8mb4				yes	global, session	no	sysvar	The character set of the default database
+character_set_results	?	4.1.1			utf8mb4				yes	global, session	no	sysvar	The character set in which results are sent to the client
+character_set_system	?	4.1.1			utf8				no	global	no	sysvar	The character set in which the server keeps names
 check_proxy_users	boolean	?	?	?	OFF				?	?	no	sysvar
 chroot	dirname								no		no	option_ostrad_chroot
-collation_server	?	4.1.1			utf8mb4_0900_ai_ci				yes	global, session	no	sysvar
-collation_connection	?	4.1.1							yes	global, session	no	sysvar
-collation_database	?	4.1.1			utf8mb4_0900_ai_ci				yes	global, session	no	sysvar
-Com_admin_commands	integer								no		no	statvar_Com_xxx
-Com_alter_db	integer								no		no	statvar_Com_xxx
-Com_alter_db_upgrade	integer			8.0.0					no		no	statvar_Com_xxx
-Com_alter_event	integer								no		no	statvar_Com_xxx
-Com_alter_function	integer								no		no	statvar_Com_xxx
-Com_alter_procedure	integer								no		no	statvar_Com_xxx
-Com_alter_resource_group	integer	8.0.3							no		no	statvar_Com_xxx
-Com_alter_server	integer								no		no	statvar_Com_xxx
-Com_alter_table	integer								no		no	statvar_Com_xxx
-Com_alter_tablespace	integer								no		no	statvar_Com_xxx
-Com_alter_user	integer	5.6.6							no		no	statvar_Com_xxx
-Com_alter_user_default_role	integer	8.0.0							no		no	statvar_Com_xxx
-Com_analyze	integer								no		no	statvar_Com_xxx
-Com_assign_to_keycache	integer								no		no	statvar_Com_xxx
-Com_backup	integer								no		no	statvar_Com_xxx
-Com_backup_table	integer								no		no	statvar_Com_xxx
-Com_begin	integer								no		no	statvar_Com_xxx
-Com_binlog	integer								no		no	statvar_Com_xxx
-Com_call_procedure	integer	5.1.19							no		no	statvar_Com_xxx
-Com_change_db	integer								no		no	statvar_Com_xxx
-Com_change_master	integer								no		no	statvar_Com_xxx
-Com_change_repl_filter	integer	5.7.3							no		no	statvar_Com_xxx
-Com_check	integer								no		no	statvar_Com_xxx
-Com_checksum	integer								no		no	statvar_Com_xxx
-Com_clone	integer	8.0.2							no		no	statvar_Com_xxx
-Com_commit	integer								no		no	statvar_Com_xxx
-Com_create_db	integer								no		no	statvar_Com_xxx
-Com_create_event	integer								no		no	statvar_Com_xxx
-Com_create_function	integer								no		no	statvar_Com_xxx
-Com_create_index	integer								no		no	statvar_Com_xxx
-Com_create_procedure	integer								no		no	statvar_Com_xxx
-Com_create_resource_group	integer	8.0.3							no		no	statvar_Com_xxx
-Com_drop_resource_group	integer	8.0.3							no		no	statvar_Com_xxx
-Com_set_resource_group	integer	8.0.3							no		no	statvar_Com_xxx
-Com_create_role	integer	8.0.0							no		no	statvar_Com_xxx
-Com_create_server	integer								no		no	statvar_Com_xxx
-Com_create_table	integer								no		no	statvar_Com_xxx
-Com_create_trigger	integer								no		no	statvar_Com_xxx
-Com_create_udf	integer								no		no	statvar_Com_xxx
-Com_create_user	integer	5.0.30							no		no	statvar_Com_xxx
-Com_create_view	integer								no		no	statvar_Com_xxx
-Com_dealloc_sql	integer								no		no	statvar_Com_xxx
-Com_delete	integer								no		no	statvar_Com_xxx
-Com_delete_multi	integer								no		no	statvar_Com_xxx
-Com_do	integer								no		no	statvar_Com_xxx
-Com_drop_db	integer								no		no	statvar_Com_xxx
-Com_drop_event	integer								no		no	statvar_Com_xxx
-Com_drop_function	integer								no		no	statvar_Com_xxx
-Com_drop_index	integer								no		no	statvar_Com_xxx
-Com_drop_procedure	integer								no		no	statvar_Com_xxx
-Com_drop_role	integer	8.0.0							no		no	statvar_Com_xxx
-Com_drop_server	integer								no		no	statvar_Com_xxx
-Com_drop_table	integer								no		no	statvar_Com_xxx
-Com_drop_trigger	integer								no		no	statvar_Com_xxx
-Com_drop_user	integer								no		no	statvar_Com_xxx
-Com_drop_view	integer								no		no	statvar_Com_xxx
-Com_empty_query	integer								no		no	statvar_Com_xxx
-Com_execute_sql	integer								no		no	statvar_Com_xxx
-Com_explain_other	integer	5.7.2							no		no	statvar_Com_xxx
-Com_flush	integer								no		no	statvar_Com_xxx
-Com_get_diagnostics	integer	5.6.4							no		no	statvar_Com_xxx
-Com_grant	integer								no		no	statvar_Com_xxx
-Com_grant_roles	integer	8.0.0							no		no	statvar_Com_xxx
-Com_group_replication_start	integer	5.7.6							no		no	statvar_Com_xxx
-Com_group_replication_stop	integer	5.7.6							no		no	statvar_Com_xxx
-Com_ha_close	integer								no		no	statvar_Com_xxx
-Com_ha_open	integer								no		no	statvar_Com_xxx
-Com_ha_read	integer								no		no	statvar_Com_xxx
-Com_help	integer								no		no	statvar_Com_xxx
-Com_insert	integer								no		no	statvar_Com_xxx
-Com_insert_select	integer								no		no	statvar_Com_xxx
-Com_install_component	integer	8.0.0							no		no	statvar_Com_xxx
-Com_install_plugin	integer								no		no	statvar_Com_xxx
-Com_kill	integer								no		no	statvar_Com_xxx
-Com_load	integer								no		no	statvar_Com_xxx
-Com_load_master_data	integer		4.1.22						no		no	statvar_Com_xxx
-Com_load_master_table	integer		4.1.22						no		no	statvar_Com_xxx
-Com_lock_tables	integer								no		no	statvar_Com_xxx
-Com_optimize	integer								no		no	statvar_Com_xxx
-Com_preload_keys	integer								no		no	statvar_Com_xxx
-Com_prepare_sql	integer								no		no	statvar_Com_xxx
-Com_purge	integer								no		no	statvar_Com_xxx
-Com_purge_before_date	integer								no		no	statvar_Com_xxx
-Com_purge_bup_log	integer								no		no	statvar_Com_xxx
-Com_release_savepoint	integer								no		no	statvar_Com_xxx
-Com_rename_table	integer								no		no	statvar_Com_xxx
-Com_rename_user	integer								no		no	statvar_Com_xxx
-Com_repair	integer								no		no	statvar_Com_xxx
-Com_replace	integer								no		no	statvar_Com_xxx
-Com_replace_select	integer								no		no	statvar_Com_xxx
-Com_reset	integer								no		no	statvar_Com_xxx
-Com_resignal	integer								no		no	statvar_Com_xxx
-Com_restart	integer	8.0.4							no		no	statvar_Com_xxx
-Com_restore	integer								no		no	statvar_Com_xxx
-Com_restore_table	integer								no		no	statvar_Com_xxx
-Com_revoke	integer								no		no	statvar_Com_xxx
-Com_revoke_all	integer								no		no	statvar_Com_xxx
-Com_revoke_roles	integer	8.0.0							no		no	statvar_Com_xxx
-Com_rollback	integer								no		no	statvar_Com_xxx
-Com_rollback_to_savepoint	integer								no		no	statvar_Com_xxx
-Com_savepoint	integer								no		no	statvar_Com_xxx
-Com_select	integer								no		no	statvar_Com_xxx
-Com_set_option	integer								no		no	statvar_Com_xxx
-Com_set_role	integer	8.0.0							no		no	statvar_Com_xxx
-Com_show_authors	integer								no		no	statvar_Com_xxx
-Com_show_binlog_events	integer								no		no	statvar_Com_xxx
-Com_show_binlogs	integer								no		no	statvar_Com_xxx
-Com_show_charsets	integer								no		no	statvar_Com_xxx
-Com_show_collations	integer								no		no	statvar_Com_xxx
-Com_show_column_types	integer								no		no	statvar_Com_xxx
-Com_show_contributors	integer								no		no	statvar_Com_xxx
-Com_show_create_db	integer								no		no	statvar_Com_xxx
-Com_show_create_event	integer								no		no	statvar_Com_xxx
-Com_show_create_func	integer								no		no	statvar_Com_xxx
-Com_show_create_proc	integer								no		no	statvar_Com_xxx
-Com_show_create_table	integer								no		no	statvar_Com_xxx
-Com_show_create_trigger	integer								no		no	statvar_Com_xxx
-Com_show_create_user	integer	5.7.6							no		no	statvar_Com_xxx
-Com_show_databases	integer								no		no	statvar_Com_xxx
-Com_show_engine_logs	integer								no		no	statvar_Com_xxx
-Com_show_engine_mutex	integer								no		no	statvar_Com_xxx
-Com_show_engine_status	integer								no		no	statvar_Com_xxx
-Com_show_errors	integer								no		no	statvar_Com_xxx
-Com_show_events	integer								no		no	statvar_Com_xxx
-Com_show_fields	integer								no		no	statvar_Com_xxx
-Com_show_function_code	integer								no		no	statvar_Com_xxx
-Com_show_function_status	integer								no		no	statvar_Com_xxx
-Com_show_grants	integer								no		no	statvar_Com_xxx
-Com_show_korbe_status	integer								no		no	statvar_Com_xxx
-Com_show_keys	integer								no		no	statvar_Com_xxx
-Com_show_logs	integer			5.1.3					no		no	statvar_Com_xxx
-Com_show_master_status	integer								no		no	statvar_Com_xxx
-Com_show_tovek_status	integer								no		no	statvar_Com_xxx
-Com_show_new_master	integer			5.6.2					no		no
-Com_show_open_tables	integer								no		no	statvar_Com_xxx
-Com_show_plugins	integer								no		no	statvar_Com_xxx
-Com_show_privileges	integer								no		no	statvar_Com_xxx
-Com_show_procedure_code	integer								no		no	statvar_Com_xxx
-Com_show_procedure_status	integer								no		no	statvar_Com_xxx
-Com_show_processlist	integer								no		no	statvar_Com_xxx
-Com_show_profile	integer	6.0.5							no		no	statvar_Com_xxx
-Com_show_profiles	integer	6.0.5							no		no	statvar_Com_xxx
-Com_show_relaylog_events	integer								no		no	statvar_Com_xxx
-Com_show_slave_hosts	integer								no		no	statvar_Com_xxx
-Com_show_slave_status	integer								no		no	statvar_Com_xxx
-Com_show_slave_status_nonblocking	integer	5.7.0		5.7.6					no		no
-Com_show_status	integer								no		no	statvar_Com_xxx
-Com_show_storage_engines	integer								no		no	statvar_Com_xxx
-Com_show_table_status	integer								no		no	statvar_Com_xxx
-Com_show_tables	integer								no		no	statvar_Com_xxx
-Com_show_triggers	integer								no		no	statvar_Com_xxx
-Com_show_variables	integer								no		no	statvar_Com_xxx
-Com_show_warnings	integer								no		no	statvar_Com_xxx
-Com_shutdown	integer	5.7.9							no		no	statvar_Com_xxx
-Com_signal	integer								no		no	statvar_Com_xxx
-Com_slave_start	integer								no		no	statvar_Com_xxx
-Com_slave_stop	integer								no		no	statvar_Com_xxx
-Com_stmt_close	integer	5.0.8							no		no	statvar_Com_xxx
-Com_stmt_execute	integer	5.0.8							no		no	statvar_Com_xxx
-Com_stmt_fetch	integer	5.0.8							no		no	statvar_Com_xxx
-Com_stmt_prepare	integer	5.0.8							no		no	statvar_Com_xxx
-Com_stmt_reprepare	integer	6.0.6							no		no	statvar_Com_xxx
-Com_stmt_reset	integer	5.0.8							no		no	statvar_Com_xxx
-Com_stmt_send_long_data	integer	5.0.8							no		no	statvar_Com_xxx
-Com_truncate	integer								no		no	statvar_Com_xxx
-Com_uninstall_component	integer	8.0.0							no		no	statvar_Com_xxx
-Com_uninstall_plugin	integer								no		no	statvar_Com_xxx
-Com_unlock_tables	integer								no		no	statvar_Com_xxx
-Com_update	integer								no		no	statvar_Com_xxx
-Com_update_multi	integer								no		no	statvar_Com_xxx
-Com_xa_commit	integer								no		no	statvar_Com_xxx
-Com_xa_end	integer								no		no	statvar_Com_xxx
-Com_xa_prepare	integer								no		no	statvar_Com_xxx
-Com_xa_recover	integer								no		no	statvar_Com_xxx
-Com_xa_rollback	integer								no		no	statvar_Com_xxx
-Com_xa_start	integer								no		no	statvar_Com_xxx
-completion_type	enumeration	5.0.3			NO_CHAIN			NO_CHAIN;CHAIN;RELEASE;0;1;2	yes	global, session	no	sysvar
+collation_server	?	4.1.1			utf8mb4_0900_ai_ci				yes	global, session	no	sysvar	The default collation of new databases
+collation_connection	?	4.1.1							yes	global, session	no	sysvar	The collation by which texts in statements are compared
+collation_database	?	4.1.1			utf8mb4_0900_ai_ci				yes	global, session	no	sysvar	The collation of the default database
+Com_admin_commands	integer								no		no	statvar_Com_xxx	The number of administrative commands
+Com_alter_db	integer								no		no	statvar_Com_xxx	The number of ALTER DATABASE statements
+Com_alter_db_upgrade	integer			8.0.0					no		no	statvar_Com_xxx	The number of ALTER DATABASE … UPGRADE statements
+Com_alter_event	integer								no		no	statvar_Com_xxx	The number of ALTER EVENT statements
+Com_alter_function	integer								no		no	statvar_Com_xxx	The number of ALTER FUNCTION statements
+Com_alter_procedure	integer								no		no	statvar_Com_xxx	The number of ALTER PROCEDURE statements
+Com_alter_resource_group	integer	8.0.3							no		no	statvar_Com_xxx	The number of ALTER RESOURCE GROUP statements
+Com_alter_server	integer								no		no	statvar_Com_xxx	The number of ALTER SERVER statements
+Com_alter_table	integer								no		no	statvar_Com_xxx	The number of ALTER TABLE statements
+Com_alter_tablespace	integer								no		no	statvar_Com_xxx	The number of ALTER TABLESPACE statements
+Com_alter_user	integer	5.6.6							no		no	statvar_Com_xxx	The number of ALTER USER statements
+Com_alter_user_default_role	integer	8.0.0							no		no	statvar_Com_xxx	The number of ALTER USER … DEFAULT ROLE statements
+Com_analyze	integer								no		no	statvar_Com_xxx	The number of ANALYZE TABLE statements
+Com_assign_to_keycache	integer								no		no	statvar_Com_xxx	The number of CACHE INDEX statements
+Com_backup	integer								no		no	statvar_Com_xxx	The number of BACKUP statements
+Com_backup_table	integer								no		no	statvar_Com_xxx	The number of BACKUP TABLE statements
+Com_begin	integer								no		no	statvar_Com_xxx	The number of BEGIN statements
+Com_binlog	integer								no		no	statvar_Com_xxx	The number of BINLOG statements
+Com_call_procedure	integer	5.1.19							no		no	statvar_Com_xxx	The number of calls of stored procedures
+Com_change_db	integer								no		no	statvar_Com_xxx	The number of USE statements
+Com_change_master	integer								no		no	statvar_Com_xxx	The number of CHANGE MASTER TO statements
+Com_change_repl_filter	integer	5.7.3							no		no	statvar_Com_xxx	The number of CHANGE REPLICATION FILTER statements
+Com_check	integer								no		no	statvar_Com_xxx	The number of CHECK TABLE statements
+Com_checksum	integer								no		no	statvar_Com_xxx	The number of CHECKSUM TABLE statements
+Com_clone	integer	8.0.2							no		no	statvar_Com_xxx	The number of CLONE statements
+Com_commit	integer								no		no	statvar_Com_xxx	The number of COMMIT statements
+Com_create_db	integer								no		no	statvar_Com_xxx	The number of CREATE DATABASE statements
+Com_create_event	integer								no		no	statvar_Com_xxx	The number of CREATE EVENT statements
+Com_create_function	integer								no		no	statvar_Com_xxx	The number of CREATE FUNCTION statements
+Com_create_index	integer								no		no	statvar_Com_xxx	The number of CREATE INDEX statements
+Com_create_procedure	integer								no		no	statvar_Com_xxx	The number of CREATE PROCEDURE statements
+Com_create_resource_group	integer	8.0.3							no		no	statvar_Com_xxx	The number of CREATE RESOURCE GROUP statements
+Com_drop_resource_group	integer	8.0.3							no		no	statvar_Com_xxx	The number of DROP RESOURCE GROUP statements
+Com_set_resource_group	integer	8.0.3							no		no	statvar_Com_xxx	The number of SET RESOURCE GROUP statements
+Com_create_role	integer	8.0.0							no		no	statvar_Com_xxx	The number of CREATE ROLE statements
+Com_create_server	integer								no		no	statvar_Com_xxx	The number of CREATE SERVER statements
+Com_create_table	integer								no		no	statvar_Com_xxx	The number of CREATE TABLE statements
+Com_create_trigger	integer								no		no	statvar_Com_xxx	The number of CREATE TRIGGER statements
+Com_create_udf	integer								no		no	statvar_Com_xxx	The number of CREATE FUNCTION statements for loadable functions
+Com_create_user	integer	5.0.30							no		no	statvar_Com_xxx	The number of CREATE USER statements
+Com_create_view	integer								no		no	statvar_Com_xxx	The number of CREATE VIEW statements
+Com_dealloc_sql	integer								no		no	statvar_Com_xxx	The number of DEALLOCATE PREPARE statements
+Com_delete	integer								no		no	statvar_Com_xxx	The number of DELETE statements
+Com_delete_multi	integer								no		no	statvar_Com_xxx	The number of DELETE statements for several tables
+Com_do	integer								no		no	statvar_Com_xxx	The number of DO statements
+Com_drop_db	integer								no		no	statvar_Com_xxx	The number of DROP DATABASE statements
+Com_drop_event	integer								no		no	statvar_Com_xxx	The number of DROP EVENT statements
+Com_drop_function	integer								no		no	statvar_Com_xxx	The number of DROP FUNCTION statements
+Com_drop_index	integer								no		no	statvar_Com_xxx	The number of DROP INDEX statements
+Com_drop_procedure	integer								no		no	statvar_Com_xxx	The number of DROP PROCEDURE statements
+Com_drop_role	integer	8.0.0							no		no	statvar_Com_xxx	The number of DROP ROLE statements
+Com_drop_server	integer								no		no	statvar_Com_xxx	The number of DROP SERVER statements
+Com_drop_table	integer								no		no	statvar_Com_xxx	The number of DROP TABLE statements
+Com_drop_trigger	integer								no		no	statvar_Com_xxx	The number of DROP TRIGGER statements
+Com_drop_user	integer								no		no	statvar_Com_xxx	The number of DROP USER statements
+Com_drop_view	integer								no		no	statvar_Com_xxx	The number of DROP VIEW statements
+Com_empty_query	integer								no		no	statvar_Com_xxx	The number of empty statements
+Com_execute_sql	integer								no		no	statvar_Com_xxx	The number of EXECUTE statements
+Com_explain_other	integer	5.7.2							no		no	statvar_Com_xxx	The number of EXPLAIN FOR CONNECTION statements
+Com_flush	integer								no		no	statvar_Com_xxx	The number of FLUSH statements
+Com_get_diagnostics	integer	5.6.4							no		no	statvar_Com_xxx	The number of GET DIAGNOSTICS statements
+Com_grant	integer								no		no	statvar_Com_xxx	The number of GRANT statements
+Com_grant_roles	integer	8.0.0							no		no	statvar_Com_xxx	The number of GRANT statements for roles
+Com_group_replication_start	integer	5.7.6							no		no	statvar_Com_xxx	The number of START GROUP_REPLICATION statements
+Com_group_replication_stop	integer	5.7.6							no		no	statvar_Com_xxx	The number of STOP GROUP_REPLICATION statements
+Com_ha_close	integer								no		no	statvar_Com_xxx	The number of HANDLER CLOSE statements
+Com_ha_open	integer								no		no	statvar_Com_xxx	The number of HANDLER OPEN statements
+Com_ha_read	integer								no		no	statvar_Com_xxx	The number of HANDLER READ statements
+Com_help	integer								no		no	statvar_Com_xxx	The number of HELP statements
+Com_insert	integer								no		no	statvar_Com_xxx	The number of INSERT statements
+Com_insert_select	integer								no		no	statvar_Com_xxx	The number of INSERT … SELECT statements
+Com_install_component	integer	8.0.0							no		no	statvar_Com_xxx	The number of INSTALL COMPONENT statements
+Com_install_plugin	integer								no		no	statvar_Com_xxx	The number of INSTALL PLUGIN statements
+Com_kill	integer								no		no	statvar_Com_xxx	The number of KILL statements
+Com_load	integer								no		no	statvar_Com_xxx	The number of LOAD DATA statements
+Com_load_master_data	integer		4.1.22						no		no	statvar_Com_xxx	The number of LOAD MASTER DATA statements
+Com_load_master_table	integer		4.1.22						no		no	statvar_Com_xxx	The number of LOAD MASTER TABLE statements
+Com_lock_tables	integer								no		no	statvar_Com_xxx	The number of LOCK TABLES statements
+Com_optimize	integer								no		no	statvar_Com_xxx	The number of OPTIMIZE TABLE statements
+Com_preload_keys	integer								no		no	statvar_Com_xxx	The number of LOAD INDEX INTO CACHE statements
+Com_prepare_sql	integer								no		no	statvar_Com_xxx	The number of PREPARE statements
+Com_purge	integer								no		no	statvar_Com_xxx	The number of PURGE BINARY LOGS statements
+Com_purge_before_date	integer								no		no	statvar_Com_xxx	The number of PURGE BINARY LOGS statements up to a date
+Com_purge_bup_log	integer								no		no	statvar_Com_xxx	The number of PURGE BUP LOG statements
+Com_release_savepoint	integer								no		no	statvar_Com_xxx	The number of RELEASE SAVEPOINT statements
+Com_rename_table	integer								no		no	statvar_Com_xxx	The number of RENAME TABLE statements
+Com_rename_user	integer								no		no	statvar_Com_xxx	The number of RENAME USER statements
+Com_repair	integer								no		no	statvar_Com_xxx	The number of REPAIR TABLE statements
+Com_replace	integer								no		no	statvar_Com_xxx	The number of REPLACE statements
+Com_replace_select	integer								no		no	statvar_Com_xxx	The number of REPLACE … SELECT statements
+Com_reset	integer								no		no	statvar_Com_xxx	The number of RESET statements
+Com_resignal	integer								no		no	statvar_Com_xxx	The number of RESIGNAL statements
+Com_restart	integer	8.0.4							no		no	statvar_Com_xxx	The number of RESTART statements
+Com_restore	integer								no		no	statvar_Com_xxx	The number of RESTORE statements
+Com_restore_table	integer								no		no	statvar_Com_xxx	The number of RESTORE TABLE statements
+Com_revoke	integer								no		no	statvar_Com_xxx	The number of REVOKE statements
+Com_revoke_all	integer								no		no	statvar_Com_xxx	The number of REVOKE ALL statements
+Com_revoke_roles	integer	8.0.0							no		no	statvar_Com_xxx	The number of REVOKE statements for roles
+Com_rollback	integer								no		no	statvar_Com_xxx	The number of ROLLBACK statements
+Com_rollback_to_savepoint	integer								no		no	statvar_Com_xxx	The number of ROLLBACK TO SAVEPOINT statements
+Com_savepoint	integer								no		no	statvar_Com_xxx	The number of SAVEPOINT statements
+Com_select	integer								no		no	statvar_Com_xxx	The number of SELECT statements
+Com_set_option	integer								no		no	statvar_Com_xxx	The number of SET statements
+Com_set_role	integer	8.0.0							no		no	statvar_Com_xxx	The number of SET ROLE statements
+Com_show_authors	integer								no		no	statvar_Com_xxx	The number of SHOW AUTHORS statements
+Com_show_binlog_events	integer								no		no	statvar_Com_xxx	The number of SHOW BINLOG EVENTS statements
+Com_show_binlogs	integer								no		no	statvar_Com_xxx	The number of SHOW BINARY LOGS statements
+Com_show_charsets	integer								no		no	statvar_Com_xxx	The number of SHOW CHARACTER SET statements
+Com_show_collations	integer								no		no	statvar_Com_xxx	The number of SHOW COLLATION statements
+Com_show_column_types	integer								no		no	statvar_Com_xxx	The number of SHOW COLUMN TYPES statements
+Com_show_contributors	integer								no		no	statvar_Com_xxx	The number of SHOW CONTRIBUTORS statements
+Com_show_create_db	integer								no		no	statvar_Com_xxx	The number of SHOW CREATE DATABASE statements
+Com_show_create_event	integer								no		no	statvar_Com_xxx	The number of SHOW CREATE EVENT statements
+Com_show_create_func	integer								no		no	statvar_Com_xxx	The number of SHOW CREATE FUNCTION statements
+Com_show_create_proc	integer								no		no	statvar_Com_xxx	The number of SHOW CREATE PROCEDURE statements
+Com_show_create_table	integer								no		no	statvar_Com_xxx	The number of SHOW CREATE TABLE statements
+Com_show_create_trigger	integer								no		no	statvar_Com_xxx	The number of SHOW CREATE TRIGGER statements
+Com_show_create_user	integer	5.7.6							no		no	statvar_Com_xxx	The number of SHOW CREATE USER statements
+Com_show_databases	integer								no		no	statvar_Com_xxx	The number of SHOW DATABASES statements
+Com_show_engine_logs	integer								no		no	statvar_Com_xxx	The number of SHOW ENGINE LOGS statements
+Com_show_engine_mutex	integer								no		no	statvar_Com_xxx	The number of SHOW ENGINE MUTEX statements
+Com_show_engine_status	integer								no		no	statvar_Com_xxx	The number of SHOW ENGINE STATUS statements
+Com_show_errors	integer								no		no	statvar_Com_xxx	The number of SHOW ERRORS statements
+Com_show_events	integer								no		no	statvar_Com_xxx	The number of SHOW EVENTS statements
+Com_show_fields	integer								no		no	statvar_Com_xxx	The number of SHOW COLUMNS statements
+Com_show_function_code	integer								no		no	statvar_Com_xxx	The number of SHOW FUNCTION CODE statements
+Com_show_function_status	integer								no		no	statvar_Com_xxx	The number of SHOW FUNCTION STATUS statements
+Com_show_grants	integer								no		no	statvar_Com_xxx	The number of SHOW GRANTS statements
+Com_show_korbe_status	integer								no		no	statvar_Com_xxx	The number of SHOW KORBE STATUS statements
+Com_show_keys	integer								no		no	statvar_Com_xxx	The number of SHOW INDEX statements
+Com_show_logs	integer			5.1.3					no		no	statvar_Com_xxx	The number of SHOW LOGS statements
+Com_show_master_status	integer								no		no	statvar_Com_xxx	The number of SHOW MASTER STATUS statements
+Com_show_tovek_status	integer								no		no	statvar_Com_xxx	The number of SHOW TOVEK STATUS statements
+Com_show_new_master	integer			5.6.2					no		no		The number of SHOW NEW MASTER statements
+Com_show_open_tables	integer								no		no	statvar_Com_xxx	The number of SHOW OPEN TABLES statements
+Com_show_plugins	integer								no		no	statvar_Com_xxx	The number of SHOW PLUGINS statements
+Com_show_privileges	integer								no		no	statvar_Com_xxx	The number of SHOW PRIVILEGES statements
+Com_show_procedure_code	integer								no		no	statvar_Com_xxx	The number of SHOW PROCEDURE CODE statements
+Com_show_procedure_status	integer								no		no	statvar_Com_xxx	The number of SHOW PROCEDURE STATUS statements
+Com_show_processlist	integer								no		no	statvar_Com_xxx	The number of SHOW PROCESSLIST statements
+Com_show_profile	integer	6.0.5							no		no	statvar_Com_xxx	The number of SHOW PROFILE statements
+Com_show_profiles	integer	6.0.5							no		no	statvar_Com_xxx	The number of SHOW PROFILES statements
+Com_show_relaylog_events	integer								no		no	statvar_Com_xxx	The number of SHOW RELAYLOG EVENTS statements
+Com_show_slave_hosts	integer								no		no	statvar_Com_xxx	The number of SHOW SLAVE HOSTS statements
+Com_show_slave_status	integer								no		no	statvar_Com_xxx	The number of SHOW SLAVE STATUS statements
+Com_show_slave_status_nonblocking	integer	5.7.0		5.7.6					no		no		The number of SHOW SLAVE STATUS NONBLOCKING statements
+Com_show_status	integer								no		no	statvar_Com_xxx	The number of SHOW STATUS statements
+Com_show_storage_engines	integer								no		no	statvar_Com_xxx	The number of SHOW ENGINES statements
+Com_show_table_status	integer								no		no	statvar_Com_xxx	The number of SHOW TABLE STATUS statements
+Com_show_tables	integer								no		no	statvar_Com_xxx	The number of SHOW TABLES statements
+Com_show_triggers	integer								no		no	statvar_Com_xxx	The number of SHOW TRIGGERS statements
+Com_show_variables	integer								no		no	statvar_Com_xxx	The number of SHOW VARIABLES statements
+Com_show_warnings	integer								no		no	statvar_Com_xxx	The number of SHOW WARNINGS statements
+Com_shutdown	integer	5.7.9							no		no	statvar_Com_xxx	The number of SHUTDOWN statements
+Com_signal	integer								no		no	statvar_Com_xxx	The number of SIGNAL statements
+Com_slave_start	integer								no		no	statvar_Com_xxx	The number of START REPLICA statements
+Com_slave_stop	integer								no		no	statvar_Com_xxx	The number of STOP REPLICA statements
+Com_stmt_close	integer	5.0.8							no		no	statvar_Com_xxx	The number of prepared statements that were closed
+Com_stmt_execute	integer	5.0.8							no		no	statvar_Com_xxx	The number of prepared statements that were executed
+Com_stmt_fetch	integer	5.0.8							no		no	statvar_Com_xxx	The number of fetches from prepared statements
+Com_stmt_prepare	integer	5.0.8							no		no	statvar_Com_xxx	The number of statements that were prepared
+Com_stmt_reprepare	integer	6.0.6							no		no	statvar_Com_xxx	How often the server has prepared a statement again by itself
+Com_stmt_reset	integer	5.0.8							no		no	statvar_Com_xxx	The number of prepared statements that were reset
+Com_stmt_send_long_data	integer	5.0.8							no		no	statvar_Com_xxx	How often long values were sent for prepared statements
+Com_truncate	integer								no		no	statvar_Com_xxx	The number of TRUNCATE TABLE statements
+Com_uninstall_component	integer	8.0.0							no		no	statvar_Com_xxx	The number of UNINSTALL COMPONENT statements
+Com_uninstall_plugin	integer								no		no	statvar_Com_xxx	The number of UNINSTALL PLUGIN statements
+Com_unlock_tables	integer								no		no	statvar_Com_xxx	The number of UNLOCK TABLES statements
+Com_update	integer								no		no	statvar_Com_xxx	The number of UPDATE statements
+Com_update_multi	integer								no		no	statvar_Com_xxx	The number of UPDATE statements for several tables
+Com_xa_commit	integer								no		no	statvar_Com_xxx	The number of XA COMMIT statements
+Com_xa_end	integer								no		no	statvar_Com_xxx	The number of XA END statements
+Com_xa_prepare	integer								no		no	statvar_Com_xxx	The number of XA PREPARE statements
+Com_xa_recover	integer								no		no	statvar_Com_xxx	The number of XA RECOVER statements
+Com_xa_rollback	integer								no		no	statvar_Com_xxx	The number of XA ROLLBACK statements
+Com_xa_start	integer								no		no	statvar_Com_xxx	The number of XA START statements
+completion_type	enumeration	5.0.3			NO_CHAIN			NO_CHAIN;CHAIN;RELEASE;0;1;2	yes	global, session	no	sysvar	Whether a new transaction begins, or the connection ends, after COMMIT and ROLLBACK
 Compression	integer	5.0.16	8.0.18						no		no	statvar
 Compression_algorithm	string	8.0.18							no		no	statvar
 Compression_level	integer	8.0.18							no		no	statvar
-concurrent_insert	enumeration				AUTO			NEVER;AUTO;ALWAYS;0;1;2	yes	global	no	sysvar
+concurrent_insert	enumeration				AUTO			NEVER;AUTO;ALWAYS;0;1;2	yes	global	no	sysvar	Whether rows can be added to a table that is being read
 Connection_control_delay_generated	integer	8.0.1							no		no	statvar
 connection_control_failed_connections_threshold	integer	8.0.1			3	0	2147483647		yes	global	no	sysvar
 connection_control_max_connection_delay	integer	8.0.1			2147483647	1000	2147483647		?	?	no	sysvar
 connection_control_min_connection_delay	integer	8.0.1			1000	1000	2147483647		?	?	no	sysvar
-connect_timeout	integer				10	2	31536000		?	?	no	sysvar
+connect_timeout	integer				10	2	31536000		?	?	no	sysvar	How many seconds the server waits for the first packet of a new connection
 Connection_errors_accept	integer	5.6.5							no		no	statvar
 Connection_errors_internal	integer	5.6.5							no		no	statvar
 Connection_errors_max_connections	integer	5.6.5							no		no	statvar
 Connection_errors_peer_address	integer	5.6.5							no		no	statvar
 Connection_errors_select	integer	5.6.5							no		no	statvar
 Connection_errors_tcpwrap	integer	5.6.5							no		no	statvar
-Connections	integer								no		no	statvar
+Connections	integer								no		no	statvar	The number of attempts to connect, successful or not
 platforms	boolean	5.5.3			OFF				no		no	option_ostrad_super-large-pages
 core_file	boolean	?	?	?	OFF				?	?	no	sysvar
-Created_tmp_disk_tables	integer								no		no	statvar
-Created_tmp_files	integer								no		no	statvar
-Created_tmp_tables	integer								no		no	statvar
+Created_tmp_disk_tables	integer								no		no	statvar	The number of internal temporary tables that were created on disk
+Created_tmp_files	integer								no		no	statvar	The number of temporary files that were created
+Created_tmp_tables	integer								no		no	statvar	The number of internal temporary tables that were created
 create_admin_listener_thread	boolean	8.0.14			OFF				no	global	no	sysvar
 create_old_temporals	boolean	5.6.25-tovek-7.4.7	5.6.25-tovek-7.4.7	5.7.0	OFF				no	global	no	sysvar
-cte_max_recursion_depth	integer	8.0.3			1000	0	4294967295		yes	global, session	no	sysvar
+cte_max_recursion_depth	integer	8.0.3			1000	0	4294967295		yes	global, session	no	sysvar	How often a recursive common table expression may repeat itself
 Current_tls_ca	filename	8.0.16							no		no	statvar
 Current_tls_capath	dirname	8.0.16							no		no	statvar
 Current_tls_cert	filename	8.0.16							no		no	statvar
@@ -543,18 +543,18 @@ daemon_memcached_option	string	5.6.6							no	global	no	sysvar
 daemon_memcached_r_batch_size	integer	5.6.6			1				no	global	no	sysvar
 daemon_memcached_w_batch_size	integer	5.6.6			1				no	global	no	sysvar
 daemonize	boolean	5.7.6			OFF				no		no	option_ostrad_daemonize
-datadir	?								?	?	no	sysvar
+datadir	?								?	?	no	sysvar	The directory of the data
 date_format	?			8.0.3					?	?	no	sysvar
 datetime_format	?			8.0.3					?	?	no	sysvar
 debug	string				d:t:i:O,\ostrad.trace				yes	global, session	no	option_ostrad_debug
 debug_sync	string	6.0.6							yes	session	no	sysvar
-default_collation_for_utf8mb4	enumeration	8.0.11						utf8mb4_0900_ai_ci;utf8mb4_general_ci	yes	global, session	no	sysvar
-default_storage_engine	enumeration	4.1.2			Glisk				yes	global, session	no	sysvar
-default_table_encryption	boolean	8.0.16			OFF				yes	global, session	yes	sysvar
-default_authentication_plugin	enumeration	5.7.2			caching_sha2_password			ostra_native_password;sha256_password;caching_sha2_password	no	global	no	sysvar
-default_password_lifetime	integer	?	?	?	0				?	?	no	sysvar
-default_tmp_storage_engine	enumeration	5.6.3			Korbe				yes	global, session	yes	sysvar
-default_week_format	integer				0	0	7		yes	global, session	no	sysvar
+default_collation_for_utf8mb4	enumeration	8.0.11						utf8mb4_0900_ai_ci;utf8mb4_general_ci	yes	global, session	no	sysvar	The collation of utf8mb4 where none is named
+default_storage_engine	enumeration	4.1.2			Glisk				yes	global, session	no	sysvar	The storage engine of new tables where none is named
+default_table_encryption	boolean	8.0.16			OFF				yes	global, session	yes	sysvar	Whether new databases and tablespaces are encrypted where nothing is said of it
+default_authentication_plugin	enumeration	5.7.2			caching_sha2_password			ostra_native_password;sha256_password;caching_sha2_password	no	global	no	sysvar	The plugin by which new accounts log in when none is named
+default_password_lifetime	integer	?	?	?	0				?	?	no	sysvar	After how many days a password expires; 0 stands for never
+default_tmp_storage_engine	enumeration	5.6.3			Korbe				yes	global, session	yes	sysvar	The storage engine of new temporary tables where none is named
+default_week_format	integer				0	0	7		yes	global, session	no	sysvar	How WEEK() counts when it is told no mode
 delay_key_write	enumeration				ON			ON;OFF;ALL	yes	global	no	sysvar
 Delayed_errors	integer		5.6.7						no		no	statvar
 delayed_insert_limit	integer		5.6.7		100	1	18446744073709551615		yes	global	no	sysvar
@@ -563,65 +563,65 @@ delayed_insert_timeout	integer		5.6.7		300				yes	global	no	sysvar
 delayed_queue_size	integer		5.6.7		1000	1	18446744073709551615		yes	global	no	sysvar
 Delayed_writes	integer		5.6.7						no		no	statvar
 disable_gtid_unsafe_statements	boolean	5.6.5		5.6.9	OFF				no	global	no	sysvar
-disabled_storage_engines	string	5.7.8			empty string				no	global	no	sysvar
+disabled_storage_engines	string	5.7.8			empty string				no	global	no	sysvar	The storage engines with which no table can be created
 disconnect_on_expired_password	boolean	?	?	?	ON				?	?	no	sysvar
-div_precision_increment	integer	5.0.6			4				yes	global, session	yes	sysvar
-dragnet.log_error_filter_rules	string	8.0.4			IF prio>=INFORMATION THEN drop. IF EXISTS source_line THEN unset source_line.				yes	global	no	sysvar
-dragnet.Status	string	8.0.12							no		no	statvar
+div_precision_increment	integer	5.0.6			4				yes	global, session	yes	sysvar	By how many decimals a division is more precise than its first operand
+dragnet.log_error_filter_rules	string	8.0.4			IF prio>=INFORMATION THEN drop. IF EXISTS source_line THEN unset source_line.				yes	global	no	sysvar	The rules by which events for the error log are filtered
+dragnet.Status	string	8.0.12							no		no	statvar	The result of the last change of the filter rules
 end_markers_in_json	boolean	5.6.5			OFF				yes	global, session	yes	sysvar
 enforce_gtid_consistency	enumeration	5.6.9			OFF			OFF;ON;WARN	yes	global	no	sysvar
 engine_condition_pushdown	boolean	5.0.3	5.5.3	5.6.1	ON				yes	global, session	no	sysvar
-eq_range_index_dive_limit	integer	?	?	?	200	0	4294967295		yes	global, session	yes	sysvar
-error_count	integer								no	session	no	sysvar
-event_scheduler	enumeration	5.1.6			ON			ON;OFF;DISABLED	yes	global	no	sysvar
+eq_range_index_dive_limit	integer	?	?	?	200	0	4294967295		yes	global, session	yes	sysvar	From how many values in a list on the optimizer uses statistics instead of looking into the index
+error_count	integer								no	session	no	sysvar	The number of errors of the last statement
+event_scheduler	enumeration	5.1.6			ON			ON;OFF;DISABLED	yes	global	no	sysvar	Whether scheduled events are run
 executed_gtids_compression_period	integer	5.7.5		5.7.6	1000	0	4294967295		yes	global	no	sysvar
-expire_logs_days	integer		8.0.3		?	?	?	?	yes	global	no	sysvar
-explicit_defaults_for_timestamp	boolean	5.6.6	5.6.6		ON				yes	global, session	no	sysvar
+expire_logs_days	integer		8.0.3		?	?	?	?	yes	global	no	sysvar	After how many days the files of the binary log are deleted
+explicit_defaults_for_timestamp	boolean	5.6.6	5.6.6		ON				yes	global, session	no	sysvar	Whether TIMESTAMP columns are treated like all others when their definition names no default
 external_user	string	?	?	?					no	session	no	sysvar
 federated	integer	6.0.7							no		no	federated-storage-engine
 Firewall_access_denied	integer	8.0.11							no		no	statvar
 Firewall_access_granted	integer	8.0.11							no		no	statvar
 Firewall_cached_entries	integer	8.0.11							no		no	statvar
-flush	boolean				?	?	?	?	yes	global	no	sysvar
+flush	boolean				?	?	?	?	yes	global	no	sysvar	Whether all changes are written to disk after each statement
 Flush_commands	integer								no		no	statvar
 flush_time	integer				0	0			yes	global	no	sysvar
-foreign_key_checks	boolean				?	?	?	?	yes	global, session	no	sysvar
+foreign_key_checks	boolean				?	?	?	?	yes	global, session	no	sysvar	Whether foreign keys are checked
 ft_boolean_syntax	string				+ -><()~*:""&|				yes	global	no	sysvar
-ft_max_word_len	integer					10			no	global	no	sysvar
-ft_min_word_len	integer				?	?	?	?	no	global	no	sysvar
+ft_max_word_len	integer					10			no	global	no	sysvar	The length of the longest word in a full-text index
+ft_min_word_len	integer				?	?	?	?	no	global	no	sysvar	The length of the shortest word in a full-text index
 ft_query_expansion_limit	integer	4.1.1			?	?	?	?	no	global	no	sysvar
-ft_stopword_file	filename	?	?	?					no	global	no	sysvar
+ft_stopword_file	filename	?	?	?					no	global	no	sysvar	The file of the words that full-text indexes leave out
 gdb	boolean				OFF				no		no	option_ostrad_gdb
-general_log	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar
-general_log_file	filename	5.1.12			host_name.log				yes	global	no	sysvar
+general_log	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar	Whether all statements are written to the general log
+general_log_file	filename	5.1.12			host_name.log				yes	global	no	sysvar	The file of the general log
 generated_random_password_length	integer	8.0.18			?	?	?	?	yes	global, session	no	sysvar
-group_concat_max_len	integer	4.1.10			1024				yes	global, session	yes	sysvar
+group_concat_max_len	integer	4.1.10			1024				yes	global, session	yes	sysvar	How many bytes GROUP_CONCAT() can give
 gtid_done	string	5.6.5		5.6.9					no	global, session	no	sysvar
-gtid_executed	string	?	?	?					no	global	no	sysvar
+gtid_executed	string	?	?	?					no	global	no	sysvar	The transactions that the server has executed
 gtid_executed_compression_period	integer	5.7.6			1000	0	4294967295		yes	global	no	sysvar
 gtid_lost	string	5.6.5		5.6.9					no	global	no	sysvar
-gtid_mode	enumeration	5.6.5			OFF			OFF;OFF_PERMISSIVE;ON_PERMISSIVE;ON	yes	global	no	sysvar
-gtid_next	enumeration	5.6.5			AUTOMATIC			AUTOMATIC;ANONYMOUS;UUID:NUMBER	yes	session	no	sysvar
+gtid_mode	enumeration	5.6.5			OFF			OFF;OFF_PERMISSIVE;ON_PERMISSIVE;ON	yes	global	no	sysvar	Whether transactions get global identifiers
+gtid_next	enumeration	5.6.5			AUTOMATIC			AUTOMATIC;ANONYMOUS;UUID:NUMBER	yes	session	no	sysvar	How the next transaction gets its global identifier
 gtid_owned	string	?	?	?					no	global, session	no	sysvar
-gtid_purged	string	?	?	?					yes	global	no	sysvar
+gtid_purged	string	?	?	?					yes	global	no	sysvar	The executed transactions that are no longer in the binary log
 Handler_commit	integer								no		no	statvar
 Handler_delete	integer								no		no	statvar
 Handler_discover	integer								no		no	statvar
 Handler_external_lock	integer	5.6.2							no		no	statvar
 Handler_mrr_init	integer	5.6.1							no		no	statvar
 Handler_prepare	integer	5.0.3							no		no	statvar
-Handler_read_first	integer								no		no	statvar
-Handler_read_key	integer								no		no	statvar
+Handler_read_first	integer								no		no	statvar	How often the first entry of an index was read
+Handler_read_key	integer								no		no	statvar	The number of requests to read a row by a key
 Handler_read_last	integer	5.6.1							no		no	statvar
-Handler_read_next	integer								no		no	statvar
+Handler_read_next	integer								no		no	statvar	The number of requests to read the next row in the order of an index
 Handler_read_prev	integer								no		no	statvar
 Handler_read_rnd	integer								no		no	statvar
-Handler_read_rnd_next	integer								no		no	statvar
+Handler_read_rnd_next	integer								no		no	statvar	The number of requests to read the next row of a table; high when tables are read whole
 Handler_rollback	integer								no		no	statvar
 Handler_savepoint	integer	5.0.3							no		no	statvar
 Handler_savepoint_rollback	integer	5.0.3							no		no	statvar
-Handler_update	integer								no		no	statvar
-Handler_write	integer								no		no	statvar
+Handler_update	integer								no		no	statvar	The number of requests to change a row
+Handler_write	integer								no		no	statvar	The number of requests to add a row
 have_archive	boolean	4.1.13		5.1.14					no	global	no	sysvar
 have_blackhole_engine	boolean	4.1.11		5.1.14					no	global	no	sysvar
 have_community_features	boolean	5.1.24							no	global	no	sysvar
@@ -644,25 +644,25 @@ have_query_cache	boolean		5.7.20						no	global	no	sysvar
 have_raid	boolean			5.1.7					no	global	no	sysvar
 have_row_based_replication	boolean	5.1.5		5.1.15					no	global	no	sysvar
 have_rtree_keys	boolean	4.1.3							no	global	no	sysvar
-have_ssl	string	5.1.17						YES;DISABLED	no	global	no	sysvar
+have_ssl	string	5.1.17						YES;DISABLED	no	global	no	sysvar	Whether the server takes encrypted connections
 have_statement_timeout	boolean	5.7.4							no	global	no	sysvar
 have_symlink	boolean								no	global	no	sysvar
 help		4.1.10a							no		no	option_ostrad_help
 histogram_generation_max_mem_size	integer	8.0.2			20000000	1000000	18446744073709551615		yes	global, session	no	sysvar
 host_cache_size	integer	5.6.5			-1	0	65536		yes	global	no	sysvar
-hostname	string	?	?	?					no	global	no	sysvar
-identity	integer								yes	session	yes	sysvar
+hostname	string	?	?	?					no	global	no	sysvar	The name of the machine on which the server runs
+identity	integer								yes	session	yes	sysvar	Another name of last_insert_id
 ignore_builtin_korbe	boolean	5.1.33	5.5.22	8.0.3					no	global	no	sysvar
 ignore_db_dirs	string	5.6.3	5.7.16	8.0.0					no	global	no	sysvar
-information_schema_stats_expiry	integer	?	?	?	?	?	?	?	yes	global, session	no	sysvar
-init_file	filename								no	global	no	sysvar
-init_connect	string	?	?	?					yes	global	no	sysvar
+information_schema_stats_expiry	integer	?	?	?	?	?	?	?	yes	global, session	no	sysvar	For how many seconds statistics about tables are kept before they are read again
+init_file	filename								no	global	no	sysvar	A file with statements that are run when the server starts
+init_connect	string	?	?	?					yes	global	no	sysvar	The statements that are run for each client that connects
 init_slave	string	?	?	?					yes	global	no	sysvar
 initialize	boolean	5.7.6			OFF				no		no	option_ostrad_initialize
 korbe	boolean		5.7.5						no		no	option_ostrad_korbe
 korbe_adaptive_flushing	boolean	5.4.2			ON				yes	global	no	sysvar
 korbe_adaptive_flushing_lwm	integer	5.6.6			10	0	70		yes	global	no	sysvar
-korbe_adaptive_hash_index	?	6.0.5			?	?	?	?	?	global	no	sysvar
+korbe_adaptive_hash_index	?	6.0.5			?	?	?	?	?	global	no	sysvar	Whether the engine keeps a hash index for keys that are often looked up
 korbe_adaptive_hash_index_parts	numeric	5.7.8			8				no	global	no	sysvar
 korbe_adaptive_max_sleep_delay	?	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_api_bk_commit_interval	?	?	?	?	?	?	?	?	?	global	no	sysvar
@@ -671,39 +671,39 @@ korbe_api_enable_binlog	?	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_api_enable_mdl	?	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_api_trx_level	?	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_autoextend_increment	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_autoinc_lock_mode	integer	5.1.22			2			0;1;2	no	global	no	sysvar
+korbe_autoinc_lock_mode	integer	5.1.22			2			0;1;2	no	global	no	sysvar	How the engine locks a table while AUTO_INCREMENT values are generated
 Korbe_available_undo_logs	integer	5.6.5	5.7.19	8.0.2					no		no	statvar
 korbe_background_drop_list_empty	?	?	?	?	?	?	?	?	?	global	no	sysvar
-Korbe_buffer_pool_bytes_data	integer	?	?	?					no		no	statvar
+Korbe_buffer_pool_bytes_data	integer	?	?	?					no		no	statvar	The number of bytes in the buffer pool that hold data
 Korbe_buffer_pool_bytes_dirty	integer	?	?	?					no		no	statvar
-korbe_buffer_pool_chunk_size	integer	5.7.5			134217728	1048576	korbe_buffer_pool_size / korbe_buffer_pool_instances		no	global	no	sysvar
+korbe_buffer_pool_chunk_size	integer	5.7.5			134217728	1048576	korbe_buffer_pool_size / korbe_buffer_pool_instances		no	global	no	sysvar	By how many bytes the buffer pool grows or shrinks at a time
 korbe_buffer_pool_debug	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_buffer_pool_dump_at_shutdown	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_buffer_pool_dump_at_shutdown	?	?	?	?	?	?	?	?	?	global	no	sysvar	Whether the server remembers at its end which pages were in the buffer pool
 korbe_buffer_pool_dump_now	?	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_buffer_pool_dump_pct	?	?	?	?	?	?	?	?	?	global	no	sysvar
 Korbe_buffer_pool_dump_status	string	?	?	?					no		no	statvar
 korbe_buffer_pool_filename	filename	5.6.3			kr_buffer_pool				yes	global	no	sysvar
 korbe_buffer_pool_in_core_file	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_buffer_pool_instances	integer	5.5.4			8 (or 1 if korbe_buffer_pool_size < 1GB	1	64		no	global	no	sysvar
+korbe_buffer_pool_instances	integer	5.5.4			8 (or 1 if korbe_buffer_pool_size < 1GB	1	64		no	global	no	sysvar	Into how many parts the buffer pool is divided
 korbe_buffer_pool_load_abort	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_buffer_pool_load_at_startup	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_buffer_pool_load_at_startup	?	?	?	?	?	?	?	?	?	global	no	sysvar	Whether the pages that were in the buffer pool are loaded again at the start
 korbe_buffer_pool_load_now	?	?	?	?	?	?	?	?	?	global	no	sysvar
 Korbe_buffer_pool_load_status	string	?	?	?					no		no	statvar
-Korbe_buffer_pool_pages_data	integer	5.0.2							no		no	statvar
-Korbe_buffer_pool_pages_dirty	integer	?	?	?					no		no	statvar
+Korbe_buffer_pool_pages_data	integer	5.0.2							no		no	statvar	The number of pages in the buffer pool that hold data
+Korbe_buffer_pool_pages_dirty	integer	?	?	?					no		no	statvar	The number of pages in the buffer pool that have yet to be written
 Korbe_buffer_pool_pages_flushed	integer	?	?	?					no		no	statvar
-Korbe_buffer_pool_pages_free	integer	?	?	?					no		no	statvar
+Korbe_buffer_pool_pages_free	integer	?	?	?					no		no	statvar	The number of free pages in the buffer pool
 Korbe_buffer_pool_pages_latched	integer	?	?	?					no		no	statvar
 Korbe_buffer_pool_pages_misc	integer	?	?	?					no		no	statvar
-Korbe_buffer_pool_pages_total	integer	?	?	?					no		no	statvar
+Korbe_buffer_pool_pages_total	integer	?	?	?					no		no	statvar	The size of the buffer pool in pages
 Korbe_buffer_pool_read_ahead	integer	?	?	?					no		no	statvar
 Korbe_buffer_pool_read_ahead_evicted	integer	?	?	?					no		no	statvar
 Korbe_buffer_pool_read_ahead_rnd	integer	?	?	?					no		no	statvar
 Korbe_buffer_pool_read_ahead_seq	integer	?	?	?					no		no	statvar
-Korbe_buffer_pool_read_requests	integer	?	?	?					no		no	statvar
-Korbe_buffer_pool_reads	integer	?	?	?					no		no	statvar
+Korbe_buffer_pool_read_requests	integer	?	?	?					no		no	statvar	The number of pages that were asked of the buffer pool
+Korbe_buffer_pool_reads	integer	?	?	?					no		no	statvar	The number of pages that were not in the buffer pool and had to be read from disk
 Korbe_buffer_pool_resize_status	string	?	?	?					no		no	statvar
-korbe_buffer_pool_size	integer				8388608	1048576			yes	global	no	sysvar
+korbe_buffer_pool_size	integer				8388608	1048576			yes	global	no	sysvar	The memory in which the engine caches tables and indexes
 Korbe_buffer_pool_wait_free	integer	?	?	?					no		no	statvar
 Korbe_buffer_pool_write_requests	integer	?	?	?					no		no	statvar
 korbe_change_buffer_max_size	?	?	?	?	?	?	?	?	?	global	no	sysvar
@@ -726,11 +726,11 @@ Korbe_data_pending_fsyncs	integer	?	?	?					no		no	statvar
 Korbe_data_pending_reads	integer	?	?	?					no		no	statvar
 Korbe_data_pending_writes	integer	?	?	?					no		no	statvar
 Korbe_data_read	integer	?	?	?					no		no	statvar
-Korbe_data_reads	integer	?	?	?					no		no	statvar
-Korbe_data_writes	integer	?	?	?					no		no	statvar
+Korbe_data_reads	integer	?	?	?					no		no	statvar	The number of reads from data files
+Korbe_data_writes	integer	?	?	?					no		no	statvar	The number of writes to data files
 Korbe_data_written	integer	?	?	?					no		no	statvar
 korbe_ddl_log_crash_reset_debug	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_deadlock_detect	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_deadlock_detect	?	?	?	?	?	?	?	?	?	global	no	sysvar	Whether the engine looks for transactions that wait for each other
 korbe_dedicated_server	?	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_default_row_format	enumeration	?	?	?	DYNAMIC			DYNAMIC;COMPACT;REDUNDANT	?	global	no	sysvar
 Korbe_dblwr_pages_written	integer	?	?	?					no		no	statvar
@@ -750,16 +750,16 @@ korbe_file_format	string	5.4.2	5.7.7	8.0.0	Dunmere			Marlo;Dunmere	yes	global	no
 korbe_file_format_check	?	5.4.2	5.7.7	8.0.0	?	?	?	?	?	global	no	sysvar
 korbe_file_format_max	string	5.5.5	5.7.7	8.0.0	Dunmere			Marlo;Dunmere	?	global	no	sysvar
 korbe_file_io_threads	?			5.5.0	?	?	?	?	?	global	no	sysvar
-korbe_file_per_table	?	4.1.1			?	?	?	?	?	global	no	sysvar
+korbe_file_per_table	?	4.1.1			?	?	?	?	?	global	no	sysvar	Whether each new table gets a file of its own
 korbe_fill_factor	?	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_flush_log_at_timeout	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_flush_log_at_trx_commit	enumeration				1			0;1;2	?	global	no	sysvar
-korbe_flush_method	string				fsync			fsync;O_DSYNC;littlesync;nosync;O_DIRECT;O_DIRECT_NO_FSYNC	no	global	no	sysvar
+korbe_flush_log_at_trx_commit	enumeration				1			0;1;2	?	global	no	sysvar	Whether the redo log is written and flushed at each commit, or about once a second
+korbe_flush_method	string				fsync			fsync;O_DSYNC;littlesync;nosync;O_DIRECT;O_DIRECT_NO_FSYNC	no	global	no	sysvar	How data and log files are written to disk
 korbe_flush_neighbors	enumeration	?	?	?	0			0;1;2	?	global	no	sysvar
 korbe_flush_sync	?	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_flushing_avg_loops	?	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_force_load_corrupted	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_force_recovery	?				?	?	?	?	?	global	no	sysvar
+korbe_force_recovery	?				?	?	?	?	?	global	no	sysvar	How far the engine goes to start with damaged data; above 0 only for rescue
 korbe_fsync_threshold	integer	8.0.13			0	0	2**64-1		yes	global	no	sysvar
 korbe_ft_aux_table	?	?	?	?					?	global	no	sysvar
 korbe_ft_cache_size	?	?	?	?	?	?	?	?	?	global	no	sysvar
@@ -777,22 +777,22 @@ Korbe_have_atomic_builtins	integer	5.4.2							no		no	statvar
 Korbe_have_sync_atomic	integer			5.4.2					no		no	statvar
 Korbe_heap_enabled	integer			5.4.2					no		no	statvar
 korbe_idle_flush_pct	integer	8.0.18			100	0	100		yes	global	no	sysvar
-korbe_io_capacity	integer	?	?	?	?				yes	global	no	sysvar
+korbe_io_capacity	integer	?	?	?	?				yes	global	no	sysvar	How many operations a second the engine may use for its work in the background
 korbe_io_capacity_max	integer	5.6.6			see description	100	2**64-1		yes	global	no	sysvar
 korbe_large_prefix	boolean	5.6.3	5.7.7	8.0.0	ON				yes	global	no	sysvar
 korbe_limit_optimistic_insert_debug	integer	5.1.68			0				yes	global	no	sysvar
-korbe_lock_wait_timeout	integer				50	1	1073741824		yes	global, session	no	sysvar
+korbe_lock_wait_timeout	integer				50	1	1073741824		yes	global, session	no	sysvar	How many seconds a transaction waits for a row that another one has locked
 korbe_locks_unsafe_for_binlog	boolean	4.1.4	5.6.3	8.0.0	OFF				no	global	no	sysvar
 korbe_log_arch_dir	dirname		5.0.24	5.1.21					no	global	no	sysvar
 korbe_log_archive	integer			5.1.18	0				no	global	no	sysvar
-korbe_log_buffer_size	integer				1048576	1048576	4294967295		yes	global	no	sysvar
+korbe_log_buffer_size	integer				1048576	1048576	4294967295		yes	global	no	sysvar	The memory in which changes wait for the redo log
 korbe_log_checkpoint_fuzzy_now	boolean	?	?	?	OFF				yes	global	no	sysvar
 korbe_log_checkpoint_now	boolean	?	?	?	OFF				yes	global	no	sysvar
 korbe_log_checksum_algorithm	enumeration	5.7.8		5.7.9	korbe			korbe;crc32;none;strict_korbe;strict_crc32;strict_none	yes	global	no	sysvar
 korbe_log_checksums	boolean	?	?	?	ON				yes	global	no	sysvar
 korbe_log_compressed_pages	boolean	?	?	?	ON				yes	global	no	sysvar
-korbe_log_file_size	integer				5242880	1048576	4294967295		no	global	no	sysvar
-korbe_log_files_in_group	integer				2	2	100		no	global	no	sysvar
+korbe_log_file_size	integer				5242880	1048576	4294967295		no	global	no	sysvar	The size of each file of the redo log
+korbe_log_files_in_group	integer				2	2	100		no	global	no	sysvar	The number of files of the redo log
 korbe_log_group_home_dir	dirname								no	global	no	sysvar
 korbe_log_spin_cpu_abs_lwm	integer	8.0.11			80	0	4294967295		yes	global	no	sysvar
 korbe_log_spin_cpu_pct_hwm	integer	8.0.11			50	0	100		yes	global	no	sysvar
@@ -803,7 +803,7 @@ Korbe_log_write_requests	integer	5.0.2							no		no	statvar
 Korbe_log_writes	integer	5.0.2							no		no	statvar
 korbe_log_writer_threads	boolean	8.0.22			ON				yes	global	no	sysvar
 korbe_lru_scan_depth	integer	?	?	?	?	?	2**64-1		yes	global	no	sysvar
-korbe_max_dirty_pages_pct	numeric				90				yes	global	no	sysvar
+korbe_max_dirty_pages_pct	numeric				90				yes	global	no	sysvar	Up to which share of the buffer pool changed pages may wait to be written
 korbe_max_dirty_pages_pct_lwm	numeric	?	?	?	?				yes	global	no	sysvar
 korbe_max_merged_io	integer			5.4.2	?				no	global	no	sysvar
 korbe_max_purge_lag	integer	4.1.6			0	0	4294967295		yes	global	no	sysvar
@@ -821,7 +821,7 @@ korbe_numa_interleave	boolean	?	?	?	OFF				no	global	no	sysvar
 korbe_old_blocks_pct	integer	?	?	?	?				yes	global	no	sysvar
 korbe_old_blocks_time	integer	?	?	?	?				yes	global	no	sysvar
 korbe_online_alter_log_max_size	integer	?	?	?	?	?	2**64-1		yes	global	no	sysvar
-korbe_open_files	integer	4.1.1			-1	10	4294967295		no	global	no	sysvar
+korbe_open_files	integer	4.1.1			-1	10	4294967295		no	global	no	sysvar	How many data files the engine may keep open
 korbe_optimize_fulltext_only	boolean	?	?	?	OFF				yes	global	no	sysvar
 korbe_optimize_point_storage	boolean	5.7.5		5.7.6	OFF				yes	session	no	sysvar
 Korbe_os_log_fsyncs	integer	5.0.2							no		no	statvar
@@ -829,51 +829,51 @@ Korbe_os_log_pending_fsyncs	integer	5.0.2							no		no	statvar
 Korbe_os_log_pending_writes	integer	5.0.2							no		no	statvar
 Korbe_os_log_written	integer	5.0.2							no		no	statvar
 korbe_page_cleaners	integer	?	?	?	?	?	?		no	global	no	sysvar
-korbe_page_size	enumeration	5.6.4			16384			4096;8192;16384;32768;65536	no	global	no	sysvar
-Korbe_page_size	integer	5.0.2							no		no	statvar
+korbe_page_size	enumeration	5.6.4			16384			4096;8192;16384;32768;65536	no	global	no	sysvar	The size of a page in the engine's data files
+Korbe_page_size	integer	5.0.2							no		no	statvar	The size of a page, by which other values count
 Korbe_pages_created	integer	5.0.2							no		no	statvar
 Korbe_pages_read	integer	5.0.2							no		no	statvar
 Korbe_pages_written	integer	5.0.2							no		no	statvar
 korbe_parallel_read_threads	integer	?	?	?	?	?	?		yes	session	no	sysvar
-korbe_print_all_deadlocks	boolean	?	?	?	OFF				yes	global	no	sysvar
+korbe_print_all_deadlocks	boolean	?	?	?	OFF				yes	global	no	sysvar	Whether all deadlocks are written to the error log
 korbe_print_ddl_logs	boolean	?	?	?	OFF				yes	global	no	sysvar
 korbe_purge_batch_size	integer	5.5.4			300				yes	global	no	sysvar
 korbe_purge_rseg_truncate_frequency	integer	5.7.5			128	1	128		yes	global	no	sysvar
 korbe_purge_threads	integer	5.5.4			4				no	global	no	sysvar
 korbe_random_read_ahead	boolean	?	?	?	OFF				yes	global	no	sysvar
 korbe_read_ahead_threshold	integer	?	?	?	?				yes	global	no	sysvar
-korbe_read_io_threads	integer	?	?	?	?				no	global	no	sysvar
-korbe_read_only	boolean	?	?	?	OFF				no	global	no	sysvar
+korbe_read_io_threads	integer	?	?	?	?				no	global	no	sysvar	The number of threads that read data
+korbe_read_only	boolean	?	?	?	OFF				no	global	no	sysvar	Whether the engine changes nothing on disk
 korbe_redo_log_archive_dirs	string	8.0.17			NULL				yes	global	no	sysvar
 korbe_redo_log_encrypt	boolean	8.0.1			OFF				yes	global	no	sysvar
 korbe_replication_delay	integer	?	?	?	?				yes	global	no	sysvar
-korbe_rollback_on_timeout	boolean	?	?	?	OFF				no	global	no	sysvar
+korbe_rollback_on_timeout	boolean	?	?	?	OFF				no	global	no	sysvar	Whether a lock that takes too long undoes the whole transaction, not only the last statement
 korbe_rollback_segments	integer	5.6.2			128	1	128		yes	global	no	sysvar
-Korbe_row_lock_current_waits	integer	5.0.3							no		no	statvar
-Korbe_row_lock_time	integer	5.0.3							no		no	statvar
-Korbe_row_lock_time_avg	integer	5.0.3							no		no	statvar
+Korbe_row_lock_current_waits	integer	5.0.3							no		no	statvar	The number of row locks that are being waited for
+Korbe_row_lock_time	integer	5.0.3							no		no	statvar	The milliseconds that were spent on waiting for row locks
+Korbe_row_lock_time_avg	integer	5.0.3							no		no	statvar	The milliseconds that a wait for a row lock took on average
 Korbe_row_lock_time_max	integer	5.0.3							no		no	statvar
-Korbe_row_lock_waits	integer	5.0.3							no		no	statvar
-Korbe_rows_deleted	integer	5.0.2							no		no	statvar
-Korbe_rows_inserted	integer	5.0.2							no		no	statvar
-Korbe_rows_read	integer	5.0.2							no		no	statvar
-Korbe_rows_updated	integer	5.0.2							no		no	statvar
+Korbe_row_lock_waits	integer	5.0.3							no		no	statvar	How often a row lock had to be waited for
+Korbe_rows_deleted	integer	5.0.2							no		no	statvar	The number of rows that were deleted
+Korbe_rows_inserted	integer	5.0.2							no		no	statvar	The number of rows that were inserted
+Korbe_rows_read	integer	5.0.2							no		no	statvar	The number of rows that were read
+Korbe_rows_updated	integer	5.0.2							no		no	statvar	The number of rows that were updated
 korbe_saved_page_number_debug	integer	5.6.17			0				yes	global	no	sysvar
 korbe_scan_directories	dirname	8.0.2		8.0.4	NULL				no	global	no	sysvar
 korbe_sort_buffer_size	integer	?	?	?	?	?	?		no	global	no	sysvar
 korbe_spin_wait_delay	integer	?	?	?	?	?	?		yes	global	no	sysvar
 korbe_spin_wait_pause_multiplier	integer	?	?	?	?	?	?		yes	global	no	sysvar
-korbe_stats_auto_recalc	boolean	?	?	?	ON				yes	global	no	sysvar
+korbe_stats_auto_recalc	boolean	?	?	?	ON				yes	global	no	sysvar	Whether statistics are renewed after a table has changed much
 korbe_stats_include_delete_marked	boolean	?	?	?	OFF				yes	global	no	sysvar
 korbe_stats_method	enumeration	?	?	?	nulls_equal			nulls_equal;nulls_unequal;nulls_ignored	yes	global	no	sysvar
 korbe_stats_on_metadata	boolean	?	?	?	OFF				yes	global	no	sysvar
-korbe_stats_persistent	boolean	?	?	?	ON				yes	global	no	sysvar
+korbe_stats_persistent	boolean	?	?	?	ON				yes	global	no	sysvar	Whether statistics on indexes are kept on disk
 korbe_stats_persistent_sample_pages	integer	?	?	?	?				yes	global	no	sysvar
 korbe_stats_sample_pages	integer	5.4.2	5.6.3	8.0.0	?				yes	global	no	sysvar
 korbe_stats_transient_sample_pages	integer	?	?	?	?				yes	global	no	sysvar
 korbe_status_output	boolean	?	?	?	OFF				yes	global	no	sysvar
 korbe_status_output_locks	boolean	?	?	?	OFF				yes	global	no	sysvar
-korbe_strict_mode	boolean	?	?	?	ON				yes	global, session	no	sysvar
+korbe_strict_mode	boolean	?	?	?	ON				yes	global, session	no	sysvar	Whether contradictory options of a table are errors instead of warnings
 korbe_support_xa	boolean	5.0.3	5.7.10	8.0.0	ON				yes	global, session	no	sysvar
 korbe_sync_array_size	integer	5.6.3			1	1	1024		no	global	no	sysvar
 korbe_sync_spin_loops	integer	5.0.3			30	0	4294967295		yes	global	no	sysvar
@@ -884,9 +884,9 @@ Korbe_system_rows_read	integer	8.0.19							no		no	statvar
 korbe_table_locks	boolean	?	?	?	ON				yes	global, session	no	sysvar
 korbe_temp_data_file_path	string	5.7.1			krtmp1:12M:autoextend				no	global	no	sysvar
 korbe_temp_tablespaces_dir	dirname	8.0.13			#korbe_temp				no	global	no	sysvar
-internal_tmp_mem_storage_engine	enumeration	8.0.2			TempTable			TempTable;MEMORY	yes	global, session	yes	sysvar
+internal_tmp_mem_storage_engine	enumeration	8.0.2			TempTable			TempTable;MEMORY	yes	global, session	yes	sysvar	The storage engine of internal temporary tables in memory
 korbe_tmpdir	dirname	8.0.0			NULL				yes	global, session	no	sysvar
-korbe_thread_concurrency	integer				?				yes	global	no	sysvar
+korbe_thread_concurrency	integer				?				yes	global	no	sysvar	How many threads may work in the engine at a time
 korbe_thread_concurrency_timer_based	boolean			5.4.2	ON				no	global	no	sysvar
 korbe_thread_sleep_delay	integer	?	?	?	?				yes	global	no	sysvar
 Korbe_truncated_status_writes	integer	5.5.7							no		no	statvar
@@ -906,22 +906,22 @@ korbe_use_native_aio	?	?	?	?	?	?	?	?	?	?	no	sysvar
 korbe_use_sys_malloc	?	?	?	?	?	?	?	?	?	?	no	sysvar
 korbe_version	?	?	?	?	?	?	?	?	?	?	no	sysvar
 Korbe_wake_ups	integer			5.4.2					no		no	statvar
-korbe_write_io_threads	?	?	?	?	?	?	?	?	?	?	no	sysvar
-insert_id	integer								yes	session	no	sysvar
-interactive_timeout	?	?	?	?	?	?	?	?	?	?	no	sysvar
+korbe_write_io_threads	?	?	?	?	?	?	?	?	?	?	no	sysvar	The number of threads that write data
+insert_id	integer								yes	session	no	sysvar	The value that the next INSERT gives an AUTO_INCREMENT column
+interactive_timeout	?	?	?	?	?	?	?	?	?	?	no	sysvar	After how many idle seconds the server closes an interactive connection
 internal_tmp_disk_storage_engine	enumeration	5.7.5		8.0.16	KORBE			GLISK;KORBE	yes	global	no	sysvar
-join_buffer_size	integer				131072				yes	global, session	yes	sysvar
+join_buffer_size	integer				131072				yes	global, session	yes	sysvar	The memory for joins that can use no index
 join_cache_level	integer	6.0.9		6.0.14	1				yes	global, session	no	sysvar
 keep_files_on_create	?	?	?	?	?	?	?	?	?	?	no	sysvar
 Key_blocks_not_flushed	?	?	?	?	?	?	?	?	no		no	statvar
 Key_blocks_unused	?	?	?	?	?	?	?	?	no		no	statvar
 Key_blocks_used	?	?	?	?	?	?	?	?	no		no	statvar
-key_buffer_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
+key_buffer_size	?	?	?	?	?	?	?	?	?	?	no	sysvar	The memory in which indexes of non-transactional tables are cached
 key_cache_age_threshold	?	?	?	?	?	?	?	?	?	?	no	sysvar
 key_cache_block_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
 key_cache_division_limit	integer	4.1.1			100	1	100		yes	global	no	sysvar
-Key_read_requests	?	?	?	?	?	?	?	?	no		no	statvar
-Key_reads	?	?	?	?	?	?	?	?	no		no	statvar
+Key_read_requests	?	?	?	?	?	?	?	?	no		no	statvar	The number of requests to read an index block from the cache
+Key_reads	?	?	?	?	?	?	?	?	no		no	statvar	The number of index blocks that had to be read from disk
 Key_write_requests	?	?	?	?	?	?	?	?	no		no	statvar
 Key_writes	?	?	?	?	?	?	?	?	no		no	statvar
 keyring_aws_cmk_id	?	?	?	?	?	?	?	?	?	?	no	sysvar
@@ -947,14 +947,14 @@ keyring_hashicorp_store_path	?	?	?	?	?	?	?	?	?	?	no	sysvar
 keyring_hkv_conf_dir	?	?	?	?	?	?	?	?	?	?	no	sysvar
 keyring_operations	?	?	?	?	?	?	?	?	?	?	no	sysvar
 language	dirname		5.6.1		/usr/local/ostra/share/ostra/english/				no	global	no	option_ostrad_language
-large_files_support									no	global	no	sysvar
+large_files_support									no	global	no	sysvar	Whether the server can use large files
 large_page_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
-last_insert_id	?								yes	session	no	sysvar
+last_insert_id	?								yes	session	no	sysvar	The value that LAST_INSERT_ID() gives
 Last_query_cost	numeric	5.0.1			0				no		no	statvar
 Last_query_partial_plans	?	?	?	?	?	?	?	?	no		no	statvar
-lc_time_names	?	?	?	?	?	?	?	?	?	?	no	sysvar
-license	string				GPL				no	global	no	sysvar
-local_infile	?	?	?	?	?	?	?	?	?	?	no	sysvar
+lc_time_names	?	?	?	?	?	?	?	?	?	?	no	sysvar	The language of the names of days and months
+license	string				GPL				no	global	no	sysvar	The licence of the server
+local_infile	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether clients may load local files with LOAD DATA LOCAL
 lock_order	?	?	?	?	?	?	?	?	?	?	no	sysvar
 lock_order_debug_loop	?	?	?	?	?	?	?	?	?	?	no	sysvar
 lock_order_debug_missing_arc	?	?	?	?	?	?	?	?	?	?	no	sysvar
@@ -968,26 +968,26 @@ lock_order_trace_loop	?	?	?	?	?	?	?	?	?	?	no	sysvar
 lock_order_trace_missing_arc	?	?	?	?	?	?	?	?	?	?	no	sysvar
 lock_order_trace_missing_key	?	?	?	?	?	?	?	?	?	?	no	sysvar
 lock_order_trace_missing_unlock	?	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_wait_timeout	integer	6.0.14			31536000				yes	global, session	yes	sysvar
+lock_wait_timeout	integer	6.0.14			31536000				yes	global, session	yes	sysvar	How many seconds a statement waits for the definition of a table that another one uses
 Locked_connects	?	?	?	?	?	?	?	?	no		no	statvar
 locked_in_memory									no	global	no	sysvar
 log	filename		5.1.29	5.6.1					yes	global	no	option_ostrad_log
-log_bin_trust_function_creators	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_bin_trust_function_creators	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether functions that may endanger replication can be created without further rights
 log_bin_trust_routine_creators	boolean	5.0.6	5.0.16	5.5.3	OFF				yes	global	no	sysvar
-log_output	set	5.1.6			FILE			TABLE;FILE;NONE	yes	global	no	sysvar
-log_queries_not_using_indexes	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_output	set	5.1.6			FILE			TABLE;FILE;NONE	yes	global	no	sysvar	Whether the general and the slow query log go to files, to tables or nowhere
+log_queries_not_using_indexes	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether queries that read all rows go to the slow query log
 log_slow_queries	boolean		5.1.29	5.6.1					yes	global	no	sysvar
 log_backward_compatible_user_definitions	boolean	5.7.6		5.7.9	OFF				yes	global	no	sysvar
-log_bin	?	?	?	?	?	?	?	?	?	?	no	sysvar
-log_bin_basename	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_bin	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the server writes a binary log
+log_bin_basename	?	?	?	?	?	?	?	?	?	?	no	sysvar	The path and the first part of the names of the binary log's files
 log_bin_use_v1_row_events	?	?	?	?	?	?	?	?	?	?	no	sysvar
 log_builtin_as_identified_by_password	?	?	?	?	?	?	?	?	?	?	no	sysvar
 log_error_filter_rules	string	8.0.2		8.0.4	set by server				yes	global	no	sysvar
 log_error_services	string	8.0.2			log_filter_internal; log_sink_internal				yes	global	no	sysvar
 log_error_suppression_list	?	?	?	?	?	?	?	?	?	?	no	sysvar
-log_error_verbosity	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_error_verbosity	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the error log holds errors alone, warnings, or notes as well
 log_slave_updates	?	?	?	?	?	?	?	?	?	?	no	sysvar
-log_slow_admin_statements	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_slow_admin_statements	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether slow administrative statements go to the slow query log
 log_slow_extra	?	?	?	?	?	?	?	?	?	?	no	sysvar
 log_slow_slave_statements	?	?	?	?	?	?	?	?	?	?	no	sysvar
 log_statements_unsafe_for_binlog	?	?	?	?	?	?	?	?	?	?	no	sysvar
@@ -996,46 +996,46 @@ log_syslog_facility	?	?	?	?	?	?	?	?	?	?	no	sysvar
 log_syslog_include_pid	?	?	?	?	?	?	?	?	?	?	no	sysvar
 log_syslog_tag	?	?	?	?	?	?	?	?	?	?	no	sysvar
 log_throttle_queries_not_using_indexes	?	?	?	?	?	?	?	?	?	?	no	sysvar
-log_timestamps	enumeration	5.7.2			UTC			UTC;SYSTEM	yes	global	no	sysvar
-long_query_time	numeric				10	0			yes	global, session	no	sysvar
-low_priority_updates	?	?	?	?	?	?	?	?	?	?	no	sysvar
-lower_case_file_system	boolean								no	global	no	sysvar
-lower_case_table_names	?	?	?	?	?	?	?	?	?	?	no	sysvar
-mandatory_roles	string	8.0.2			empty string				yes	global	no	sysvar
+log_timestamps	enumeration	5.7.2			UTC			UTC;SYSTEM	yes	global	no	sysvar	The time zone of the times in log files
+long_query_time	numeric				10	0			yes	global, session	no	sysvar	From how many seconds on a query counts as slow
+low_priority_updates	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether statements that change a table wait until nobody reads it
+lower_case_file_system	boolean								no	global	no	sysvar	Whether names of files are the same in small and capital letters where the data is
+lower_case_table_names	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether names of tables are stored in small letters, and compared without regard to case
+mandatory_roles	string	8.0.2			empty string				yes	global	no	sysvar	The roles that every account has
 master_info_repository	string	5.6.2			TABLE			FILE;TABLE	yes	global	no	sysvar
 master_verify_checksum	?	?	?	?	?	?	?	?	?	?	no	sysvar
-max_allowed_packet	?	?	?	?	?	?	?	?	?	?	no	sysvar
+max_allowed_packet	?	?	?	?	?	?	?	?	?	?	no	sysvar	The size of the largest packet, and so of the longest statement and value
 max_binlog_cache_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
-max_binlog_size	integer				1073741824	4096	1073741824		yes	global	no	sysvar
+max_binlog_size	integer				1073741824	4096	1073741824		yes	global	no	sysvar	From which size on the binary log goes on in another file
 max_binlog_stmt_cache_size	integer	5.6.1			18446744073709547520				yes	global	no	sysvar
-max_connect_errors	?	?	?	?	?	?	?	?	?	?	no	sysvar
-max_connections	?	?	?	?	?	?	?	?	?	?	no	sysvar
+max_connect_errors	?	?	?	?	?	?	?	?	?	?	no	sysvar	After how many interrupted attempts to connect a host is refused
+max_connections	?	?	?	?	?	?	?	?	?	?	no	sysvar	How many clients may be connected at a time
 max_delayed_threads	?	?	?	?	?	?	?	?	?	?	no	sysvar
 max_digest_length	?	?	?	?	?	?	?	?	?	?	no	sysvar
-max_error_count	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar
-max_execution_time	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar
+max_error_count	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar	How many errors, warnings and notes of a statement are kept
+max_execution_time	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar	After how many milliseconds a SELECT is stopped; 0 stands for never
 Max_execution_time_exceeded	integer	5.7.8							no		no	statvar
 Max_execution_time_set	integer	5.7.8							no		no	statvar
 Max_execution_time_set_failed	integer	5.7.8							no		no	statvar
-max_heap_table_size	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar
+max_heap_table_size	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar	How large a table in memory may grow
 max_insert_delayed_threads	integer		5.6.7						yes	global, session	no	sysvar
-max_join_size	integer				18446744073709551615				yes	global, session	yes	sysvar
-max_length_for_sort_data	integer	4.1.1	8.0.20		4096				yes	global, session	yes	sysvar
+max_join_size	integer				18446744073709551615				yes	global, session	yes	sysvar	How many rows a SELECT may have to look at before it is refused
+max_length_for_sort_data	integer	4.1.1	8.0.20		4096				yes	global, session	yes	sysvar	Up to which length the values of a row are sorted together with its key
 max_long_data_size	integer	5.5.11	5.5.11		1048576				no	global	no	sysvar
 max_points_in_geometry	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar
-max_prepared_stmt_count	integer	5.1.10			16382	0	4194304		yes	global	no	sysvar
+max_prepared_stmt_count	integer	5.1.10			16382	0	4194304		yes	global	no	sysvar	How many statements may be prepared at a time
 max_relay_log_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
 max_seeks_for_key	integer				18446744073709551615				yes	global, session	yes	sysvar
-max_sort_length	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar
-max_sp_recursion_depth	integer	5.0.17			0		255		yes	global, session	no	sysvar
+max_sort_length	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar	How many bytes of a value count when it is sorted
+max_sp_recursion_depth	integer	5.0.17			0		255		yes	global, session	no	sysvar	How often a stored procedure may call itself
 max_statement_time	integer	5.7.4		5.7.8	0				yes	global, session	no	sysvar
 max_tmp_tables	integer		5.6.7	8.0.3	32				yes	global, session	no	sysvar
 Max_statement_time_exceeded	integer	5.7.4		5.7.8					no		no	statvar
 Max_statement_time_set	integer	5.7.4		5.7.8					no		no	statvar
 Max_statement_time_set_failed	integer	5.7.4		5.7.8					no		no	statvar
-Max_used_connections	integer								no		no	statvar
-Max_used_connections_time	datetime	5.7.5							no		no	statvar
-max_user_connections	?	?	?	?	?	?	?	?	?	?	no	sysvar
+Max_used_connections	integer								no		no	statvar	The largest number of connections that were open at a time
+Max_used_connections_time	datetime	5.7.5							no		no	statvar	When the largest number of connections was reached
+max_user_connections	?	?	?	?	?	?	?	?	?	?	no	sysvar	How many connections an account may have at a time; 0 stands for any number
 max_write_lock_count	integer				18446744073709551615				yes	global	no	sysvar
 mecab_charset	string	5.7.6							no		no	statvar
 mecab_rc_file	filename	5.7.6							no	global	no	sysvar
@@ -1043,7 +1043,7 @@ memlock	boolean				OFF				no		no	option_ostrad_memlock
 disabledby	boolean				ON				no		no	option_ostrad_ssl
 metadata_locks_cache_size	integer	5.6.4	5.7.4	8.0.13	1024				no	global	no	sysvar
 metadata_locks_hash_instances	integer	5.6.8	5.7.4	8.0.13	8				no	global	no	sysvar
-min_examined_row_limit	integer	6.0.4			0				yes	global, session	no	sysvar
+min_examined_row_limit	integer	6.0.4			0				yes	global, session	no	sysvar	Queries that have looked at fewer rows do not go to the slow query log
 multi_range_count	integer	5.0.3	5.6.7	6.0.3	256				yes	global, session	no	sysvar
 glisk_data_pointer_size	integer	4.1.2			6	2	7		yes	global	no	sysvar
 glisk_max_extra_sort_file_size	integer		5.0.6		2147483648				no	global	no	sysvar
@@ -1058,66 +1058,66 @@ ostra_native_password_proxy_users	boolean	5.7.7			OFF				yes	global	no	sysvar
 ostra_firewall_max_query_size	integer	5.6.24		5.6.26	4096				no	global	no	sysvar
 ostra_firewall_mode	boolean	?	?	?	ON				?	?	no	sysvar
 ostra_firewall_trace	?	?	?	?	?	?	?	?	?	?	no	sysvar
-Tovek_api_bytes_received_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_bytes_received_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_bytes_received_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_bytes_sent_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_bytes_sent_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_bytes_sent_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_event_bytes_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_event_bytes_count_injector	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_event_data_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_event_data_count_injector	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_event_nondata_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_event_nondata_count_injector	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_pk_op_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_pk_op_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_pk_op_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_pruned_scan_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_pruned_scan_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_pruned_scan_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_range_scan_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_range_scan_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_range_scan_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_read_row_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_read_row_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_read_row_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_scan_batch_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_scan_batch_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_scan_batch_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_table_scan_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_table_scan_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_table_scan_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_trans_abort_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_trans_abort_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_trans_abort_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_trans_close_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_trans_close_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_trans_close_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_trans_commit_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_trans_commit_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_trans_commit_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_trans_local_read_row_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_trans_local_read_row_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_trans_local_read_row_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_trans_start_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_trans_start_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_trans_start_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_uk_op_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_uk_op_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_uk_op_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_wait_exec_complete_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_wait_exec_complete_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_wait_exec_complete_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_wait_meta_request_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_wait_meta_request_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_wait_meta_request_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_wait_nanos_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_wait_nanos_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_wait_nanos_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_wait_scan_result_count	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_wait_scan_result_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar
-Tovek_api_wait_scan_result_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar
+Tovek_api_bytes_received_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of bytes received from the data nodes by this server
+Tovek_api_bytes_received_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of bytes received from the data nodes in this session
+Tovek_api_bytes_received_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of bytes received from the data nodes by replication
+Tovek_api_bytes_sent_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of bytes sent to the data nodes by this server
+Tovek_api_bytes_sent_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of bytes sent to the data nodes in this session
+Tovek_api_bytes_sent_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of bytes sent to the data nodes by replication
+Tovek_api_event_bytes_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of bytes of events by this server
+Tovek_api_event_bytes_count_injector	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of bytes of events by the binary log
+Tovek_api_event_data_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of events about changed rows by this server
+Tovek_api_event_data_count_injector	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of events about changed rows by the binary log
+Tovek_api_event_nondata_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of events about anything but changed rows by this server
+Tovek_api_event_nondata_count_injector	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of events about anything but changed rows by the binary log
+Tovek_api_pk_op_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of operations by a primary key by this server
+Tovek_api_pk_op_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of operations by a primary key in this session
+Tovek_api_pk_op_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of operations by a primary key by replication
+Tovek_api_pruned_scan_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of scans that needed a single partition by this server
+Tovek_api_pruned_scan_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of scans that needed a single partition in this session
+Tovek_api_pruned_scan_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of scans that needed a single partition by replication
+Tovek_api_range_scan_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of scans of ranges by this server
+Tovek_api_range_scan_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of scans of ranges in this session
+Tovek_api_range_scan_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of scans of ranges by replication
+Tovek_api_read_row_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of rows that were read by this server
+Tovek_api_read_row_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of rows that were read in this session
+Tovek_api_read_row_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of rows that were read by replication
+Tovek_api_scan_batch_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of batches of rows received from scans by this server
+Tovek_api_scan_batch_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of batches of rows received from scans in this session
+Tovek_api_scan_batch_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of batches of rows received from scans by replication
+Tovek_api_table_scan_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of scans of whole tables by this server
+Tovek_api_table_scan_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of scans of whole tables in this session
+Tovek_api_table_scan_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of scans of whole tables by replication
+Tovek_api_trans_abort_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of transactions that were aborted by this server
+Tovek_api_trans_abort_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of transactions that were aborted in this session
+Tovek_api_trans_abort_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of transactions that were aborted by replication
+Tovek_api_trans_close_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of transactions that have ended by this server
+Tovek_api_trans_close_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of transactions that have ended in this session
+Tovek_api_trans_close_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of transactions that have ended by replication
+Tovek_api_trans_commit_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of transactions that were committed by this server
+Tovek_api_trans_commit_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of transactions that were committed in this session
+Tovek_api_trans_commit_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of transactions that were committed by replication
+Tovek_api_trans_local_read_row_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of rows read from the data node on the same machine by this server
+Tovek_api_trans_local_read_row_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of rows read from the data node on the same machine in this session
+Tovek_api_trans_local_read_row_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of rows read from the data node on the same machine by replication
+Tovek_api_trans_start_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of transactions that were started by this server
+Tovek_api_trans_start_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of transactions that were started in this session
+Tovek_api_trans_start_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of transactions that were started by replication
+Tovek_api_uk_op_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of operations by a unique key by this server
+Tovek_api_uk_op_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of operations by a unique key in this session
+Tovek_api_uk_op_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of operations by a unique key by replication
+Tovek_api_wait_exec_complete_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	How often a thread waited for an operation to end by this server
+Tovek_api_wait_exec_complete_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	How often a thread waited for an operation to end in this session
+Tovek_api_wait_exec_complete_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	How often a thread waited for an operation to end by replication
+Tovek_api_wait_meta_request_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	How often a thread waited for definitions of tables by this server
+Tovek_api_wait_meta_request_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	How often a thread waited for definitions of tables in this session
+Tovek_api_wait_meta_request_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	How often a thread waited for definitions of tables by replication
+Tovek_api_wait_nanos_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The nanoseconds spent on waiting for the data nodes by this server
+Tovek_api_wait_nanos_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	The nanoseconds spent on waiting for the data nodes in this session
+Tovek_api_wait_nanos_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	The nanoseconds spent on waiting for the data nodes by replication
+Tovek_api_wait_scan_result_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	How often a thread waited for the result of a scan by this server
+Tovek_api_wait_scan_result_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	How often a thread waited for the result of a scan in this session
+Tovek_api_wait_scan_result_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	How often a thread waited for the result of a scan by replication
 tovek_autoincrement_prefetch_sz	integer	4.1.8			512				yes	global, session	no	sysvar
 tovek_cache_check_time	integer		5.7.20		0				yes	global	no	sysvar
 tovek_clear_apply_status	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar
@@ -1211,32 +1211,32 @@ tovekinfo_offline	?	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
 tovekinfo_show_hidden	?	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
 tovekinfo_table_prefix	string	5.1.41-tovek-7.1.1			tovek$				yes	global, session	no	sysvar
 tovekinfo_version	?	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
-net_buffer_length	integer				16384				yes	global, session	no	sysvar
-net_read_timeout	integer				30				yes	global, session	no	sysvar
+net_buffer_length	integer				16384				yes	global, session	no	sysvar	The size at which the buffers of a connection begin
+net_read_timeout	integer				30				yes	global, session	no	sysvar	How many seconds the server waits for more data from a client
 net_retry_count	integer				10				yes	global, session	no	sysvar
-net_write_timeout	integer				60				yes	global, session	no	sysvar
+net_write_timeout	integer				60				yes	global, session	no	sysvar	How many seconds the server waits until a client takes more data
 ngram_token_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
 Not_flushed_delayed_rows	integer		5.6.7						no		no	statvar
-offline_mode	?	?	?	?	?	?	?	?	?	?	no	sysvar
+offline_mode	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether only administrators can be connected
 old	?	?	?	?	?	?	?	?	?	?	no	sysvar
 old_alter_table	?	?	?	?	?	?	?	?	?	?	no	sysvar
 old_passwords	enumeration		5.7.6	8.0.11	0			0;2	yes	global, session	no	sysvar
 Ongoing_anonymous_gtid_violating_transaction_count	integer								no		no	statvar
 Ongoing_anonymous_transaction_count	integer								no		no	statvar
 Ongoing_automatic_gtid_violating_transaction_count	integer								no		no	statvar
-open_files_limit	integer				5000, with possible adjustment				no	global	no	sysvar
-Open_files	integer								no		no	statvar
+open_files_limit	integer				5000, with possible adjustment				no	global	no	sysvar	How many files the operating system lets the server open
+Open_files	integer								no		no	statvar	The number of files that are open
 Open_streams	integer								no		no	statvar
 Open_table_definitions	integer	?	?	?					no		no	statvar
-Open_tables	integer								no		no	statvar
+Open_tables	integer								no		no	statvar	The number of tables that are open
 Opened_files	integer	?	?	?					no		no	statvar
 Opened_table_definitions	integer	?	?	?					no		no	statvar
-Opened_tables	integer								no		no	statvar
+Opened_tables	integer								no		no	statvar	The number of tables that have been opened
 optimizer_join_cache_level	integer	6.0.14		5.6.3	1				yes	global, session	no	sysvar
-optimizer_prune_level	integer	5.0.1			1				yes	global, session	yes	sysvar
-optimizer_search_depth	integer	5.0.1			62				yes	global, session	yes	sysvar
-optimizer_switch	set	5.4.2						batched_key_access={on|off};block_nested_loop={on|off};condition_fanout_filter={on|off};derived_merge={on|off};duplicateweedout={on|off};engine_condition_pushdown={on|off};firstmatch={on|off};hash_join={on|off};index_condition_pushdown={on|off};index_merge={on|off};index_merge_intersection={on|off};index_merge_sort_union={on|off};index_merge_union={on|off};loosescan={on|off};materialization={on|off};mrr={on|off};mrr_cost_based={on|off};prefer_ordering_index={on|off};semijoin={on|off};skip_scan={on|off};subquery_materialization_cost_based={on|off};use_index_extensions={on|off};use_invisible_indexes={on|off}	yes	global, session	yes	sysvar
-optimizer_trace	string	5.6.3							yes	global, session	no	sysvar
+optimizer_prune_level	integer	5.0.1			1				yes	global, session	yes	sysvar	Whether the optimizer leaves out plans that do not look promising
+optimizer_search_depth	integer	5.0.1			62				yes	global, session	yes	sysvar	How far the optimizer looks ahead when it orders the tables of a join
+optimizer_switch	set	5.4.2						batched_key_access={on|off};block_nested_loop={on|off};condition_fanout_filter={on|off};derived_merge={on|off};duplicateweedout={on|off};engine_condition_pushdown={on|off};firstmatch={on|off};hash_join={on|off};index_condition_pushdown={on|off};index_merge={on|off};index_merge_intersection={on|off};index_merge_sort_union={on|off};index_merge_union={on|off};loosescan={on|off};materialization={on|off};mrr={on|off};mrr_cost_based={on|off};prefer_ordering_index={on|off};semijoin={on|off};skip_scan={on|off};subquery_materialization_cost_based={on|off};use_index_extensions={on|off};use_invisible_indexes={on|off}	yes	global, session	yes	sysvar	Which kinds of optimization are on
+optimizer_trace	string	5.6.3							yes	global, session	no	sysvar	Whether the optimizer notes how it found a plan
 optimizer_trace_features	string	5.6.3							yes	global, session	no	sysvar
 optimizer_trace_limit	?	5.6.3			1				yes	global, session	no	sysvar
 optimizer_trace_max_mem_size	integer	5.6.3			1048576				yes	global, session	yes	sysvar
@@ -1246,11 +1246,11 @@ original_commit_timestamp	numeric	8.0.1							yes	session	no	sysvar
 immediate_server_version	integer	8.0.14							yes	session	no	sysvar
 original_server_version	integer	8.0.14							yes	session	no	sysvar
 parser_max_mem_size	integer	5.7.12			18446744073709551615	10000000	18446744073709551615		yes	global, session	no	sysvar
-partial_revokes	?	?	?	?	?	?	?	?	?	?	no	sysvar
-password_history	integer	8.0.3			0	0	4294967295		yes	global	no	sysvar
-password_require_current	boolean	?	?	?	OFF				yes	global	no	sysvar
-password_reuse_interval	integer	8.0.3			0	0	4294967295		yes	global	no	sysvar
-performance_schema	boolean	6.0.14			ON				no	global	no	sysvar
+partial_revokes	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether rights on single databases can be taken from an account that has them for all
+password_history	integer	8.0.3			0	0	4294967295		yes	global	no	sysvar	How many other passwords must be used before an old one may return
+password_require_current	boolean	?	?	?	OFF				yes	global	no	sysvar	Whether the current password is needed to set another one
+password_reuse_interval	integer	8.0.3			0	0	4294967295		yes	global	no	sysvar	For how many days an old password must not return
+performance_schema	boolean	6.0.14			ON				no	global	no	sysvar	Whether the server measures what it does
 Performance_schema_accounts_lost	integer	5.6.3							no		no	statvar
 performance_schema_accounts_size	integer	5.6.3			-1	-1	1048576		no	global	no	sysvar
 Performance_schema_cond_classes_lost	integer	?	?	?					no		no	statvar
@@ -1325,22 +1325,22 @@ Performance_schema_thread_classes_lost	integer	6.0.14							no		no	statvar
 Performance_schema_thread_instances_lost	integer	6.0.14							no		no	statvar
 Performance_schema_users_lost	integer	5.6.3							no		no	statvar
 performance_schema_users_size	integer	5.6.3			-1	-1	1048576		no	global	no	sysvar
-persisted_globals_load	boolean	8.0.0			ON				no	global	no	sysvar
+persisted_globals_load	boolean	8.0.0			ON				no	global	no	sysvar	Whether settings made with SET PERSIST are read at the start
 persist_only_admin_x509_subject	string	8.0.14			empty string				no	global	no	sysvar
-pid_file	?								?	?	no	sysvar
-plugin_dir	dirname	5.1.2			BASEDIR/lib/plugin				no	global	no	sysvar
-port	integer				3306				no	global	no	option_ostrad_port
+pid_file	?								?	?	no	sysvar	The file that holds the server's process number
+plugin_dir	dirname	5.1.2			BASEDIR/lib/plugin				no	global	no	sysvar	The directory of the plugins
+port	integer				3306				no	global	no	option_ostrad_port	The port on which the server listens for connections
 preload_buffer_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
 prepared_stmt_count	integer	5.1.10		5.1.13					no	global	no	sysvar
-Prepared_stmt_count	integer	5.1.14							no		no	statvar
+Prepared_stmt_count	integer	5.1.14							no		no	statvar	The number of statements that are prepared
 print_identified_with_as_hex	?	?	?	?	?	?	?	?	?	?	no	sysvar
-profiling	boolean	6.0.5	5.6.8		OFF				yes	global, session	no	sysvar
-profiling_history_size	?	6.0.5	5.6.8		?	?	?	?	?	?	no	sysvar
+profiling	boolean	6.0.5	5.6.8		OFF				yes	global, session	no	sysvar	Whether the session measures its statements
+profiling_history_size	?	6.0.5	5.6.8		?	?	?	?	?	?	no	sysvar	How many measured statements are kept
 protocol_compression_algorithms	set	8.0.18			zlib,zstd,uncompressed			zlib;zstd;uncompressed	yes	global	no	sysvar
-protocol_version	?								?	?	no	sysvar
+protocol_version	?								?	?	no	sysvar	The version of the protocol between client and server
 proxy_user	string	5.5.7							no	session	no	sysvar
 pseudo_slave_mode	?	?	?	?					?	session	no	sysvar
-pseudo_thread_id	?								?	session	no	sysvar
+pseudo_thread_id	?								?	session	no	sysvar	The number of the connection, as the server uses it
 Qcache_free_blocks	integer		5.7.20	8.0.3					no		no	statvar
 Qcache_free_memory	integer		5.7.20	8.0.3					no		no	statvar
 Qcache_hits	integer		5.7.20	8.0.3					no		no	statvar
@@ -1349,26 +1349,26 @@ Qcache_lowmem_prunes	integer		5.7.20	8.0.3					no		no	statvar
 Qcache_not_cached	integer		5.7.20	8.0.3					no		no	statvar
 Qcache_queries_in_cache	integer		5.7.20	8.0.3					no		no	statvar
 Qcache_total_blocks	integer		5.7.20	8.0.3					no		no	statvar
-Queries	integer	6.0.10							no		no	statvar
+Queries	integer	6.0.10							no		no	statvar	The number of statements that were run, those in stored programs included
 query_alloc_block_size	integer				8192				yes	global, session	no	sysvar
 query_cache_limit	integer		5.7.20	8.0.3	1048576				yes	global	no	sysvar
 query_cache_min_res_unit	integer		5.7.20	8.0.3	4096				yes	global	no	sysvar
-query_cache_size	integer		5.7.20	8.0.3	0				yes	global	no	sysvar
-query_cache_type	enumeration		5.7.20	8.0.3	0			0;1;2	yes	global, session	no	sysvar
+query_cache_size	integer		5.7.20	8.0.3	0				yes	global	no	sysvar	The memory for results of queries that may be asked again
+query_cache_type	enumeration		5.7.20	8.0.3	0			0;1;2	yes	global, session	no	sysvar	Whether results of queries are kept for those who ask again
 query_cache_wlock_invalidate	boolean		5.7.20	8.0.3	OFF				yes	global, session	no	sysvar
 query_prealloc_size	integer				8192				yes	global, session	no	sysvar
-Questions	integer								no		no	statvar
-rand_seed1	integer								yes	session	no	sysvar
-rand_seed2	integer								yes	session	no	sysvar
+Questions	integer								no		no	statvar	The number of statements that clients have sent
+rand_seed1	integer								yes	session	no	sysvar	A number from which RAND() starts
+rand_seed2	integer								yes	session	no	sysvar	A number from which RAND() starts
 range_alloc_block_size	integer				4096				yes	global, session	yes	sysvar
 range_optimizer_max_mem_size	integer	5.7.9			8388608	0	18446744073709551615		yes	global, session	no	sysvar
 rbr_exec_mode	enumeration	5.7.1			STRICT			IDEMPOTENT;STRICT	yes	global, session	no	sysvar
-read_buffer_size	integer				131072				yes	global, session	yes	sysvar
-read_only	?	?	?	?	?	?	?	?	?	?	no	sysvar
-read_rnd_buffer_size	integer				262144				yes	global, session	yes	sysvar
+read_buffer_size	integer				131072				yes	global, session	yes	sysvar	The memory with which a session reads a table from beginning to end
+read_only	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether only administrators and replication may change data
+read_rnd_buffer_size	integer				262144				yes	global, session	yes	sysvar	The memory with which a session reads rows in sorted order
 regexp_stack_limit	?	?	?	?	?	?	?	?	?	?	no	sysvar
 regexp_time_limit	?	?	?	?	?	?	?	?	?	?	no	sysvar
-relay_log	?								?	?	no	sysvar
+relay_log	?								?	?	no	sysvar	The path and the first part of the names of the relay log's files
 relay_log_basename	filename	5.6.2			datadir + '/' + hostname + '-relay-bin'				no	global	no	sysvar
 relay_log_index	filename	4.1.1			*host_name*-relay-bin.index				no	global	no	sysvar
 relay_log_info_file	filename	4.1.1	8.0.18		relay-log.info				no	global	no	sysvar
@@ -1376,16 +1376,16 @@ relay_log_info_repository	string	5.6.2			TABLE			FILE;TABLE	yes	global	no	sysvar
 relay_log_purge	?	?	?	?	?	?	?	?	?	?	no	sysvar
 relay_log_recovery	?	?	?	?	?	?	?	?	?	?	no	sysvar
 relay_log_space_limit	?	?	?	?	?	?	?	?	?	?	no	sysvar
-report_host	string								no	global	no	sysvar
+report_host	string								no	global	no	sysvar	The name by which a replica is known to its source
 report_password	string								no	global	no	sysvar
 report_port	integer				[slave_port]				no	global	no	sysvar
 report_user	string								no	global	no	sysvar
 require_row_format	?	?	?	?	?	?	?	?	?	session	no	sysvar
-require_secure_transport	?	?	?	?	?	?	?	?	?	?	no	sysvar
+require_secure_transport	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether clients must encrypt their connection
 restore_disables_events	boolean	6.0.14			ON				yes	global, session	no	sysvar
 restore_elevation	boolean	6.0.14			ON				no	global	no	sysvar
 restore_precheck	boolean	6.0.14			ON				yes	global, session	no	sysvar
-resultset_metadata	enumeration	8.0.3			FULL			FULL;NONE	yes	session	no	sysvar
+resultset_metadata	enumeration	8.0.3			FULL			FULL;NONE	yes	session	no	sysvar	Whether results come with a description of their columns
 rewriter_enabled	boolean	5.7.6			ON				yes	global	no	sysvar
 rewriter_verbose	integer	5.7.6							yes	global	no	sysvar
 Rewriter_number_loaded_rules	integer	5.7.6							no		no	statvar
@@ -1425,20 +1425,20 @@ secondary_engine_cost_threshold	numeric	8.0.16			100000.000000	0	DBL_MAX (maximu
 schema_definition_cache	?	?	?	?	?	?	?	?	yes	?	no	sysvar
 Secondary_engine_execution_count	?	?	?	?					no		no	statvar
 secure_auth	boolean	4.1.1	5.7.5	8.0.3	ON			ON	yes	global	no	sysvar
-secure_file_priv	string	5.1.17			platform specific			empty string;dirname;NULL	no	global	no	sysvar
-Select_full_join	?	?	?	?					no		no	statvar
+secure_file_priv	string	5.1.17			platform specific			empty string;dirname;NULL	no	global	no	sysvar	The directory to which reading and writing files is limited
+Select_full_join	?	?	?	?					no		no	statvar	The number of joins that read tables whole because they had no index
 Select_full_range_join	?	?	?	?					no		no	statvar
-Select_range	?	?	?	?					no		no	statvar
+Select_range	?	?	?	?					no		no	statvar	The number of joins that read ranges of the first table
 Select_range_check	?	?	?	?					no		no	statvar
-Select_scan	?	?	?	?					no		no	statvar
-server_id	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+Select_scan	?	?	?	?					no		no	statvar	The number of joins that read the first table whole
+server_id	?	?	?	?	?	?	?	?	yes	?	no	sysvar	The number by which servers know each other in replication
 server_id_bits	integer	5.1.47-tovek-7.1.6			32				no	global	no	sysvar
-server_uuid	?	?	?	?					no	?	no	sysvar
-session_track_gtids	enumeration	5.7.6			OFF			OFF;OWN_GTID;ALL_GTIDS	yes	global, session	no	sysvar
-session_track_schema	?	?	?	?	?	?	?	?	yes	?	no	sysvar
-session_track_state_change	?	?	?	?	?	?	?	?	yes	?	no	sysvar
-session_track_system_variables	string	5.7.4			time_zone, autocommit, character_set_client, character_set_results, character_set_connection				yes	global, session	no	sysvar
-session_track_transaction_info	enumeration	5.7.8			OFF			OFF;STATE;CHARACTERISTICS	yes	global, session	no	sysvar
+server_uuid	?	?	?	?					no	?	no	sysvar	The identifier that the server has given itself
+session_track_gtids	enumeration	5.7.6			OFF			OFF;OWN_GTID;ALL_GTIDS	yes	global, session	no	sysvar	Whether the client is told the identifiers of its transactions
+session_track_schema	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether the client is told when the default database changes
+session_track_state_change	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether the client is told when the state of its session changes
+session_track_system_variables	string	5.7.4			time_zone, autocommit, character_set_client, character_set_results, character_set_connection				yes	global, session	no	sysvar	The variables of whose changes the client is told
+session_track_transaction_info	enumeration	5.7.8			OFF			OFF;STATE;CHARACTERISTICS	yes	global, session	no	sysvar	Whether the client is told the state of its transaction
 sha256_password_auto_generate_rsa_keys	?	?	?	?	?	?	?	?	no	?	no	sysvar
 sha256_password_private_key_path	?	?	?	?	?	?	?	?	no	?	no	sysvar
 sha256_password_proxy_users	?	?	?	?	?	?	?	?	yes	?	no	sysvar
@@ -1448,7 +1448,7 @@ show_create_table_skip_secondary_engine	?	?	?	?	?	?	?	?	yes	?	yes	sysvar
 show_create_table_verbosity	?	?	?	?	?	?	?	?	yes	?	no	sysvar
 show_old_temporals	?	5.7.6	5.7.6		?	?	?	?	yes	?	no	sysvar
 simplified_binlog_gtid_recovery	?	?	?	?	?	?	?	?	no	?	no	sysvar
-skip_external_locking	?	?	?	?	?	?	?	?	no	?	no	sysvar
+skip_external_locking	?	?	?	?	?	?	?	?	no	?	no	sysvar	Whether files of tables are left without locks for other programs
 slave_load_tmpdir	dirname				Value of --tmpdir				no	global	no	sysvar
 slave_net_timeout	?	?	?	?	?	?	?	?	yes	?	no	sysvar
 slave_allow_batching	boolean	5.1.19-tovek-6.2.3			OFF				yes	global	no	sysvar
@@ -1472,48 +1472,48 @@ Slave_running	string		5.7.6	8.0.1				ON;OFF;CONNECTING	no		no	statvar
 slave_sql_verify_checksum	?	?	?	?	?	?	?	?	yes	?	no	sysvar
 slave_transaction_retries	?	?	?	?	?	?	?	?	yes	?	no	sysvar
 slave_type_conversions	set	6.0.14						ALL_LOSSY;ALL_NON_LOSSY;ALL_SIGNED;ALL_UNSIGNED	no	global	no	sysvar
-slow_query_log	?	?	?	?	?	?	?	?	yes	?	no	sysvar
-Slow_launch_threads	?	?	?	?					no		no	statvar
-slow_launch_time	?	?	?	?	?	?	?	?	yes	?	no	sysvar
-Slow_queries	?	?	?	?					no		no	statvar
-slow_query_log_file	filename	5.1.12			host_name-slow.log				yes	global	no	sysvar
-socket	string				Ostra				no	global	no	option_ostrad_socket
-sort_buffer_size	?	?	?	?	?	?	?	?	yes	?	yes	sysvar
-Sort_merge_passes	?	?	?	?					no		no	statvar
+slow_query_log	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether slow queries are written to a log
+Slow_launch_threads	?	?	?	?					no		no	statvar	The number of threads that took long to start
+slow_launch_time	?	?	?	?	?	?	?	?	yes	?	no	sysvar	From how many seconds on the start of a thread counts as slow
+Slow_queries	?	?	?	?					no		no	statvar	The number of queries that took longer than long_query_time
+slow_query_log_file	filename	5.1.12			host_name-slow.log				yes	global	no	sysvar	The file of the slow query log
+socket	string				Ostra				no	global	no	option_ostrad_socket	The socket file through which clients on the same machine connect
+sort_buffer_size	?	?	?	?	?	?	?	?	yes	?	yes	sysvar	The memory that a session has for sorting
+Sort_merge_passes	?	?	?	?					no		no	statvar	How often sorted parts had to be merged; high when sort_buffer_size is too small
 Sort_range	?	?	?	?					no		no	statvar
-Sort_rows	?	?	?	?					no		no	statvar
-Sort_scan	?	?	?	?					no		no	statvar
+Sort_rows	?	?	?	?					no		no	statvar	The number of rows that were sorted
+Sort_scan	?	?	?	?					no		no	statvar	The number of sorts that read a table whole
 sporadic-binlog-dump-fail	boolean				OFF				no		no	option_ostrad_sporadic-binlog-dump-fail
 sql-bin-update-same	boolean				OFF				no		no
-sql-mode	set				ONLY_FULL_GROUP_BY STRICT_TRANS_TABLES NO_ZERO_IN_DATE NO_ZERO_DATE ERROR_FOR_DIVISION_BY_ZERO NO_ENGINE_SUBSTITUTION			ALLOW_INVALID_DATES;ANSI_QUOTES;ERROR_FOR_DIVISION_BY_ZERO;HIGH_NOT_PRECEDENCE;IGNORE_SPACE;NO_AUTO_VALUE_ON_ZERO;NO_BACKSLASH_ESCAPES;NO_DIR_IN_CREATE;NO_ENGINE_SUBSTITUTION;NO_UNSIGNED_SUBTRACTION;NO_ZERO_DATE;NO_ZERO_IN_DATE;ONLY_FULL_GROUP_BY;PAD_CHAR_TO_FULL_LENGTH;PIPES_AS_CONCAT;REAL_AS_FLOAT;STRICT_ALL_TABLES;STRICT_TRANS_TABLES;TIME_TRUNCATE_FRACTIONAL	yes	global, session	yes	option_ostrad_sql-mode
-sql_auto_is_null	?	?	?	?	?	?	?	?	yes	?	no	sysvar
-sql_big_selects	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+sql-mode	set				ONLY_FULL_GROUP_BY STRICT_TRANS_TABLES NO_ZERO_IN_DATE NO_ZERO_DATE ERROR_FOR_DIVISION_BY_ZERO NO_ENGINE_SUBSTITUTION			ALLOW_INVALID_DATES;ANSI_QUOTES;ERROR_FOR_DIVISION_BY_ZERO;HIGH_NOT_PRECEDENCE;IGNORE_SPACE;NO_AUTO_VALUE_ON_ZERO;NO_BACKSLASH_ESCAPES;NO_DIR_IN_CREATE;NO_ENGINE_SUBSTITUTION;NO_UNSIGNED_SUBTRACTION;NO_ZERO_DATE;NO_ZERO_IN_DATE;ONLY_FULL_GROUP_BY;PAD_CHAR_TO_FULL_LENGTH;PIPES_AS_CONCAT;REAL_AS_FLOAT;STRICT_ALL_TABLES;STRICT_TRANS_TABLES;TIME_TRUNCATE_FRACTIONAL	yes	global, session	yes	option_ostrad_sql-mode	The rules by which the server reads statements and checks values
+sql_auto_is_null	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether a search for NULL in an AUTO_INCREMENT column finds the row that was inserted last
+sql_big_selects	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether queries that are likely to take very long are allowed
 sql_big_tables	boolean			5.6.1					yes	global, session	yes
-sql_buffer_result	?	?	?	?	?	?	?	?	yes	?	yes	sysvar
-sql_log_bin	?	?	?	?	?	?	?	?	yes	?	no	sysvar
-sql_log_off	boolean				OFF			OFF;ON	yes	global, session	no	sysvar
+sql_buffer_result	?	?	?	?	?	?	?	?	yes	?	yes	sysvar	Whether results are put into a temporary table first, so that locks end early
+sql_log_bin	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether the changes of the session go to the binary log
+sql_log_off	boolean				OFF			OFF;ON	yes	global, session	no	sysvar	Whether the statements of the session are kept out of the general log
 sql_log_update	boolean		5.0.0	6.0.14					yes	session	no	sysvar
 sql_low_priority_updates	boolean		4.1.0	5.6.1					yes	global, session	no
 sql_max_join_size	integer		4.1.0	5.6.1					yes	global, session	no
-sql_notes	?	?	?	?	?	?	?	?	yes	?	no	sysvar
-sql_quote_show_create	?	?	?	?	?	?	?	?	yes	?	no	sysvar
-sql_require_primary_key	?	?	?	?	?	?	?	?	yes	?	yes	sysvar
-sql_safe_updates	?	?	?	?	?	?	?	?	yes	?	no	sysvar
-sql_select_limit	integer								yes	global, session	yes	sysvar
+sql_notes	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether notes count as warnings and are kept
+sql_quote_show_create	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether SHOW CREATE puts names in quotes
+sql_require_primary_key	?	?	?	?	?	?	?	?	yes	?	yes	sysvar	Whether every new table needs a primary key
+sql_safe_updates	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether UPDATE and DELETE need a key in their condition, or a limit
+sql_select_limit	integer								yes	global, session	yes	sysvar	How many rows a SELECT without a limit of its own gives
 sql_slave_skip_counter	?	?	?	?					yes	?	no	sysvar
-sql_warnings	?	?	?	?	?	?	?	?	yes	?	no	sysvar
-ssl_ca	filename	5.1.11			NULL				yes	global	no	sysvar
+sql_warnings	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether an INSERT of a single row tells of warnings
+ssl_ca	filename	5.1.11			NULL				yes	global	no	sysvar	The file with the authorities whose certificates are trusted
 ssl_capath	dirname	5.1.11			NULL				yes	global	no	sysvar
-ssl_cert	filename	5.1.11			NULL				yes	global	no	sysvar
-ssl_cipher	string	5.1.11			NULL				yes	global	no	sysvar
+ssl_cert	filename	5.1.11			NULL				yes	global	no	sysvar	The file with the server's certificate
+ssl_cipher	string	5.1.11			NULL				yes	global	no	sysvar	The ciphers that encrypted connections may use
 ssl_crl	filename	5.6.3			NULL				yes	global	no	sysvar
 ssl_crlpath	dirname	5.6.3			NULL				yes	global	no	sysvar
 ssl_fips_mode	enumeration	8.0.11			OFF			OFF;ON;STRICT	yes	global	no	sysvar
-ssl_key	filename	5.1.11			NULL				yes	global	no	sysvar
+ssl_key	filename	5.1.11			NULL				yes	global	no	sysvar	The file with the server's private key
 Ssl_accept_renegotiates	?	?	?	?					no		no	statvar
 Ssl_accepts	?	?	?	?					no		no	statvar
 Ssl_callback_cache_hits	?	?	?	?					no		no	statvar
-Ssl_cipher	string								no		no	statvar
+Ssl_cipher	string								no		no	statvar	The cipher of the connection; empty when it is not encrypted
 Ssl_cipher_list	?	?	?	?					no		no	statvar
 Ssl_client_connects	integer								no		no	statvar
 Ssl_connect_renegotiates	integer								no		no	statvar
@@ -1534,41 +1534,41 @@ Ssl_sessions_reused	integer								no		no	statvar
 Ssl_used_session_cache_entries	integer								no		no	statvar
 Ssl_verify_depth	integer								no		no	statvar
 Ssl_verify_mode	integer								no		no	statvar
-Ssl_version	string								no		no	statvar
-storage_engine	enumeration	4.1.2		5.7.5	Glisk				yes	global, session	no	sysvar
+Ssl_version	string								no		no	statvar	The protocol by which the connection is encrypted
+storage_engine	enumeration	4.1.2		5.7.5	Glisk				yes	global, session	no	sysvar	The storage engine of new tables where none is named
 stored_program_cache	integer	5.6.5			256	16	524288		yes	global	no	sysvar
 stored_program_definition_cache	?	?	?	?	?	?	?	?	?	?	no	sysvar
-super_read_only	?	?	?	?	?	?	?	?	?	?	no	sysvar
-sync_binlog	?	?	?	?	?	?	?	?	?	?	no	sysvar
+super_read_only	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether nobody but replication may change data
+sync_binlog	?	?	?	?	?	?	?	?	?	?	no	sysvar	After how many commits the binary log is flushed to disk
 sync_frm	?		5.7.6	8.0.0	?	?	?	?	?	?	no	sysvar
 sync_master_info	?	?	?	?	?	?	?	?	?	?	no	sysvar
 sync_relay_log	?	?	?	?	?	?	?	?	?	?	no	sysvar
 sync_relay_log_info	?	?	?	?	?	?	?	?	?	?	no	sysvar
-syseventlog.facility	string	8.0.13			daemon				yes	global	no	sysvar
-syseventlog.include_pid	boolean	8.0.13			ON				yes	global	no	sysvar
-syseventlog.tag	string	8.0.13			empty string				yes	global	no	sysvar
-system_time_zone	?	?	?	?					?	?	no	sysvar
+syseventlog.facility	string	8.0.13			daemon				yes	global	no	sysvar	The kind of program that the system log notes
+syseventlog.include_pid	boolean	8.0.13			ON				yes	global	no	sysvar	Whether lines of the system log hold the process number
+syseventlog.tag	string	8.0.13			empty string				yes	global	no	sysvar	What is added to the server's name in the system log
+system_time_zone	?	?	?	?					?	?	no	sysvar	The time zone of the machine on which the server runs
 tablespace_definition_cache	integer				256	256	524288		yes	global	no	sysvar
 table_cache	integer		5.1.3	5.1.3	64				yes	global	no	sysvar
 table_encryption_privilege_check	boolean	8.0.16			OFF				yes	global	no	sysvar
-table_definition_cache	integer	5.1.3			256	256	524288		yes	global	no	sysvar
+table_definition_cache	integer	5.1.3			256	256	524288		yes	global	no	sysvar	How many definitions of tables are kept in memory
 table_lock_wait_timeout	?	5.0.10		6.0.14	?	?	?	?	?	?	no	sysvar
-Table_locks_immediate	integer								no		no	statvar
-Table_locks_waited	integer								no		no	statvar
-table_open_cache	?	?	?	?	?	?	?	?	?	?	no	sysvar
-Table_open_cache_hits	integer	5.6.6							no		no	statvar
+Table_locks_immediate	integer								no		no	statvar	How often a table could be locked at once
+Table_locks_waited	integer								no		no	statvar	How often a lock on a table had to be waited for
+table_open_cache	?	?	?	?	?	?	?	?	?	?	no	sysvar	How many open tables the server keeps
+Table_open_cache_hits	integer	5.6.6							no		no	statvar	How often an open table was found in the cache
 table_open_cache_instances	?	?	?	?	?	?	?	?	?	?	no	sysvar
-Table_open_cache_misses	integer	5.6.6							no		no	statvar
+Table_open_cache_misses	integer	5.6.6							no		no	statvar	How often a table had to be opened since it was not in the cache
 Table_open_cache_overflows	integer	5.6.6							no		no	statvar
 table_type	enumeration	4.1.2	5.2.5	5.5.3					yes	global, session	no
 Tc_log_max_pages_used	integer	5.0.3							no		no	statvar
 Tc_log_page_size	integer	5.0.3							no		no	statvar
 Tc_log_page_waits	integer	5.0.3							no		no	statvar
-temptable_max_ram	integer	8.0.2			1073741824				yes	global	no	sysvar
+temptable_max_ram	integer	8.0.2			1073741824				yes	global	no	sysvar	How much memory internal temporary tables may take before they go to disk
 temptable_use_mmap	?	?	?	?	?	?	?	?	?	?	no	sysvar
-thread_cache_size	integer				-1	0	16384		yes	global	no	sysvar
+thread_cache_size	integer				-1	0	16384		yes	global	no	sysvar	How many threads are kept for new connections
 thread_concurrency	?		5.6.1	5.7.2	?	?	?	?	?	?	no	sysvar
-thread_handling	enumeration	5.1.17			one-thread-per-connection			no-threads;one-thread-per-connection;pool-of-threads	no	global	no	sysvar
+thread_handling	enumeration	5.1.17			one-thread-per-connection			no-threads;one-thread-per-connection;pool-of-threads	no	global	no	sysvar	How connections are given to threads
 thread_pool_algorithm	?	?	?	?	?	?	?	?	?	?	no	sysvar
 thread_pool_high_priority_connection	?	?	?	?	?	?	?	?	?	?	no	sysvar
 thread_pool_max_active_query_threads	?	?	?	?	?	?	?	?	?	?	no	sysvar
@@ -1576,60 +1576,60 @@ thread_pool_max_unused_threads	?	?	?	?	?	?	?	?	?	?	no	sysvar
 thread_pool_prio_kickup_timer	?	?	?	?	?	?	?	?	?	?	no	sysvar
 thread_pool_size	?	6.0.4		6.0.14	?	?	?	?	?	?	no	sysvar
 thread_pool_stall_limit	?	?	?	?	?	?	?	?	?	?	no	sysvar
-thread_stack	?	?	?	?	?	?	?	?	?	?	no	sysvar
-Threads_cached	integer								no		no	statvar
-Threads_connected	integer								no		no	statvar
-Threads_created	integer								no		no	statvar
-Threads_running	integer								no		no	statvar
+thread_stack	?	?	?	?	?	?	?	?	?	?	no	sysvar	The size of a thread's stack
+Threads_cached	integer								no		no	statvar	The number of threads that wait for new connections
+Threads_connected	integer								no		no	statvar	The number of open connections
+Threads_created	integer								no		no	statvar	The number of threads that were created for connections
+Threads_running	integer								no		no	statvar	The number of threads that are not sleeping
 time_format	string			8.0.3					no	global	no	sysvar
-time_zone	string				SYSTEM				yes	global, session	yes	sysvar
+time_zone	string				SYSTEM				yes	global, session	yes	sysvar	The time zone of the session
 timed_mutexes	?	5.0.3	5.6.20	5.7.5	?	?	?	?	?	?	no	sysvar
-timestamp	numeric				UNIX_TIMESTAMP()				yes	session	yes	sysvar
+timestamp	numeric				UNIX_TIMESTAMP()				yes	session	yes	sysvar	The time that the session takes for now
 tls_ciphersuites	?	?	?	?	NULL				?	?	no	sysvar
-tls_version	string	5.7.10			TLSv1,TLSv1.1,TLSv1.2				yes	global	no	sysvar
-tmp_table_size	integer				16777216				yes	global, session	yes	sysvar
-tmpdir	dirname								no	global	no	option_ostrad_tmpdir
+tls_version	string	5.7.10			TLSv1,TLSv1.1,TLSv1.2				yes	global	no	sysvar	The protocols that encrypted connections may use
+tmp_table_size	integer				16777216				yes	global, session	yes	sysvar	How large an internal temporary table in memory may grow
+tmpdir	dirname								no	global	no	option_ostrad_tmpdir	The directory of temporary files
 transaction_alloc_block_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
 transaction_allow_batching	boolean	5.1.23-tovek-6.3.7			OFF				yes	session	no	sysvar
 transaction_prealloc_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
 transaction_write_set_extraction	enumeration	5.7.6			XXHASH64			OFF;MURMUR32;XXHASH64	yes	global, session	no	sysvar
-tx_isolation	enumeration		5.7.20	8.0.3	REPEATABLE-READ			READ-UNCOMMITTED;READ-COMMITTED;REPEATABLE-READ;SERIALIZABLE	yes	global, session	no	sysvar
-tx_read_only	?	5.6.5	5.7.20	8.0.3	?	?	?	?	?	?	no	sysvar
-unique_checks	?	?	?	?	?	?	?	?	?	?	no	sysvar
-updatable_views_with_limit	boolean	5.0.2			1				yes	global, session	yes	sysvar
+tx_isolation	enumeration		5.7.20	8.0.3	REPEATABLE-READ			READ-UNCOMMITTED;READ-COMMITTED;REPEATABLE-READ;SERIALIZABLE	yes	global, session	no	sysvar	What a transaction sees of the changes of others
+tx_read_only	?	5.6.5	5.7.20	8.0.3	?	?	?	?	?	?	no	sysvar	Whether new transactions may only read
+unique_checks	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether unique secondary indexes are checked; off only while data without duplicates is imported
+updatable_views_with_limit	boolean	5.0.2			1				yes	global, session	yes	sysvar	Whether a view without the table's primary key can be changed by statements with a limit
 upgrade	enumeration	8.0.16			AUTO			AUTO;NONE;MINIMAL;FORCE	no		no	option_ostrad_upgrade
-Uptime	integer								no		no	statvar
+Uptime	integer								no		no	statvar	For how many seconds the server has been running
 Uptime_since_flush_status	integer	6.0.5							no		no	statvar
-use_secondary_engine	enumeration	8.0.13			ON			OFF;ON;FORCED	yes	session	yes	sysvar
+use_secondary_engine	enumeration	8.0.13			ON			OFF;ON;FORCED	yes	session	yes	sysvar	Whether queries may be run by a secondary engine
 user	string								no		no	option_ostrad_user
-validate_password.check_user_name	boolean	8.0.4			ON				yes	global	no	sysvar
-validate_password.dictionary_file	filename	8.0.4							yes	global	no	sysvar
-validate_password.dictionary_file_last_parsed	datetime	8.0.4							no		no	statvar
-validate_password.dictionary_file_words_count	integer	8.0.4							no		no	statvar
-validate_password.length	integer	8.0.4			8	0			yes	global	no	sysvar
-validate_password.mixed_case_count	integer	8.0.4			1	0			yes	global	no	sysvar
-validate_password.number_count	integer	8.0.4			1	0			yes	global	no	sysvar
-validate_password.policy	enumeration	8.0.4			1			0;1;2	yes	global	no	sysvar
-validate_password.special_char_count	integer	8.0.4			1	0			yes	global	no	sysvar
-validate_password_check_user_name	boolean	5.7.15			ON				yes	global	no	sysvar
-validate_password_dictionary_file	filename	5.6.6							yes	global	no	sysvar
-validate_password_dictionary_file_last_parsed	datetime	5.7.8							no		no	statvar
-validate_password_dictionary_file_words_count	integer	5.7.8							no		no	statvar
-validate_password_length	integer	5.6.6			8	0			yes	global	no	sysvar
-validate_password_mixed_case_count	integer	5.6.6			1	0			yes	global	no	sysvar
-validate_password_number_count	integer	5.6.6			1	0			yes	global	no	sysvar
-validate_password_policy	enumeration	5.6.6			1			0;1;2	yes	global	no	sysvar
-validate_password_special_char_count	integer	5.6.6			1	0			yes	global	no	sysvar
+validate_password.check_user_name	boolean	8.0.4			ON				yes	global	no	sysvar	Whether a password is refused when it is the user name
+validate_password.dictionary_file	filename	8.0.4							yes	global	no	sysvar	A file with words that no password may contain
+validate_password.dictionary_file_last_parsed	datetime	8.0.4							no		no	statvar	When the file of forbidden words was last read
+validate_password.dictionary_file_words_count	integer	8.0.4							no		no	statvar	The number of words in the file of forbidden words
+validate_password.length	integer	8.0.4			8	0			yes	global	no	sysvar	How many characters a password must have
+validate_password.mixed_case_count	integer	8.0.4			1	0			yes	global	no	sysvar	How many small and how many capital letters it needs
+validate_password.number_count	integer	8.0.4			1	0			yes	global	no	sysvar	How many digits a password must have
+validate_password.policy	enumeration	8.0.4			1			0;1;2	yes	global	no	sysvar	How strictly new passwords are checked
+validate_password.special_char_count	integer	8.0.4			1	0			yes	global	no	sysvar	How many other characters a password must have
+validate_password_check_user_name	boolean	5.7.15			ON				yes	global	no	sysvar	Whether a password is refused when it is the user name
+validate_password_dictionary_file	filename	5.6.6							yes	global	no	sysvar	A file with words that no password may contain
+validate_password_dictionary_file_last_parsed	datetime	5.7.8							no		no	statvar	When the file of forbidden words was last read
+validate_password_dictionary_file_words_count	integer	5.7.8							no		no	statvar	The number of words in the file of forbidden words
+validate_password_length	integer	5.6.6			8	0			yes	global	no	sysvar	How many characters a password must have
+validate_password_mixed_case_count	integer	5.6.6			1	0			yes	global	no	sysvar	How many small and how many capital letters it needs
+validate_password_number_count	integer	5.6.6			1	0			yes	global	no	sysvar	How many digits a password must have
+validate_password_policy	enumeration	5.6.6			1			0;1;2	yes	global	no	sysvar	How strictly new passwords are checked
+validate_password_special_char_count	integer	5.6.6			1	0			yes	global	no	sysvar	How many other characters a password must have
 validate_user_plugins	?	?	?	?	?	?	?	?	?	?	no	sysvar
 verbose									no		no	option_ostrad_verbose
-version									no	global	no	sysvar
-version_comment	?	?	?	?					?	?	no	sysvar
-version_compile_machine	?	?	?	?					?	?	no	sysvar
-version_compile_os	?	?	?	?					?	?	no	sysvar
+version									no	global	no	sysvar	The version of the server
+version_comment	?	?	?	?					?	?	no	sysvar	What the makers of the server say of this build
+version_compile_machine	?	?	?	?					?	?	no	sysvar	The kind of processor for which the server was built
+version_compile_os	?	?	?	?					?	?	no	sysvar	The operating system for which the server was built
 version_compile_zlib	?	?	?	?					?	?	no	sysvar
 version_tokens_session	?	?	?	?	NULL				?	?	no	sysvar
 version_tokens_session_number	integer	5.7.8			0				no	global, session	no	sysvar
-wait_timeout	integer				28800	1	2147483		yes	global, session	no	sysvar
-warning_count	integer								no	session	no	sysvar
+wait_timeout	integer				28800	1	2147483		yes	global, session	no	sysvar	After how many idle seconds the server closes a connection
+warning_count	integer								no	session	no	sysvar	The number of errors, warnings and notes of the last statement
 warnings	integer		4.1.0	5.5.3	1				no		no
-windowing_use_high_precision	boolean	8.0.2			ON				yes	global, session	yes	sysvar`;
+windowing_use_high_precision	boolean	8.0.2			ON				yes	global, session	yes	sysvar	Whether window functions keep the full precision of their arguments`;
