@@ -30,10 +30,13 @@ export function guardPage(tell: (message: SurfaceMessage) => void): void {
     if (event.defaultPrevented || !event.isTrusted) return;
     event.preventDefault();
     const [target] = event.composedPath();
+    const textTypes = /^(text|search|url|tel|email|password|number)$/;
     const editable =
-      (target instanceof HTMLElement && target.isContentEditable) ||
-      (target instanceof Element &&
-        target.matches("textarea, input:not([type]), input[type=text]"));
+      target instanceof HTMLInputElement
+        ? textTypes.test(target.type) && !target.readOnly
+        : target instanceof HTMLTextAreaElement
+          ? !target.readOnly
+          : target instanceof HTMLElement && target.isContentEditable;
     const canCopy = editable || !getSelection()?.isCollapsed;
     if (!canCopy) return;
     tell({ type: "editMenu", x: event.clientX, y: event.clientY, editable });

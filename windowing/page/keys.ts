@@ -49,7 +49,7 @@ export function runMenuKeys(
 ): void {
   /** What the browser would do by itself with a key, and a program of its own must not. */
   const browserKeys =
-    /^(ctrl\+(shift\+)?[a-z0-9+=\-_]|ctrl\+(shift\+)?(f4|f5|tab|pageup|pagedown)|alt\+(arrowleft|arrowright|home|f|e|d)|(shift\+)?(f1|f3|f5|f6|f7|f11|f12)|browser\w+)$/;
+    /^(ctrl\+(shift\+)?[a-z0-9+=\-_]|ctrl\+(shift\+)?(f4|f5|tab|pageup|pagedown)|alt\+(arrowleft|arrowright|home|f|e|d)|(shift\+)?(f1|f3|f5|f6|f7|f11|f12)|shift\+escape|browser\w+)$/;
   const editKeys = /^ctrl\+([acvxyz]|shift\+[vz])$/;
 
   const find = (items: DrawnItem[], press: KeyPress): number[] | undefined => {

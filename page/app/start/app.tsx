@@ -65,7 +65,10 @@ export class App extends Component<{ Module: ComponentType }, AppState> {
         passwordDialog: () => this.passwordDialogRef.current,
       }),
     );
-    this.lifetime.listen(document.body, "contextmenu", (event) => event.preventDefault());
+    // The desktop host keeps the browser's own menu away by itself, and has one for text fields.
+    if (!isDesktopHost()) {
+      this.lifetime.listen(document.body, "contextmenu", (event) => event.preventDefault());
+    }
     this.lifetime.listen(window, "beforeunload", this.confirmLeaving);
     this.lifetime.listen(window, "pagehide", this.finish);
     this.lifetime.own(
