@@ -45,7 +45,7 @@ export interface Calls {
   "Runtime.runIfWaitingForDebugger": Call;
   "Target.closeTarget": Call<{ targetId: string }>;
   "Target.createTarget": Call<{ url: string; newWindow: boolean }, { targetId: string }>;
-  "Target.openDevTools": Call<{ targetId: string }>;
+  "Target.openDevTools": Call<{ targetId: string }, { targetId: string }>;
   "Target.setAutoAttach": Call<{
     autoAttach: boolean;
     waitForDebuggerOnStart: boolean;

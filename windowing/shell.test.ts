@@ -241,6 +241,20 @@ describe("a menu key", () => {
   });
 });
 
+it("draws the menu bar no larger in a zoomed page", async () => {
+  const window = await test.open({ menuBar: true });
+  const page = await test.page();
+  const script = page.getByText("Script", { exact: true });
+  const height = () => script.boundingBox().then((box) => box?.height);
+  const before = (await height())!;
+  window.setZoom(2);
+  await eventually(() => page.evaluate(() => innerWidth)).toBe(400);
+  await eventually(height).toBe(before / 2);
+  await script.click();
+  await page.getByText("Run", { exact: true }).click();
+  window.setZoom(1);
+});
+
 describe("a dialog", () => {
   it("is answered by keys alone, which the page does not see", async () => {
     const window = await test.open();

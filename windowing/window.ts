@@ -55,6 +55,8 @@ export class BrowserWindow implements ShellWindow {
   /** The page waits for the user's answer to a question of the browser. */
   private asks = false;
   private zoomFactor = 1;
+  /** The page of the developer tools. */
+  private devTools?: string;
 
   constructor(
     private readonly owner: WindowOwner,
@@ -207,8 +209,7 @@ export class BrowserWindow implements ShellWindow {
 
   setZoom(factor: number): void {
     if (factor === this.zoomFactor) return;
-    this.zoomFactor = factor;
-    this.emitter.emit("changed");
+    this.onZoomed(factor);
     if (this.document) this.owner.setZoom(this).catch(() => {});
   }
 
@@ -248,8 +249,12 @@ export class BrowserWindow implements ShellWindow {
 
   /** The user has zoomed with the browser's own means, such as Ctrl and the wheel. */
   onUserZoom(factor: number): void {
-    if (!this.document || Math.abs(factor - this.zoomFactor) < 0.001) return;
+    if (this.document && Math.abs(factor - this.zoomFactor) >= 0.001) this.onZoomed(factor);
+  }
+
+  private onZoomed(factor: number): void {
     this.zoomFactor = factor;
+    this.surface.setZoom(factor);
     this.emitter.emit("changed");
   }
 
@@ -429,11 +434,25 @@ export class BrowserWindow implements ShellWindow {
         this.owner.quit();
         break;
       case "devTools":
-        this.browser.call("Target.openDevTools", { targetId: this.session.target }).catch(() => {});
+        this.toggleDevTools().catch(() => {});
         break;
       default:
         this.pressEditKey(role);
     }
+  }
+
+  private async toggleDevTools(): Promise<void> {
+    const { browser, devTools } = this;
+    this.devTools = undefined;
+    // The user may have closed them already.
+    const closed =
+      devTools !== undefined &&
+      (await browser.call("Target.closeTarget", { targetId: devTools }).catch(() => false));
+    if (closed) return;
+    const { targetId } = await browser.call("Target.openDevTools", {
+      targetId: this.session.target,
+    });
+    this.devTools = targetId;
   }
 
   /**

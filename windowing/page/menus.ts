@@ -50,15 +50,25 @@ export function createMenus(
   let typedAt = 0;
   let waiting: ReturnType<typeof setTimeout> | undefined;
   const pointer = { x: 0, y: 0 };
+  /** Menus keep their size in a zoomed page, so one of its pixels is so many of theirs. */
+  let zoom = 1;
 
   const bar = element("div", { className: "bar", role: "menubar" });
   // It lies over the whole page while a menu is open and takes the click that closes it.
   const veil = element("div", { className: "veil" });
 
   function showBar(): void {
-    const page = document.documentElement;
-    page.style.setProperty("--host-menu-height", `${settings.barHeight}px`);
     stage.root.prepend(bar);
+    setZoom(zoom);
+  }
+
+  function setZoom(factor: number): void {
+    zoom = factor;
+    const { style } = document.documentElement;
+    style.setProperty("--page-zoom", String(zoom));
+    if (bar.isConnected) {
+      style.setProperty("--host-menu-height", `${settings.barHeight / zoom}px`);
+    }
   }
 
   function setItems(items: DrawnItem[]): void {
@@ -104,14 +114,16 @@ export function createMenus(
     openTitle = index;
     markTitle();
     const { left, bottom } = bar.children[index].getBoundingClientRect();
-    openList(items, { x: left, y: bottom + 1, otherX: innerWidth });
+    openList(items, { x: left * zoom, y: bottom * zoom + 1, otherX: innerWidth * zoom });
     if (byKey) step(1);
   }
 
   function openPopup(request: PopupRequest): void {
     close();
     popup = request.id;
-    const { x = pointer.x, y = pointer.y, item = -1 } = request;
+    const { item = -1 } = request;
+    const x = (request.x ?? pointer.x) * zoom;
+    const y = (request.y ?? pointer.y) * zoom;
     const list = openList(request.items, { x, y, otherX: x });
     const row = list.panel.children[item] as HTMLElement | undefined;
     if (!row) return;
@@ -146,8 +158,9 @@ export function createMenus(
     stage.root.append(panel);
     lists.push(list);
     const { offsetWidth: width, offsetHeight: height } = panel;
-    const x = at.x + width <= innerWidth - 4 ? at.x : Math.min(at.otherX, innerWidth - 4) - width;
-    const y = Math.min(at.y, innerHeight - height - 4);
+    const end = innerWidth * zoom - 4;
+    const x = at.x + width <= end ? at.x : Math.min(at.otherX, end) - width;
+    const y = Math.min(at.y, innerHeight * zoom - height - 4);
     panel.style.left = `${Math.max(4, x)}px`;
     panel.style.top = `${Math.max(4, y)}px`;
     return list;
@@ -222,7 +235,7 @@ export function createMenus(
     const item = list.items[list.at];
     if (!item?.submenu || !item.enabled) return false;
     const { left, right, top } = list.panel.children[list.at].getBoundingClientRect();
-    openList(item.submenu, { x: right + 2, y: top - 5, otherX: left - 2 });
+    openList(item.submenu, { x: right * zoom + 2, y: top * zoom - 5, otherX: left * zoom - 2 });
     return true;
   }
 
@@ -327,6 +340,7 @@ export function createMenus(
 
   return {
     showBar,
+    setZoom,
     setItems,
     openPopup,
     closePopup: (id: number) => popup === id && close(),

@@ -82,6 +82,9 @@ export function createStage(draw: Draw, settings: { styles: string; open: boolea
 
   return {
     root,
+    setScheme(scheme: string): void {
+      host.style.setProperty("--scheme", scheme === "normal" ? "" : scheme);
+    },
     takeKeys(taker: typeof keyTaker): void {
       keyTaker = taker;
     },

@@ -1,4 +1,7 @@
-/** The look of the menu bar, the menus and the dialogs, in light and dark by the system's wish. */
+/**
+ * The look of the menu bar, the menus and the dialogs: in the colours of the page below, as far as it
+ * names them by the variables of its root element, else in light and dark by the system's wish.
+ */
 export const barHeight = 28;
 
 export const styles = `
@@ -14,39 +17,56 @@ export const styles = `
   overflow: visible !important;
   background: none !important;
   display: block !important;
-  color-scheme: light dark !important;
+  color-scheme: var(--scheme, light dark) !important;
   font: 13px/1.4 system-ui, -apple-system, "Segoe UI", sans-serif !important;
-  --text: light-dark(#1f2328, #d4d4d4);
-  --quiet: light-dark(#59636e, #9a9a9a);
-  --line: light-dark(#d5dae0, #2e2e2e);
-  --bar: light-dark(#f6f8fa, #181818);
-  --panel: light-dark(#ffffff, #222222);
-  --field: light-dark(#ffffff, #181818);
-  --edge: light-dark(#c8ced5, #3f3f3f);
-  --hover: light-dark(#0000000f, #ffffff12);
-  --accent: light-dark(#0969da, #0f6cbd);
-  --on-accent: #ffffff;
-  --focus: light-dark(#0969da, #4ca0e8);
+  /* The page may be zoomed; what belongs to the window is not. */
+  zoom: calc(1 / var(--page-zoom, 1)) !important;
+  --width: calc(100vw * var(--page-zoom, 1));
+  --height: calc(100vh * var(--page-zoom, 1));
+  --text: var(--menu-foreground, light-dark(#1f2328, #d4d4d4));
+  --panel: var(--menu-background, light-dark(#ffffff, #222222));
+  --edge: var(--menu-border, light-dark(#c8ced5, #3f3f3f));
+  --line: var(--menu-separatorBackground, light-dark(#d5dae0, #2e2e2e));
+  --accent: var(--menu-selectionBackground, light-dark(#0969da, #0f6cbd));
+  --on-accent: var(--menu-selectionForeground, #ffffff);
+  --focus: var(--focusBorder, light-dark(#0969da, #4ca0e8));
   --error: light-dark(#c62828, #f47067);
   --warning: light-dark(#9a6700, #d9a53a);
-  --shadow: light-dark(#1f232833, #00000080);
+  --shadow: var(--widget-shadow, light-dark(#1f232833, #00000080));
   cursor: default;
   user-select: none;
   -webkit-user-select: none;
-  color: var(--text) !important;
 }
 * { box-sizing: border-box; }
+.bar, .menu, dialog {
+  --quiet: color-mix(in srgb, var(--text) 72%, var(--panel));
+  --hover: color-mix(in srgb, var(--text) 8%, transparent);
+  color: var(--text);
+}
+.bar {
+  --text: var(--titleBar-activeForeground, light-dark(#1f2328, #d4d4d4));
+  --panel: var(--titleBar-activeBackground, light-dark(#f6f8fa, #181818));
+  --line: var(--titleBar-border, light-dark(#d5dae0, #2e2e2e));
+}
+dialog {
+  --text: var(--editorWidget-foreground, light-dark(#1f2328, #d4d4d4));
+  --panel: var(--editorWidget-background, light-dark(#ffffff, #222222));
+  --edge: var(--editorWidget-border, light-dark(#c8ced5, #3f3f3f));
+  --field: var(--input-background, light-dark(#ffffff, #181818));
+  --accent: var(--button-background, light-dark(#0969da, #0f6cbd));
+  --on-accent: var(--button-foreground, #ffffff);
+}
 
 .icon { width: 16px; height: 16px; flex: none; fill: none; stroke: currentColor; stroke-width: 1.2;
   stroke-linecap: round; stroke-linejoin: round; }
 
 .bar { height: ${barHeight}px; display: flex; align-items: center; padding: 0 4px; overflow: hidden;
-  background: var(--bar); border-bottom: 1px solid var(--line); }
+  background: var(--panel); border-bottom: 1px solid var(--line); }
 .title { padding: 0 8px; line-height: 22px; border-radius: 4px; white-space: nowrap; }
 .title:hover, .title.open { background: var(--hover); }
 
 .veil { position: fixed; inset: ${barHeight}px 0 0 0; }
-.menu { position: fixed; min-width: 180px; max-width: min(560px, 96vw); max-height: calc(100vh - 8px);
+.menu { position: fixed; min-width: 180px; max-width: min(560px, calc(var(--width) - 8px)); max-height: calc(var(--height) - 8px);
   overflow-y: auto; overscroll-behavior: contain; scrollbar-width: thin; padding: 4px;
   background: var(--panel); border: 1px solid var(--edge); border-radius: 6px;
   box-shadow: 0 6px 18px var(--shadow); }
@@ -71,10 +91,10 @@ h1 { margin: 0; font-size: 15px; font-weight: 600; line-height: 1.4; }
 p { margin: 0; }
 button, input, select { font: inherit; color: inherit; height: 26px; border: 1px solid var(--edge);
   border-radius: 4px; background: var(--field); padding: 0 8px; min-width: 0; margin: 0; }
-button { padding: 0 12px; background: light-dark(#f6f8fa, #2d2d2d); white-space: nowrap; }
-button:hover { background: light-dark(#eaeef2, #383838); }
+button { padding: 0 12px; background: color-mix(in srgb, var(--text) 5%, var(--panel)); white-space: nowrap; }
+button:hover { background: color-mix(in srgb, var(--text) 12%, var(--panel)); }
 button.main { background: var(--accent); border-color: var(--accent); color: var(--on-accent); }
-button.main:hover { background: light-dark(#0860c7, #1a78cb); }
+button.main:hover { background: var(--button-hoverBackground, light-dark(#0860c7, #1a78cb)); }
 button:disabled { opacity: .5; }
 button:focus-visible, input:focus, select:focus { outline: 1px solid var(--focus); outline-offset: -1px;
   border-color: var(--focus); }
@@ -83,19 +103,19 @@ footer { display: flex; align-items: center; justify-content: flex-end; gap: 8px
   border-top: 1px solid var(--line); }
 footer button:not(.tool) { min-width: 80px; }
 
-.box { width: max-content; min-width: 360px; max-width: min(560px, 92vw); }
-.box section { display: flex; gap: 12px; padding: 16px 16px 24px; max-height: 60vh; overflow: auto; }
+.box { width: max-content; min-width: 360px; max-width: min(560px, 92%); }
+.box section { display: flex; gap: 12px; padding: 16px 16px 24px; max-height: calc(var(--height) * .6); overflow: auto; }
 .box .icon { width: 24px; height: 24px; stroke-width: 1; }
 .error > .icon, .icon.error { color: var(--error); }
 .icon.warning { color: var(--warning); }
 .box .text { display: grid; gap: 8px; align-content: start; user-select: text; -webkit-user-select: text;
   cursor: text; overflow-wrap: anywhere; white-space: pre-wrap; }
 .box .detail { color: var(--quiet); }
-.alone { width: 100vw; max-width: none; height: 100vh; max-height: none; border: 0; border-radius: 0;
+.alone { width: 100%; max-width: none; height: 100%; max-height: none; border: 0; border-radius: 0;
   display: flex; flex-direction: column; }
 .alone section { flex: 1; max-height: none; }
 
-.files { width: min(820px, 94vw); height: min(560px, 90vh); }
+.files { width: min(820px, 94%); height: min(560px, 90%); }
 .files[open] { display: flex; flex-direction: column; }
 .files h1 { padding: 12px 16px 8px; }
 .tools { display: flex; gap: 4px; padding: 0 16px 12px; }

@@ -83,6 +83,18 @@ export function createSurface(
   if (document.readyState === "loading") addEventListener("DOMContentLoaded", watchTitle);
   else watchTitle();
 
+  // The scheme decides on fields and scroll bars; a page with themes names it on its body.
+  const followScheme = (): void => {
+    if (document.body) stage.setScheme(getComputedStyle(document.body).colorScheme);
+  };
+  const watchScheme = (): void => {
+    followScheme();
+    if (document.body)
+      new MutationObserver(followScheme).observe(document.body, { attributes: true });
+  };
+  if (document.readyState === "loading") addEventListener("DOMContentLoaded", watchScheme);
+  else watchScheme();
+
   const appearance = matchMedia("(prefers-color-scheme: dark)");
   appearance.addEventListener("change", () =>
     tell({ type: "appearance", dark: appearance.matches }),
