@@ -19,6 +19,7 @@ import { type EditorLook, editorOptions, optionsFromSettings } from "./editor-op
 import { monaco } from "./monaco";
 import { ResultArea } from "./results/result-area";
 import { ResultZones } from "./results/result-zone";
+import { addScriptLibrary } from "./services/script-file";
 import "./events";
 import "./code-editor.css";
 
@@ -32,6 +33,8 @@ export interface CodeEditorProperties extends ComponentProperties, EditorLook, R
   onSave?(saveAs: boolean): Promise<unknown>;
   resultHandlers: ResultHandlers;
   notebookHistory?: NotebookHistory;
+  /** Declarations of types for script blocks. */
+  extraLibs?: readonly { code: string; path: string }[];
 }
 
 export interface NotebookHistory {
@@ -49,6 +52,7 @@ const ownProperties = [
   "onSave",
   "resultHandlers",
   "notebookHistory",
+  "extraLibs",
   "canClose",
   "onScriptExecution",
   "onHelpCommand",
@@ -77,6 +81,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   private zones?: ResultZones;
   private keys?: BlockKeys;
   private readonly template = new BlockTemplate();
+  private updateHistoryKeys?: () => void;
 
   constructor(props: CodeEditorProperties) {
     super(props);
@@ -96,7 +101,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   }
 
   override componentDidMount(): void {
-    const { autoFocus, notebookHistory } = this.props;
+    const { autoFocus, extraLibs = [], notebookHistory } = this.props;
     const isMixed = this.model.getLanguageId() === mixedLanguage;
     const isTerminal = this.model.editorMode === EditorMode.Terminal;
     const component = monaco.editor.create(this.hostRef.current!, {
@@ -117,6 +122,11 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     const listeners = [
       component.onDidChangeCursorPosition(this.handleCaretMove),
       component.onDidPaste(({ range }) => this.divideAt(range)),
+      component.onDidScrollChange(
+        ({ scrollLeftChanged }) => scrollLeftChanged && this.placeResults(),
+      ),
+      component.onDidLayoutChange(this.placeResults),
+      monaco.editor.registerCommand("explainError", this.explainError),
     ];
     this.lifetime.own(
       () => {
@@ -124,11 +134,15 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       },
       requisitions.register("settingsChanged", this.followSettings),
     );
+    this.followHistory(component);
+    for (const { code, path } of extraLibs) this.addOrUpdateExtraLib(code, path);
     this.show();
+    this.placeResults();
     if (autoFocus) component.focus();
   }
 
   override componentDidUpdate({ savedState }: CodeEditorProperties): void {
+    this.updateHistoryKeys?.();
     if (savedState === this.props.savedState) return;
     this.letGo(savedState);
     this.show();
@@ -183,6 +197,23 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     const range = this.backend?.getSelection() ?? new monaco.Range(1, 1, 1, 1);
     this.backend?.executeEdits("insertText", [{ range, text, forceMoveMarkers: true }]);
     this.backend?.pushUndoStop();
+  }
+
+  /** Lets script blocks know the types of a library, as long as this editor is on the screen. */
+  addOrUpdateExtraLib(code: string, path: string): void {
+    this.lifetime.own(addScriptLibrary(code, path));
+  }
+
+  /** Has the host run the block at the caret. */
+  executeCurrentContextOnHost(options: EditorExecutionOptions): void {
+    const { code, language } = this.currentBlock ?? {};
+    if (code === undefined || language === undefined) return;
+    requisitions.executeRemote("editorExecuteOnHost", { ...options, code, language });
+  }
+
+  runContextCommand(command: string): void {
+    const context = this.currentBlock;
+    if (context) void requisitions.execute("editorRunCommand", { command, context });
   }
 
   /** Runs a text as if it had been typed at the end. */
@@ -260,6 +291,21 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     this.props.onContextLanguageChange?.(this.currentBlock ?? currentBlock, dialect);
   };
 
+  /** The history's keys mean something only where there is a command to go to. */
+  private followHistory(component: editor.IStandaloneCodeEditor): void {
+    if (!this.props.notebookHistory) return;
+    const canGoBack = component.createContextKey<boolean>("notebookCanGoBackInHistory", false);
+    const canGoForward = component.createContextKey<boolean>(
+      "notebookCanGoForwardInHistory",
+      false,
+    );
+    this.updateHistoryKeys = () => {
+      canGoBack.set(this.props.notebookHistory?.canGoBack ?? false);
+      canGoForward.set(this.props.notebookHistory?.canGoForward ?? false);
+    };
+    this.updateHistoryKeys();
+  }
+
   private async runAndFocus(options: EditorExecutionOptions): Promise<boolean> {
     const isTerminal = this.model.editorMode === EditorMode.Terminal;
     await this.run({ advance: isTerminal, ...options });
@@ -335,6 +381,22 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     if (edits.length > 0) this.backend?.executeEdits("removeLanguageSwitches", edits);
   }
 
+  /** Results stay in view when long lines are scrolled. */
+  private readonly placeResults = (): void => {
+    const { backend } = this;
+    const style = this.hostRef.current?.style;
+    if (!backend || !style) return;
+    style.setProperty("--result-left", `${backend.getScrollLeft()}px`);
+    style.setProperty("--result-width", `${backend.getLayoutInfo().contentWidth}px`);
+  };
+
+  /** The hover over an error leads here. */
+  private readonly explainError = async (): Promise<void> => {
+    if (!this.currentBlock) return;
+    await this.props.onExplainError?.(this.currentBlock);
+    this.focus();
+  };
+
   private readonly followSettings = (change?: { key: string }): boolean => {
     const concernsEditor = !change || /^(editor|dbEditor)\./.test(change.key);
     if (concernsEditor) this.backend?.updateOptions(optionsFromSettings(Settings.get, this.props));
@@ -366,7 +428,21 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       this.template.take(this.contexts);
       this.clear();
     },
-    appendFromTemplate: () => {},
-    focusResult: () => {},
+    appendFromTemplate: async () => {
+      const block = this.template.next();
+      if (!block || !this.contexts) return;
+      // A new notebook has an empty block, which takes the first code.
+      const { last } = this.contexts;
+      if (last.codeLength > 0) this.prepareNextExecutionBlock(this.contexts.count - 1);
+      else this.backend?.setPosition({ lineNumber: last.startLine, column: 1 });
+      await this.switchCurrentLanguage(block.language);
+      this.insertText(block.code);
+    },
+    focusResult: (above) => {
+      const index = this.contexts?.contextIndexFromPosition(this.backend?.getPosition()) ?? -1;
+      const block = this.contexts?.content[above ? index - 1 : index];
+      const zone = [...(this.zones ?? [])].find((each) => each.block === block);
+      zone?.target.querySelector<HTMLElement>(".tabulator-cell")?.focus();
+    },
   };
 }

@@ -58,7 +58,12 @@ export function createEditorState(
     const all = { checkScript, ...options, language, blocks };
     model.executionContexts = new ExecutionContexts(model, all);
   }
-  return { model, viewState: null, options: { ...editorModelOptions } };
+  const state: EditorState = { model, viewState: null, options: { ...editorModelOptions } };
+  model.onDidChangeOptions(() => {
+    const { indentSize, insertSpaces, tabSize, trimAutoWhitespace } = model.getOptions();
+    Object.assign(state.options, { indentSize, insertSpaces, tabSize, trimAutoWhitespace });
+  });
+  return state;
 }
 
 export function disposeEditorState({ model }: EditorState): void {

@@ -1,4 +1,6 @@
-import { Component, createRef, type ReactNode } from "react";
+import { Component, createRef, type KeyboardEvent, type ReactNode } from "react";
+import { Button, Divider, Label, ProgressIndicator } from "../../../controls";
+import { requisitions } from "../../../messaging";
 import { AboutHost } from "../../results/about-host";
 import { ActionOutput } from "../../results/action-output";
 import { ChatHost } from "../../results/chat-host";
@@ -7,6 +9,7 @@ import { type ResultHandlers, ResultTabView } from "../../results/result-tab-vie
 import type { PresentationInterface } from "./presentation-interface";
 import { kindOf } from "./result-data";
 import { resultHeights } from "./result-height";
+import type { PanelRecord } from "./result-records";
 import type { ResultZone } from "./result-zone";
 import "./result-area.css";
 
@@ -28,9 +31,7 @@ export class ResultArea extends Component<ResultAreaProperties> {
   }
 
   override componentDidUpdate(): void {
-    const { zone } = this.props;
-    zone?.observe(this.fitsContent ? this.contentRef.current : null);
-    zone?.updateHeight();
+    this.props.zone?.follow(this.fitsContent ? this.contentRef.current : null);
   }
 
   override componentWillUnmount(): void {
@@ -38,40 +39,101 @@ export class ResultArea extends Component<ResultAreaProperties> {
   }
 
   override render(): ReactNode {
+    const { zone } = this.props;
     return (
-      <div className="resultArea">
-        <div ref={this.contentRef} className={this.fitsContent ? "" : "fill"}>
-          {this.renderContent()}
+      <div className="resultArea" onKeyDown={this.handleKeyDown}>
+        <div className="scrolled">
+          <div ref={this.contentRef} className={this.fitsContent ? "" : "filled"}>
+            {this.renderContent()}
+          </div>
         </div>
+        {zone && (
+          <Divider
+            onPointerDown={({ currentTarget, pointerId, screenY }) => {
+              currentTarget.setPointerCapture(pointerId);
+              zone.startDrag(screenY);
+            }}
+            onPointerMove={({ currentTarget, screenY }) => {
+              const limit = zone.drag(screenY);
+              currentTarget.classList.toggle("minimum", limit === "minimum");
+              currentTarget.classList.toggle("maximum", limit === "maximum");
+            }}
+            onPointerUp={() => zone.endDrag()}
+          />
+        )}
       </div>
     );
   }
 
   private get fitsContent(): boolean {
-    const { currentHeight, data } = this.props.presentation;
+    const { currentHeight, data, maximizedResult } = this.props.presentation;
     const kind = kindOf(data);
-    return kind !== undefined && currentHeight === undefined && !!resultHeights[kind].fitsContent;
+    if (!kind || currentHeight !== undefined || maximizedResult) return false;
+    return resultHeights[kind].fitsContent ?? false;
   }
 
   private renderContent(): ReactNode {
     const { presentation, resultHandlers, zone } = this.props;
-    const { currentSet, data, showIndexes } = presentation;
-    const kind = kindOf(data);
-    const { panel } = data;
-    if (panel?.type === "graphData") return <GraphHost options={panel.options} />;
-    if (panel?.type === "chat") return <ChatHost {...panel} />;
-    if (panel?.type === "about") return <AboutHost {...panel} />;
-    if (kind === "text" && zone) return <ActionOutput {...{ output: data.output, showIndexes }} />;
-    if (!kind) return null;
+    const { currentSet, data, maximizedResult, showIndexes } = presentation;
+    const { output, panel, sets } = data;
+    const texts = output.length > 0 && <ActionOutput {...{ output, showIndexes }} />;
+    if (panel) {
+      return (
+        <>
+          {renderPanel(panel)}
+          {texts}
+        </>
+      );
+    }
+    if (sets.length === 0 && zone) return texts || <WaitingForResult />;
     return (
       <ResultTabView
         {...resultHandlers}
         resultSets={data}
-        currentSet={data.sets.length > 0 ? currentSet : 0}
+        currentSet={sets.length > 0 ? currentSet : 0}
         hideTabs={zone ? "single" : "never"}
+        toggleOptions={{
+          showMaximizeButton: maximizedResult && !zone ? "tab" : "statusBar",
+          showMaximized: maximizedResult,
+          handleResultToggle: () => presentation.show({ maximized: !maximizedResult }),
+        }}
         onSelectTab={(selected) => presentation.show({ currentSet: selected })}
         onRemoveResult={(resultId) => void presentation.clearResult(resultId)}
       />
     );
   }
+
+  /** Leads back to the text above and below. */
+  private readonly handleKeyDown = (event: KeyboardEvent): void => {
+    const isUp = event.key === "ArrowUp";
+    if (!this.props.zone || !event.altKey || !(isUp || event.key === "ArrowDown")) return;
+    event.preventDefault();
+    event.stopPropagation();
+    this.props.zone.leave(isUp);
+  };
+}
+
+function renderPanel(panel: PanelRecord): ReactNode {
+  switch (panel.type) {
+    case "graphData":
+      return <GraphHost options={panel.options} />;
+    case "chat":
+      return <ChatHost {...panel} />;
+    case "about":
+      return <AboutHost {...panel} />;
+  }
+}
+
+/** Stands where the last result was while the next one is on its way. */
+function WaitingForResult(): ReactNode {
+  return (
+    <div className="waitingForResult">
+      <ProgressIndicator linear indicatorWidth={160} indicatorHeight={2} />
+      <Label caption="Waiting for the server" />
+      <Button
+        caption="Stop"
+        onClick={() => void requisitions.execute("editorStopExecution", undefined)}
+      />
+    </div>
+  );
 }

@@ -1,12 +1,19 @@
 import type { editor } from "monaco-editor";
+import { LoadingState } from "../../../base/ui-enums";
 import type { ExecutionContext } from "../blocks/execution-context";
 import { kindOf } from "./result-data";
-import { resultHeight } from "./result-height";
+import { largestHeight, resultHeight, resultHeights } from "./result-height";
 
 /** What zones use of the editor component. */
 export type ZoneSurface = Pick<
   editor.ICodeEditor,
-  "changeViewZones" | "getScrollTop" | "getTopForLineNumber" | "setScrollTop"
+  | "changeViewZones"
+  | "focus"
+  | "getLayoutInfo"
+  | "getScrollTop"
+  | "getTopForLineNumber"
+  | "setPosition"
+  | "setScrollTop"
 >;
 
 /** Free space above and below a result. */
@@ -20,6 +27,7 @@ export class ResultZone {
   private id = "";
   /** How high a result would like to be that fits its content. */
   private contentHeight?: number;
+  private dragged?: { from: number; y: number };
   private readonly observer = new ResizeObserver(([{ borderBoxSize }]) => {
     this.contentHeight = borderBoxSize[0].blockSize;
     this.updateHeight();
@@ -39,8 +47,8 @@ export class ResultZone {
     const marginDomNode = document.createElement("div");
     marginDomNode.className = `zoneMargin ${block.language}`;
     this.contentHeight = block.presentation.contentHeight;
-    const heightInPx = this.height;
-    this.zone = { afterLineNumber: block.endLine, domNode, marginDomNode, heightInPx };
+    this.zone = { afterLineNumber: block.endLine, domNode, marginDomNode, heightInPx: 0 };
+    this.zone.heightInPx = this.height;
   }
 
   add(zones: editor.IViewZoneChangeAccessor): void {
@@ -53,10 +61,38 @@ export class ResultZone {
     zones.removeZone(this.id);
   }
 
-  /** Follows the height of what is drawn, where that has one of its own. */
-  observe(content: Element | null): void {
+  /** Takes the height that the result needs now. Some follow what is drawn in them. */
+  follow(content: Element | null): void {
     this.observer.disconnect();
     if (content) this.observer.observe(content);
+    this.updateHeight();
+  }
+
+  startDrag(y: number): void {
+    this.dragged = { from: this.zone.heightInPx - margins, y };
+  }
+
+  /** Answers with the limit that has been reached. */
+  drag(y: number): "minimum" | "maximum" | undefined {
+    if (!this.dragged) return undefined;
+    const { presentation } = this.block;
+    const height = this.dragged.from + y - this.dragged.y;
+    const { smallest } = resultHeights[kindOf(presentation.data) ?? "text"];
+    if (height < smallest) return "minimum";
+    if (height > largestHeight) return "maximum";
+    presentation.show({ manualHeight: height });
+    return undefined;
+  }
+
+  endDrag(): void {
+    this.dragged = undefined;
+  }
+
+  /** Puts the caret into the text above or below. */
+  leave(isUp: boolean): void {
+    const { endLine, startLine } = this.block;
+    this.surface.setPosition({ lineNumber: isUp ? startLine : endLine + 1, column: 1 });
+    this.surface.focus();
   }
 
   get hasMoved(): boolean {
@@ -70,7 +106,7 @@ export class ResultZone {
     zones.layoutZone(this.id);
   }
 
-  updateHeight(): void {
+  private updateHeight(): void {
     const { surface, zone } = this;
     const growth = this.height - zone.heightInPx;
     if (growth === 0) return;
@@ -82,8 +118,13 @@ export class ResultZone {
   }
 
   private get height(): number {
-    const { currentHeight, data } = this.block.presentation;
-    return resultHeight(kindOf(data) ?? "text", currentHeight, this.contentHeight) + margins;
+    const { currentHeight, data, maximizedResult } = this.block.presentation;
+    const kind = kindOf(data);
+    // Until the next result is there, the place of the last one stays.
+    if (!kind) return this.zone.heightInPx;
+    // A line of code stays in view.
+    if (maximizedResult) return this.surface.getLayoutInfo().height - 36;
+    return resultHeight(kind, currentHeight, this.contentHeight) + margins;
   }
 }
 
@@ -99,9 +140,12 @@ export class ResultZones {
 
   /** True when zones have come or gone. */
   update(blocks: Iterable<ExecutionContext>): boolean {
-    const shown = [...blocks].filter(({ presentation }) => kindOf(presentation.data));
-    const gone = this.zones.filter(({ block }) => !shown.includes(block));
     const kept = new Map(this.zones.map((zone) => [zone.block, zone]));
+    const shown = [...blocks].filter((block) => {
+      const isRunning = block.loadingState !== LoadingState.Idle;
+      return kindOf(block.presentation.data) || (isRunning && kept.has(block));
+    });
+    const gone = this.zones.filter(({ block }) => !shown.includes(block));
     const added: ResultZone[] = [];
     this.zones = shown.map((block) => {
       const known = kept.get(block);

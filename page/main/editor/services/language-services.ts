@@ -1,4 +1,4 @@
-import type { CancellationToken, editor, IPosition, languages } from "monaco-editor";
+import type { CancellationToken, editor, IPosition, languages, Range } from "monaco-editor";
 import type {
   BlockLanguageServices,
   ProvidedBlock,
@@ -27,6 +27,12 @@ const blockOf = (block: ProvidedBlock) => block as ExecutionContext;
 /** The text that the user sees, of which the block is a part. */
 const modelOf = (block: ExecutionContext) => block.text as editor.ITextModel;
 
+function isCaretAtWord(model: EditorModel, word: Range): boolean {
+  const { column, lineNumber } = model.executionContexts!.cursorPosition;
+  if (lineNumber !== word.startLineNumber) return false;
+  return replacedColumn(model.getLineContent(lineNumber), column) === word.startColumn;
+}
+
 const noSymbols = new DynamicSymbolTable();
 
 /** Answers the editor's questions about a place, by the language of the block there. */
@@ -41,25 +47,25 @@ export class ScriptingLanguageServices implements BlockLanguageServices {
     const { column, lineNumber } = position;
     const startColumn = replacedColumn(model.getLineContent(lineNumber), column);
     const range = new monaco.Range(lineNumber, startColumn, lineNumber, column);
+    // The editor would use an answer for the next word too, and not ask again.
+    const isStillWanted = () =>
+      !cancelled.isCancellationRequested && !model.isDisposed() && isCaretAtWord(model, range);
     if (!(block instanceof SQLExecutionContext)) {
-      return { suggestions: await scriptCompletions(block, position, range) };
+      const suggestions = await scriptCompletions(block, position, range);
+      return isStillWanted() ? { suggestions } : undefined;
     }
     const { symbols = noSymbols } = model;
-    const found = await sqlSuggestions(block, block.toLocal(position), symbols, () => {
-      return !cancelled.isCancellationRequested && !model.isDisposed();
-    });
+    const found = await sqlSuggestions(block, block.toLocal(position), symbols, isStillWanted);
+    if (!isStillWanted()) return undefined;
     const { CompletionItemKind } = monaco.languages;
-    if (found.length > 0 || !isAskedFor) {
-      return {
-        suggestions: found.map(({ icon, ...item }) => {
-          return { ...item, kind: CompletionItemKind[icon], range };
-        }),
-      };
+    const suggestions: languages.CompletionItem[] = found.map(({ icon, ...item }) => {
+      return { ...item, kind: CompletionItemKind[icon], range };
+    });
+    if (suggestions.length === 0 && isAskedFor && startColumn === column) {
+      const kind = CompletionItemKind.Text;
+      suggestions.push({ label: "No Suggestions", kind, insertText: "", range });
     }
-    // Chosen by mistake, it leaves everything as it is.
-    const caret = new monaco.Range(lineNumber, column, lineNumber, column);
-    const kind = CompletionItemKind.Text;
-    return { suggestions: [{ label: "No Suggestions", kind, insertText: "", range: caret }] };
+    return { suggestions };
   }
 
   async getHover(

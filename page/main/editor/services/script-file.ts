@@ -1,5 +1,5 @@
 import type { editor } from "monaco-editor";
-import { sleep } from "../../../base";
+import { type End, sleep } from "../../../base";
 import type { ExecutionContext } from "../blocks/execution-context";
 import { monaco } from "../monaco";
 
@@ -33,6 +33,15 @@ function prepareScriptService(): void {
     // 3 is "force": every block is a module, with names and a top-level `await` of its own.
     moduleDetection: 3,
   });
+}
+
+/** Declares types that all script blocks know. */
+export function addScriptLibrary(code: string, path: string): End {
+  prepareScriptService();
+  // With another ending the library would be a module, and its names stay in it.
+  const fileName = path.endsWith(".d.ts") ? path : `${path}.d.ts`;
+  const library = typescript.typescriptDefaults.addExtraLib(code, fileName);
+  return () => library.dispose();
 }
 
 const endings: Record<string, string> = { javascript: "js", typescript: "ts" };
