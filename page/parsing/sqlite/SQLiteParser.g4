@@ -316,7 +316,7 @@ compound_select_stmt
 // and the like could be names as well.
 table_or_subquery
     : (schema_name DOT)? table_name (AS_? table_alias)?? (INDEXED_ BY_ index_name | NOT_ INDEXED_)?
-    | (schema_name DOT)? table_function_name OPEN_PAR expr (COMMA expr)* CLOSE_PAR
+    | (schema_name DOT)? table_function_name OPEN_PAR (expr (COMMA expr)*)? CLOSE_PAR
       (AS_? table_alias)??
     | OPEN_PAR (table_or_subquery (COMMA table_or_subquery)* | join_clause) CLOSE_PAR
     | OPEN_PAR select_stmt CLOSE_PAR (AS_? table_alias)??

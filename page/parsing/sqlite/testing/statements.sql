@@ -99,6 +99,8 @@ SELECT * FROM search WHERE search MATCH 'whales';
 SELECT title FROM search WHERE title MATCH 'wh*' ORDER BY rank;
 SELECT highlight(search, 0, '<b>', '</b>') FROM search('whales');
 CREATE VIRTUAL TABLE IF NOT EXISTS notes USING fts5 (text, tokenize = 'porter');
+CREATE VIRTUAL TABLE papers USING fts5 (title, body UNINDEXED, prefix = '2 3', tokenize = "unicode61 remove_diacritics 0");
+CREATE VIRTUAL TABLE places USING rtree (id, min_x, max_x, +name TEXT);
 
 -- Inserting
 
@@ -293,6 +295,7 @@ SELECT * FROM book RIGHT JOIN author ON author.id = book.author_id;
 SELECT * FROM book b RIGHT JOIN author a ON a.id = b.author_id;
 SELECT * FROM book FULL OUTER JOIN author ON author.id = book.author_id;
 SELECT name FROM pragma_table_info('book');
+SELECT name FROM pragma_database_list();
 SELECT j.value FROM json_each('[1, 2, 3]') AS j WHERE j.value > 1;
 SELECT b.title, j.key FROM book b, json_each('[1]') j;
 -- differs: the last word is read as an alias
