@@ -1,12 +1,11 @@
 /**
- * The user's connections: `home` shows them, `editor` changes them, `opened` opens them, `storing`
+ * The user's connections: `home` shows them, `editor` changes them, `storing`
  * and `tags` keep them, and `tree` is the model of all that they hold.
  */
 
 export * from "./editor/connection-editor";
 export * from "./home/connection-browser";
 export * from "./home/menu-entries";
-export * from "./opened/connections-page";
 export * from "./storing/connection-processor";
 export * from "./storing/router-interface";
 export * from "./tags/connection-tags";

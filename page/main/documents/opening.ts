@@ -1,8 +1,8 @@
 import { EntityType, Settings } from "../../app";
 import { type ConnectionDetails, EditorType, errorText, ui } from "../../base";
 import { connectionAdvice } from "../connections/editor/connection-advice";
-import { openCurrentTables } from "../connections/opened/connection-tree";
 import type { ConnectionDataModel } from "../connections/tree/connection-data-model";
+import { openCurrentTables } from "../connections/tree/current-tables";
 import { administrationPage } from "./administration";
 import type { DocumentRequest } from "./document-opening";
 import { isServerDown, probeServer } from "./offline-page";

@@ -1,7 +1,8 @@
 import { type ReactNode, use } from "react";
-import { DocumentContext, Settings } from "../../app";
+import { CdmEntityType, DocumentContext, hiddenSystemSchemas, Settings } from "../../app";
 import { partition } from "../../base";
 import { Accordion } from "../../controls";
+import { requisitions } from "../../messaging";
 import type { CdmEntry } from "../connections/tree/cdm-entry";
 import { isConnection, isGroup } from "../connections/tree/connection-data-model";
 import type { SectionProperties } from "../feature";
@@ -10,7 +11,21 @@ import { menuOf } from "./menus";
 import { ModelTree } from "./model-tree";
 
 /** The catalogue as a tree: folders, and connections to open. */
-export function ConnectionsSection({ commands, onUse, track }: SectionProperties): ReactNode {
+export function ConnectionsSection(properties: SectionProperties): ReactNode {
+  return <Catalogue {...properties} canOpen={isGroup} />;
+}
+
+/** The same with all that the connections hold. */
+export function FullConnectionsSection(properties: SectionProperties): ReactNode {
+  return <Catalogue {...properties} />;
+}
+
+function Catalogue({
+  canOpen,
+  commands,
+  onUse,
+  track,
+}: SectionProperties & { canOpen?(entry: CdmEntry): boolean }): ReactNode {
   const { connectionsDataModel: model } = use(DocumentContext)!;
   if (model.roots.length === 0) return <Accordion.Item caption="<no connections>" />;
   const buttons = ["vyr.openConnection:notebook", "vyr.openConnection:script"].flatMap(
@@ -21,15 +36,31 @@ export function ConnectionsSection({ commands, onUse, track }: SectionProperties
       className="connectionTree"
       model={model}
       roots={() => inOrder(model.roots)}
-      canOpen={isGroup}
-      childrenOf={(entry) => inOrder(entry.getChildren?.() ?? [])}
+      canOpen={canOpen}
+      childrenOf={(entry) => inOrder((entry.getChildren?.() ?? []).filter(isShown))}
       lookOf={connectionLook}
       menuOf={(entry) => menuOf(entry, commands)}
       buttonsOf={(entry) => (isConnection(entry) ? buttons : [])}
-      onOpen={onUse}
+      onUse={onUse}
+      onOpen={open}
       track={track}
     />
   );
+}
+
+/** A connection opens as its tile does; the name of anything else goes into the editor. */
+function open(entry: CdmEntry): void {
+  if (!isConnection(entry)) {
+    void requisitions.execute("connectionItemDefaultAction", entry);
+    return;
+  }
+  const request = { connection: entry, createNewWorkspace: true, initialEditor: "default" };
+  void requisitions.execute("openConnectionWorkspace", request);
+}
+
+function isShown({ caption, connection, type }: CdmEntry): boolean {
+  const isHidden = type === CdmEntityType.Schema && hiddenSystemSchemas.has(caption);
+  return !isHidden || connection?.state.payload?.showSystemSchemas === true;
 }
 
 function inOrder(entries: readonly CdmEntry[]): readonly CdmEntry[] {

@@ -6,11 +6,28 @@ import { AdministrationSection } from "./administration-section";
 import { catalogueCommands } from "./commands/catalogue";
 import { copyCommands } from "./commands/copying";
 import { objectCommands } from "./commands/objects";
-import { ConnectionsSection } from "./connections-section";
+import { ConnectionsSection, FullConnectionsSection } from "./connections-section";
+import { OpenEditorsSection } from "./open-editors-section";
 import { SchemasSection } from "./schemas-section";
 
 export const sideBar: Feature = {
   sections: [
+    {
+      id: "documentSection",
+      caption: "OPEN EDITORS",
+      modes: ["classic"],
+      minSize: 70,
+      maxSize: 400,
+      content: OpenEditorsSection,
+    },
+    {
+      id: "connectionSection",
+      caption: "DATABASE CONNECTIONS",
+      modes: ["classic"],
+      stretch: true,
+      initialSize: 500,
+      content: FullConnectionsSection,
+    },
     {
       id: "connectionSection",
       caption: "CONNECTIONS",

@@ -38,9 +38,9 @@ export interface ModelTreeProperties<Entry extends TreeNode> {
   /** Buttons at the end of a row, seen under the pointer. */
   buttonsOf?(entry: Entry): readonly TreeCommand<Entry>[];
   onSelect?(entry: Entry): void;
-  /** The entry was clicked, or chosen by Enter. */
+  /** The entry was clicked. */
   onUse?(entry: Entry): void;
-  /** The entry was clicked twice. */
+  /** The entry was clicked twice, or chosen by Enter. */
   onOpen?(entry: Entry): void;
   /** Tells the user that something loads. */
   track?<Result>(work: Promise<Result>): Promise<Result>;
@@ -161,7 +161,8 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
     const row = this.gridRef.current?.getSelectedRows().at(-1);
     if (!row) return;
     const entry = entryOf<Entry>(row);
-    if (event.key === KeyboardKeys.Enter) this.props.onUse?.(entry);
+    const { onOpen, onUse } = this.props;
+    if (event.key === KeyboardKeys.Enter) (onOpen ?? onUse)?.(entry);
     else if (event.key === "ContextMenu" || (event.shiftKey && event.key === "F10")) {
       event.preventDefault();
       this.menuRef.current?.open(entry, row.getElement().getBoundingClientRect(), true);

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { ShellInterface } from "../../../messaging";
+import { requisitions, ShellInterface } from "../../../messaging";
 import { showCatalogue } from "../testing/catalogue-page";
 
 let folder: string;
@@ -14,6 +14,7 @@ afterEach(() => unmount());
 const tile = (caption: string) =>
   page.getByRole("group", { name: "Connections" }).getByText(caption, { exact: true });
 const button = (name: string) => page.getByRole("button", { name, exact: true });
+const sideBar = (name: string) => page.getByRole("region", { name });
 const menuItem = (name: string) => page.getByRole("menuitem", { name, exact: true });
 const press = (keys: string) => userEvent.keyboard(keys);
 
@@ -42,8 +43,10 @@ it("makes, opens, duplicates, moves and deletes a connection with the keyboard a
 
   (tile("Sample Shop").element().closest(".connectionTile") as HTMLElement).focus();
   await press("n{Enter}");
-  const tree = page.getByRole("region", { name: "Notes" });
-  await expect.element(tree.getByText("main")).toBeVisible();
+  await expect.element(page.getByText("An empty document")).toBeVisible();
+  await requisitions.execute("showPage");
+  await expect.element(tile("Notes")).toBeVisible();
+  (tile("Notes").element().closest(".connectionTile") as HTMLElement).focus();
 
   await press("a");
   await expect.element(menuItem("Duplicate Connection…")).toBeVisible();
@@ -103,10 +106,8 @@ it("leads through folders, and deletes one with all it holds only after asking",
 
 it("opens a connection once for a double click", async () => {
   await tile("Sample Shop").dblClick();
-  await expect
-    .element(page.getByRole("region", { name: "Sample Shop" }).getByText("shop", { exact: true }))
-    .toBeVisible();
-  expect(page.getByRole("region", { name: "Sample Shop" }).elements()).toHaveLength(1);
+  await expect.element(page.getByText("An empty document")).toBeVisible();
+  expect(page.getByRole("tab").elements()).toHaveLength(1);
 });
 
 it("opens no page when the user doesn't give the password", async () => {
@@ -116,7 +117,7 @@ it("opens no page when the user doesn't give the password", async () => {
   await button("New Folder").click();
   await press("{Enter}");
   await tile("Locked").click();
-  await expect.element(page.getByRole("region", { name: "Locked" })).toBeInTheDocument();
   await button("Cancel").click();
-  await expect.element(page.getByRole("region", { name: "Locked" })).not.toBeInTheDocument();
+  await expect.element(tile("Locked")).toBeVisible();
+  await expect.element(sideBar("Locked")).not.toBeInTheDocument();
 });

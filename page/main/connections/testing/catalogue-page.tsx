@@ -1,10 +1,12 @@
 import { createRef, type ReactNode } from "react";
 import { render } from "vitest-browser-react";
-import { DialogHost } from "../../../app";
+import { DialogHost, EntityType } from "../../../app";
 import { PageMessages } from "../../../app/dialogs/page-messages";
 import { setUi } from "../../../base";
 import { NotificationCenter, PasswordDialog } from "../../../controls";
-import { ConnectionsPage } from "../opened/connections-page";
+import { DocumentModule } from "../../documents/document-module";
+import type { Feature } from "../../feature";
+import { sideBar } from "../../side-bar";
 import { signIn } from "./sign-in";
 
 /** Shows the home screen as the application does, with its dialogs and messages. */
@@ -17,6 +19,16 @@ export async function showCatalogue(): Promise<{ folder: string; unmount(): Prom
 const notificationCenter = createRef<NotificationCenter>();
 const passwordDialog = createRef<PasswordDialog>();
 
+/** Connections open beside a document without any code editor, which takes its time to load. */
+const features: readonly Feature[] = [
+  sideBar,
+  {
+    documents: [
+      { type: EntityType.Script, open: async () => ({ render: () => <p>An empty document</p> }) },
+    ],
+  },
+];
+
 function Page(): ReactNode {
   setUi(
     new PageMessages({
@@ -26,7 +38,7 @@ function Page(): ReactNode {
   );
   return (
     <div style={{ display: "flex", height: 700 }}>
-      <ConnectionsPage />
+      <DocumentModule features={features} />
       <NotificationCenter ref={notificationCenter} />
       <PasswordDialog ref={passwordDialog} />
       <DialogHost />
