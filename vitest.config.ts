@@ -45,6 +45,7 @@ export default defineConfig({
             "vitest-browser-react",
             "antlr4ng",
             "monaco-editor",
+            "monaco-editor/languages/features/typescript/ts.worker",
             "tabulator-tables",
             "dompurify",
             "d3-array",

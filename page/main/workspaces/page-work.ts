@@ -4,7 +4,6 @@ import { type End, errorText, QueryType, ui } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import type { StatementError } from "./executor/error-texts";
 import type { SessionFollower } from "./executor/sql-query-executor";
-import type { StatementExecution } from "./executor/statement-results";
 import { commitsUnasked, sessionChange } from "./running/follow-ups";
 
 /** The server's number for a session that is gone. */
@@ -19,6 +18,8 @@ export class PageWork implements SessionFollower {
   autoCommit = true;
   transactionOpen = false;
   sqlMode: string;
+  /** What scripts keep for each other. Without a prototype, which they could change. */
+  readonly globals: Record<string, unknown> = Object.create(null);
 
   private lastTurn: Promise<unknown> = Promise.resolve();
   private isLost = false;
@@ -92,7 +93,7 @@ export class PageWork implements SessionFollower {
   }
 
   /** Follows what a statement has changed for those that come after it. Called in its turn. */
-  async statementRan({ origin: { sql }, queryType }: StatementExecution): Promise<void> {
+  async statementRan(sql: string, queryType: QueryType): Promise<void> {
     const { backend, details } = this.connection;
     await runTask("The state of the session could not be read", async () => {
       switch (sessionChange(queryType, sql)) {

@@ -10,4 +10,10 @@ export class ExecutionWorkerPool<
     const worker = new Worker(this.workerAddress, { type: "module" });
     return Object.assign(worker, { id: `ew${ExecutionWorkerPool.workerCount++}` });
   }
+
+  /** What a script leaves behind, names, timers or a broken `JSON`, goes with its worker. */
+  protected override renew(worker: Worker): Worker {
+    worker.terminate();
+    return this.setupNewWorker();
+  }
 }

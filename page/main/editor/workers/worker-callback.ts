@@ -9,7 +9,11 @@ export class WorkerCallback<Reply> {
   private onResultCallback?: ResultCallback<Reply>;
   private onErrorCallback?: ErrorCallback;
 
-  constructor(executor: (onResult: ResultCallback<Reply>, onError: ErrorCallback) => void) {
+  constructor(
+    /** Known before the first reply, so that a silent task can be stopped. */
+    readonly taskId: number,
+    executor: (onResult: ResultCallback<Reply>, onError: ErrorCallback) => void,
+  ) {
     executor(
       (taskId, reply) => this.onResultCallback?.(taskId, reply),
       (taskId, error) => this.onErrorCallback?.(taskId, error),

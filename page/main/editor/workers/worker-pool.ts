@@ -55,7 +55,7 @@ export abstract class WorkerPool<Reply extends WorkerReply = WorkerReply> {
   /** Throws when too many tasks wait already. */
   runTask(data: object): WorkerCallback<Reply> {
     const taskId = this.nextTaskId++;
-    return new WorkerCallback((onResult, onError) => {
+    return new WorkerCallback(taskId, (onResult, onError) => {
       this.scheduleTask({ taskId, refCount: 1, onResult, onError, data });
     });
   }
@@ -80,6 +80,17 @@ export abstract class WorkerPool<Reply extends WorkerReply = WorkerReply> {
     if (!task) return false;
     if (--task.refCount <= 0) this.endTask(task);
     return true;
+  }
+
+  /** Ends a task at once, with its worker: a loop without end hears no message. */
+  stopTask(taskId: number): void {
+    const waiting = this.pendingTasks.findIndex((task) => task.taskId === taskId);
+    if (waiting >= 0) this.pendingTasks.splice(waiting, 1);
+    const worker = this.runningTasks.get(taskId)?.assignedWorker;
+    if (!worker) return;
+    this.runningTasks.delete(taskId);
+    worker.terminate();
+    this.employ(this.setupNewWorker());
   }
 
   dispose(): void {
@@ -115,7 +126,7 @@ export abstract class WorkerPool<Reply extends WorkerReply = WorkerReply> {
     if (this.idleWorkers.length > this.minWorkerCount) this.idleWorkers.shift()?.terminate();
   };
 
-  private setupNewWorker(): Worker {
+  protected setupNewWorker(): Worker {
     const worker = this.createNewWorker();
     worker.addEventListener("message", this.handleWorkerMessage);
     worker.addEventListener("error", (event) => this.replaceWorker(worker, event.message));
@@ -157,7 +168,12 @@ export abstract class WorkerPool<Reply extends WorkerReply = WorkerReply> {
   private endTask({ taskId, assignedWorker }: WorkerTask<Reply>): void {
     if (!this.runningTasks.delete(taskId)) return;
     assignedWorker!.postMessage({ taskId, data: { api: "cleanup" } });
-    this.employ(assignedWorker!);
+    this.employ(this.renew(assignedWorker!));
+  }
+
+  /** What serves the next task after one has ended. */
+  protected renew(worker: Worker): Worker {
+    return worker;
   }
 
   /** Gives a free worker the next task that waits, if any. */

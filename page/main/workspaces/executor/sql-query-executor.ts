@@ -1,4 +1,3 @@
-import { runTask } from "../../../app/tasks/tasks";
 import {
   DBType,
   errorText,
@@ -19,6 +18,7 @@ import { notOffloaded, type StatementError, statementError } from "./error-texts
 import { drawPlan, pictureHeight } from "./plan-picture";
 import { explained, isRepeatable, parameterValues } from "./prepare";
 import { type StatementExecution, StatementResults } from "./statement-results";
+import { stoppable } from "./stoppable";
 import { TimedResults } from "./timed-results";
 
 export interface ExecutionOptions extends ScriptExecutionOptions {
@@ -60,7 +60,7 @@ export interface ExecutionSummary {
 
 /** What a statement does to the session beyond its own result. */
 export interface SessionFollower {
-  statementRan(statement: StatementExecution): Promise<void>;
+  statementRan(sql: string, queryType: QueryType): Promise<void>;
   statementFailed(error: StatementError): void;
 }
 
@@ -148,7 +148,7 @@ export class SqlQueryExecutor {
       // Editing does without them.
       addDetails(columns, readOnlyTitles, statement.table, backend).catch(() => {});
     }
-    await this.session.statementRan(statement);
+    await this.session.statementRan(request.sql, statement.queryType);
   }
 
   /** Shows the plan of a statement as a picture. Analysing really runs it. */
@@ -197,7 +197,7 @@ export class SqlQueryExecutor {
     const { backend, currentSchema: schema } = this.connection;
     const resultId = known?.resultId ?? uuid();
     try {
-      const picture = await this.stoppable(signal, () =>
+      const picture = await stoppable(backend, signal, () =>
         drawPlan(backend, sql, options, known?.plan),
       );
       const { image } = picture;
@@ -257,11 +257,12 @@ export class SqlQueryExecutor {
     results: StatementResults,
     signal: AbortSignal,
   ): Promise<void> {
+    const { backend } = this.connection;
     const { params, query } = statement;
     let taken: Promise<void> = Promise.resolve();
     try {
-      const outcome = await this.stoppable(signal, () =>
-        this.connection.backend.execute(query, params, undefined, ({ result }) => {
+      const outcome = await stoppable(backend, signal, () =>
+        backend.execute(query, params, undefined, ({ result }) => {
           // The next packet doesn't wait for this one, so they queue here.
           taken = taken.then(async () => {
             results.add(await this.withColumns(result as SqlExecutionResult, statement, results));
@@ -274,27 +275,6 @@ export class SqlQueryExecutor {
       await taken;
       results.breakOff();
       await results.settled();
-    }
-  }
-
-  /** Has the server end what it does when the signal comes. */
-  private async stoppable<Result>(
-    signal: AbortSignal,
-    work: () => Promise<Result>,
-  ): Promise<Result> {
-    const { backend } = this.connection;
-    let stopping: Promise<void> | undefined;
-    const stop = () => {
-      stopping = runTask("The statement could not be stopped", () => backend.killQuery());
-    };
-    signal.throwIfAborted();
-    signal.addEventListener("abort", stop);
-    try {
-      return await work();
-    } finally {
-      signal.removeEventListener("abort", stop);
-      // What is sent next must not meet the stop.
-      await stopping;
     }
   }
 

@@ -5,6 +5,7 @@ import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
 import { statementError } from "../executor/error-texts";
 import { type ExecutionOptions, SqlQueryExecutor } from "../executor/sql-query-executor";
+import { ScriptRun } from "../scripts/script-run";
 import type { RecalledCode } from "./command-history";
 import { confirmExplainAnalyze } from "./run-questions";
 import { summaryLine } from "./summary-line";
@@ -88,6 +89,10 @@ export class BlockRunner {
     if ((explainAnalyze || visualExplainAnalyze) && !(await confirmExplainAnalyze())) return;
     await this.owner.remember?.(block);
     if (block instanceof SQLExecutionContext) await this.runSql(block, options, signal);
+    else if (/script$/.test(block.language)) {
+      await block.clearResult();
+      await new ScriptRun(block, this.owner.page).run(signal);
+    }
   }
 
   /** True when the block holds a command of its own. */

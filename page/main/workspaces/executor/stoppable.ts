@@ -1,0 +1,23 @@
+import { runTask } from "../../../app/tasks/tasks";
+import type { ShellInterfaceSqlEditor } from "../../../messaging";
+
+/** Has the server end what it does for the work when the signal comes. */
+export async function stoppable<Result>(
+  backend: Pick<ShellInterfaceSqlEditor, "killQuery">,
+  signal: AbortSignal,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  let stopping: Promise<void> | undefined;
+  const stop = () => {
+    stopping = runTask("The statement could not be stopped", () => backend.killQuery());
+  };
+  signal.throwIfAborted();
+  signal.addEventListener("abort", stop);
+  try {
+    return await work();
+  } finally {
+    signal.removeEventListener("abort", stop);
+    // What is sent next must not meet the stop.
+    await stopping;
+  }
+}

@@ -1,0 +1,90 @@
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { DBType, LoadingState } from "../../../base";
+import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
+import type { DocumentPlace } from "../../documents/open-document";
+import { NotebookDocument } from "../notebooks/notebook-document";
+import { documentPlace } from "../testing/document-place";
+import { openConnection } from "../testing/open-connection";
+
+let connection: ConnectionEntryImpl;
+let notebook: NotebookDocument;
+let place: DocumentPlace;
+
+beforeAll(async () => {
+  connection = await openConnection(DBType.Sqlite);
+  place = documentPlace(connection);
+  notebook = new NotebookDocument(place);
+});
+afterAll(async () => {
+  await notebook.end();
+  await connection.close();
+});
+
+function start(code: string, language = "javascript") {
+  const { contexts, runner, state } = notebook;
+  state.model.setValue(code);
+  contexts.replaceAll([{ language, startLine: 0, endLine: code.split("\n").length - 1 }]);
+  const block = contexts.last;
+  return { block, run: runner.run(block) };
+}
+
+async function outputOf(code: string, language?: string): Promise<string> {
+  const { block, run } = start(code, language);
+  await run;
+  return block.presentation.data.output.map(({ content }) => content).join("");
+}
+
+it.each([
+  ["shows the last value", "x = 2; x + 1", "3"],
+  [
+    "shows records with all digits",
+    "({ a: 9007199254740993n })",
+    '{\n    "a": 9007199254740993\n}',
+  ],
+  ["prints a line at a time", "print('a'); print([1]); 0", "a\n[\n    1\n]\n"],
+  ["tells where it failed", "1;\n  throw new Error('no')", "ERROR: no (Ln 2, Col 9)"],
+  ["tells what cannot be read", "1;\nlet = = 2", /^ERROR: .* \(Ln 2, Col \d+\)$/],
+  [
+    "finds the place behind await",
+    "await 1;\nnothing()",
+    "ERROR: nothing is not defined (Ln 2, Col 1)",
+  ],
+  [
+    "gives every query its own answer",
+    "const all = await Promise.all([1, 2].map((n) => runSql('SELECT ? AS n', [n])));\nprint(JSON.stringify(all))",
+    '[[{"n":1}],[{"n":2}]]\n',
+  ],
+  ["fails with a query", "\nawait runSql('SELEC')", /^ERROR: .*syntax error.* \(Ln 2, Col 7\)$/],
+  ["tells of a failed query that nobody waits for", "runSql('SELEC'); 1", /1.*syntax error/s],
+])("%s", async (_, code, expected) => {
+  const output = await outputOf(code);
+  if (typeof expected === "string") expect(output).toBe(expected);
+  else expect(output).toMatch(expected);
+});
+
+it("compiles TypeScript, and leads errors back to the text", async () => {
+  const code = "interface A { b: number }\nconst a: A = { b: 1 };\nthrow new Error(String(a.b));";
+  expect(await outputOf(code, "typescript")).toBe("ERROR: 1 (Ln 3, Col 7)");
+  expect(await outputOf("let a: = 1", "typescript")).toMatch(/^ERROR: .*\(Ln 1, Col 8\)$/);
+});
+
+it("keeps what scripts give each other, and nothing that they break", async () => {
+  await outputOf("$.a = 5; JSON.stringify = null; globalThis.left = 1; 0");
+  expect(await outputOf("print(JSON.stringify([$.a, typeof left])); 0")).toBe('[5,"undefined"]\n');
+  expect(await outputOf("PieGraph.render([{ a: 'x', b: 1 }])")).toBe("");
+  expect(notebook.contexts.last.presentation.data.panel).toMatchObject({
+    type: "graphData",
+    options: { series: [{ type: "pie", data: [{ name: "x", value: 1 }] }] },
+  });
+});
+
+it("stops a loop without end, and follows the transactions of scripts", async () => {
+  const { block, run } = start("print('on'); for (;;) {}");
+  await expect.poll(() => block.loadingState).not.toBe(LoadingState.Idle);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  notebook.stop();
+  await run;
+  expect(block.presentation.data.output.at(-1)?.content).toBe("Stopped");
+  await outputOf("await runSql('BEGIN')");
+  expect(place.page.work.transactionOpen).toBe(true);
+});

@@ -1,0 +1,196 @@
+import { ScriptingApi } from "../../../app";
+import type { CompiledScript } from "../../../app/code-editor/typescript-worker";
+import { errorText, MessageType, type ShellReply } from "../../../base";
+import type { SqlExecutionResult } from "../../../messaging/shell/db";
+import { ServiceLanguage } from "../../../parsing/common/service-enums";
+import type { ConnectionPage } from "../../documents/open-document";
+import type { ExecutionContext } from "../../editor/blocks/execution-context";
+import { ScriptFile } from "../../editor/services/script-file";
+import { askLanguageWorker } from "../../editor/services/worker-requests";
+import { ExecutionWorkerPool } from "../../editor/workers";
+import { stoppable } from "../executor/stoppable";
+import { scriptCode } from "./script-code";
+import { SqlRecords } from "./sql-records";
+import type { ScriptMessage } from "./worker/script-messages";
+import workerAddress from "./worker/script-worker?worker&url";
+
+let pool: ExecutionWorkerPool<ScriptMessage> | undefined;
+
+/** A loop that prints would fill the page's memory. */
+const mostOutput = 10_000;
+
+/** Runs a block of JavaScript or TypeScript in a worker, and does for it what only the page can do. */
+export class ScriptRun {
+  private taskId = -1;
+  private readonly queries = new Set<Promise<void>>();
+  private hasEnded = false;
+  private outputCount = 0;
+  private printed = "";
+  private timer?: ReturnType<typeof setTimeout>;
+  private readonly stopping = new AbortController();
+
+  constructor(
+    private readonly block: ExecutionContext,
+    private readonly page: ConnectionPage,
+  ) {}
+
+  /** Resolves when the script has ended and all its statements have been answered. */
+  async run(signal: AbortSignal): Promise<void> {
+    const { block, page } = this;
+    const { code, linesBefore } = await scriptCode(
+      block.code,
+      block.language === "typescript" ? this.compile : undefined,
+    );
+    signal.throwIfAborted();
+    const stop = () => this.stop("Stopped");
+    signal.addEventListener("abort", stop);
+    await new Promise<void>((resolve) => {
+      this.stopping.signal.addEventListener("abort", () => resolve());
+      pool ??= new ExecutionWorkerPool(workerAddress);
+      const task = pool.runTask({
+        api: ScriptingApi.Request,
+        code,
+        contextId: block.id,
+        libCodeLineNumbers: linesBefore,
+        globalScriptingObject: { ...page.work.globals },
+      });
+      this.taskId = task.taskId;
+      task
+        .then((_, message) => {
+          this.receive(message);
+          if (message.api === ScriptingApi.Result) resolve();
+        })
+        .catch((_, error) => {
+          this.show(errorText(error), MessageType.Error);
+          resolve();
+        });
+    });
+    this.hasEnded = true;
+    await Promise.all(this.queries);
+    signal.removeEventListener("abort", stop);
+    this.flush();
+  }
+
+  private stop(reason: string): void {
+    if (this.stopping.signal.aborted) return;
+    this.stopping.abort();
+    pool?.stopTask(this.taskId);
+    this.show(reason, MessageType.Warning);
+  }
+
+  /** With the service that also checks the block while it is written. */
+  private readonly compile = async (text: string): Promise<CompiledScript> => {
+    const service = await ScriptFile.of(this.block)?.service();
+    type Compiler = { compileScript(text: string): Promise<CompiledScript> };
+    return (service as unknown as Compiler).compileScript(text);
+  };
+
+  private receive({ api, ...message }: ScriptMessage): void {
+    switch (api) {
+      case ScriptingApi.Print:
+        this.print(String(message.value));
+        break;
+      case ScriptingApi.Result: {
+        const { isError, result } = message;
+        if (result && result !== "PENDING") {
+          this.show(String(result), isError ? MessageType.Error : MessageType.Info);
+        }
+        break;
+      }
+      case ScriptingApi.SetGlobalObjectProperty:
+        this.page.work.globals[String(message.name)] = message.value;
+        break;
+      case ScriptingApi.Graph: {
+        this.flush();
+        const options = message.options as object;
+        this.block.addResultData({ type: "graphData", options }, { resultId: "" });
+        break;
+      }
+      case ScriptingApi.RunSql:
+      case ScriptingApi.RunSqlIterative: {
+        // Else the end of the script would take the worker away from its answer.
+        pool?.retainTask(this.taskId);
+        const isIterative = api === ScriptingApi.RunSqlIterative;
+        const query = this.answer(String(message.code), message.params as unknown[], isIterative);
+        this.queries.add(query);
+        void query.finally(() => this.queries.delete(query));
+        break;
+      }
+    }
+  }
+
+  private async answer(sql: string, params: unknown[] | undefined, isIterative: boolean) {
+    const reply = (fields: object) =>
+      pool?.continueTask(this.taskId, {
+        ...{ api: ScriptingApi.Request, contextId: this.block.id, final: true },
+        ...fields,
+      });
+    try {
+      const onPacket = isIterative
+        ? (packet: ShellReply) => reply({ result: packet, final: false })
+        : undefined;
+      reply({ result: await this.query(sql, params, onPacket) });
+    } catch (error) {
+      const failure = errorText(error);
+      reply({ failure });
+      // A script that is over can tell nobody.
+      if (this.hasEnded) this.show(failure, MessageType.Error);
+    }
+  }
+
+  private async query(
+    sql: string,
+    params: unknown[] | undefined,
+    onPacket?: (packet: ShellReply) => unknown,
+  ): Promise<unknown> {
+    const { connection, work } = this.page;
+    const { backend, details } = connection;
+    const { signal } = this.stopping;
+    const records = new SqlRecords();
+    return work.inTurn(async () => {
+      const summary = await stoppable(backend, signal, () =>
+        backend.execute(sql, params, undefined, (packet) => {
+          if (onPacket) onPacket(packet);
+          else records.add(packet.result as SqlExecutionResult);
+          return true;
+        }),
+      );
+      if (!summary) throw new Error("The connection is closed.");
+      const { version = 0 } = details;
+      const language = details.dbType === "Sqlite" ? ServiceLanguage.Sqlite : ServiceLanguage.Ostra;
+      const dialect = { language, version, sqlMode: work.sqlMode };
+      const { queryType } = await askLanguageWorker("queryType", dialect, { sql });
+      await work.statementRan(sql, queryType);
+      return onPacket ? summary : records.rows;
+    }, signal);
+  }
+
+  /** Many small texts become one. */
+  private print(text: string): void {
+    this.outputCount++;
+    this.printed += text.endsWith("\n") ? text : `${text}\n`;
+    this.timer ??= setTimeout(() => this.flush(), 50);
+    if (this.outputCount >= mostOutput) this.stop(`Stopped after ${mostOutput} outputs`);
+  }
+
+  private flush(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    const content = this.printed;
+    this.printed = "";
+    if (content) this.addText(content, MessageType.Info);
+  }
+
+  private show(content: string, type: MessageType): void {
+    this.flush();
+    this.addText(content, type);
+  }
+
+  private addText(content: string, type: MessageType): void {
+    const language = type === MessageType.Info ? undefined : "ansi";
+    this.block.addResultData(
+      { type: "text", text: [{ type, content, language }] },
+      { resultId: "" },
+    );
+  }
+}

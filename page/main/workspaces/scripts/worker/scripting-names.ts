@@ -1,0 +1,41 @@
+import { ScriptingApi } from "../../../../app/scripting/scripting-api";
+import { PieGraphLayout, pieGraph } from "./pie-graph";
+import type { Run } from "./run";
+import { shownText } from "./shown-text";
+
+type AnswerHandler = (result: unknown) => void;
+
+/** What a script finds in scope beside the names of every worker. */
+export function scriptingNames(run: Run): Record<string, unknown> {
+  const { RunSql, RunSqlIterative } = ScriptingApi;
+  const setGlobal = (name: string, value: unknown) =>
+    run.send(ScriptingApi.SetGlobalObjectProperty, { name, value });
+  return {
+    print: (value: unknown) => run.send(ScriptingApi.Print, { value: shownText(value) }),
+    runSql: (code: string, params?: unknown[]) =>
+      new Promise((resolve, reject) => {
+        run.request(RunSql, code, params, resolve, reject);
+      }),
+    runSqlWithCallback: (code: string, onAnswer?: AnswerHandler, params?: unknown[]) =>
+      run.request(RunSql, code, params, onAnswer),
+    runSqlIterative: (code: string, onAnswer?: AnswerHandler, params?: unknown[]) =>
+      run.request(RunSqlIterative, code, params, onAnswer),
+    Graph: { render: (options: object) => run.send(ScriptingApi.Graph, { options }) },
+    PieGraph: {
+      render: (...values: Parameters<typeof pieGraph>) =>
+        run.send(ScriptingApi.Graph, { options: pieGraph(...values) }),
+    },
+    PieGraphLayout,
+    setGlobalScriptingObjectProperty: setGlobal,
+    $: new Proxy(run.globals, {
+      get: (all, name) =>
+        typeof name === "string" && Object.hasOwn(all, name) ? all[name] : undefined,
+      set: (all, name, value) => {
+        if (typeof name !== "string") return true;
+        all[name] = value;
+        setGlobal(name, value);
+        return true;
+      },
+    }),
+  };
+}
