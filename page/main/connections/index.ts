@@ -10,6 +10,7 @@ export * from "./storing/connection-processor";
 export * from "./storing/router-interface";
 export * from "./tags/connection-tags";
 export * from "./tree/administration";
+export * from "./tree/catalogue-entries";
 export * from "./tree/cdm-entry";
 export * from "./tree/connection-data-model";
 export * from "./tree/connection-entry";

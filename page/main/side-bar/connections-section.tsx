@@ -3,8 +3,8 @@ import { CdmEntityType, DocumentContext, hiddenSystemSchemas, Settings } from ".
 import { partition } from "../../base";
 import { Accordion } from "../../controls";
 import { requisitions } from "../../messaging";
+import { isConnection, isGroup } from "../connections/tree/catalogue-entries";
 import type { CdmEntry } from "../connections/tree/cdm-entry";
-import { isConnection, isGroup } from "../connections/tree/connection-data-model";
 import type { SectionProperties } from "../feature";
 import { connectionLook } from "./connection-look";
 import { menuOf } from "./menus";

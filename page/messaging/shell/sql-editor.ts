@@ -1,6 +1,7 @@
 import { defaultVisualExplainOptions, isServerFlagOn, withTimeout } from "../../base";
 import type { DataCallback } from "../message-scheduler";
 import { ShellInteractiveInterface } from "../shell-interactive-interface";
+import { accountCommands } from "./accounts";
 import {
   action,
   type BackendRecord,
@@ -10,6 +11,7 @@ import {
   withCommands,
 } from "./command-family";
 import { executeWith, ShellInterfaceDb, type SqlExecutionResult, type Statement } from "./db";
+import { historyCommands } from "./execution-history";
 import { ShellInterfaceKalo } from "./kalo";
 import { ShellInterfaceQuor } from "./quor";
 import { type PerformanceReportCapabilities, ServerCapabilities } from "./server-capabilities";
@@ -24,20 +26,6 @@ const closeTimeout = 5000;
 
 const nothing = () => undefined;
 const inSession = { args: "moduleSessionId", withoutSession: nothing };
-
-/** An account's privileges are keyed by the names of schemas, tables, columns and routines. */
-const privilegeKeys = [
-  "schemaPrivileges",
-  "tablePrivileges",
-  "columnPrivileges",
-  "routinePrivileges",
-  "partialRevokes",
-  "schema_privileges",
-  "table_privileges",
-  "column_privileges",
-  "routine_privileges",
-  "partial_revokes",
-];
 
 const startSession = query<[], { moduleSessionId?: string }>("gui.sqlEditor.start_session", {
   args: "",
@@ -88,86 +76,8 @@ export class ShellInterfaceSqlEditor extends withCommands(ShellInterfaceDb, {
     withoutSession: nothing,
   }),
 
-  addExecutionHistoryEntry: query<
-    [connectionId: number, code: string, languageId: string, profileId?: number],
-    BackendRecord
-  >("gui.sqlEditor.add_execution_history_entry", {
-    args: "connectionId code languageId profileId",
-  }),
-  getExecutionHistoryEntry: query<
-    [connectionId: number, index: number, profileId?: number],
-    BackendRecord
-  >("gui.sqlEditor.get_execution_history_entry", { args: "connectionId index profileId" }),
-  getExecutionHistoryEntries: query<
-    [connectionId: number, truncateCodeLength?: number, languageId?: string, profileId?: number],
-    BackendRecord[]
-  >("gui.sqlEditor.get_execution_history_entries", {
-    args: "connectionId truncateCodeLength languageId profileId",
-    defaults: { truncateCodeLength: -1 },
-  }),
-  removeExecutionHistoryEntry: action<[connectionId: number, index: number, profileId?: number]>(
-    "gui.sqlEditor.remove_execution_history_entry",
-    { args: "connectionId index profileId" },
-  ),
-
-  // The accounts of the server. The backend writes their statements.
-  listOstraUsers: query<[], BackendRecord[] | undefined>("gui.ostra.list_users", {
-    ...inSession,
-    exempt: privilegeKeys,
-  }),
-  setOstraUserRoles: action<
-    [user: string, host: string, roles: BackendRecord[], defaultRoles?: BackendRecord[]]
-  >("gui.ostra.set_granted_roles", {
-    args: "user host roles defaultRoles moduleSessionId",
-    defaults: { defaultRoles: [] },
-    withoutSession: nothing,
-  }),
-  listOstraGlobalPrivilegeCatalog: query<[], BackendRecord[] | undefined>(
-    "gui.ostra.list_global_privilege_catalog",
-    inSession,
-  ),
-  listOstraSchemaPrivilegeCatalog: query<[], BackendRecord[] | undefined>(
-    "gui.ostra.list_schema_privilege_catalog",
-    inSession,
-  ),
-  listOstraObjectPrivilegeSchemaTargets: query<[schema: string], BackendRecord[] | undefined>(
-    "gui.ostra.list_object_privilege_schema_targets",
-    { args: "schema moduleSessionId", withoutSession: nothing },
-  ),
-  listOstraAuthenticationPlugins: query<[], string[] | undefined>(
-    "gui.ostra.list_authentication_plugins",
-    inSession,
-  ),
-  getOstraCreateUserDefaults: query<[], BackendRecord | undefined>(
-    "gui.ostra.get_create_user_defaults",
-    inSession,
-  ),
-  setOstraUserGlobalPrivileges: action<[user: string, host: string, privileges: BackendRecord]>(
-    "gui.ostra.set_user_global_privileges",
-    { args: "user host privileges moduleSessionId", withoutSession: nothing },
-  ),
-  setOstraUserObjectPrivileges: action<
-    [user: string, host: string, target: BackendRecord, privileges: BackendRecord]
-  >("gui.ostra.set_user_object_privileges", {
-    args: "user host target privileges moduleSessionId",
-    withoutSession: nothing,
-  }),
-  getOstraUser: query<[user: string, host: string], BackendRecord | null>("gui.ostra.get_user", {
-    args: "user host moduleSessionId",
-    withoutSession: () => null,
-  }),
-  createOstraUser: query<[options: BackendRecord], BackendRecord | null>("gui.ostra.create_user", {
-    args: "options moduleSessionId",
-    withoutSession: () => null,
-  }),
-  deleteOstraUser: action<[user: string, host: string]>("gui.ostra.delete_user", {
-    args: "user host moduleSessionId",
-    withoutSession: nothing,
-  }),
-  updateOstraUser: query<[options: BackendRecord], BackendRecord | null>("gui.ostra.update_user", {
-    args: "options moduleSessionId",
-    withoutSession: () => null,
-  }),
+  ...historyCommands,
+  ...accountCommands,
 }) {
   readonly interactive = new ShellInteractiveInterface();
   readonly quor = new ShellInterfaceQuor(this.interactive);

@@ -33,7 +33,7 @@ import { ShellInterface } from "../../../messaging";
 import { allBadges, badgeProblem, ConnectionBadgeEditor } from "../tags/connection-badge-editor";
 import { ConnectionTags, tagStyles } from "../tags/connection-tags";
 import { sanitizeTags, type TagDefinitions } from "../tags/tag-definitions";
-import { isConnection } from "../tree/connection-data-model";
+import { isConnection } from "../tree/catalogue-entries";
 import { folderCaptions, folderPathOf } from "../tree/folder-paths";
 import { connectionAdvice } from "./connection-advice";
 import {

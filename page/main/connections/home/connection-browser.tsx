@@ -38,11 +38,11 @@ import type { ConnectionKey } from "../events";
 import { ConnectionTags, connectionTileTags } from "../tags/connection-tags";
 import {
   type CatalogueEntry,
-  type ConnectionDataModel,
   type ConnectionGroupEntry,
   isConnection,
   isGroup,
-} from "../tree/connection-data-model";
+} from "../tree/catalogue-entries";
+import type { ConnectionDataModel } from "../tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../tree/connection-entry";
 import { ConnectionActions } from "./connection-actions";
 import { ConnectionBrowserPanel } from "./connection-browser-panel";

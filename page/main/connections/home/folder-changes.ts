@@ -1,7 +1,7 @@
 import { DialogHost } from "../../../app";
 import { DialogResponseClosure, DialogType, errorText, pluralize, ui } from "../../../base";
 import { requisitions, ShellInterface, webSession } from "../../../messaging";
-import { type ConnectionGroupEntry, isGroup } from "../tree/connection-data-model";
+import { type ConnectionGroupEntry, isGroup } from "../tree/catalogue-entries";
 import { folderNameProblem } from "../tree/folder-paths";
 
 /** Asks for a name until it fits. Nothing when the user gives up. */

@@ -2,12 +2,12 @@ import { type ConnectionDetails, errorText } from "../../../base";
 import { requisitions, ShellInterface, webSession } from "../../../messaging";
 import {
   type CatalogueEntry,
-  type ConnectionDataModel,
   type ConnectionGroupEntry,
   isConnection,
   isGroup,
   rootFolderId,
-} from "../tree/connection-data-model";
+} from "../tree/catalogue-entries";
+import type { ConnectionDataModel } from "../tree/connection-data-model";
 import { folderPathOf } from "../tree/folder-paths";
 import type { MenuEntry } from "./menu-entries";
 

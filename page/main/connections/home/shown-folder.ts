@@ -1,5 +1,5 @@
 import type { BreadcrumbSegment } from "../../../controls";
-import type { ConnectionGroupEntry } from "../tree/connection-data-model";
+import type { ConnectionGroupEntry } from "../tree/catalogue-entries";
 
 /** The folder, or the nearest one above it that has not been removed. */
 export function stillThere(group?: ConnectionGroupEntry): ConnectionGroupEntry | undefined {

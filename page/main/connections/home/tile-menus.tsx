@@ -4,11 +4,11 @@ import { Menu, type MenuItemProperties } from "../../../controls";
 import { requisitions } from "../../../messaging";
 import {
   type CatalogueEntry,
-  type ConnectionDataModel,
   type ConnectionGroupEntry,
   isConnection,
   isGroup,
-} from "../tree/connection-data-model";
+} from "../tree/catalogue-entries";
+import type { ConnectionDataModel } from "../tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../tree/connection-entry";
 import { createFolder, removeFolder } from "./folder-changes";
 import { moveEntry, moveTarget, moveTargets } from "./folder-moves";

@@ -1,8 +1,9 @@
 import { type ConnectionDetails, errorText, ui } from "../../../base";
 import { requisitions, ShellInterface, webSession } from "../../../messaging";
 import type { DataModelChange } from "../../documents";
+import type { ConnectionGroupEntry } from "../tree/catalogue-entries";
 import type { CdmEntry } from "../tree/cdm-entry";
-import type { ConnectionDataModel, ConnectionGroupEntry } from "../tree/connection-data-model";
+import type { ConnectionDataModel } from "../tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../tree/connection-entry";
 
 export const ConnectionProcessor = {

@@ -5,7 +5,7 @@ import {
   isAdminPageOffered,
 } from "../../../app";
 import { uuid } from "../../../base";
-import type { CdmEntry, EntryCommand } from "./cdm-entry";
+import { type CdmEntry, type EntryCommand, removeFrom } from "./cdm-entry";
 import type { ConnectionEntryImpl } from "./connection-entry";
 
 /** The pages that also serve a server that is down. */
@@ -34,6 +34,10 @@ export class AdminEntry implements CdmEntry {
 
   getChildren(): AdminPageEntry[] {
     return this.pages;
+  }
+
+  removeChild(child: CdmEntry): boolean {
+    return removeFrom(this.pages, child);
   }
 }
 

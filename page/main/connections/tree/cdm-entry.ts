@@ -25,6 +25,14 @@ export interface CdmEntry {
   readonly command?: EntryCommand;
 
   getChildren?(): CdmEntry[];
+  /** Takes an entry out of the list that holds it. False when it was not there. */
+  removeChild?(child: CdmEntry): boolean;
   /** Loads the children anew. False when that failed; the user has been told then. */
   refresh?(progress?: LoadProgress): Promise<boolean>;
+}
+
+export function removeFrom(list: CdmEntry[], entry: CdmEntry): boolean {
+  const index = list.indexOf(entry);
+  if (index >= 0) list.splice(index, 1);
+  return index >= 0;
 }

@@ -3,7 +3,8 @@ import { type ConnectionDetails, DBType, errorText, setUi, type UiLayer, ui } fr
 import { ShellInterface } from "../../../messaging";
 import { ConnectionProcessor } from "../storing/connection-processor";
 import { signIn } from "../testing/sign-in";
-import { ConnectionDataModel, isGroup } from "./connection-data-model";
+import { isGroup } from "./catalogue-entries";
+import { ConnectionDataModel } from "./connection-data-model";
 
 let folder: string;
 let model: ConnectionDataModel;

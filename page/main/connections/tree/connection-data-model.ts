@@ -1,5 +1,5 @@
-import { CdmEntityType, createTreeEntryState } from "../../../app";
-import { type ConnectionDetails, errorText, ui, uuid } from "../../../base";
+import { CdmEntityType } from "../../../app";
+import { type ConnectionDetails, errorText, ui } from "../../../base";
 import {
   type ConnectionFolder,
   type ConnectionListEntry,
@@ -8,43 +8,21 @@ import {
   webSession,
 } from "../../../messaging";
 import { DataModel, type DataModelChange } from "../../documents";
+import {
+  type CatalogueEntry,
+  ConnectionGroupEntry,
+  isConnection,
+  isGroup,
+  keyOf,
+  loadedBelow,
+  rootFolderId,
+} from "./catalogue-entries";
 import type { CdmEntry, LoadProgress } from "./cdm-entry";
 import { ConnectionEntryImpl } from "./connection-entry";
 import { folderCaptions } from "./folder-paths";
 import { createObjectScript, dropObject } from "./object-scripts";
 import { qualifiedName } from "./object-statements";
 import { updateSchemas } from "./schema-objects";
-
-/** The folder that holds everything else. */
-export const rootFolderId = 1;
-
-/** A folder of connections. */
-export class ConnectionGroupEntry implements CdmEntry {
-  readonly id = uuid();
-  readonly type = CdmEntityType.ConnectionGroup;
-  readonly state = createTreeEntryState();
-  caption: string;
-  entries: CatalogueEntry[] = [];
-
-  constructor(
-    /** As the backend keeps it. */
-    public folderPath: ConnectionFolder,
-    readonly model: ConnectionDataModel,
-    public parent?: ConnectionGroupEntry,
-  ) {
-    this.caption = parent ? folderPath.caption : "";
-  }
-
-  getChildren(): CatalogueEntry[] {
-    return this.entries;
-  }
-
-  refresh(): Promise<boolean> {
-    return this.model.updateConnectionGroup(this);
-  }
-}
-
-export type CatalogueEntry = ConnectionGroupEntry | ConnectionEntryImpl;
 
 type Changes = Array<DataModelChange<CdmEntry>>;
 
@@ -225,19 +203,15 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
   }
 
   async removeEntry(entry: CdmEntry): Promise<void> {
-    const listName = listNames[entry.type];
-    if (!listName) throw new Error(`Invalid entry ${entry.caption} given for removal.`);
     if (isConnection(entry)) await entry.close();
-    const { connection, parent = this.rootGroup } = entry;
+    const { connection, parent = this.rootGroup as CdmEntry } = entry;
     if (entry.type === CdmEntityType.Schema && connection?.currentSchema === entry.caption) {
       void connection.readCurrentSchema().catch((error) => console.error(error));
     }
-    const isOfView = parent.type === CdmEntityType.View || parent.type === CdmEntityType.Jdv;
-    const lists = parent as unknown as Record<string, CdmEntry[]>;
-    const list = lists[isOfView ? "columns" : listName];
-    const index = list.indexOf(entry);
-    if (index >= 0) list.splice(index, 1);
-    this.notifySubscribers(index >= 0 ? [{ action: "remove", entry }] : []);
+    if (!parent.removeChild) {
+      throw new Error(`Invalid entry ${entry.caption} given for removal.`);
+    }
+    this.notifySubscribers(parent.removeChild(entry) ? [{ action: "remove", entry }] : []);
   }
 
   /** Deletes what the entry stands for. The entry stays until `removeEntry` or a reload. */
@@ -399,56 +373,6 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
       if (kaloEntry?.state.expanded) void kaloEntry.refresh();
     }
   };
-}
-
-/** The list of its parent that holds an entry. Columns of views are the one exception. */
-const listNames: Partial<Record<CdmEntityType, string>> = {
-  [CdmEntityType.ConnectionGroup]: "entries",
-  [CdmEntityType.Connection]: "entries",
-  [CdmEntityType.Schema]: "schemaEntries",
-  [CdmEntityType.Table]: "members",
-  [CdmEntityType.View]: "members",
-  [CdmEntityType.Jdv]: "members",
-  [CdmEntityType.StoredFunction]: "members",
-  [CdmEntityType.StoredProcedure]: "members",
-  [CdmEntityType.Library]: "members",
-  [CdmEntityType.Event]: "members",
-  [CdmEntityType.Trigger]: "members",
-  [CdmEntityType.Column]: "members",
-  [CdmEntityType.Index]: "members",
-  [CdmEntityType.ForeignKey]: "members",
-  [CdmEntityType.AdminPage]: "pages",
-  [CdmEntityType.KaloService]: "services",
-  [CdmEntityType.KaloSchema]: "schemas",
-  [CdmEntityType.KaloContentSet]: "contentSets",
-  [CdmEntityType.KaloUser]: "users",
-  [CdmEntityType.KaloAuthApp]: "authApps",
-  [CdmEntityType.KaloServiceAuthApp]: "authApps",
-  [CdmEntityType.KaloContentFile]: "files",
-  [CdmEntityType.KaloDbObject]: "dbObjects",
-  [CdmEntityType.KaloRouter]: "routers",
-};
-
-export function isGroup(entry: CdmEntry): entry is ConnectionGroupEntry {
-  return entry.type === CdmEntityType.ConnectionGroup;
-}
-
-export function isConnection(entry: CdmEntry): entry is ConnectionEntryImpl {
-  return entry.type === CdmEntityType.Connection;
-}
-
-function keyOf(entry: CatalogueEntry): string {
-  return isConnection(entry) ? `true ${entry.details.id}` : `false ${entry.folderPath.id}`;
-}
-
-function loadedBelow(
-  group: ConnectionGroupEntry,
-  matches: (entry: CatalogueEntry) => boolean,
-): CatalogueEntry[] {
-  return group.entries.flatMap((entry) => [
-    ...(matches(entry) ? [entry] : []),
-    ...(isGroup(entry) ? loadedBelow(entry, matches) : []),
-  ]);
 }
 
 async function closeEntry(entry: CatalogueEntry): Promise<void> {

@@ -14,7 +14,7 @@ import {
   ShellPromptHandler,
 } from "../../../messaging";
 import { AdminEntry, addAdminSections, offlineAdminPages } from "./administration";
-import type { CdmEntry, LoadProgress } from "./cdm-entry";
+import { type CdmEntry, type LoadProgress, removeFrom } from "./cdm-entry";
 import type { ConnectionDataModel } from "./connection-data-model";
 import { findRestService, type KaloRootEntry, restMetadataSchema } from "./rest-service";
 import type { SchemaEntry } from "./schema-objects";
@@ -174,6 +174,10 @@ export class ConnectionEntryImpl implements CdmEntry {
   getChildren(): CdmEntry[] {
     const { adminEntry, kaloEntry, schemaEntries } = this;
     return [kaloEntry, adminEntry, ...schemaEntries].filter((entry) => entry !== undefined);
+  }
+
+  removeChild(child: CdmEntry): boolean {
+    return removeFrom(this.schemaEntries, child);
   }
 
   /** Lists what is directly below the connection, apart from the schema entries. */

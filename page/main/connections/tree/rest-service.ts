@@ -1,6 +1,6 @@
 import { CdmEntityType, createTreeEntryState } from "../../../app";
 import { errorText, ui, uuid } from "../../../base";
-import type { CdmEntry, LoadProgress } from "./cdm-entry";
+import { type CdmEntry, type LoadProgress, removeFrom } from "./cdm-entry";
 import type { ConnectionEntryImpl } from "./connection-entry";
 
 /** The schema that makes a server one with REST services. */
@@ -31,6 +31,10 @@ export class KaloRootEntry implements CdmEntry {
   getChildren(): CdmEntry[] {
     const { authAppGroup, routerGroup, services } = this;
     return [...services, routerGroup, authAppGroup].filter((entry) => entry !== undefined);
+  }
+
+  removeChild(child: CdmEntry): boolean {
+    return removeFrom(this.services, child);
   }
 
   refresh(progress?: LoadProgress): Promise<boolean> {

@@ -1,7 +1,7 @@
 import { CdmEntityType, createTreeEntryState } from "../../../app";
 import { errorText, ui, uuid } from "../../../base";
 import type { ShellInterfaceSqlEditor, TableObject } from "../../../messaging";
-import type { CdmEntry } from "./cdm-entry";
+import { type CdmEntry, removeFrom } from "./cdm-entry";
 import type { ConnectionEntryImpl } from "./connection-entry";
 
 /** The first server version with JSON duality views. */
@@ -60,6 +60,10 @@ export class MemberGroup implements CdmEntry {
 
   getChildren(): CdmEntry[] {
     return this.members;
+  }
+
+  removeChild(child: CdmEntry): boolean {
+    return removeFrom(this.members, child);
   }
 
   async refresh(): Promise<boolean> {
@@ -168,6 +172,10 @@ export class ViewEntry implements CdmEntry {
 
   get connection(): ConnectionEntryImpl {
     return this.parent.connection;
+  }
+
+  removeChild(child: CdmEntry): boolean {
+    return removeFrom(this.columns, child);
   }
 
   async refresh(): Promise<boolean> {

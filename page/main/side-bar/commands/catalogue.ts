@@ -2,8 +2,8 @@ import type { TreeCommand } from "../../../app/commands/commands";
 import { connectionFolderKey, DBType } from "../../../base";
 import { type JobRequest, requisitions } from "../../../messaging";
 import { createFolder, removeFolder, renameFolder } from "../../connections/home/folder-changes";
+import type { ConnectionGroupEntry } from "../../connections/tree/catalogue-entries";
 import type { CdmEntry } from "../../connections/tree/cdm-entry";
-import type { ConnectionGroupEntry } from "../../connections/tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
 
 /** Shows the home screen, which then edits, copies or deletes the connection. */

@@ -1,0 +1,63 @@
+import { CdmEntityType, createTreeEntryState } from "../../../app";
+import { uuid } from "../../../base";
+import type { ConnectionFolder } from "../../../messaging";
+import { type CdmEntry, removeFrom } from "./cdm-entry";
+import type { ConnectionDataModel } from "./connection-data-model";
+import type { ConnectionEntryImpl } from "./connection-entry";
+
+/** The folder that holds everything else. */
+export const rootFolderId = 1;
+
+/** A folder of connections. */
+export class ConnectionGroupEntry implements CdmEntry {
+  readonly id = uuid();
+  readonly type = CdmEntityType.ConnectionGroup;
+  readonly state = createTreeEntryState();
+  caption: string;
+  entries: CatalogueEntry[] = [];
+
+  constructor(
+    /** As the backend keeps it. */
+    public folderPath: ConnectionFolder,
+    readonly model: ConnectionDataModel,
+    public parent?: ConnectionGroupEntry,
+  ) {
+    this.caption = parent ? folderPath.caption : "";
+  }
+
+  getChildren(): CatalogueEntry[] {
+    return this.entries;
+  }
+
+  removeChild(child: CdmEntry): boolean {
+    return removeFrom(this.entries, child);
+  }
+
+  refresh(): Promise<boolean> {
+    return this.model.updateConnectionGroup(this);
+  }
+}
+
+export type CatalogueEntry = ConnectionGroupEntry | ConnectionEntryImpl;
+
+export function isGroup(entry: CdmEntry): entry is ConnectionGroupEntry {
+  return entry.type === CdmEntityType.ConnectionGroup;
+}
+
+export function isConnection(entry: CdmEntry): entry is ConnectionEntryImpl {
+  return entry.type === CdmEntityType.Connection;
+}
+
+export function keyOf(entry: CatalogueEntry): string {
+  return isConnection(entry) ? `true ${entry.details.id}` : `false ${entry.folderPath.id}`;
+}
+
+export function loadedBelow(
+  group: ConnectionGroupEntry,
+  matches: (entry: CatalogueEntry) => boolean,
+): CatalogueEntry[] {
+  return group.entries.flatMap((entry) => [
+    ...(matches(entry) ? [entry] : []),
+    ...(isGroup(entry) ? loadedBelow(entry, matches) : []),
+  ]);
+}
