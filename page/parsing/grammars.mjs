@@ -10,6 +10,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { basename, join } from "node:path";
+import { keywordTable } from "./keyword-table.mjs";
 
 const folders = ["ostra", "sqlite"];
 
@@ -23,7 +24,10 @@ export function generateAll() {
 
 function generate(home) {
   const grammars = grammarsIn(home);
-  const hash = createHash("sha256").update(readFileSync(import.meta.filename));
+  const hash = createHash("sha256");
+  for (const file of [import.meta.filename, join(import.meta.dirname, "keyword-table.mjs")]) {
+    hash.update(readFileSync(file));
+  }
   for (const text of grammars.values()) hash.update(text);
   const fingerprint = hash.digest("hex");
   const target = join(home, "generated");
@@ -51,6 +55,10 @@ function generate(home) {
     if (name.endsWith("Lexer.tokens"))
       writeFileSync(join(output, "tokens.ts"), tokenConstants(text));
     if (name.endsWith(".ts")) writeFileSync(file, notice + withTypeImports(text));
+  }
+  const [lexer, parser] = grammars.values();
+  if (lexer.includes("serverVersion")) {
+    writeFileSync(join(output, "keywords.ts"), notice + keywordTable(lexer, parser));
   }
   writeFileSync(join(output, mark), fingerprint);
   rmSync(target, { recursive: true, force: true });

@@ -1,3 +1,4 @@
+import { restKeywords } from "./generated/keywords";
 import serverKeywordsByVersion from "./server-keywords";
 
 /** The versions of the dialect that have a keyword list of their own. */
@@ -25,15 +26,7 @@ export function versionFromNumber(version: number): ServerVersion {
   }
 }
 
-/** Words of the REST-service statements, which no keyword list of the server names. */
-const restKeywords = `CONFIGURE REST METADATA SERVICES SERVICE VIEWS PROCEDURES FUNCTIONS RESULT
-  ENABLED PUBLISHED DISABLED PRIVATE UNPUBLISHED PROTOCOL HTTP HTTPS REQUEST REDIRECTION MANAGEMENT
-  AVAILABLE REQUIRED ITEMS PER CONTENT MEDIA AUTODETECT FEED ITEM SETS AUTH APPS APP ID SECRET VENDOR
-  KALO OSTRA USERS ALLOW REGISTER CLASS DEVELOPMENT SCRIPTS MAPPING TYPESCRIPT ROLES EXTENDS OBJECT
-  HIERARCHY INCLUDE INCLUDING ENDPOINTS OBJECTS DUMP ZIP SCRIPT STATIC PROJECT VERSION ICON PUBLISHER
-  @INOUT @IN @OUT @CHECK @NOCHECK @NOUPDATE @SORTABLE @NOFILTERING @ROWOWNERSHIP @UNNEST @DATATYPE
-  @SELECT @NOSELECT @INSERT @NOINSERT @UPDATE @DELETE @NODELETE @KEY`.split(/\s+/);
-
+// No keyword list of the server names those of the statements on REST services.
 const columns = [
   [ServerVersion.Ostra80, "8.0", []],
   [ServerVersion.Ostra84, "8.4", []],
