@@ -55,11 +55,11 @@ it("keeps a new connection to a file, and shows the tables in it", async () => {
   await first.getByText("Sqlite", { exact: true }).click();
   await first.locator("#dbFilePath").fill(file);
   await first.getByText("OK", { exact: true }).click();
-  await first.getByText("Notes", { exact: true }).waitFor();
+  await first.getByRole("button", { name: "Notes" }).waitFor();
   await application.end();
 
   const second = await start();
-  await second.getByText("Notes", { exact: true }).click();
+  await second.getByRole("button", { name: "Notes" }).click();
   const tree = second.getByRole("region", { name: "Notes" });
   await tree.getByText("notes", { exact: true }).waitFor();
   expect(await tree.locator(".tabulator-row").allTextContents()).toEqual(

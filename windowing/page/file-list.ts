@@ -183,10 +183,11 @@ export function createFileList(
     const row = (event.target as Element).closest<HTMLElement>(".entry");
     return Number(row?.dataset.place ?? -1);
   };
-  list.addEventListener("mousedown", (event) => mark(placeOf(event), event));
-  list.addEventListener("dblclick", (event) => {
-    const entry = shown[placeOf(event)];
-    if (entry) events.entered(entry);
+  list.addEventListener("mousedown", (event) => {
+    const place = placeOf(event);
+    mark(place, event);
+    // A double click has no row to end on: marking has drawn them anew.
+    if (event.detail === 2 && shown[place]) events.entered(shown[place]);
   });
   list.addEventListener("keydown", onKey);
   list.addEventListener("scroll", drawRows);

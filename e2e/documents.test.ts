@@ -1,0 +1,59 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { createAppFolder, HostApplication, removeAppFolder } from "./host-application";
+
+let folder: string;
+let application: HostApplication;
+
+beforeEach(() => {
+  folder = createAppFolder();
+  application = new HostApplication(folder, { environment: { OSTRA_TEST_BROWSER: "1" } });
+});
+afterEach(async () => {
+  await application.end();
+  removeAppFolder(folder);
+});
+
+it("keeps a script in a file, and asks before work is lost", async () => {
+  const page = await application.page();
+  const tile = page.getByRole("button", { name: "Sample Shop" });
+  const tab = (name: string) => page.getByRole("tab", { name });
+  const question = page.getByRole("dialog");
+  const text = () => page.locator(".view-lines").first().textContent();
+  const unsaved = page.locator(".dirtyIndicator");
+  const path = join(folder, "orders.sql");
+
+  await tile.click();
+  await tab("Untitled.sql").waitFor();
+  await page.keyboard.type("SELECT 1;");
+  await unsaved.waitFor({ state: "attached" });
+  await page.keyboard.press("Control+S");
+  await page.getByRole("textbox", { name: "Name" }).fill(path);
+  await page.keyboard.press("Enter");
+  await tab("orders.sql").waitFor();
+  await unsaved.waitFor({ state: "detached" });
+  expect(readFileSync(path, "utf8")).toBe("SELECT 1;");
+
+  // The window stays, with all that is in it.
+  await page.keyboard.type(" SELECT 2;");
+  await page.evaluate(() =>
+    window.hostBridge!.postMessage({ source: "app", command: "closeInstance" }),
+  );
+  await question.getByText("There are unsaved documents.").waitFor();
+  await question.getByText("Cancel", { exact: true }).click();
+  await question.waitFor({ state: "hidden" });
+  await expect.poll(text).toBe("SELECT 1; SELECT 2;".replaceAll(" ", "\u00a0"));
+
+  await page.keyboard.press("Control+W");
+  await question.getByText("Discard", { exact: true }).click();
+  await tile.click();
+  await tab("Untitled.sql").waitFor();
+  await page.keyboard.press("Control+O");
+  await page.getByRole("textbox", { name: "Folder" }).fill(folder);
+  await page.keyboard.press("Enter");
+  await page.getByText("orders.sql").dblclick();
+  await tab("orders.sql").waitFor();
+  await expect.poll(text).toBe("SELECT 1;".replaceAll(" ", "\u00a0"));
+  expect(await unsaved.count()).toBe(0);
+});
