@@ -9,12 +9,10 @@ import {
 } from "../../../base";
 import {
   Assets,
-  Button,
   type CellComponent,
   type ColumnDefinition,
   type ColumnInfo,
   cellIcon,
-  Icon,
   IconGlyph,
   type RowComponent,
   type RowRecord,
@@ -23,6 +21,7 @@ import {
 import { addRow, type RowChange, recordEdit, toggleDeleted } from "../editing-info";
 import { newRow } from "../new-row";
 import type { ResultSet } from "../result-set";
+import { toolButton } from "../tool-button";
 import type { MenuTarget } from "./cell-commands";
 import { CellEditor } from "./cell-editor";
 import { CellMenu } from "./cell-menu";
@@ -114,11 +113,11 @@ export class ResultView extends Component<ResultViewProperties> {
           onCellContext={this.openMenu}
           onVerticalScroll={this.handleScroll}
         />
-        {canAddRows && (
-          <Button className="addRow" imageOnly data-tooltip="Add New Row" onClick={this.addRow}>
-            <Icon src={IconGlyph.Add} data-tooltip="inherit" />
-          </Button>
-        )}
+        {canAddRows &&
+          toolButton("addRowButton", "Add New Row", IconGlyph.Add, {
+            className: "addRow",
+            onClick: this.addRow,
+          })}
         <CellMenu ref={this.menuRef} />
       </div>
     );

@@ -1,0 +1,165 @@
+import { Component, type ReactNode } from "react";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { DialogHost } from "../../app";
+import { DataType, setUi, type UiLayer, ui } from "../../base";
+import type { ColumnInfo } from "../../controls";
+import type { CommitResult } from "./apply-edits";
+import type { EditStatement } from "./edit-statements";
+import type { EditingInfo } from "./editing-info";
+import { type ResultOwner, ResultSet } from "./result-set";
+import { ResultTabView } from "./result-tab-view";
+
+const column = (field: string, title: string, type: DataType): ColumnInfo => ({
+  field,
+  title,
+  dataType: { type },
+  inPK: field === "0",
+  nullable: true,
+  autoIncrement: false,
+});
+const columns = [
+  column("0", "id", DataType.Int),
+  column("1", "name", DataType.Varchar),
+  column("2", "code", DataType.Varbinary),
+];
+const rows = (from: number, count: number) =>
+  Array.from({ length: count }, (_, index) => ({
+    0: from + index,
+    1: `row ${from + index}`,
+    2: btoa("A"),
+  }));
+
+let set: ResultSet;
+let draw: () => void;
+const onResultPageChange = vi.fn();
+let committed: EditingInfo | undefined;
+const onCommitChanges = vi.fn(async ({ editing }: ResultSet): Promise<CommitResult> => {
+  committed = editing;
+  return { affectedRows: 1, errors: [] };
+});
+const onPreviewChanges = async (): Promise<EditStatement[]> => [
+  { rowIndex: 0, sql: "UPDATE a" },
+  { rowIndex: 1, sql: "UPDATE b" },
+];
+
+/** Draws the results, and again after each change. */
+class Block extends Component {
+  override componentDidMount(): void {
+    draw = () => this.forceUpdate();
+  }
+
+  override render(): ReactNode {
+    return (
+      <div style={{ display: "flex", width: 900, height: 400 }}>
+        <ResultTabView
+          resultSets={{ sets: [set] }}
+          currentSet={1}
+          {...{ onCommitChanges, onPreviewChanges, onResultPageChange }}
+          onSelectTab={() => {}}
+          onRemoveResult={() => {}}
+        />
+        <DialogHost />
+      </div>
+    );
+  }
+}
+
+beforeEach(async () => {
+  vi.clearAllMocks();
+  setUi({ ...ui, showInformationMessage: async () => undefined } as UiLayer);
+  const owner: ResultOwner = { tabId: "test", changed: () => draw?.() };
+  set = new ResultSet({ sql: "", options: {}, schema: "", repeatable: true }, owner);
+  await render(<Block />);
+  set.add({ rows: rows(1, 3), columns, updatable: true, fullTableName: "t" });
+  set.add({ rows: rows(4, 2), hasMoreRows: true, executionInfo: { text: "OK, 5 records" } });
+  await expect.element(cell("row 5")).toBeVisible();
+});
+afterEach(() => set.remove());
+
+const cell = (name: string) => page.getByRole("gridcell", { name, exact: true });
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const texts = () =>
+  [...document.querySelectorAll(".resultGrid .tabulator-row")].map(
+    (row) => row.querySelectorAll(".tabulator-cell")[1].textContent,
+  );
+
+/** Types into the cell and leaves the editor open. */
+async function type(name: string, text: string) {
+  await cell(name).dblClick();
+  await userEvent.keyboard(`{Control>}a{/Control}${text}`);
+}
+
+it.each([
+  ["Enter", () => userEvent.keyboard("{Enter}")],
+  ["the Tab key", () => userEvent.keyboard("{Tab}")],
+  ["a press elsewhere", () => cell("row 4").click()],
+  ["applying", () => button("Apply Changes").click()],
+])("records what was typed once when %s ends it", async (_, end) => {
+  await type("row 2", "new");
+  await end();
+  const { rowChanges } = (set.editing ?? committed)!;
+  expect([...rowChanges]).toEqual([
+    [1, { changes: [{ field: "1", value: "new" }], added: false, deleted: false, pkValues: [2] }],
+  ]);
+  await expect.element(cell("new")).toBeVisible();
+});
+
+it("records nothing of an edit that is cancelled or changes nothing", async () => {
+  await type("row 2", "new");
+  await userEvent.keyboard("{Escape}");
+  await type("row 2", "row 2{Enter}");
+  expect(set.editing).toBeUndefined();
+  expect(texts()).toContain("row 2");
+});
+
+it("keeps the editor open with a text that is no value, and says why", async () => {
+  await page.getByRole("gridcell", { name: "0x41" }).first().dblClick();
+  await userEvent.keyboard("{Control>}a{/Control}0x4");
+  await cell("row 4").click();
+  await expect.element(page.getByRole("alert")).toHaveTextContent("two hexadecimal digits");
+  expect(set.editing?.rowChanges.size).toBe(0);
+  await userEvent.keyboard("2{Enter}");
+  expect(set.editing?.rowChanges.get(0)?.changes).toEqual([{ field: "2", value: btoa("B") }]);
+});
+
+it("discards all changes and shows the rows as they came", async () => {
+  await type("row 5", "new{Enter}");
+  await cell("row 1").click({ button: "right" });
+  await page.getByText("Delete Row (Mark/Unmark)").click();
+  await button("Add New Row").click();
+  const summary = "Editing, 3 rows affected (4 fields changed, 1 row deleted, 1 row added)";
+  await expect.element(page.getByText(summary)).toBeVisible();
+  await button("Discard Changes").click();
+  const names = [1, 2, 3, 4, 5].map((id) => `row ${id}`);
+  await expect.poll(texts).toEqual(names);
+  expect(document.querySelector(".resultGrid :is(.changed, .deleted, .added)")).toBeNull();
+});
+
+it("goes to another page only after the changes are applied or given up", async () => {
+  await type("row 2", "new{Enter}");
+  const answer = async (name: string) => {
+    await button("Next Page").click();
+    await page.getByRole("dialog").getByText(name, { exact: true }).click();
+  };
+  await answer("Cancel");
+  expect(onResultPageChange).not.toHaveBeenCalled();
+
+  onCommitChanges.mockResolvedValueOnce({ affectedRows: 0, errors: ["", "no such b"] });
+  await answer("Commit");
+  await expect.element(page.getByText("no such b")).toBeVisible();
+  expect(onResultPageChange).not.toHaveBeenCalled();
+
+  await page.getByText("UPDATE b").click();
+  await expect.element(cell("new")).toBeVisible();
+  await answer("Commit");
+  await expect.poll(() => onResultPageChange.mock.calls).toEqual([[set, 1]]);
+});
+
+it("shows another page in place of the former one", async () => {
+  set.add({ rows: rows(6, 1), currentPage: 1, executionInfo: { text: "OK, 1 record" } }, true);
+  await expect.poll(texts).toEqual(["row 6"]);
+  await button("Previous Page").click();
+  expect(onResultPageChange).toHaveBeenCalledWith(set, 0);
+});
