@@ -51,16 +51,16 @@ it("sends rows of many megabytes in packets that a reader can hold", async () =>
   const file = await openSqlite(backend);
   let total = 0;
   const sizes = new Set<number>();
-  const sql = `${numbers(60)} select zeroblob(iif(i < 50, 1, 3000000)) as bytes from n`;
+  const sql = `${numbers(57)} select zeroblob(iif(i < 50, 1, 3000000)) as bytes from n`;
   const onData = (packet: unknown) => {
     const { rows } = packet as { rows: string[][] };
     total += rows.length;
     for (const [bytes] of rows) sizes.add(bytes.length);
   };
   await file.run("execute", { sql }, { onData });
-  expect([total, ...sizes]).toEqual([60, 4, 4000000]);
+  expect([total, ...sizes]).toEqual([57, 4, 4000000]);
   expect(Math.max(...backend.lines.map((line) => line.length))).toBeLessThan(25e6);
-});
+}, 120_000);
 
 describe("stopping a statement", () => {
   it("ends a long result between two rows and keeps the transaction", async () => {

@@ -23,6 +23,7 @@ const messages = {
   duplicateEntry: [1062, "Duplicate entry '%' for key '%'"],
   emptyQuery: [1065, "Query was empty"],
   notUniqueTable: [1066, "Not unique table/alias: '%'"],
+  invalidDefault: [1067, "Invalid default value for '%'"],
   multiplePrimaryKeys: [1068, "Multiple primary key defined"],
   keyColumnMissing: [1072, "Key column '%' doesn't exist in table"],
   tooLongColumn: [1074, "Column length too big for column '%' (max = %); use BLOB or TEXT instead"],

@@ -1,7 +1,7 @@
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
+import { isNumeric, toNumber } from "../translating/comparisons";
 import { type Piece, types } from "../translating/translation";
-import { familyOf } from "../types/column-type";
 import {
   changeAt,
   contains,
@@ -52,7 +52,7 @@ function kindsOf(pieces: Piece[]): string {
     // TRUE and FALSE are flags in a document, not 1 and 0.
     return type === types.flag && (constant === 0 || constant === 1)
       ? "b"
-      : type && familyOf(type) === "decimal"
+      : isNumeric(type)
         ? "n"
         : "v";
   });
@@ -63,7 +63,7 @@ export function jsonItems(kinds: Value, values: Value[]): Json[] {
   return values.map((value, index) => {
     const kind = asText(kinds)[index];
     if (value === null || kind === "v") return value instanceof Uint8Array ? asText(value) : value;
-    return kind === "b" ? Boolean(value) : kind === "n" ? Number(value) : documentOf(value);
+    return kind === "b" ? Boolean(value) : kind === "n" ? toNumber(value) : documentOf(value);
   });
 }
 

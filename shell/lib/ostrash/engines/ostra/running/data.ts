@@ -17,6 +17,7 @@ import { translateQuery } from "../translating/queries";
 import { type OutputColumn, Scope } from "../translating/scope";
 import type { Translation } from "../translating/translation";
 import type { ColumnType } from "../types/column-type";
+import { formatJson, type Json } from "../types/json";
 import { resultColumn, valueReader } from "../types/result-columns";
 
 /** Runs a query and hands its rows to the sink, or to the variables behind INTO. */
@@ -211,8 +212,8 @@ function changeAll(session: ServerSession, first: TranslatedChange, t: Translati
     all.push(change);
   }
   for (const { gather } of all) {
-    t.bindings[gather!.binding] = JSON.stringify(
-      session.connection.values(gather!.sql, t.bindings),
+    t.bindings[gather!.binding] = formatJson(
+      session.connection.values(gather!.sql, t.bindings) as Json[],
     );
   }
   return all.reduce(

@@ -11,6 +11,7 @@ import type {
   SchemaOptions,
   TableDefinition,
 } from "../types/definitions";
+import { storedValue } from "../types/store";
 import { utcText } from "../types/temporal";
 
 /** Works out a new table's definition from its statement. */
@@ -112,7 +113,20 @@ function finished(definition: TableDefinition, column: ColumnDefinition): Column
   if (type.name === "char" && (type.length ?? 0) > 255) {
     throw serverError("tooLongColumn", column.name, 255);
   }
-  return { ...column, type };
+  return { ...column, type, default: checkedDefault({ ...column, type }) };
+}
+
+function checkedDefault(column: ColumnDefinition): ColumnDefinition["default"] {
+  const { default: given, type, nullable, name } = column;
+  if (given?.kind !== "value") return given;
+  const isBits = type.name === "bit" && given.value !== null;
+  try {
+    const value = isBits ? BigInt(given.value!) : given.value;
+    storedValue(value, { type, nullable, column: name, strict: true }, 1);
+    return isBits ? { kind: "bits", value: value!.toString(2) } : given;
+  } catch {
+    throw serverError("invalidDefault", name);
+  }
 }
 
 /** Names what has no name, and checks that everything fits together. */
@@ -222,6 +236,10 @@ function findColumn(definition: TableDefinition, name: string): ColumnDefinition
   return column;
 }
 
+function changeDefault(column: ColumnDefinition, value: ColumnDefinition["default"]): void {
+  column.default = checkedDefault({ ...column, default: value });
+}
+
 function findKey(definition: TableDefinition, name: string): KeyDefinition {
   const key = definition.keys.find((one) => sameName(one.name, name));
   if (!key) throw serverError("cannotDrop", name);
@@ -238,7 +256,7 @@ function applyAlteration(result: AlteredTable, alteration: Alteration): void {
       changeColumn(result, alteration.column, alteration.elements);
       break;
     case "default":
-      findColumn(definition, alteration.column).default = alteration.value;
+      changeDefault(findColumn(definition, alteration.column), alteration.value);
       break;
     case "visible":
       findColumn(definition, alteration.column).invisible = !alteration.visible || undefined;

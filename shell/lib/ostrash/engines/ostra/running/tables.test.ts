@@ -42,6 +42,16 @@ it("gives back a table as it was declared", () => {
   expect(client.error("INSERT INTO t (code, total) VALUES ('b', 1)")).toMatch(/^3105/);
 });
 
+it("takes a default that the column can hold, and no other", () => {
+  client.run("CREATE TABLE t (id INT PRIMARY KEY, is_on BIT DEFAULT 1, bits BIT(4) DEFAULT 5)");
+  client.run("ALTER TABLE t ALTER is_on SET DEFAULT 0");
+  client.run("INSERT INTO t (id) VALUES (1)");
+  expect(client.rows("SELECT is_on + 0, bits + 0 FROM t")).toEqual([[0, 5]]);
+  for (const column of ["INT DEFAULT 'abc'", "INT NOT NULL DEFAULT NULL", "BIT DEFAULT 2"]) {
+    expect(client.error(`CREATE TABLE t2 (c ${column})`)).toMatch(/^1067/);
+  }
+});
+
 it("describes its columns to the catalogue", () => {
   client.run(declared);
   const { catalog } = client.session;

@@ -30,6 +30,8 @@ const byCode: Record<string, (error: SqliteFailure, change?: TranslatedChange) =
       ? serverError("hasReferences")
       : serverError("missingParent"),
   SQLITE_CONSTRAINT_TRIGGER: (error) => signalled(error.message),
+  // The key that numbers SQLite's rows holds 63 bits.
+  SQLITE_MISMATCH: (_, change) => serverError("outOfRange", primaryColumn(change), "1"),
   SQLITE_FULL: () => serverError("diskFull", "schema file"),
   SQLITE_READONLY: () => serverError("readOnly", "--read-only"),
   SQLITE_CORRUPT: (error) => serverError("fileDamaged", error.message),
@@ -39,6 +41,9 @@ const byCode: Record<string, (error: SqliteFailure, change?: TranslatedChange) =
   SQLITE_BUSY_SNAPSHOT: () => serverError("deadlock"),
   SQLITE_BUSY: () => serverError("lockWaitTimeout"),
 };
+
+const primaryColumn = (change?: TranslatedChange) =>
+  change?.table.definition.keys.find(({ name }) => name === "PRIMARY")?.parts[0].column ?? "";
 
 const afterDot = (text: string) => text.slice(text.lastIndexOf(".") + 1);
 
@@ -65,6 +70,9 @@ export function serverFailure(
   if (known) return known(error, change);
   const column = /^no such column: (.*)$/.exec(error.message);
   if (column) return serverError("unknownColumn", column[1], "field list");
+  if (error.message === "integer overflow") {
+    return serverError("outOfRangeResult", "BIGINT", "abs");
+  }
   if (/misuse of (aggregate|window)/.test(error.message)) {
     return serverError("invalidGroupFunction");
   }

@@ -15,6 +15,7 @@ import {
   type Surroundings,
   Translation,
 } from "../translating/translation";
+import { comparableValue } from "../types/decimal";
 import type { TableDefinition } from "../types/definitions";
 import { clockText } from "../types/temporal";
 import type { Account, Accounts } from "./accounts";
@@ -248,7 +249,10 @@ export class ServerSession {
     const { variables } = this;
     return {
       sessionId: this.parts.host.sessionId,
-      variable: (name) => variables.user.get(name)?.value ?? null,
+      variable: (name) => {
+        const { value = null, type } = variables.user.get(name) ?? {};
+        return comparableValue(value, type);
+      },
       setVariable: (name, value) => {
         if (name === "~last_insert_id") {
           variables.lastInsertId = value;

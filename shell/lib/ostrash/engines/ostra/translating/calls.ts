@@ -7,7 +7,7 @@ import { textHelpers } from "../functions/text";
 import type { Expression, FunctionCall } from "../reading/syntax";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
 import { calculate } from "./arithmetic";
-import { asNumber, asTextSql, collated, isLongDecimal, sortable } from "./comparisons";
+import { asNumber, asTextSql, collated, isLongDecimal, isNumeric, sortable } from "./comparisons";
 import { cast, compare, condition, expression, unified } from "./expressions";
 import { translateOrder, translateWindow } from "./queries";
 import { Scope } from "./scope";
@@ -237,7 +237,7 @@ const rowFunctions: Record<string, Form | undefined> = {
 };
 
 function jsonKind({ type }: Piece): string {
-  return type?.name === "json" ? "'j'" : type && familyOf(type) === "decimal" ? "'n'" : "'v'";
+  return type?.name === "json" ? "'j'" : isNumeric(type) ? "'n'" : "'v'";
 }
 
 function total(

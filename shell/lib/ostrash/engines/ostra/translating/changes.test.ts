@@ -151,3 +151,16 @@ it("checks foreign keys and follows their rules", () => {
   client.run("DELETE FROM t WHERE id = 50");
   client.run("SET foreign_key_checks = 1");
 });
+
+it("takes rows out of joined tables by keys beyond 2^53", () => {
+  const key = 2n ** 53n + 1n;
+  client.run("CREATE TABLE one (id BIGINT PRIMARY KEY)");
+  client.run("CREATE TABLE other (id BIGINT PRIMARY KEY)");
+  client.run(`INSERT INTO one VALUES (${key}), (${key + 2n})`);
+  client.run(`INSERT INTO other VALUES (${key}), (${key + 4n})`);
+  client.run("DELETE one, other FROM one JOIN other USING (id)");
+  expect(client.rows("SELECT id FROM one UNION ALL SELECT id FROM other")).toEqual([
+    [key + 2n],
+    [key + 4n],
+  ]);
+});

@@ -72,6 +72,7 @@ export function toNumber(value: Value): number | bigint {
 
 export function asNumber(t: Translation, piece: Piece): string {
   if (isNumeric(piece.type)) return piece.sql;
+  if (isTemporal(piece.type)) return t.call("temporal_number", piece.sql);
   if (piece.constant !== undefined && piece.constant !== null) {
     return writeValue(toNumber(piece.constant));
   }
@@ -83,7 +84,6 @@ export function asNumber(t: Translation, piece: Piece): string {
     );
   }
   if (piece.type && familyOf(piece.type) === "json") return t.call("json_scalar", piece.sql);
-  if (isTemporal(piece.type)) return t.call("temporal_number", piece.sql);
   return piece.type ? `(${piece.sql} + 0)` : piece.sql;
 }
 

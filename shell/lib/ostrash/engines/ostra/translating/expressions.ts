@@ -1,6 +1,7 @@
 import { serverError } from "../errors";
 import type { Expression, FunctionCall, Query } from "../reading/syntax";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
+import { comparableValue } from "../types/decimal";
 import { calculate, decimalConstant } from "./arithmetic";
 import { callFunction } from "./calls";
 import { asNumber, asTextSql, collated, comparable, ignoresCase, isNumeric } from "./comparisons";
@@ -50,10 +51,10 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     if (path.length === 1) {
       const parameter = scope.parameter(path[0]);
       const local = t.depth === 0 ? t.around.local(path[0]) : undefined;
-      if (parameter || local) {
-        return (
-          parameter ?? { sql: t.bind(local!.value), type: local!.type, constant: local!.value }
-        );
+      if (parameter) return parameter;
+      if (local) {
+        const { value, type } = local;
+        return { sql: t.bind(comparableValue(value, type)), type, constant: value };
       }
     }
     const found =

@@ -127,9 +127,11 @@ export function checkGroups(scope: Scope, query: Grouped, names: string[]): void
     JSON.stringify(node, (key, value) =>
       key === "start" || key === "end"
         ? undefined
-        : value?.kind === "column"
-          ? (dependencies.idOf(value) ?? value)
-          : value,
+        : typeof value === "bigint"
+          ? String(value)
+          : value?.kind === "column"
+            ? (dependencies.idOf(value) ?? value)
+            : value,
     );
   const forms = new Set(groups.map(formOf));
   const isGroup = (node: Expression) => forms.has(formOf(node));

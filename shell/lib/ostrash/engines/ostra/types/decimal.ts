@@ -1,4 +1,5 @@
 import type { Value } from "../reading/syntax";
+import { type ColumnType, familyOf } from "./column-type";
 
 /** A decimal number as a whole one with a scale: 12.50 is 1250 with two digits behind the point. */
 export interface Decimal {
@@ -63,6 +64,12 @@ export function packed(decimal: Decimal): number | string {
   const shortest = text.includes(".") ? text.replace(/\.?0+$/, "") : text;
   const digits = shortest.replace(/^-?0?\.?0*|\./g, "").length;
   return digits <= exactDigits ? Number(shortest) : shortest;
+}
+
+/** A value in the form in which SQLite compares those of its type. */
+export function comparableValue(value: Value, type?: ColumnType): Value {
+  const decimal = type && familyOf(type) === "decimal" ? readDecimal(value) : undefined;
+  return decimal ? packed(decimal) : value;
 }
 
 type Operation = (one: Decimal, other: Decimal, scale: number) => Decimal | undefined;
