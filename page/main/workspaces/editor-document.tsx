@@ -2,6 +2,7 @@ import { createRef, type ReactNode } from "react";
 import { ApplicationDB, assumedServerVersion, ResultStoreName, resultPageSize } from "../../app";
 import { DBType, Lifetime, ui } from "../../base";
 import { desktopCommandRegistry, type HubHandlers, requisitions } from "../../messaging";
+import { ServiceLanguage } from "../../parsing/common/service-enums";
 import type {
   DocumentFile,
   DocumentPlace,
@@ -14,7 +15,7 @@ import type { ExecutionContexts } from "../editor/blocks/execution-contexts";
 import type { SQLExecutionContext } from "../editor/blocks/sql-execution-context";
 import type { CodeEditor } from "../editor/code-editor";
 import { disposeEditorState, type EditorState } from "../editor/editor-model";
-import { startLanguageWorkers } from "../editor/services/worker-requests";
+import { prepareLanguage } from "../editor/services/worker-requests";
 import { symbolsOf } from "../editor/symbols/dynamic-symbol-table";
 import { applyEdits, type CommitResult, readEditStatements } from "../results/apply-edits";
 import { confirmCommitOrRollback } from "../results/edit-questions";
@@ -41,8 +42,8 @@ export abstract class EditorDocument implements OpenDocument {
     const { content, page } = place;
     const { connection, work } = page;
     const { model } = state;
-    // They read their grammars before the first statement needs them.
-    startLanguageWorkers();
+    const isSqlite = connection.details.dbType === DBType.Sqlite;
+    prepareLanguage(isSqlite ? ServiceLanguage.Sqlite : ServiceLanguage.Ostra);
     model.symbols = symbolsOf(connection.backend);
     this.file = {
       fileName: content?.fileName,

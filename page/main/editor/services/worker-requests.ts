@@ -1,3 +1,4 @@
+import { assumedServerVersion } from "../../../app";
 import { QueryType } from "../../../base/statement-kinds";
 import type { StatementSpan } from "../../../parsing/common/language-service";
 import { ServiceLanguage } from "../../../parsing/common/service-enums";
@@ -14,12 +15,19 @@ import { LanguageWorkerPool } from "../workers";
 
 type Question<Api extends LanguageApi> = LanguageOperations[Api]["request"];
 
+/** One for all editors, since each worker holds the grammars. */
 let pool: LanguageWorkerPool | undefined;
+const prepared = new Set<ServiceLanguage>();
 
-/** One pool for all editors, since each worker holds the grammars. Reading them takes a while. */
-export function startLanguageWorkers(): LanguageWorkerPool {
-  pool ??= new LanguageWorkerPool();
-  return pool;
+/** Lets the workers read a grammar before the first key needs it, which takes a while. */
+export function prepareLanguage(language: ServiceLanguage): void {
+  if (prepared.has(language)) return;
+  prepared.add(language);
+  const dialect = { language, version: assumedServerVersion(), sqlMode: "" };
+  const sql =
+    "SELECT a, count(*) AS n FROM t JOIN u ON t.b = u.b WHERE c > 'x' GROUP BY a ORDER BY n";
+  void askLanguageWorker("tokenize", dialect, { statements: [{ text: sql, offset: 0 }] });
+  void askLanguageWorker("validate", dialect, { sql, offset: 0 });
 }
 
 /** What is said when the workers fail: nothing that would keep anybody from typing and running. */
@@ -57,7 +65,8 @@ export async function askLanguageWorker<Api extends LanguageApi>(
 
 function send<Api extends LanguageApi>(request: LanguageRequest<Api>): Promise<LanguageReply<Api>> {
   return new Promise((resolve, reject) => {
-    startLanguageWorkers()
+    pool ??= new LanguageWorkerPool();
+    pool
       .runTask(request)
       .then((_, reply) => resolve(reply as LanguageReply<Api>))
       .catch((_, error) => reject(error));
