@@ -1,3 +1,4 @@
+import { admin } from "./admin";
 import { EntityType } from "./app";
 import { sideBarCommands } from "./main/documents/side-bar-commands";
 import type { Feature } from "./main/feature";
@@ -7,6 +8,7 @@ import { sideBar } from "./main/side-bar";
 /** Everything the main window can show. The code of a document comes with the first of its kind. */
 export const features: readonly Feature[] = [
   sideBar,
+  admin,
   { commands: sideBarCommands },
   {
     documents: [
