@@ -31,6 +31,16 @@ export const features: readonly Feature[] = [
         },
       },
     ],
+    standalone: [
+      {
+        type: EntityType.StandaloneDocument,
+        opensFiles: true,
+        open: async (place) => {
+          const { TextDocument } = await import("./main/documents/simple-editor");
+          return new TextDocument(place);
+        },
+      },
+    ],
   },
 ];
 

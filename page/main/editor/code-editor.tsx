@@ -31,7 +31,8 @@ export interface CodeEditorProperties extends ComponentProperties, EditorLook, R
   onContextLanguageChange?(block: ExecutionContext, language: string): void;
   onExplainError?(block: ExecutionContext): Promise<unknown>;
   onSave?(saveAs: boolean): Promise<unknown>;
-  resultHandlers: ResultHandlers;
+  /** For texts with blocks. */
+  resultHandlers?: ResultHandlers;
   notebookHistory?: NotebookHistory;
   /** Declarations of types for script blocks. */
   extraLibs?: readonly { code: string; path: string }[];
@@ -169,7 +170,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
             <ResultArea
               presentation={zone.block.presentation}
               zone={zone}
-              resultHandlers={resultHandlers}
+              resultHandlers={resultHandlers!}
             />,
             zone.target,
             zone.block.id,

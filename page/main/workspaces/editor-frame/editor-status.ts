@@ -15,9 +15,9 @@ export class EditorStatus {
   private readonly lineEnding = entry("editorEOL", 980);
   private readonly language = entry("editorLanguage", 975);
 
-  show({ model, options }: EditorState, language: string): void {
+  show({ model, options }: EditorState, language: string, caret?: IPosition | null): void {
     const { defaultEOL = "LF", indentSize = 4, insertSpaces, tabSize = 4 } = options;
-    this.position.text = caretText(model.executionContexts?.cursorPosition);
+    this.position.text = caretText(caret ?? model.executionContexts?.cursorPosition);
     this.indent.text = insertSpaces ? `Spaces: ${indentSize}` : `Tab Size: ${tabSize}`;
     this.lineEnding.text = defaultEOL;
     this.language.text = language;
