@@ -2,9 +2,10 @@ import { transactionStateAfter } from "../../app/scripting/statement-results";
 import { runTask } from "../../app/tasks/tasks";
 import { type End, errorText, QueryType, ui } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
+import { symbolsOf } from "../editor/symbols/dynamic-symbol-table";
 import type { StatementError } from "./executor/error-texts";
 import type { SessionFollower } from "./executor/sql-query-executor";
-import { commitsUnasked, sessionChange } from "./running/follow-ups";
+import { changesNames, commitsUnasked, sessionChange } from "./running/follow-ups";
 
 /** The server's number for a session that is gone. */
 const sessionLost = 2013;
@@ -95,6 +96,7 @@ export class PageWork implements SessionFollower {
   /** Follows what a statement has changed for those that come after it. Called in its turn. */
   async statementRan(sql: string, queryType: QueryType): Promise<void> {
     const { backend, details } = this.connection;
+    if (changesNames(queryType)) symbolsOf(backend).clear();
     await runTask("The state of the session could not be read", async () => {
       switch (sessionChange(queryType, sql)) {
         case "transaction":

@@ -54,7 +54,8 @@ export class DynamicSymbolTable {
     if (!this.backend || !load) return [];
     const key = JSON.stringify([kind, schema, table]);
     const list = this.lists.get(key) ?? load(this.backend, schema, table);
-    this.lists.set(key, list);
+    // Any statement can bring a new variable.
+    if (kind !== CompletionKind.UserVariable) this.lists.set(key, list);
     try {
       return await list;
     } catch (error) {
@@ -86,7 +87,11 @@ const tables = new WeakMap<Backend, DynamicSymbolTable>();
 
 /** All texts that work with a connection share what is known of its names. */
 export function symbolsOf(backend: Backend): DynamicSymbolTable {
-  const known = tables.get(backend) ?? new DynamicSymbolTable(backend);
-  tables.set(backend, known);
-  return known;
+  const known = tables.get(backend);
+  if (known) return known;
+  const table = new DynamicSymbolTable(backend);
+  tables.set(backend, table);
+  // Every other name is looked up through these.
+  void table.namesOf(CompletionKind.Schema);
+  return table;
 }

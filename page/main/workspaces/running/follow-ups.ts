@@ -20,6 +20,11 @@ export function sessionChange(queryType: QueryType, sql: string): SessionChange 
   return changes[queryType];
 }
 
+/** Whether objects may have come, gone or changed their names. */
+export function changesNames(queryType: QueryType): boolean {
+  return queryType >= QueryType.AlterDatabase && queryType <= QueryType.RenameTable;
+}
+
 /** A server commits the open transaction before it changes objects, accounts or locks. */
 export function commitsUnasked(queryType: QueryType, sql: string, dbType: DBType): boolean {
   if (dbType !== DBType.Ostra || /^\s*(create|drop)\s+temporary\b/i.test(sql)) return false;
