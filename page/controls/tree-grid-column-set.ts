@@ -35,6 +35,13 @@ export class ColumnSet {
 
   /** New columns come unsorted: the grid sorts by the same fields again. */
   replace(columns: readonly ColumnDefinition[]): void {
+    // Scrolled sideways, the component would look for the new columns in the rows as they were.
+    const { element } = internalsOf(this.grid).rowManager;
+    if (element.scrollLeft > 0) {
+      element.scrollLeft = 0;
+      element.dispatchEvent(new Event("scroll"));
+    }
+
     const sorters = this.grid.getSorters().map(({ dir, field }) => ({ column: field, dir }));
     this.grid.setColumns(prepareColumns(columns, this.options().treeColumn));
     if (sorters.length > 0) {

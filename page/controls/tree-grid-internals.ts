@@ -26,10 +26,17 @@ export interface GridInternals {
     activeRowsCount: number;
     displayRowsCount: number;
     renderer: {
+      vDomTop: number;
+      vDomTopPad: number;
       vDomBottom: number;
       vDomBottomPad: number;
       vDomRowHeight: number;
       vDomScrollHeight: number;
+      vDomScrollPosTop: number;
+      vDomScrollPosBottom: number;
+      scrollTop: number;
+      /** Draws the rows around a position. Missing where all rows are drawn. */
+      _virtualRenderFill?(position?: number, isMove?: boolean, offset?: number): void;
     };
     getDisplayRows(): InnerRow[];
     findRow(target: unknown): unknown;

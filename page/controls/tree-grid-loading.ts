@@ -4,7 +4,7 @@ import type { ColumnSet } from "./tree-grid-column-set";
 import { type Fields, internalsOf } from "./tree-grid-internals";
 import type { TreeGridOptions } from "./tree-grid-options";
 import type { RowFinder } from "./tree-grid-row-finder";
-import { appendRows, keepActiveRows, WaitingRows } from "./tree-grid-rows";
+import { appendRows, keepActiveRows, keepRowsInPlace, WaitingRows } from "./tree-grid-rows";
 import type { RowSelection } from "./tree-grid-selection";
 
 /** How far the rows are scrolled. */
@@ -35,7 +35,9 @@ export class RowLoading {
 
   constructor(private readonly parts: LoadedGrid) {
     const { grid } = parts;
-    keepActiveRows(internalsOf(grid).rowManager);
+    const { rowManager } = internalsOf(grid);
+    keepActiveRows(rowManager);
+    grid.on("tableBuilt", () => keepRowsInPlace(rowManager));
     grid.on("cellEdited", this.showRowsAfterEdit);
     grid.on("cellEditCancelled", this.showRowsAfterEdit);
   }

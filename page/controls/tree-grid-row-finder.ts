@@ -90,8 +90,16 @@ export class RowFinder {
     position: "top" | "center" | "nearest",
     evenIfVisible: boolean,
   ): Promise<void> {
+    const { element } = internalsOf(this.grid).rowManager;
+    const { scrollLeft } = element;
     try {
-      await this.grid.scrollToRow(row, position, evenIfVisible);
+      const scrolled = this.grid.scrollToRow(row, position, evenIfVisible);
+      // While the rows are being exchanged there is nothing that could be scrolled sideways.
+      if (element.scrollLeft !== scrollLeft) {
+        element.scrollLeft = scrollLeft;
+        element.dispatchEvent(new Event("scroll"));
+      }
+      await scrolled;
     } catch {
       // The row lies in a closed branch.
     }

@@ -10,6 +10,40 @@ export function keepActiveRows(manager: GridRows): void {
   };
 }
 
+/**
+ * After a jump the component guesses where the drawn rows begin. Then they would stand up to a row
+ * beside their place, the last one below the edge, and move with the next reload.
+ */
+export function keepRowsInPlace(manager: GridRows): void {
+  const { element, renderer, tableElement } = manager;
+  const fill = renderer._virtualRenderFill?.bind(renderer);
+  if (!fill) return;
+
+  renderer._virtualRenderFill = (position, isMove, offset) => {
+    const wanted = element.scrollTop;
+    fill(position, isMove, offset);
+
+    const { vDomBottom, vDomRowHeight: height, vDomTop } = renderer;
+    const first = tableElement.firstElementChild as HTMLElement | null;
+    const last = tableElement.lastElementChild as HTMLElement | null;
+    const drawnHeight = first && last ? last.offsetTop + last.offsetHeight - first.offsetTop : 0;
+    // Rows of different heights have no place that could be known without drawing them all.
+    if (!position || drawnHeight !== (vDomBottom - vDomTop + 1) * height) return;
+
+    const top = vDomTop * height;
+    const place = isMove ? renderer.scrollTop + top - renderer.vDomTopPad : wanted;
+    renderer.vDomTopPad = top;
+    renderer.vDomBottomPad = (manager.displayRowsCount - vDomBottom - 1) * height;
+    renderer.vDomScrollHeight = manager.displayRowsCount * height - element.clientHeight;
+    tableElement.style.paddingTop = `${top}px`;
+    tableElement.style.paddingBottom = `${renderer.vDomBottomPad}px`;
+    element.scrollTop = place;
+    renderer.scrollTop = element.scrollTop;
+    renderer.vDomScrollPosTop = element.scrollTop;
+    renderer.vDomScrollPosBottom = element.scrollTop;
+  };
+}
+
 /** Adds rows at the end. What is drawn stays as it is, when the end is out of view. */
 export function appendRows(manager: GridRows, data: readonly object[], isPlain: boolean): void {
   const { renderer } = manager;

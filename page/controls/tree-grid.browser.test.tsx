@@ -376,6 +376,26 @@ describe("by keyboard", () => {
   });
 });
 
+test("the keys reach every cell of a wide result, and the wheel leaves it where it scrolled", async () => {
+  const wide = Array.from({ length: 60 }, (_, index) => ({ title: `c${index}`, field: "name" }));
+  const options = { hasCurrentCell: true, renderHorizontal: "virtual" } as const;
+  const { area, update } = await show({ columns: wide, tableData: numbered(500), options });
+  const isInView = () => {
+    const cell = document.activeElement!.getBoundingClientRect();
+    const view = area.getBoundingClientRect();
+    return cell.right <= view.right + 1 && cell.bottom <= view.bottom + 1 && cell.left >= view.left;
+  };
+  await userEvent.keyboard("{Tab}{ArrowDown}{Control>}{End}{/Control}");
+  expect([document.activeElement!.textContent, isInView()]).toEqual(["row 500", true]);
+
+  const end = area.scrollTop;
+  area.scrollTop -= 100;
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  await update({ columns: wide, tableData: numbered(500), options });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect([area.scrollTop, area.scrollHeight]).toEqual([end - 100, 500 * 24]);
+});
+
 test("a column keeps its width when rows come while the user drags its edge", async () => {
   const { host, update } = await show({ tableData: numbered(50) });
   const edge = host.querySelector<HTMLElement>(".tabulator-col-resize-handle")!;

@@ -1,5 +1,5 @@
 import { Component, createRef, type ReactNode } from "react";
-import { SelectionType } from "../../base";
+import { SelectionType, SetDataAction } from "../../base";
 import { Assets } from "../assets";
 import { cellElement, cellIcon } from "../cell-elements";
 import { type CellComponent, type ColumnDefinition, TreeGrid } from "../tree-grid";
@@ -67,13 +67,114 @@ const treeColumns: ColumnDefinition[] = [
   },
 ];
 
+const wideColumns: ColumnDefinition[] = Array.from({ length: 300 }, (_, index) => ({
+  title: index === 0 ? "id" : `column_${index}`,
+  field: `${index}`,
+  editor: "input",
+  hozAlign: index % 3 === 0 ? "right" : "left",
+}));
+
+/** A result of 100,000 rows comes in packets, as from a server. */
+class ResultSpecimen extends Component {
+  private readonly gridRef = createRef<TreeGrid>();
+
+  override async componentDidMount(): Promise<void> {
+    for (let first = 0; first < 100_000 && this.gridRef.current; first += 1000) {
+      const rows = Array.from({ length: 1000 }, (_, index) => wideRow(first + index));
+      void this.gridRef.current.setData(rows, SetDataAction.Add);
+      await new Promise((resolve) => setTimeout(resolve));
+    }
+  }
+
+  override render(): ReactNode {
+    return (
+      <TreeGrid
+        ref={this.gridRef}
+        id="result"
+        height={260}
+        style={{ width: 900 }}
+        columns={wideColumns}
+        options={{
+          hasCurrentCell: true,
+          renderHorizontal: "virtual",
+          nestedFieldSeparator: false,
+          horizontalGridLines: true,
+          verticalGridLines: true,
+        }}
+      />
+    );
+  }
+}
+
+function wideRow(row: number): object {
+  const cells: Record<string, unknown> = { 0: row + 1 };
+  for (let column = 1; column < 300; column++) {
+    cells[column] = column % 3 === 0 ? (row * column) % 9973 : `value ${row % 100}`;
+  }
+  return cells;
+}
+
+/** The list of a page that asks the server again and again. */
+class MonitoringSpecimen extends Component<{}, { time: number }> {
+  override state = { time: 0 };
+
+  private timer?: ReturnType<typeof setInterval>;
+
+  override componentDidMount(): void {
+    this.timer = setInterval(() => this.setState({ time: this.state.time + 1 }), 1000);
+  }
+
+  override componentWillUnmount(): void {
+    clearInterval(this.timer);
+  }
+
+  override render(): ReactNode {
+    return (
+      <TreeGrid
+        id="connections"
+        height={260}
+        style={{ width: 900 }}
+        columns={connectionColumns}
+        tableData={Array.from({ length: 40 }, (_, index) => ({
+          id: `${index + 8}`,
+          user: ["root", "ada", "backup_service_with_a_long_name"][index % 3],
+          database: index % 4 ? "shop" : null,
+          seconds: this.state.time + index,
+          statement: index % 2 ? "SELECT * FROM customer JOIN invoice USING (customer_id)" : "",
+        }))}
+        options={{
+          selectionType: SelectionType.Single,
+          selectOnMouseDown: true,
+          horizontalGridLines: true,
+          rowHeight: 28,
+          layout: "fitColumns",
+        }}
+      />
+    );
+  }
+}
+
+const connectionColumns: ColumnDefinition[] = [
+  { title: "Id", field: "id", hozAlign: "right", width: 60 },
+  { title: "User", field: "user", minWidth: 90 },
+  { title: "Database", field: "database", width: 120 },
+  { title: "Time", field: "seconds", hozAlign: "right", width: 80 },
+  { title: "Info", field: "statement", widthGrow: 2 },
+];
+
 export class Section extends Component {
   private readonly grid = createRef<TreeGrid>();
 
   override render(): ReactNode {
     return (
       <>
-        <Specimen title="Result rows">
+        <Specimen title="Result">
+          <ResultSpecimen />
+        </Specimen>
+        <Specimen title="Monitoring list">
+          <MonitoringSpecimen />
+        </Specimen>
+        <Specimen title="Rows">
           <TreeGrid
             ref={this.grid}
             id="people"
