@@ -154,3 +154,17 @@ test("a highlighted label follows its text", async () => {
   await expect.poll(text).toEqual([true, '["<b>"]']);
   expect(element.querySelector("b")).toBeNull();
 });
+
+test("a comment in a highlighted label has its colour, also before a line break", async () => {
+  const code = "# one\n# two\r\nkey=3";
+  await render(<Label id="lines" language="ini" caption={code} />);
+  const colorOf = (text: string) =>
+    [...document.querySelectorAll<HTMLElement>("#lines span")].find((run) =>
+      run.textContent?.includes(text),
+    )?.style.color;
+
+  await expect.poll(() => colorOf("# one"), { timeout: 10_000 }).toContain("comment");
+  expect(colorOf("# two")).toBe(colorOf("# one"));
+  expect(colorOf("key")).not.toBe(colorOf("# one"));
+  expect(document.getElementById("lines")?.textContent).toBe(code);
+});

@@ -64,7 +64,7 @@ export class Button extends ComponentBase<ButtonProperties> {
       <div
         ref={innerRef}
         role="button"
-        tabIndex={0}
+        tabIndex={disabled ? -1 : 0}
         aria-disabled={disabled || undefined}
         aria-pressed={toggled}
         className={this.getEffectiveClassNames([

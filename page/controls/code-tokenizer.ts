@@ -57,12 +57,15 @@ export async function tokenize(text: string, language: string): Promise<CodeToke
   const tokenizer = await loading;
 
   let state = tokenizer.getInitialState();
-  return text.split(/(?<=\n)/).flatMap((line) => {
+  // A comment to the end of its line is one only without the line break.
+  return text.split(/(\r?\n)/).flatMap((line, index) => {
+    if (index % 2 === 1) return { content: line, type: "" };
+
     const { endState, tokens } = tokenizer.tokenize(line, true, state);
     state = endState;
 
-    return tokens.map(({ offset, type }, index) => ({
-      content: line.slice(offset, tokens[index + 1]?.offset),
+    return tokens.map(({ offset, type }, position) => ({
+      content: line.slice(offset, tokens[position + 1]?.offset),
       type,
     }));
   });

@@ -62,7 +62,6 @@ test("the Tab key leads past a disabled button", async () => {
   );
   document.getElementById("first")?.focus();
   await userEvent.tab();
-  await userEvent.tab();
   expect(document.activeElement?.id).toBe("last");
 });
 

@@ -7,7 +7,7 @@ import {
   type ReactNode,
   type RefObject,
 } from "react";
-import { ComponentPlacement, KeyboardKeys } from "../base";
+import { ComponentPlacement, hasNativeMenus, KeyboardKeys } from "../base";
 import { type HubEventName, requisitions } from "../messaging";
 import { Button } from "./button";
 import { ComponentBase, type ComponentProperties } from "./component-base";
@@ -106,7 +106,8 @@ export class SplitButton extends ComponentBase<SplitButtonProperties> {
     if (!trigger) return;
 
     // The host shows its own menus where the pointer is.
-    const isPointer = "clientX" in event && this.props.menu.props.useNativeMenu !== false;
+    const isNative = this.props.menu.props.useNativeMenu !== false && hasNativeMenus();
+    const isPointer = "clientX" in event && isNative;
     const anchor = isPointer
       ? new DOMRect(event.clientX, event.clientY, 2, 2)
       : trigger.getBoundingClientRect();
