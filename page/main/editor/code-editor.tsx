@@ -168,6 +168,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
         {Array.from(this.zones ?? [], (zone) =>
           createPortal(
             <ResultArea
+              contextId={zone.block.id}
               presentation={zone.block.presentation}
               zone={zone}
               resultHandlers={resultHandlers!}

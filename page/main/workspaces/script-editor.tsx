@@ -66,9 +66,9 @@ export class ScriptEditor extends Component<{ document: EditorDocument }> {
 
   private renderResult(): ReactNode {
     const { presentation } = this;
-    const { resultHandlers } = this.props.document;
+    const { contexts, resultHandlers } = this.props.document;
     if (kindOf(presentation.data)) {
-      return <ResultArea presentation={presentation} resultHandlers={resultHandlers} />;
+      return <ResultArea contextId={contexts.last.id} {...{ presentation, resultHandlers }} />;
     }
     return (
       <ResultTabView

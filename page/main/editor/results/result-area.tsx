@@ -14,6 +14,8 @@ import type { ResultZone } from "./result-zone";
 import "./result-area.css";
 
 interface ResultAreaProperties {
+  /** The block's: texts lead to its statements. */
+  contextId: string;
   presentation: PresentationInterface;
   /** For a result between the blocks of a text. */
   zone?: ResultZone;
@@ -73,10 +75,10 @@ export class ResultArea extends Component<ResultAreaProperties> {
   }
 
   private renderContent(): ReactNode {
-    const { presentation, resultHandlers, zone } = this.props;
+    const { contextId, presentation, resultHandlers, zone } = this.props;
     const { currentSet, data, maximizedResult, showIndexes } = presentation;
     const { output, panel, sets } = data;
-    const texts = output.length > 0 && <ActionOutput {...{ output, showIndexes }} />;
+    const texts = output.length > 0 && <ActionOutput {...{ contextId, output, showIndexes }} />;
     if (panel) {
       return (
         <>
@@ -89,6 +91,7 @@ export class ResultArea extends Component<ResultAreaProperties> {
     return (
       <ResultTabView
         {...resultHandlers}
+        contextId={contextId}
         resultSets={data}
         currentSet={sets.length > 0 ? currentSet : 0}
         hideTabs={zone ? "single" : "never"}
