@@ -9,6 +9,8 @@ export class Browser {
   /** Tells of each request of a page, a frame or a worker at any depth, held until it is answered. */
   onRequest?: (paused: PausedRequest) => void;
   onExit?: (reason: string, code: number) => void;
+  /** Tells of a helper process that was lost; the browser starts another by itself. */
+  onHelperGone?: (type: string, code: number) => void;
   /** Tells of each worker of an extension: the shell's helper is one. */
   onExtension?: (worker: Session) => void;
   /** The empty page of the start, which the first window will take. */
@@ -31,9 +33,7 @@ export class Browser {
     this.firstPage = new Promise((resolve) => this.waiting.push(resolve));
     this.pipe = new Pipe(output, input, (event) => this.receive(event));
     // Unread, its error output would fill up and halt it.
-    process.stderr?.on("data", (data) => {
-      this.lastWords = (this.lastWords + data).slice(-1000);
-    });
+    process.stderr?.on("data", (data) => this.hear(String(data)));
     process.on("exit", (code, signal) => this.end(code, signal));
     // Without its pipe it is of no use any more; mostly it is just about to end by itself.
     input.on("close", () => {
@@ -107,6 +107,14 @@ export class Browser {
     ready.catch(() => {});
     await Promise.race([ready, failed]);
     clearTimeout(timer);
+  }
+
+  /** Of lost helpers it tells on its error output alone. */
+  private hear(words: string): void {
+    this.lastWords = (this.lastWords + words).slice(-1000);
+    const [, gpuCode] = /GPU process exited unexpectedly: exit_code=(\d+)/.exec(words) ?? [];
+    if (gpuCode) this.onHelperGone?.("gpu", Number(gpuCode));
+    if (words.includes("Network service crashed")) this.onHelperGone?.("network", -1);
   }
 
   private reasonOfFailedStart(): string {
