@@ -49,6 +49,7 @@ export class DesktopHost {
     (window, reason) => void this.lostPages.offerToClose(window, reason),
   );
   private readonly lostPages: LostPages;
+  private readonly stateFile: WindowStateFile;
   private readonly recentFiles: RecentFiles;
   private readonly files: Files;
   private readonly migration: MigrationWindows;
@@ -64,6 +65,7 @@ export class DesktopHost {
       messageBox: (...box) => shell.messageBox(...box),
       closeUnasked: (window) => this.approval.closeUnasked(window),
     });
+    this.stateFile = new WindowStateFile(configuration.windowStateFile, privateFileMode);
     this.trust = new TrustedWindows(shell, configuration.developmentPageAddress);
     this.lifecycle = new Lifecycle(
       shell,
@@ -112,7 +114,7 @@ export class DesktopHost {
       lifecycle: this.lifecycle,
       approval: this.approval,
       migration: this.migration,
-      stateFile: new WindowStateFile(configuration.windowStateFile, privateFileMode),
+      stateFile: this.stateFile,
       openWindow: (size) => this.openTrustedWindow(size),
       requestDesktopCommandState: (window) => {
         this.approval.setAnswering(window, false);
@@ -187,6 +189,7 @@ export class DesktopHost {
         applicationData: buildApplicationData(configuration),
         isShuttingDown: () => this.lifecycle.shuttingDown,
         isMainWindow,
+        rememberTheme: (window, change) => this.stateFile.rememberTheme(window, change),
         sendHostMessage: this.sendHostMessage,
         showError: this.showError,
       }),
@@ -205,7 +208,7 @@ export class DesktopHost {
     const window = await shell.openWindow({
       ...options,
       ...this.trust.navigationGuards,
-      background: windowBackground(shell.isDark()),
+      background: this.stateFile.background ?? windowBackground(shell.isDark()),
       bridge,
     });
     this.windows.add(window);

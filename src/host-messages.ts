@@ -14,6 +14,7 @@ interface HostMessagesOptions {
   applicationData: object;
   isShuttingDown(): boolean;
   isMainWindow(window: ShellWindow): boolean;
+  rememberTheme(window: ShellWindow, change: unknown): void;
   sendHostMessage(window: ShellWindow, command: string, data?: unknown): void;
   showError(window: ShellWindow, title: string, message: string): void;
 }
@@ -88,6 +89,12 @@ export function createHostMessageHandler(options: HostMessagesOptions) {
       (window) => {
         if (migration.window === window) approval.setAnswering(window, true);
         migration.forwardThemeToMigrationAssistant();
+      },
+    ],
+    [
+      "themeChanged",
+      (window, data) => {
+        if (options.isMainWindow(window)) options.rememberTheme(window, data);
       },
     ],
     ["migrationStarted", (window) => migration.migrationStarted(window)],

@@ -34,6 +34,21 @@ it("keeps the normal bounds of a maximised window", () => {
   });
 });
 
+it("brings back the background of a chosen theme, but none that follows the system", () => {
+  const file = new WindowStateFile(path, 0o600);
+  const window = new FakeWindow({} as never);
+  const values = { colors: { "editor.background": "#1f1f1f" } };
+  for (const [name, background] of [
+    ["Dark Modern", "#1f1f1f"],
+    ["Auto", undefined],
+  ]) {
+    file.rememberTheme(window, { name, values });
+    file.persistWindowState(window);
+    expect(new WindowStateFile(path, 0o600).background).toBe(background);
+  }
+  file.cancelScheduled();
+});
+
 it.each([
   [{ x: 0, y: 0, width: 10, height: 10 }, true],
   [{ x: 1000, y: 0, width: 10, height: 10 }, false],

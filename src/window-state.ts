@@ -11,16 +11,21 @@ export interface WindowState {
   height: number;
   isMaximized: boolean;
   zoomFactor: number;
+  /** The colour below the page, when the user has chosen a theme that does not follow the system. */
+  background?: string;
 }
 
 /** Remembers the main window's place from one start to the next. */
 export class WindowStateFile {
+  background?: string;
   private timer?: NodeJS.Timeout;
 
   constructor(
     private readonly path: string,
     private readonly mode: number,
-  ) {}
+  ) {
+    this.background = this.readWindowState().background;
+  }
 
   /** What cannot be used is replaced by the defaults, value by value. */
   readWindowState(): WindowState {
@@ -32,6 +37,7 @@ export class WindowStateFile {
       height: finite(saved.height) ?? 950,
       isMaximized: saved.isMaximized === true,
       zoomFactor: clampZoomFactor(finite(saved.zoomFactor) ?? 1),
+      background: color(saved.background),
     };
   }
 
@@ -44,7 +50,16 @@ export class WindowStateFile {
   }
 
   persistWindowState(window: ShellWindow) {
-    if (!window.destroyed) this.writeWindowState(captureWindowState(window));
+    if (window.destroyed) return;
+    this.writeWindowState({ ...captureWindowState(window), background: this.background });
+  }
+
+  /** Takes the colours of the page's theme for the next start, which would else flash in others. */
+  rememberTheme(window: ShellWindow, change: unknown) {
+    const { name, values } = Object(change);
+    const background = color(Object(Object(values).colors)["editor.background"]);
+    this.background = name === "Auto" ? undefined : background;
+    this.scheduleWindowStatePersist(window);
   }
 
   /** Saves once the window has come to rest. */
@@ -85,6 +100,10 @@ export function clampZoomFactor(value: number) {
 
 function finite(value: unknown) {
   return typeof value === "number" && Number.isFinite(value) ? value : undefined;
+}
+
+function color(value: unknown) {
+  return typeof value === "string" && /^#[0-9a-f]{6}$/i.test(value) ? value : undefined;
 }
 
 function readRecord(path: string): Record<string, unknown> {

@@ -11,7 +11,7 @@ export interface Launch {
   /** The folder in which the browser keeps what belongs to this program. */
   profile: string;
   hidden: boolean;
-  /** The first address: an inline page without content. */
+  /** The first address: an inline text without content. */
   page: string;
 }
 

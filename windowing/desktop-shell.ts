@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process";
 import { EventEmitter } from "node:events";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { AppAddresses } from "./app-addresses";
 import { Browser } from "./browser";
@@ -29,6 +30,7 @@ export interface ShellOptions {
 
 export class DesktopShell implements Shell, WindowOwner {
   version = "";
+  readonly icon: string;
   readonly menuBar = new MenuBar();
   private readonly emitter = new EventEmitter();
   private readonly addresses = new AppAddresses();
@@ -43,7 +45,10 @@ export class DesktopShell implements Shell, WindowOwner {
   private helper?: Promise<Helper>;
   private readonly permitted = new Set<string>();
 
-  constructor(private readonly options: ShellOptions) {}
+  constructor(private readonly options: ShellOptions) {
+    const picture = options.icon && readFileSync(options.icon).toString("base64");
+    this.icon = `data:image/png;base64,${picture ?? ""}`;
+  }
 
   async claimInstance(userData: string): Promise<boolean> {
     this.claim = await claim(userData, () => this.emitter.emit("secondStart"));
@@ -213,11 +218,15 @@ export class DesktopShell implements Shell, WindowOwner {
       name: this.options.name,
       profile: join(userData, "browser"),
       hidden,
-      page: emptyPage(this.options.name),
+      // Window managers know the program by what stands before the question mark.
+      page: `data:${this.options.name.replaceAll(" ", "")}?,`,
     });
     browser.onRequest = (paused) => void server.answer(browser, paused);
     browser.onExit = (reason, code) => {
       if (code) this.emitter.emit("processGone", "browser", reason, code);
+    };
+    browser.onHelperGone = (type, code) => {
+      this.emitter.emit("processGone", type, "lost and started again", code);
     };
     this.browser = browser;
     this.permitted.clear();
@@ -258,11 +267,6 @@ const permissions = [
   ...["local-network-access", "local-network", "loopback-network"],
   ...["clipboard-read", "clipboard-write"],
 ];
-
-function emptyPage(title: string): string {
-  const page = `<!doctype html><meta name="color-scheme" content="light dark"><title>${title}</title>`;
-  return `data:text/html,${encodeURIComponent(page)}`;
-}
 
 function openWithSystem(url: string): Promise<void> {
   const [program, ...parameters] = {

@@ -116,6 +116,7 @@ export interface WindowOptions {
   maximized?: boolean;
   /** Shows the application menu; a window without it has no menu keys either. */
   menuBar?: boolean;
+  /** As "#rrggbb". The page finds it as `--window-background` until it has colours of its own. */
   background: string;
   /** Runs in the page before its own scripts and finds a `BridgePort` as `port`. */
   bridge: string;

@@ -5,7 +5,7 @@ import { Geometry } from "./geometry";
 import { Heartbeat } from "./heartbeat";
 import type { MenuBar, Role } from "./menu-model";
 import { MessageQueue } from "./messages";
-import { bridgeScript, names, surfaceScript } from "./page/scripts";
+import { bridgeScript, firstPageScript, names, surfaceScript } from "./page/scripts";
 import type { SurfaceMessage } from "./page/surface";
 import { messageAddress } from "./page-server";
 import { PageSurface } from "./page-surface";
@@ -16,6 +16,8 @@ import type { MenuItem, Rect, Sender, ShellWindow, WindowOptions } from "./shell
 /** What a window needs of its shell. */
 export interface WindowOwner {
   readonly version: string;
+  /** The address of the program's icon, with the picture in it. */
+  readonly icon: string;
   readonly menuBar: MenuBar;
   workAreas(): Rect[];
   toBrowser(url: string): string;
@@ -90,6 +92,7 @@ export class BrowserWindow implements ShellWindow {
     const mac = process.platform === "darwin";
     const open = process.env.OSTRA_TEST_BROWSER === "1";
     const { surfaceWorld: worldName, surfaceBinding } = names;
+    const introduction = firstPageScript(options.title, this.owner.icon);
     await Promise.all([
       session.call("Page.enable"),
       session.call("Runtime.enable"),
@@ -99,9 +102,12 @@ export class BrowserWindow implements ShellWindow {
         source: bridgeScript(this.owner.version, options.bridge),
       }),
       session.call("Page.addScriptToEvaluateOnNewDocument", {
-        source: surfaceScript(mac, open),
+        source: surfaceScript(mac, open, options.background),
         worldName,
       }),
+      // The first page may be there or yet to come.
+      session.call("Runtime.evaluate", { expression: introduction }),
+      session.call("Page.addScriptToEvaluateOnNewDocument", { source: introduction }),
       // Else the window is white until the page has its colours.
       session.call("Emulation.setDefaultBackgroundColorOverride", {
         color: colorOf(options.background),

@@ -8,7 +8,7 @@ import { createMenus } from "./menus";
 import { connectPort, type PortNames } from "./port";
 import { createStage } from "./stage";
 import { barHeight, pageStyles, styles } from "./styles";
-import { createSurface } from "./surface";
+import { createSurface, type SurfaceSettings } from "./surface";
 
 /** Names that host and page agree on. */
 export const names = {
@@ -29,8 +29,20 @@ export function bridgeScript(version: string, bridge: string): string {
 }
 
 /** The script of the shell's own world: menus, dialogs, keys and guards. */
-export function surfaceScript(mac: boolean, open: boolean): string {
-  const settings = { mac, open, styles, pageStyles, barHeight, iconPaths };
+export function surfaceScript(mac: boolean, open: boolean, background: string): string {
+  const channels = background.match(/[0-9a-f]{2}/gi) ?? [];
+  const light = channels.reduce((sum, channel) => sum + Number.parseInt(channel, 16), 0);
+  const scheme = light > 382 ? "light" : "dark";
+  const settings: SurfaceSettings = {
+    mac,
+    open,
+    background,
+    scheme,
+    styles,
+    pageStyles,
+    barHeight,
+    iconPaths,
+  };
   const parts = {
     ...{ createDraw, createStage, createMenus, createDialogs, createFileDialogs },
     ...{ createFileList, guardPage, runMenuKeys, isPressed },
@@ -52,4 +64,19 @@ export function surfaceScript(mac: boolean, open: boolean): string {
       start();
     }).observe(document, { childList: true });
   }`;
+}
+
+/** Gives the empty first page of a window the name and the icon of its own, which is to come. */
+export function firstPageScript(title: string, icon: string): string {
+  const introduce = (name: string, picture: string): void => {
+    if (location.protocol.startsWith("http")) return;
+    const start = (): void => {
+      document.title = name;
+      const link = Object.assign(document.createElement("link"), { rel: "icon", href: picture });
+      document.head.append(link);
+    };
+    if (document.readyState === "loading") addEventListener("DOMContentLoaded", start);
+    else start();
+  };
+  return `(${introduce})(...${JSON.stringify([title, icon])})`;
 }

@@ -83,7 +83,7 @@ export function createStage(draw: Draw, settings: { styles: string; open: boolea
   return {
     root,
     setScheme(scheme: string): void {
-      host.style.setProperty("--scheme", scheme === "normal" ? "" : scheme);
+      host.style.setProperty("--scheme", scheme);
     },
     takeKeys(taker: typeof keyTaker): void {
       keyTaker = taker;

@@ -37,6 +37,9 @@ export interface SurfaceParts {
 export interface SurfaceSettings {
   mac: boolean;
   open: boolean;
+  background: string;
+  /** The one that goes with the background. */
+  scheme: "light" | "dark";
   styles: string;
   pageStyles: string;
   barHeight: number;
@@ -67,6 +70,7 @@ export function createSurface(
   parts.guardPage(tell);
   parts.runMenuKeys(parts.isPressed, menus, settings.mac);
 
+  document.documentElement.style.setProperty("--window-background", settings.background);
   const pageStyles = new CSSStyleSheet();
   pageStyles.replaceSync(settings.pageStyles);
   document.adoptedStyleSheets.push(pageStyles);
@@ -85,8 +89,10 @@ export function createSurface(
 
   // The scheme decides on fields and scroll bars; a page with themes names it on its body.
   const followScheme = (): void => {
-    if (document.body) stage.setScheme(getComputedStyle(document.body).colorScheme);
+    const scheme = document.body ? getComputedStyle(document.body).colorScheme : "normal";
+    stage.setScheme(scheme === "normal" ? settings.scheme : scheme);
   };
+  followScheme();
   const watchScheme = (): void => {
     followScheme();
     if (document.body)

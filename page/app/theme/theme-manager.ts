@@ -8,6 +8,7 @@ import {
   fontVariables,
   isValidColor,
   lightModernTheme,
+  parseColor,
   type ThemeDocument,
   type ThemeFont,
   type ThemeType,
@@ -76,7 +77,7 @@ export class ThemeManager {
     this.themeStyleElement.id = "theme-colors";
     document.head.prepend(this.themeStyleElement);
     this.updating = true;
-    this.switchTheme("Auto");
+    this.switchTheme(startTheme());
     this.updating = false;
     matchMedia(lightQuery).addEventListener("change", this.handleOSThemeChange);
     void requisitions.register("settingsChanged", this.settingsChanged);
@@ -258,6 +259,16 @@ export class ThemeManager {
     void Settings.saveSettings();
     this.updating = false;
   }
+}
+
+/** The host knows the colour of the last theme, long before the user's profile is there. */
+function startTheme(): string {
+  const { documentElement: page } = document;
+  const background = getComputedStyle(page).getPropertyValue("--window-background").trim();
+  if (!isValidColor(background)) return "Auto";
+  const isLight = parseColor(background).lightness > 50;
+  if (isLight === matchMedia(lightQuery).matches) return "Auto";
+  return isLight ? "Light Modern" : "Dark Modern";
 }
 
 /** Most themes are never shown, so the page doesn't work out their colours when it starts. */
