@@ -62,6 +62,11 @@ const messages = {
   globalVariable: [1229, "Variable '%' is a GLOBAL variable and should be set with SET GLOBAL"],
   wrongValueForVariable: [1231, "Variable '%' can't be set to the value of '%'"],
   wrongTypeForVariable: [1232, "Incorrect argument type to variable '%'"],
+  unsafeChange: [
+    1175,
+    "You are using safe update mode and you tried to update a table without a WHERE that uses a KEY column.",
+  ],
+  cutList: [1260, "% row(s) were cut by GROUP_CONCAT()"],
   notSupported: [1235, "This version of the embedded Ostra server doesn't yet support '%'"],
   readOnlyVariable: [1238, "Variable '%' is a read only variable"],
   operandColumns: [1241, "Operand should contain % column(s)"],

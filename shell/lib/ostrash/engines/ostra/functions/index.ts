@@ -1,4 +1,6 @@
+import { serverError } from "../errors";
 import { types } from "../translating/translation";
+import { asText, cutBytes } from "../types/store";
 import { aggregateFunctions, joinList } from "./aggregates";
 import { dateFunctions, dateHelpers } from "./dates";
 import type { FunctionTable } from "./function-table";
@@ -29,6 +31,21 @@ export const nativeFunctions: FunctionTable = {
     count: [2],
     type: types.longtext,
     run: ([list, separator]) => joinList(list, separator),
+  },
+  CUT_LIST: {
+    count: [2],
+    type: types.longtext,
+    run: ([list, longest], { warn }) => {
+      const text = asText(list);
+      // No character takes more than three bytes for each of its units.
+      if (text.length * 3 <= Number(longest)) return text;
+      const kept = cutBytes(text, Number(longest));
+      if (kept.length < text.length) {
+        const { message, code } = serverError("cutList", 1);
+        warn(message, code);
+      }
+      return kept;
+    },
   },
 };
 

@@ -54,6 +54,15 @@ export function runQuery(session: ServerSession, query: Query, run: Run): void {
   run.sink.end({ rowsAffected: 0 });
 }
 
+/** The query with the limit that the session sets for those without; stored programs have none. */
+export function shortened(session: ServerSession, query: Query): Query {
+  const most = session.settings.get("", "sql_select_limit") as number | bigint;
+  if (query.limit || session.depth > 0 || most > Number.MAX_SAFE_INTEGER) return query;
+  const at = { start: 0, end: 0 };
+  const count: Expression = { kind: "literal", type: "integer", value: Number(most), ...at };
+  return { ...query, limit: { count } };
+}
+
 function countWithoutLimit(session: ServerSession, query: Query, run: Run): number {
   const t = session.translation(run);
   const { sql } = translateQuery(t, { ...query, limit: undefined, order: undefined });
@@ -185,6 +194,9 @@ export function runChange(session: ServerSession, node: Change, run: Run): void 
   const change = translate(t, node);
   session.enterTransaction();
   session.prepare(t);
+  if (node.kind !== "insert" && !node.limit && session.settings.get("", "sql_safe_updates")) {
+    requireKey(session, change, t);
+  }
   session.autoValues.start(t, session.connection);
   const rowsAffected =
     node.kind === "insert" && (node.replace || node.onDuplicate)
@@ -194,6 +206,21 @@ export function runChange(session: ServerSession, node: Change, run: Run): void 
         : changeOnce(session, change, t);
   session.variables.rowCount = rowsAffected;
   run.sink.end({ rowsAffected });
+}
+
+/** Refuses to change rows that would be found by reading the whole table. */
+function requireKey(session: ServerSession, change: TranslatedChange, t: Translation): void {
+  for (let one: TranslatedChange | undefined = change; one; one = one.next) {
+    const { schema, definition } = one.table;
+    const lines = session.connection.database
+      .prepare(`EXPLAIN QUERY PLAN ${one.gather?.sql ?? one.sql}`)
+      .all(toBindings(t.bindings)) as { detail: string }[];
+    const isScanned = lines.some(({ detail }) => {
+      const table = t.named.get(/^SCAN (.+?)(?: USING .*)?$/.exec(detail)?.[1] ?? "");
+      return table?.schema === schema && table.definition.name === definition.name;
+    });
+    if (isScanned || lines.length === 0) throw serverError("unsafeChange");
+  }
 }
 
 function changeOnce(session: ServerSession, change: TranslatedChange, t: Translation): number {

@@ -6,7 +6,7 @@ import { parseStatement, type Statement, type StatementOf } from "../reading/sta
 import type { Run, ServerSession } from "../session/server-session";
 import { runAccountStatement } from "./accounts";
 import { call } from "./call";
-import { evaluate, runChange, runQuery } from "./data";
+import { evaluate, runChange, runQuery, shortened } from "./data";
 import { planJson, planRows, planStatement, planTree } from "./plan";
 import { alterEvent, alterRoutine, createProgram, dropObjects } from "./programs";
 import { runRows } from "./rows";
@@ -33,7 +33,7 @@ const programs: Runner<CreateProgram["kind"]> = quietly(createProgram);
 
 /** What each kind of statement leads to. */
 const runners: { [K in Kind]: Runner<K> } = {
-  query: (session, { query }, run) => runQuery(session, query, run),
+  query: (session, { query }, run) => runQuery(session, shortened(session, query), run),
   insert: runChange,
   update: runChange,
   delete: runChange,

@@ -6,12 +6,18 @@ import { serverFailure } from "../session/failures";
 import type { Run, ServerSession } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
 import { keyName, keyTexts, tableText } from "../storage/table-text";
-import { defaultOf, emptyValue, stored } from "../translating/column-values";
+import { defaultOf, stored } from "../translating/column-values";
 import { translateQuery } from "../translating/queries";
 import { sameName } from "../translating/scope";
-import { type FoundTable, quoteName, type Translation } from "../translating/translation";
+import {
+  type FoundTable,
+  quoteName,
+  type Translation,
+  writeValue,
+} from "../translating/translation";
 import { isTextual } from "../types/column-type";
 import type { ForeignKey, TableDefinition } from "../types/definitions";
+import { emptyValue } from "../types/store";
 import { type AlteredTable, alteredTable, newTable } from "./table-definition";
 import { createTriggers } from "./triggers";
 
@@ -311,7 +317,9 @@ function rebuild(
       const added = column.autoIncrement
         ? { ...column, autoIncrement: false, nullable: true }
         : column;
-      return added.nullable || added.default ? defaultOf(t, added, 1, false) : emptyValue(column);
+      return added.nullable || added.default
+        ? defaultOf(t, added, 1, false)
+        : writeValue(emptyValue(column.type));
     }
     return stored(t, { sql: quoteName(before.name), type: before.type, column: true }, column, 1);
   });

@@ -165,7 +165,27 @@ function normalizedMode(value: string): string {
   return [...new Set(names.flatMap((name) => (combinedModes[name] ?? name).split(",")))].join(",");
 }
 
-function checked(name: string, start: SettingValue, value: Value): SettingValue {
+/** Settings that would change answers in a way the embedded server does not know. */
+const fixedAnswers = new Set([
+  "auto_increment_increment",
+  "auto_increment_offset",
+  "completion_type",
+  "default_week_format",
+  "lc_time_names",
+  "sql_auto_is_null",
+  "sql_generate_invisible_primary_key",
+  "sql_require_primary_key",
+]);
+
+function checked(name: string, start: SettingValue, given: Value): SettingValue {
+  const value = converted(name, start, given);
+  if (fixedAnswers.has(name) && String(value) !== String(start)) {
+    throw serverError("notSupported", `${name} = ${shown(value)}`);
+  }
+  return value;
+}
+
+function converted(name: string, start: SettingValue, value: Value): SettingValue {
   const refuse = () => serverError("wrongValueForVariable", name, String(value));
   if (typeof start === "boolean") {
     const text = String(value).toUpperCase();

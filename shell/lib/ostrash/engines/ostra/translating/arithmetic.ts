@@ -119,20 +119,25 @@ function wholeResult(t: Translation, mark: string, one: Operand, other: Operand)
 
 const longestFraction = 30;
 
+/** Digits behind the point that a quotient has beyond those of what is divided. */
+export const quotientDigits = (t: Translation) =>
+  Number(t.around.setting("", "div_precision_increment"));
+
 /** Quotients are worked out in groups of nine digits, and rounded only when they are shown. */
-function fractionOf(mark: string, one: Operand, other: Operand): number {
+function fractionOf(mark: string, one: Operand, other: Operand, more: number): number {
   if (mark === "*") return one.fraction + other.fraction;
   if (mark !== "/") return Math.max(one.fraction, other.fraction);
   const inGroups = (digits: number) => Math.ceil(digits / 9) * 9;
   const [a, b] = [inGroups(one.fraction), inGroups(other.fraction)];
-  const missing = Math.max(0, 4 - (a - one.fraction) - (b - other.fraction));
+  const missing = Math.max(0, more - (a - one.fraction) - (b - other.fraction));
   return inGroups(a + b + missing);
 }
 
 function decimalResult(t: Translation, mark: string, one: Operand, other: Operand): Piece {
   const [a, b] = [scaleOf(one), scaleOf(other)];
-  const scale = mark === "/" ? a + 4 : mark === "*" ? a + b : Math.max(a, b);
-  const fraction = Math.min(longestFraction, fractionOf(mark, one, other));
+  const more = quotientDigits(t);
+  const scale = mark === "/" ? a + more : mark === "*" ? a + b : Math.max(a, b);
+  const fraction = Math.min(longestFraction, fractionOf(mark, one, other, more));
   const type = decimalType(digitsOf(mark, one, other) + fraction, scale);
   if (one.constant && other.constant) {
     const value = calculateDecimal(mark, one.constant, other.constant, fraction);

@@ -6,10 +6,10 @@ import { jsonFunctions } from "../functions/json";
 import { textHelpers } from "../functions/text";
 import type { Expression, FunctionCall } from "../reading/syntax";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
-import { calculate } from "./arithmetic";
+import { calculate, quotientDigits } from "./arithmetic";
 import { asNumber, asTextSql, collated, isLongDecimal, isNumeric, sortable } from "./comparisons";
 import { cast, compare, condition, expression, unified } from "./expressions";
-import { translateOrder, translateWindow } from "./queries";
+import { position, translateOrder, translateWindow } from "./queries";
 import { Scope } from "./scope";
 import {
   decimalType,
@@ -192,16 +192,20 @@ const rowFunctions: Record<string, Form | undefined> = {
   GROUP_CONCAT(t, scope, { arguments: args, distinct, order, separator = "," }) {
     const pieces = args.map((item) => asTextSql(t, expression(t, scope, item)));
     const value = pieces.join(" || ");
-    const sorting = translateOrder(t, scope, order);
+    const sorting = translateOrder(t, scope, order, (item) => {
+      const place = position(item, args.length);
+      return place && sortable(t, expression(t, scope, args[Number(place) - 1]));
+    });
+    const longest = writeValue(t.around.setting("", "group_concat_max_len"));
+    const finish = (list: string) => t.call("cut_list", list, longest);
     if (!distinct) {
-      return {
-        sql: `group_concat(${value}, ${writeValue(separator)}${sorting})`,
-        type: types.longtext,
-      };
+      const sql = `group_concat(${value}, ${writeValue(separator)}${sorting})`;
+      return { sql, type: types.longtext, finish };
     }
     // SQLite takes a separator only without DISTINCT.
     const list = `json_group_array(DISTINCT ${value}${sorting})`;
-    return { sql: t.call("join_list", list, writeValue(separator)), type: types.longtext };
+    const sql = t.call("join_list", list, writeValue(separator));
+    return { sql, type: types.longtext, finish };
   },
   BIT_AND: (t, scope, node) => summedUp(t, scope, node, "bit_and", types.unsigned),
   BIT_OR: (t, scope, node) => summedUp(t, scope, node, "bit_or", types.unsigned),
@@ -252,7 +256,7 @@ function total(
   const value = asNumber(t, piece);
   if (familyOf(number) === "float") return { sql: `${name}(${word}${value})`, type: types.double };
   const digits = number.scale ?? 0;
-  const scale = digits + (name === "avg" ? 4 : 0);
+  const scale = digits + (name === "avg" ? quotientDigits(t) : 0);
   const type = decimalType((number.length ?? 20) + 22, scale);
   if (isShort(piece.type) && (name === "sum" || !window)) {
     // As whole numbers of the smallest unit, SQLite sums them exactly and fast.
@@ -260,7 +264,9 @@ function total(
     const sum = `sum(${word}${units})`;
     const count = name === "avg" ? `count(${word}${units})` : "1";
     const finish = (sql: string) =>
-      scale > 0 ? t.call("decimal_share", sql, count, String(digits), String(scale)) : sql;
+      scale > 0 || name === "avg"
+        ? t.call("decimal_share", sql, count, String(digits), String(scale))
+        : sql;
     return { sql: sum, type, finish };
   }
   if (!distinct) return { sql: t.call(`decimal_${name}`, value, String(scale)), type };

@@ -164,3 +164,13 @@ it("takes rows out of joined tables by keys beyond 2^53", () => {
     [key + 4n],
   ]);
 });
+
+it("puts the empty value for NULL when it is told to ignore errors", () => {
+  client.run("INSERT IGNORE INTO t (name, price) VALUES ('x', NULL)");
+  client.run("INSERT IGNORE INTO t (name, price) SELECT 'y', day FROM t WHERE id = 1");
+  expect(client.rows("SHOW WARNINGS")).toEqual([
+    ["Warning", 1048, "Column 'price' cannot be null"],
+  ]);
+  client.run("UPDATE IGNORE t SET price = NULL WHERE id = 1");
+  expect(client.rows("SELECT name FROM t WHERE price = 0")).toEqual([["one"], ["x"], ["y"]]);
+});

@@ -1,9 +1,8 @@
 import { serverError } from "../errors";
 import { readExpression } from "../reading/expressions";
 import type { Expression } from "../reading/syntax";
-import { familyOf } from "../types/column-type";
 import type { ColumnDefinition } from "../types/definitions";
-import { type StoreTarget, storedValue } from "../types/store";
+import { emptyValue, type StoreTarget, storedValue } from "../types/store";
 import { expression } from "./expressions";
 import { Scope } from "./scope";
 import { type Piece, type Translation, writeValue } from "./translation";
@@ -20,6 +19,7 @@ export function stored(
     column: column.name,
     nullable: column.nullable || column.autoIncrement === true,
     strict: t.around.strict && !t.lenient,
+    replaceNull: t.lenient,
     warn: t.around.warn,
   };
   if (piece.constant !== undefined) {
@@ -70,20 +70,5 @@ export function defaultOf(
   const failure = serverError("noDefault", column.name);
   if ((t.around.strict && !t.lenient) || explicit) throw failure;
   t.around.warn(failure.message, failure.code);
-  return emptyValue(column);
-}
-
-/** What the server puts where nothing is given and NULL is not allowed. */
-export function emptyValue({ type }: ColumnDefinition): string {
-  const family = familyOf(type);
-  const zeros: Record<string, string> = {
-    date: "0000-00-00",
-    datetime: "0000-00-00 00:00:00",
-    time: "00:00:00",
-    enum: type.values?.[0] ?? "",
-    json: "null",
-  };
-  return writeValue(
-    zeros[family] ?? (["text", "bytes", "set", "spatial"].includes(family) ? "" : 0),
-  );
+  return writeValue(emptyValue(column.type));
 }

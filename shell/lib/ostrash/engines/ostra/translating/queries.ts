@@ -185,7 +185,7 @@ export function itemName(t: Translation, node: Expression): string {
 }
 
 /** A whole number stands for the place of a column in the select list. */
-function position(item: Expression, count: number): string | undefined {
+export function position(item: Expression, count: number): string | undefined {
   if (item.kind !== "literal" || typeof item.value !== "number") return undefined;
   if (item.value < 1 || item.value > count) {
     throw serverError("unknownColumn", String(item.value), "order clause");

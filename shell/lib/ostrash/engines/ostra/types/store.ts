@@ -20,6 +20,8 @@ export interface StoreTarget {
   nullable: boolean;
   /** Refuse what does not fit, instead of cutting it. */
   strict: boolean;
+  /** Put the type's empty value where NULL is not allowed. */
+  replaceNull?: boolean;
   warn?: (message: string, code: number) => void;
 }
 
@@ -37,7 +39,10 @@ const largestStored = 2n ** 63n - 1n;
 export function storedValue(value: Value, target: StoreTarget, row: number): Value {
   if (value === null) {
     if (target.nullable) return null;
-    throw serverError("columnNotNull", target.column);
+    const failure = serverError("columnNotNull", target.column);
+    if (!target.replaceNull) throw failure;
+    target.warn?.(failure.message, failure.code);
+    return emptyValue(target.type);
   }
   switch (familyOf(target.type)) {
     case "integer":
@@ -67,6 +72,19 @@ export function storedValue(value: Value, target: StoreTarget, row: number): Val
     default:
       return value;
   }
+}
+
+/** What the server puts where nothing is given and NULL is not allowed. */
+export function emptyValue(type: ColumnType): Value {
+  const family = familyOf(type);
+  const zeros: Record<string, string> = {
+    date: "0000-00-00",
+    datetime: "0000-00-00 00:00:00",
+    time: "00:00:00",
+    enum: type.values?.[0] ?? "",
+    json: "null",
+  };
+  return zeros[family] ?? (["text", "bytes", "set", "spatial"].includes(family) ? "" : 0);
 }
 
 function refuse(
@@ -171,7 +189,7 @@ function storedText(text: string, target: StoreTarget, row: number): string {
 }
 
 /** As many whole characters as fit into the bytes. */
-function cutBytes(text: string, longest: number): string {
+export function cutBytes(text: string, longest: number): string {
   const bytes = Buffer.from(text);
   let end = longest;
   while ((bytes[end] & 0xc0) === 0x80) end--;

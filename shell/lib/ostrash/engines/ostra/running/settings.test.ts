@@ -1,0 +1,47 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
+import { TestServer } from "../testing/test-server";
+
+const server = new TestServer();
+let client = server.connect();
+
+beforeAll(() => {
+  client.run("CREATE TABLE t (id INT PRIMARY KEY, name VARCHAR(9), n INT, KEY (n))");
+  client.run("INSERT INTO t VALUES (1, 'one', 10), (2, 'two', 20), (3, 'three', 30)");
+});
+beforeEach(() => {
+  client = server.connect();
+});
+afterAll(() => server.stop());
+
+it.each([
+  ["div_precision_increment = 8", "SELECT 1 / 3, AVG(n) FROM t", [["0.33333333", "20.00000000"]]],
+  ["div_precision_increment = 0", "SELECT AVG(n) FROM t", [["20"]]],
+  ["group_concat_max_len = 5", "SELECT GROUP_CONCAT(name) FROM t", [["one,t"]]],
+  ["sql_select_limit = 1", "SELECT id FROM t", [[1]]],
+  ["sql_select_limit = 1", "SELECT id FROM t LIMIT 2", [[1], [2]]],
+  ["sql_select_limit = 1", "SELECT COUNT(*) FROM (SELECT id FROM t) all_rows", [[3]]],
+])("SET %s changes what %s answers", (setting, sql, rows) => {
+  client.run(`SET ${setting}`);
+  expect(client.rows(sql)).toEqual(rows);
+});
+
+it("refuses settings that it would have to ignore", () => {
+  expect(client.error("SET lc_time_names = 'de_DE'")).toMatch(/^1235/);
+  client.run("SET lc_time_names = 'en_US'");
+});
+
+it("changes rows only by a key while updates are to be safe", () => {
+  client.run("SET sql_safe_updates = 1");
+  client.run("START TRANSACTION");
+  for (const sql of [
+    "DELETE FROM t",
+    "UPDATE t SET n = 0 WHERE name = 'one'",
+    "DELETE a FROM t a JOIN (SELECT 1) b",
+  ]) {
+    expect(client.error(sql)).toMatch(/^1175/);
+  }
+  expect(client.run("UPDATE t SET name = 'x' WHERE n > 10")).toBe(2);
+  expect(client.run("DELETE a FROM t a JOIN (SELECT 1 AS id) b USING (id)")).toBe(1);
+  expect(client.run("DELETE FROM t LIMIT 1")).toBe(1);
+  client.run("ROLLBACK");
+});
