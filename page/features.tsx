@@ -1,6 +1,5 @@
 import { admin } from "./admin";
 import { EntityType } from "./app";
-import { sideBarCommands } from "./main/documents/side-bar-commands";
 import type { Feature } from "./main/feature";
 import { MainModule } from "./main/index";
 import { sideBar } from "./main/side-bar";
@@ -9,7 +8,6 @@ import { sideBar } from "./main/side-bar";
 export const features: readonly Feature[] = [
   sideBar,
   admin,
-  { commands: sideBarCommands },
   {
     documents: [
       {

@@ -32,10 +32,12 @@ import type { SideBarState } from "../side-bar/modes";
 import { SideBar } from "../side-bar/side-bar";
 import { openAdministration } from "./administration";
 import { ClassicLayout } from "./classic-layout";
+import { followDocuments, tellSelection } from "./host-notices";
 import { hubRequests } from "./hub-requests";
 import type { DocumentTab } from "./open-document";
 import { OpenDocumentDataModel } from "./open-document-data-model";
 import { reopenPages } from "./returning-backend";
+import { sideBarCommands } from "./side-bar-commands";
 import { tabPage } from "./tab-pages";
 import { sideBarToggle, TitleBar } from "./title-bar";
 import { Workplace } from "./workplace";
@@ -75,21 +77,28 @@ export class DocumentModule extends Component<
     this.models.connectionsDataModel,
     () => new Promise((drawn) => this.forceUpdate(drawn)),
   );
+  /** Those of the trees with what only this module can do. */
+  private readonly features: readonly Feature[] = [
+    ...this.props.features,
+    { commands: sideBarCommands(this.workplace, this.models) },
+  ];
   private readonly lifetime = new Lifetime();
   /** What the document on the screen does for the hub. */
   private served = { names: "", lifetime: new Lifetime() };
+  private shownTab?: DocumentTab;
   private isDirty = false;
 
   override componentDidMount(): void {
     const { connectionsDataModel } = this.models;
     let isReady = false;
-    const commands = this.props.features.flatMap((feature) => feature.commands ?? []);
+    const commands = this.features.flatMap((feature) => feature.commands ?? []);
     this.lifetime.own(
       () => void connectionsDataModel.closeAllConnections(),
       () => void this.workplace.end(),
       () => this.served.lifetime.end(),
+      followDocuments(this.models.documentDataModel),
       requisitions.registerAll({
-        ...hubRequests(this.workplace, connectionsDataModel, () => isReady),
+        ...hubRequests(this.workplace, this.models, () => isReady),
         desktopWindowCloseRequested: (request) =>
           answerCloseRequest(request, () => this.workplace.mayCloseWindow()),
         settingsChanged: this.handleSettingsChanged,
@@ -104,7 +113,7 @@ export class DocumentModule extends Component<
         },
       }),
       desktopCommandRegistry.registerProvider(
-        hostCommands(workplaceCommands(commands), () => this.workplace),
+        hostCommands(workplaceCommands(commands, connectionsDataModel), () => this.workplace),
       ),
       desktopCommandRegistry.registerProvider(hostCommands([this.sideBarCommand], () => {})),
     );
@@ -124,7 +133,10 @@ export class DocumentModule extends Component<
   }
 
   override componentDidUpdate(): void {
-    this.serve(this.workplace.tab);
+    const { tab } = this.workplace;
+    this.serve(tab);
+    if (tab !== this.shownTab) tellSelection(this.workplace, tab);
+    this.shownTab = tab;
     desktopCommandRegistry.notifyHostStateChanged();
     const dirty = this.workplace.tabs.some(({ document }) => document.status?.isDirty);
     if (dirty === this.isDirty) return;
@@ -168,7 +180,7 @@ export class DocumentModule extends Component<
       <div className="desktopSidebarPane" role="region" aria-label={workspace.caption}>
         <div className="desktopSidebarHeader">{sideBarToggle(this.sideBarCommand)}</div>
         <SideBar
-          features={this.props.features}
+          features={this.features}
           workspace={workspace.kind}
           page={page}
           state={this.state.sections}

@@ -47,6 +47,11 @@ export class DocumentOpening {
     return this.kindOf(type, pageType) !== undefined;
   }
 
+  /** Without a page. */
+  canOpenAlone(type: EntityType): boolean {
+    return this.kindAlone(type) !== undefined;
+  }
+
   opensFiles(type: EntityType): boolean {
     return this.kindOf(type)?.opensFiles === true;
   }
@@ -77,10 +82,10 @@ export class DocumentOpening {
   /** What needs no page. Its entry stands in the tree of open documents already. */
   alone(
     entry: OpenDocumentEntry,
-    workspaceId: string,
+    workspaceId: string | undefined,
     content?: DocumentContent,
   ): Promise<DocumentTab> {
-    const kind = this.kinds.standalone.find(({ type }) => type === entry.type);
+    const kind = this.kindAlone(entry.type);
     if (!kind) throw new Error("This version cannot show such a document.");
     return this.follow({ entry, workspaceId }, undefined, (changed) =>
       kind.open({ entry, changed, content }),
@@ -89,6 +94,10 @@ export class DocumentOpening {
 
   private kindOf(type: EntityType, pageType?: string): DocumentKind | undefined {
     return this.kinds.documents.find((kind) => kind.type === type && kind.pageType === pageType);
+  }
+
+  private kindAlone(type: EntityType): DocumentKind<StandalonePlace> | undefined {
+    return this.kinds.standalone.find((kind) => kind.type === type);
   }
 
   private newCaption(type: EntityType): string {

@@ -1,8 +1,8 @@
-import { EntityType } from "../../app";
+import { type DocumentModels, EntityType } from "../../app";
 import { errorText, ui } from "../../base";
 import type { HubHandlers } from "../../messaging";
-import type { ConnectionDataModel } from "../connections/tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
+import { canOpenConsoles, openConsole } from "./console-tabs";
 import type { DocumentRequest } from "./document-opening";
 import type { DocumentTab } from "./open-document";
 import type { PageRequest } from "./opening";
@@ -34,6 +34,7 @@ declare module "../../messaging/hub-events" {
     selectDocument: { documentId: string; connectionId?: number; pageId?: string };
     closeDocument: { documentId: string };
     /** A notebook ("vyr") for the connection on the screen. */
+    removeSession: { sessionId: string };
     createNewEditor: { language: string };
     /** Of one page; without its id, of all pages of the connection. */
     sqlSetCurrentSchema: { id?: string; connectionInfo?: { connectionId: number }; schema: string };
@@ -45,7 +46,7 @@ declare module "../../messaging/hub-events" {
 /** What other features and the host can ask for. Asked before `isReady`, they are asked again. */
 export function hubRequests(
   workplace: Workplace,
-  connections: ConnectionDataModel,
+  { connectionsDataModel, documentDataModel }: DocumentModels,
   isReady: () => boolean,
 ): HubHandlers {
   const { opening } = workplace;
@@ -53,7 +54,7 @@ export function hubRequests(
     folderPath,
     id,
   }: ConnectionReference): Promise<ConnectionEntryImpl | undefined> =>
-    connections.findConnectionEntryById(id, folderPath);
+    connectionsDataModel.findConnectionEntryById(id, folderPath);
 
   return {
     showPage: async ({ connectionId, connectionInfo, pageId, ...request } = {}) => {
@@ -89,8 +90,21 @@ export function hubRequests(
     editorInsertText: () => provideEditor(workplace),
     editorRunCode: () => provideEditor(workplace),
     selectDocument: async ({ documentId }) => {
-      const tab = workplace.tabs.find(({ entry }) => entry.id === documentId);
+      const isMeant = ({ entry }: { entry: { id: string } }) => entry.id === documentId;
+      const page = workplace.pages.find(isMeant);
+      if (page) return workplace.showPage(page);
+      const tab = workplace.tabs.find(isMeant);
       return tab ? workplace.showTab(tab) : workplace.showHome();
+    },
+    openSession: async (details) => {
+      if (!canOpenConsoles(workplace)) return false;
+      await openConsole(workplace, documentDataModel, details);
+      return true;
+    },
+    removeSession: async ({ sessionId }) => {
+      // It has ended by itself: there is nothing to ask about.
+      const tab = workplace.standalone.find(({ entry }) => entry.id === sessionId);
+      return tab !== undefined && workplace.close([tab]);
     },
     closeDocument: async ({ documentId }) => {
       const tab = workplace.tabs.find(({ entry }) => entry.id === documentId);

@@ -54,14 +54,14 @@ export class PageOpening {
   }
 
   /**
-   * The page that takes the user's own documents, of the connection on the screen. Pages for
-   * administration alone never do.
+   * The page that takes the user's own documents, of the connection on the screen or another one. Pages
+   * for administration alone never do.
    */
-  async userPage(): Promise<ConnectionPage | undefined> {
+  async userPage(connection?: ConnectionDetails): Promise<ConnectionPage | undefined> {
     const { page, recent, workspace } = this.workplace;
-    if (page && !page.isService) return page;
-    const { details } = workspace;
+    const details = connection ?? workspace.details;
     if (!details) return undefined;
+    if (page && !page.isService && page.connection.details.id === details.id) return page;
     const options = { editor: "none", serviceOnly: false };
     return latestPage(recent, details.id) ?? (await this.open(details, options));
   }

@@ -1,72 +1,103 @@
 import { EntityType } from "../../app";
 import type { TreeCommand } from "../../app/commands/commands";
-import { connectionFolderKey, DBType, quoteIdentifier, ui } from "../../base";
+import {
+  connectionFolderKey,
+  DBType,
+  loadFileAsText,
+  quoteIdentifier,
+  selectFile,
+  ui,
+} from "../../base";
 import { requisitions } from "../../messaging";
+import { ConnectionProcessor } from "../connections/storing/connection-processor";
 import type { CdmEntry } from "../connections/tree/cdm-entry";
+import type { ConnectionDataModel } from "../connections/tree/connection-data-model";
 import { createObjectScript } from "../connections/tree/object-scripts";
+import { canOpenConsoles, openConsole } from "./console-tabs";
+import { logOut } from "./log-out";
+import type { OpenDocumentDataModel } from "./open-document-data-model";
 import { type RoutineKind, routineTemplate } from "./routine-templates";
+import type { Workplace } from "./workplace";
 
 type EntryCommand = TreeCommand<CdmEntry>;
 
-const isOstra = ({ connection }: CdmEntry) => connection?.details.dbType === DBType.Ostra;
-
-/** Always a page of its own. */
-const connectWith = (initialEditor: "script" | "notebook", title: string): EntryCommand => ({
-  id: `vyr.openConnection:${initialEditor}`,
-  title,
-  run: async ({ connection }) => {
-    const request = { initialEditor, createNewWorkspace: true };
-    if (connection) {
-      await requisitions.execute("openConnectionWorkspace", { connection, ...request });
-    }
-    return undefined;
-  },
-});
-
-const createRoutine = (kind: RoutineKind, proposed: string): EntryCommand => ({
-  id: `vyr.create${kind}`,
-  title: `Create ${kind}`,
-  isEnabled: isOstra,
-  // The entry is the folder of such objects in their schema.
-  run: async (entry) => {
-    const schema = entry.parent?.caption ?? "";
-    const what = kind === "LibraryJs" ? "Library" : "Routine";
-    const title = `New ${what} on Schema ${quoteIdentifier(schema)}`;
-    const prompt = `Please enter a name for the new ${what.toLowerCase()}:`;
-    const answer = await ui.showInputBox(title, proposed, prompt);
-    if (answer === undefined) return undefined;
-    const name = answer.trim() || proposed;
-    await openScript(entry, name, routineTemplate(kind, schema, name));
-    return undefined;
-  },
-});
-
-async function openScript({ connection }: CdmEntry, caption: string, text: string): Promise<void> {
-  if (!connection) return;
-  const documentDetails = { type: EntityType.Script, caption, content: { text } } as const;
-  const { folderPath, id } = connection.details;
-  await requisitions.execute("openDocument", { connection: { id, folderPath }, documentDetails });
+interface Models {
+  connectionsDataModel: ConnectionDataModel;
+  documentDataModel: OpenDocumentDataModel;
 }
 
-/** What the trees offer that ends in a document. */
-export const sideBarCommands: readonly EntryCommand[] = [
-  connectWith("script", "Connect with New SQL Script"),
-  connectWith("notebook", "Connect with New Notebook"),
-  {
-    id: "setCurrentSchemaMenuItem",
-    title: "Set As Current Database Schema",
-    isEnabled: (entry) => isOstra(entry) && entry.connection?.isOpen === true,
-    run: async ({ caption: schema, connection }) => {
-      if (!connection) return undefined;
-      const connectionInfo = connectionFolderKey(connection.details);
-      await requisitions.execute("sqlSetCurrentSchema", { connectionInfo, schema });
+/** What the side bar offers that ends in a tab, or concerns all of them. */
+export function sideBarCommands(workplace: Workplace, models: Models): readonly EntryCommand[] {
+  const { opening } = workplace;
+
+  /** For commands after which no tree has to load anything again. */
+  const command = (
+    id: string,
+    title: string,
+    run: (entry: CdmEntry) => unknown,
+    isEnabled?: (entry: CdmEntry) => boolean,
+  ): EntryCommand => ({
+    id,
+    title,
+    isEnabled,
+    run: async (entry) => {
+      await run(entry);
       return undefined;
     },
-  },
-  {
-    id: "vyr.editRoutine",
-    title: "Edit Stored Routine",
-    run: async (entry) => {
+  });
+
+  const openScript = async ({ connection }: CdmEntry, caption: string, text: string) => {
+    const page = connection && (await opening.userPage(connection.details));
+    if (page) await workplace.add(page, { type: EntityType.Script, caption, content: { text } });
+  };
+
+  /** Always in a page of its own. */
+  const connectWith = (editor: "script" | "notebook", title: string) =>
+    command(`vyr.openConnection:${editor}`, title, async ({ connection }) => {
+      if (connection) await opening.open(connection.details, { editor, createNewWorkspace: true });
+    });
+
+  // The entry is the folder of such objects in their schema.
+  const createRoutine = (kind: RoutineKind, proposed: string) =>
+    command(
+      `vyr.create${kind}`,
+      kind === "LibraryJs" ? "Create Library" : "Create Stored Routine",
+      async (entry) => {
+        const schema = entry.parent?.caption ?? "";
+        const what = kind === "LibraryJs" ? "Library" : "Routine";
+        const title = `New ${what} on Schema ${quoteIdentifier(schema)}`;
+        const prompt = `Please enter a name for the new ${what.toLowerCase()}:`;
+        const answer = await ui.showInputBox(title, proposed, prompt);
+        if (answer === undefined) return;
+        const name = answer.trim() || proposed;
+        await openScript(entry, name, routineTemplate(kind, schema, name));
+      },
+      isOstra,
+    );
+
+  return [
+    connectWith("script", "Connect with New SQL Script"),
+    connectWith("notebook", "Connect with New Notebook"),
+    command(
+      "vyr.newSessionUsingConnection",
+      "Open New Ostra Shell Console",
+      async ({ caption, connection }) => {
+        const dbConnectionId = connection?.details.id;
+        await openConsole(workplace, models.documentDataModel, { caption, dbConnectionId });
+      },
+      (entry) => isOstra(entry) && canOpenConsoles(workplace),
+    ),
+    command(
+      "setCurrentSchemaMenuItem",
+      "Set As Current Database Schema",
+      async ({ caption: schema, connection }) => {
+        if (!connection) return;
+        const connectionInfo = connectionFolderKey(connection.details);
+        await requisitions.execute("sqlSetCurrentSchema", { connectionInfo, schema });
+      },
+      (entry) => isOstra(entry) && entry.connection?.isOpen === true,
+    ),
+    command("vyr.editRoutine", "Edit Stored Routine", async (entry) => {
       const options = {
         upperCase: true,
         useDelimiter: true,
@@ -74,12 +105,20 @@ export const sideBarCommands: readonly EntryCommand[] = [
         bareStatement: true,
       };
       await openScript(entry, entry.caption, await createObjectScript(entry, options));
-      return undefined;
-    },
-  },
-  createRoutine("Procedure", "new_procedure"),
-  createRoutine("ProcedureJs", "new_procedure"),
-  createRoutine("Function", "new_function"),
-  createRoutine("FunctionJs", "new_function"),
-  createRoutine("LibraryJs", "new_library"),
-];
+    }),
+    createRoutine("Procedure", "new_procedure"),
+    createRoutine("ProcedureJs", "new_procedure"),
+    createRoutine("Function", "new_function"),
+    createRoutine("FunctionJs", "new_function"),
+    createRoutine("LibraryJs", "new_library"),
+    command("vyr.logOut", "Log Out", () => logOut(workplace, models.connectionsDataModel)),
+    command("vyr.importDavenloftConnections", "Import Connections", async () => {
+      const [file] = (await selectFile([".xml"], false)) ?? [];
+      if (!file) return;
+      const xml = await loadFileAsText(file);
+      await ConnectionProcessor.importOstraDavenloftConnections(xml, models.connectionsDataModel);
+    }),
+  ];
+}
+
+const isOstra = ({ connection }: CdmEntry) => connection?.details.dbType === DBType.Ostra;

@@ -4,6 +4,7 @@ import { DBType } from "../../base";
 import type { HubEventName } from "../../messaging";
 import type { AdminPageEntry } from "../connections/tree/administration";
 import type { CdmEntry } from "../connections/tree/cdm-entry";
+import type { ConnectionDataModel } from "../connections/tree/connection-data-model";
 import { openAdministration } from "./administration";
 import type { DocumentRequest } from "./document-opening";
 import {
@@ -165,6 +166,25 @@ const viewCommands: readonly WorkplaceCommand[] = [
   },
 ];
 
+/** The trees follow the model of the connections. */
+function showSystemSchemas(connections: ConnectionDataModel): WorkplaceCommand {
+  const isShown = ({ page }: Workplace) =>
+    page?.connection.state.payload?.showSystemSchemas === true;
+  return {
+    id: "view.schemas.showSystemSchemas",
+    title: "Show System Schemas",
+    isEnabled: (workplace) => workplace.page !== undefined && isOstraOnline(workplace),
+    isChecked: isShown,
+    run: (workplace) => {
+      const entry = workplace.page?.connection;
+      if (!entry) return;
+      const showSystemSchemas = !isShown(workplace);
+      entry.state.payload = { ...entry.state.payload, showSystemSchemas };
+      connections.notifySubscribers([{ action: "update", entry }]);
+    },
+  };
+}
+
 /** One for each page that any connection can have; the server of this one may lack it. */
 const administration: readonly WorkplaceCommand[] = AdminPageTable.map(
   ({ desktopCommandId, label, pageType }) => ({
@@ -217,10 +237,12 @@ const treeCommands = [
 /** All that the menus offer for what is open. */
 export function workplaceCommands(
   commands: readonly TreeCommand<CdmEntry>[],
+  connections: ConnectionDataModel,
 ): readonly WorkplaceCommand[] {
   return [
     ...fileCommands,
     ...viewCommands,
+    showSystemSchemas(connections),
     ...runCommands,
     ...administration,
     ...databaseCommands(commands),

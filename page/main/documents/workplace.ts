@@ -15,6 +15,7 @@ import { PageOpening } from "./opening";
 import { Progress } from "./progress";
 import { Stopping } from "./stopping";
 import {
+  connectionOf,
   connectionWorkspaceId,
   type OpenTabs,
   tabOf,
@@ -129,7 +130,9 @@ export class Workplace implements OpenTabs {
   async openStandalone(entry: OpenDocumentEntry, content?: DocumentContent): Promise<DocumentTab> {
     const known = this.standalone.find((tab) => tab.entry.id === entry.id);
     if (known) return known;
-    const tab = await this.documents.alone(entry, this.workspace.id, content);
+    const { details, id } = this.workspace;
+    const isOfHere = details !== undefined && connectionOf(entry)?.id === details.id;
+    const tab = await this.documents.alone(entry, isOfHere ? id : undefined, content);
     const rank = (other: DocumentTab) => standaloneOrder.indexOf(other.entry.type);
     const behind = this.standalone.findLastIndex((other) => rank(other) <= rank(tab));
     this.standalone.splice(behind + 1, 0, tab);
@@ -206,6 +209,11 @@ export class Workplace implements OpenTabs {
 
   mayCloseWindow(): Promise<boolean> {
     return this.mayLose(this, "window");
+  }
+
+  /** Without asking. */
+  closeAll(): Promise<void> {
+    return this.remove({ pages: [...this.pages], tabs: this.tabs });
   }
 
   /** For when the frame itself goes: there is nothing to draw any more, and nobody to ask. */

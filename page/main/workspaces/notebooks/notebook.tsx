@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
+import { promptHelp } from "../../documents/prompt-help";
 import type { ExecutionContexts } from "../../editor/blocks/execution-contexts";
-
 import { EditorView } from "../editor-view";
 import type { NotebookDocument } from "./notebook-document";
 
@@ -12,6 +12,7 @@ export function Notebook({ document }: { document: NotebookDocument }): ReactNod
       document={document}
       lineDecorationsWidth={28}
       notebookHistory={history}
+      onHelpCommand={promptHelp}
       lineNumbers={(line) => lineNumberIn(contexts, line)}
       languageText={() => `mixed/${document.currentBlock?.language ?? document.sqlDialect}`}
     />
