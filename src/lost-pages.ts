@@ -56,8 +56,11 @@ export class LostPages {
     const question = new AbortController();
     this.asking.set(window, question);
     const { signal } = question;
-    const answer = await this.options.messageBox(window, box, { apart, signal });
-    if (this.asking.get(window) === question) this.asking.delete(window);
-    return signal.aborted || window.destroyed ? undefined : answer;
+    try {
+      const answer = await this.options.messageBox(window, box, { apart, signal });
+      return signal.aborted || window.destroyed ? undefined : answer;
+    } finally {
+      if (this.asking.get(window) === question) this.asking.delete(window);
+    }
   }
 }

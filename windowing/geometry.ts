@@ -137,8 +137,9 @@ function union(a: Rect, b: Rect): Rect {
   return { x, y, width, height: Math.max(a.y + a.height, b.y + b.height) - y };
 }
 
-function fills(bounds: Rect, area: Rect): boolean {
-  return bounds.width >= area.width && bounds.height >= area.height - titleBar;
+function fills({ x, y, width, height }: Rect, area: Rect): boolean {
+  const isHere = contains(area, x + width / 2, y + height / 2);
+  return isHere && width >= area.width && height >= area.height - titleBar;
 }
 
 function sameRect(a: Rect, b: Rect): boolean {
