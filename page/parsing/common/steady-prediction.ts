@@ -112,7 +112,7 @@ export class SteadyPrediction extends ParserATNSimulator {
  * The states of a decision. The runtime looks for them by a hash of 32 bits alone. So it took one for
  * another now and then, and refused a sound text because of what it had read before.
  */
-class ExactStates extends DFA {
+export class ExactStates extends DFA {
   private readonly byHash = new Map<number, DFAState[]>();
   private count = 0;
 
