@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Worker } from "node:worker_threads";
 import { buildLanguageWorker } from "../page/parsing/testing/build-worker.mjs";
+import { withModule } from "./shared/with-module.mjs";
 
 const frame = 16;
 const ostra = { language: 0, version: 90500, sqlMode: "" };
@@ -14,7 +15,7 @@ export async function run() {
   const folder = mkdtempSync(join(tmpdir(), "parsing-"));
   try {
     const file = await buildLanguageWorker(folder);
-    return [...(await startRows(file)), ...(await keyRows(file))];
+    return [...(await startRows(file)), ...(await helpRows()), ...(await keyRows(file))];
   } finally {
     rmSync(folder, { recursive: true });
   }
@@ -64,6 +65,18 @@ async function startRows(file) {
     rows.push({ name: `memory of ten workers then`, value: 10 * size, unit: "MB" });
   }
   return rows;
+}
+
+/** What the help for the server's variables and functions costs each coloured word. */
+function helpRows() {
+  return withModule("/page/reference/help-tables.ts", async ({ loadHelpTables }) => {
+    const tables = await loadHelpTables();
+    const names = ["wait_timeout", "COUNT", "customers", "id", "Korbe_page_size"];
+    const value = await timeOf(() => {
+      for (let i = 0; i < 100_000; i++) tables.find(names[i % names.length], false);
+    });
+    return [{ name: "100,000 names looked up (frames)", value, unit: "ms", ratio: value / frame }];
+  });
 }
 
 /** A key press, over and over at the same place: each time one more letter of a word. */
