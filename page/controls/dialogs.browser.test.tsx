@@ -112,20 +112,21 @@ test("the title bar moves a dialog, what stands on it doesn't", async () => {
   await expect.poll(() => document.querySelector(".dialog .title")).not.toBeNull();
 
   const frame = document.querySelector(".dialog") as HTMLElement;
-  const drag = (target: Element) => {
-    // Only a real pointer can be captured.
-    frame.setPointerCapture = () => {};
-    frame.releasePointerCapture = () => {};
-    const options = { bubbles: true, pointerId: 1 };
-    target.dispatchEvent(new PointerEvent("pointerdown", { ...options, clientX: 10, clientY: 10 }));
-    frame.dispatchEvent(new PointerEvent("pointermove", { ...options, clientX: 40, clientY: 30 }));
-    frame.dispatchEvent(new PointerEvent("pointerup", options));
-    return frame.style.transform;
+  const bar = frame.querySelector(".title") as HTMLElement;
+  /** Drags from a place on the title bar by 30 pixels to the right and 20 down. */
+  const drag = async (x: number) => {
+    const { left, top } = bar.getBoundingClientRect();
+    await userEvent.dragAndDrop(bar, document.body, {
+      sourcePosition: { x, y: 22 },
+      targetPosition: { x: left + x + 30, y: top + 42 },
+    });
+    return frame.style.transform.replace(/\.\d+/g, "");
   };
+  const caption = document.getElementById("caption") as HTMLElement;
 
-  expect(drag(document.getElementById("caption") as Element)).toBe("");
-  expect(drag(document.querySelector(".title") as Element)).toBe("translate(30px, 20px)");
-  expect(drag(document.querySelector(".title") as Element)).toBe("translate(60px, 40px)");
+  expect(await drag(caption.offsetLeft - bar.offsetLeft + 10)).toBe("");
+  expect(await drag(200)).toBe("translate(30px, 20px)");
+  expect(await drag(200)).toBe("translate(60px, 40px)");
 });
 
 test.each([

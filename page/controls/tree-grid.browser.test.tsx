@@ -87,6 +87,17 @@ describe("a reload", () => {
     }
   });
 
+  test("knows rows without ids by themselves", async () => {
+    const rows = [{ name: "a" }, { name: "b" }, { name: "c" }];
+    const options = { selectionType: SelectionType.Single };
+    await show({ tableData: rows, options });
+    ref.current!.selectRows([2]);
+    await ref.current!.setData([...rows].reverse().concat({ name: "b" }), SetDataAction.Replace);
+
+    expect(ref.current!.getSelectedRows().map((row) => row.getData())).toEqual([rows[1]]);
+    expect(ref.current!.getSelectedRows()[0].getData()).toBe(rows[1]);
+  });
+
   test("tells the owner nothing that it knows, since it may draw again for every news", async () => {
     const properties = {
       selectedRows: ["r2"],
@@ -374,6 +385,43 @@ describe("by keyboard", () => {
     expect(document.activeElement).toBe(next);
     next.remove();
   });
+});
+
+test("rows in many packets are drawn like those of one", async () => {
+  const { area } = await show({ tableData: [] });
+  let drawn = 0;
+  const count = new MutationObserver((records) => {
+    for (const { addedNodes } of records) drawn += addedNodes.length;
+  });
+  count.observe(area.querySelector(".tabulator-table")!, { childList: true });
+  const packets = Array.from({ length: 100 }, (_, index) =>
+    ref.current!.setData(numbered(100, index * 100), SetDataAction.Add),
+  );
+  await Promise.all(packets);
+  await new Promise(requestAnimationFrame);
+  count.disconnect();
+
+  expect(ref.current!.getRows()).toHaveLength(10_000);
+  expect(drawn).toBeLessThan(200);
+});
+
+test("columns are measured once, and no text makes one wider than it can be read", async () => {
+  const wide = Array.from({ length: 100 }, (_, index) => ({
+    title: `c${index}`,
+    field: `f${index}`,
+  }));
+  const row = Object.fromEntries(wide.map(({ field }, index) => [field, `value ${index}`]));
+  await show({ columns: wide, tableData: [] });
+  const reads = vi.spyOn(HTMLElement.prototype, "offsetWidth", "get");
+  const rows = Array.from({ length: 50 }, () => ({ ...row, f7: "long ".repeat(1000) }));
+  await ref.current!.setData(rows, SetDataAction.Set);
+  const count = reads.mock.calls.length;
+  reads.mockRestore();
+
+  expect(count).toBeLessThan(5 * wide.length);
+  const widths = ref.current!.getColumns()!.map((column) => column.getWidth());
+  expect(Math.max(...widths)).toBe(400);
+  expect(widths[8]).toBeLessThan(100);
 });
 
 test("the keys reach every cell of a wide result, and the wheel leaves it where it scrolled", async () => {
