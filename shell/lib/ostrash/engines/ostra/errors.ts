@@ -92,6 +92,7 @@ const messages = {
   triggerExists: [1359, "Trigger already exists"],
   unknownTrigger: [1360, "Trigger does not exist"],
   newRowFixed: [1362, "Updating of NEW row is not allowed in % trigger"],
+  divisionByZero: [1365, "Division by 0"],
   noDefault: [1364, "Field '%' doesn't have a default value"],
   incorrectValue: [1366, "Incorrect % value: '%' for column '%' at row %"],
   cannotCreateUser: [1396, "Operation % failed for %"],

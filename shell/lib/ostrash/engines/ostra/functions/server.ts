@@ -271,6 +271,13 @@ export const serverHelpers: FunctionTable = {
       return isValid ? kept : null;
     },
   },
+  DIVISOR: {
+    count: [1],
+    run: ([value]) => {
+      if (Number(value) === 0) throw serverError("divisionByZero");
+      return value;
+    },
+  },
   NEXT_AUTO_VALUE: {
     count: [2],
     nulls: true,

@@ -30,6 +30,18 @@ it("refuses settings that it would have to ignore", () => {
   client.run("SET lc_time_names = 'en_US'");
 });
 
+it("takes zero dates and divides by zero in a lenient mode", () => {
+  client.run("SET sql_mode = ''");
+  client.run("CREATE TABLE days (day DATE DEFAULT '0000-00-00', n INT)");
+  client.run("INSERT INTO days VALUES ('0000-00-00', 1 / 0)");
+  client.run("SET sql_mode = DEFAULT");
+  client.run("INSERT INTO days (n) VALUES (2)");
+  expect(client.rows("SELECT * FROM days")).toEqual([
+    ["0000-00-00", null],
+    ["0000-00-00", 2],
+  ]);
+});
+
 it("changes rows only by a key while updates are to be safe", () => {
   client.run("SET sql_safe_updates = 1");
   client.run("START TRANSACTION");

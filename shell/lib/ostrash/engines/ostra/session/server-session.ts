@@ -153,6 +153,9 @@ export class ServerSession {
       utcNow: clockText(this.statementTime, 0),
       strict: this.settings.strict,
       onlyFullGroups: this.settings.mode.includes("ONLY_FULL_GROUP_BY"),
+      noZeroDates: this.settings.strict && this.settings.mode.includes("NO_ZERO_DATE"),
+      noZeroDivisors:
+        this.settings.strict && this.settings.mode.includes("ERROR_FOR_DIVISION_BY_ZERO"),
       zeroIsNumber: this.settings.mode.includes("NO_AUTO_VALUE_ON_ZERO"),
       warn: this.warnings.add,
     };

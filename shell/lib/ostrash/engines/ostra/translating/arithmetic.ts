@@ -62,8 +62,11 @@ const scaleOf = ({ type }: Operand) => (familyOf(type) === "decimal" ? (type.sca
 
 /** Works out two values joined by an operator, exactly unless one of them is a float. */
 export function calculate(t: Translation, operator: string, left: Piece, right: Piece): Piece {
-  const [one, other] = [operand(t, left), operand(t, right)];
   const mark = operator === "MOD" ? "%" : operator;
+  const one = operand(t, left);
+  const other = ["/", "%", "DIV"].includes(mark)
+    ? divisor(t, operand(t, right))
+    : operand(t, right);
   if (["&", "|", "^", "<<", ">>"].includes(mark)) {
     return { sql: t.call("bits", quoteText(mark), one.sql, other.sql), type: types.unsigned };
   }
@@ -72,6 +75,14 @@ export function calculate(t: Translation, operator: string, left: Piece, right: 
   return whole || mark === "DIV"
     ? wholeResult(t, mark, one, other)
     : decimalResult(t, mark, one, other);
+}
+
+/** A change can be told to fail where a query would answer NULL. */
+function divisor(t: Translation, other: Operand): Operand {
+  const isChecked = t.changes && !t.lenient && t.around.noZeroDivisors;
+  return !isChecked || other.constant?.units
+    ? other
+    : { ...other, sql: t.call("divisor", other.sql), constant: undefined };
 }
 
 function floating(t: Translation, mark: string, one: Operand, other: Operand): Piece {

@@ -80,6 +80,7 @@ function findColumn(definition: TableDefinition, name: string): ColumnDefinition
 }
 
 export function translateInsert(t: Translation, insert: Insert): TranslatedChange {
+  t.changes = true;
   t.lenient = insert.ignore;
   const found = targetTable(t, insert.table, "INSERT", insert.columns);
   if (!insert.columns) {
@@ -304,6 +305,7 @@ function addTarget(
 }
 
 export function translateUpdate(t: Translation, update: Update): TranslatedChange {
+  t.changes = true;
   t.lenient = update.ignore;
   const scope = new Scope(t.outer);
   const common = update.with ? translateWith(t, update, scope) : "";

@@ -13,12 +13,14 @@ export function stored(
   piece: Piece,
   column: ColumnDefinition,
   row: number,
+  noZeroDates = t.around.noZeroDates,
 ): string {
   const target: StoreTarget = {
     type: column.type,
     column: column.name,
     nullable: column.nullable || column.autoIncrement === true,
     strict: t.around.strict && !t.lenient,
+    noZeroDates,
     replaceNull: t.lenient,
     warn: t.around.warn,
   };
@@ -61,7 +63,7 @@ export function defaultOf(
     return expression(t, new Scope(t.outer), now).sql;
   }
   if (given?.kind === "bits") return String(BigInt(`0b${given.value || "0"}`));
-  if (given) return stored(t, { sql: "", constant: given.value }, column, row);
+  if (given) return stored(t, { sql: "", constant: given.value }, column, row, false);
   if (column.nullable) return "NULL";
   if (t.lasting) {
     // A trigger may be made although what it writes will be refused.

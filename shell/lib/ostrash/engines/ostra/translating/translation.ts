@@ -75,6 +75,10 @@ export interface Surroundings {
   strict: boolean;
   /** Groups answer nothing that could differ within them. */
   onlyFullGroups: boolean;
+  /** Changes refuse 0000-00-00. */
+  noZeroDates: boolean;
+  /** Changes refuse to divide by 0, which otherwise comes to NULL. */
+  noZeroDivisors: boolean;
   /** 0 is a number like others in a column that counts. */
   zeroIsNumber: boolean;
   warn(message: string, code: number): void;
@@ -102,6 +106,8 @@ export class Translation {
   depth = 0;
   /** IGNORE turns errors about values into warnings. */
   lenient = false;
+  /** Whether the statement changes rows. */
+  changes = false;
   /** Whether an INSERT leaves numbers to the server. */
   generatesId = false;
   private count = 0;

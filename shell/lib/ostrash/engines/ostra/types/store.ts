@@ -20,6 +20,8 @@ export interface StoreTarget {
   nullable: boolean;
   /** Refuse what does not fit, instead of cutting it. */
   strict: boolean;
+  /** Refuse 0000-00-00. */
+  noZeroDates?: boolean;
   /** Put the type's empty value where NULL is not allowed. */
   replaceNull?: boolean;
   warn?: (message: string, code: number) => void;
@@ -288,7 +290,7 @@ function storedTemporal(value: Value, target: StoreTarget, row: number): Value {
     return formatDuration(((micros + (micros < 0n ? -unit : unit) / 2n) / unit) * unit, length);
   }
   const moment = parseMoment(asText(value));
-  if (!moment) {
+  if (!moment || (target.noZeroDates && moment.month === 0)) {
     refuseKind(name === "date" ? "date" : "datetime", value, target, row);
     return name === "date" ? "0000-00-00" : "0000-00-00 00:00:00";
   }
