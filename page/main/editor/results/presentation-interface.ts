@@ -1,7 +1,7 @@
 import type { ResultStoreName } from "../../../app/results/application-db";
 import type { End } from "../../../base/lifetime";
 import type { QueryType } from "../../../base/statement-kinds";
-import type { LoadingState } from "../../../base/ui-enums";
+import { LoadingState } from "../../../base/ui-enums";
 import { type Origin, type ResultOwner, ResultSet } from "../../results/result-set";
 import { RunState } from "./loading-state";
 import { addOutput, asOutput, isOnlyText, noResult, type ResultData, without } from "./result-data";
@@ -25,6 +25,8 @@ export class PresentationInterface implements ResultOwner {
   /** Called when the block begins to wait, to load or to rest. */
   onRunStateChange?: () => void;
   private readonly listeners = new Set<() => void>();
+  private timer?: ReturnType<typeof setTimeout>;
+  private hasNews = false;
   private readonly run = new RunState(() => this.onRunStateChange?.());
 
   constructor(
@@ -91,8 +93,19 @@ export class PresentationInterface implements ResultOwner {
     this.changed();
   }
 
+  /** During a run, news comes too fast to be drawn piece by piece: all but the first waits a little. */
   readonly changed = (): void => {
+    if (this.timer !== undefined) {
+      this.hasNews = true;
+      return;
+    }
     for (const listener of this.listeners) listener();
+    if (this.loadingState === LoadingState.Idle) return;
+    this.timer = setTimeout(() => {
+      this.timer = undefined;
+      if (this.hasNews) this.changed();
+      this.hasNews = false;
+    }, newsPause);
   };
 
   /** Tells when the results, or the way to show them, have changed. */
@@ -116,6 +129,9 @@ export class PresentationInterface implements ResultOwner {
     set.add(packet, replaceData);
   }
 }
+
+/** In milliseconds. */
+const newsPause = 100;
 
 /** For rows that no statement can be asked for again. */
 const unknownOrigin: Origin = { sql: "", options: {}, schema: "", repeatable: false };

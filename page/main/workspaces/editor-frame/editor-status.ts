@@ -28,6 +28,11 @@ export class EditorStatus {
   }
 }
 
+/** Every text goes to the host, which may show the bar. */
+function change(item: { text: string }, text: string): void {
+  if (item.text !== text) item.text = text;
+}
+
 function entry(id: string, priority: number) {
   const alignment = StatusBarAlignment.Right;
   return StatusBar.createStatusBarItem({ id, text: "", priority, alignment });

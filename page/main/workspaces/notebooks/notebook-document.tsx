@@ -32,7 +32,8 @@ export class NotebookDocument extends EditorDocument {
   }
 
   override get requests(): HubHandlers {
-    return { ...super.requests, editorSaveNotebook: this.saveNotebook };
+    const { runCode, saveNotebook } = this;
+    return { ...super.requests, editorSaveNotebook: saveNotebook, editorRunCode: runCode };
   }
 
   override execute(options: RunOptions = { advance: true }): Promise<void> {
@@ -42,6 +43,20 @@ export class NotebookDocument extends EditorDocument {
   protected override renderView(): ReactNode {
     return <Notebook key={this.place.entry.id} document={this} />;
   }
+
+  /** At the end, in an empty block or a new one. */
+  private readonly runCode: NonNullable<HubHandlers["editorRunCode"]> = async ({ code }) => {
+    const { contexts, sqlDialect } = this;
+    const editor = this.editor.current;
+    if (!editor) return false;
+    const { last } = contexts;
+    const isFree = last.isSQLLike && last.codeLength === 0 && !this.runner.isRunning(last);
+    if (!isFree) editor.prepareNextExecutionBlock(contexts.count - 1, sqlDialect);
+    editor.appendText(code);
+    // Whoever asked need not wait for the rows.
+    void editor.run({ context: contexts.last, advance: true });
+    return true;
+  };
 
   private readonly saveNotebook: NonNullable<HubHandlers["editorSaveNotebook"]> = async ({
     fileName: writtenFile,

@@ -82,7 +82,7 @@ export class BlockRunner {
     options: ExecutionOptions,
     signal: AbortSignal,
   ): Promise<void> {
-    const code = block.code.trimStart();
+    const code = (options.sourceText ?? block.code).trimStart();
     if (code === "") return;
     if (await this.runCommand(block, code)) return;
     const { explainAnalyze, visualExplainAnalyze } = options;
