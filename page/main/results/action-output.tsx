@@ -33,6 +33,7 @@ export interface ActionOutputProperties {
 /** The text output of a block. A click on a text leads to the statement that it comes from. */
 export class ActionOutput extends Component<ActionOutputProperties> {
   private readonly hostRef = createRef<HTMLDivElement>();
+  private readonly rows = new WeakMap<ResultTextItem, { isNumbered: boolean; row: ReactNode }>();
   /** Where the pointer went down to select text. */
   private selectionStart?: { node: Node; offset: number };
 
@@ -60,22 +61,28 @@ export class ActionOutput extends Component<ActionOutputProperties> {
           onPointerUp={this.endSelection}
           onLostPointerCapture={this.endSelection}
         >
-          {output.map((item, position) => {
-            const index = item.index !== undefined && item.index >= 0 ? item.index : undefined;
-            return (
-              // biome-ignore lint/suspicious/noArrayIndexKey: output only ever grows at its end
-              <div key={position} className="outputRow">
-                {isNumbered && index !== undefined && (
-                  <Label className="statementIndex" caption={`#${index + 1}: `} />
-                )}
-                {this.renderText(item, index)}
-              </div>
-            );
-          })}
+          {output.map((item, position) => this.rowOf(item, position, isNumbered))}
         </div>
         <CopyButton tabIndex={-1} value={this.copiedText} />
       </div>
     );
+  }
+
+  /** The same element as before where nothing has changed: a long script adds to many lines. */
+  private rowOf(item: ResultTextItem, position: number, isNumbered: boolean): ReactNode {
+    const known = this.rows.get(item);
+    if (known?.isNumbered === isNumbered) return known.row;
+    const index = item.index !== undefined && item.index >= 0 ? item.index : undefined;
+    const row = (
+      <div key={position} className="outputRow">
+        {isNumbered && index !== undefined && (
+          <Label className="statementIndex" caption={`#${index + 1}: `} />
+        )}
+        {this.renderText(item, index)}
+      </div>
+    );
+    this.rows.set(item, { isNumbered, row });
+    return row;
   }
 
   private renderText(item: ResultTextItem, index?: number): ReactNode {

@@ -131,7 +131,7 @@ export class PresentationInterface implements ResultOwner {
 }
 
 /** In milliseconds. */
-const newsPause = 100;
+const newsPause = 250;
 
 /** For rows that no statement can be asked for again. */
 const unknownOrigin: Origin = { sql: "", options: {}, schema: "", repeatable: false };

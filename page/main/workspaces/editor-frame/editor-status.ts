@@ -17,10 +17,10 @@ export class EditorStatus {
 
   show({ model, options }: EditorState, language: string, caret?: IPosition | null): void {
     const { defaultEOL = "LF", indentSize = 4, insertSpaces, tabSize = 4 } = options;
-    this.position.text = caretText(caret ?? model.executionContexts?.cursorPosition);
-    this.indent.text = insertSpaces ? `Spaces: ${indentSize}` : `Tab Size: ${tabSize}`;
-    this.lineEnding.text = defaultEOL;
-    this.language.text = language;
+    change(this.position, caretText(caret ?? model.executionContexts?.cursorPosition));
+    change(this.indent, insertSpaces ? `Spaces: ${indentSize}` : `Tab Size: ${tabSize}`);
+    change(this.lineEnding, defaultEOL);
+    change(this.language, language);
   }
 
   end(): void {
