@@ -107,7 +107,8 @@ it("leads through folders, and deletes one with all it holds only after asking",
 it("opens a connection once for a double click", async () => {
   await tile("Sample Shop").dblClick();
   await expect.element(page.getByText("An empty document")).toBeVisible();
-  expect(page.getByRole("tab").elements()).toHaveLength(1);
+  // Beside that of the connections.
+  expect(page.getByRole("tab").elements()).toHaveLength(2);
 });
 
 it("opens no page when the user doesn't give the password", async () => {

@@ -35,6 +35,7 @@ const typingPause = 1000;
 
 /** Leads the focus from tile to tile: with the arrow keys, and to a caption that is being typed. */
 export class TileFocus {
+  private hasBegun = false;
   private typed = "";
   private typedAt = Number.NEGATIVE_INFINITY;
 
@@ -44,7 +45,13 @@ export class TileFocus {
   update(): void {
     const { tiles } = this;
     const current = tiles.find((tile) => tile.tabIndex === 0) ?? tiles[0];
-    if (current) this.reach(current);
+    if (!current) return;
+    this.reach(current);
+    // Who comes here from a tab that has closed can go on at once.
+    if (!this.hasBegun && document.activeElement === document.body) {
+      current.focus({ preventScroll: true });
+    }
+    this.hasBegun = true;
   }
 
   /** With more or less room the tiles change places: the one in use stays in view. */
