@@ -20,6 +20,9 @@ export interface StoredPlace {
 export class StoredRows {
   private lastTurn: Promise<unknown> = Promise.resolve();
   private view?: RowsView;
+  /** Packets on their way into the storage, which takes its time while many come. */
+  private readonly unsaved = new Set<RowRecord[]>();
+  private hasSaved = false;
   private readonly store: ResultStoreName;
 
   constructor(
@@ -75,6 +78,7 @@ export class StoredRows {
   }
 
   private async read(): Promise<RowRecord[]> {
+    if (!this.hasSaved) return [...this.unsaved].flat();
     const db = await ApplicationDB.db;
     const { resultId } = this.place;
     type Packet = { rows: RowRecord[] };
@@ -86,7 +90,16 @@ export class StoredRows {
   private async write(rows: RowRecord[], replace: boolean): Promise<void> {
     const { resultId, tabId } = this.place;
     const db = await ApplicationDB.db;
-    if (replace) void db.deleteFromIndex(this.store, "resultIndex", [resultId]);
-    db.add(this.store, { tabId, resultId, rows }).catch(this.onLoss);
+    if (replace) {
+      this.unsaved.clear();
+      this.hasSaved = false;
+      void db.deleteFromIndex(this.store, "resultIndex", [resultId]);
+    }
+    this.unsaved.add(rows);
+    const saved = () => {
+      // A later page may have taken its place.
+      if (this.unsaved.delete(rows)) this.hasSaved = true;
+    };
+    db.add(this.store, { tabId, resultId, rows }).then(saved, this.onLoss);
   }
 }
