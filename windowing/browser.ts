@@ -138,13 +138,18 @@ export class Browser {
       await this.call("Target.createTarget", { url: this.launch.page, newWindow: true });
       return page;
     }
+    if (!this.running) throw new Error("The browser ended.");
     const messenger = handOver(this.program, this.launch);
     const failed = new Promise<never>((_, reject) => {
       messenger.once("error", reject);
       messenger.once("exit", (code) => {
         if (code) reject(new Error(`The browser refused a new window (status ${code}).`));
       });
-      this.process.once("exit", () => reject(new Error("The browser ended.")));
+      this.process.once("exit", () => {
+        // Without the browser it would become one itself, and nobody's.
+        messenger.kill("SIGKILL");
+        reject(new Error("The browser ended."));
+      });
     });
     failed.catch(() => {});
     return Promise.race([page, failed]).catch((error) => {
