@@ -67,7 +67,7 @@ export function commandButtons<Target>(
       imageOnly
       disabled={!isEnabled(command, target)}
       aria-label={command.title}
-      aria-pressed={command.isChecked?.(target)}
+      toggled={command.isChecked?.(target)}
       data-tooltip={command.title}
       onClick={() => void runCommand(command, target)}
     >
