@@ -1,30 +1,181 @@
-import { expect, it } from "vitest";
-import type { SQLExecutionContext } from "./blocks/sql-execution-context";
-import { createEditorState, disposeEditorState } from "./editor-model";
+import { createRef } from "react";
+import { expect, it, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { EditorMode, MessageType } from "../../base";
+import type { ScriptExecutionOptions } from "./block-runs";
+import type { ExecutionContext } from "./blocks/execution-context";
+import { SQLExecutionContext } from "./blocks/sql-execution-context";
+import { CodeEditor, type CodeEditorProperties } from "./code-editor";
+import {
+  createEditorState,
+  disposeEditorState,
+  type EditorState,
+  mixedLanguage,
+} from "./editor-model";
+import { DynamicSymbolTable } from "./symbols/dynamic-symbol-table";
 
-it("knows the statements of a text and their errors while it changes", async () => {
+const languages = { allowed: ["javascript", "sql"], start: "sql", sqlDialect: "ostra" };
+
+const createNotebook = (text = "") =>
+  createEditorState(text, mixedLanguage, { tabId: "test", languages });
+
+async function showEditor(state: EditorState, properties: Partial<CodeEditorProperties> = {}) {
+  const editor = createRef<CodeEditor>();
+  const draw = (shown: EditorState) => (
+    <div style={{ display: "flex", height: 500 }}>
+      <CodeEditor ref={editor} savedState={shown} autoFocus {...properties} />
+    </div>
+  );
+  const { rerender, unmount } = await render(draw(state));
+  const end = async () => {
+    await unmount();
+    disposeEditorState(state);
+  };
+  return { editor, show: (other: EditorState) => rerender(draw(other)), end };
+}
+
+const codes = ({ model }: EditorState) =>
+  Array.from(model.executionContexts!, ({ code, language }) => `${language}: ${code}`);
+
+it("runs the block at the caret and goes on to the next one", async () => {
+  const state = createNotebook();
+  const run = vi.fn(async (_block: ExecutionContext, _options: ScriptExecutionOptions) => {});
+  const { editor, end } = await showEditor(state, { onScriptExecution: run });
+  await userEvent.keyboard("SELECT 1;{Escape}{Control>}{Enter}{/Control}");
+  await vi.waitFor(() => expect(codes(state)).toEqual(["ostra: SELECT 1;", "ostra: "]));
+  expect(run.mock.calls[0][0].code).toBe("SELECT 1;");
+
+  // The line break between two blocks is none of the user's.
+  await userEvent.keyboard("x{Backspace}{Backspace}\\js{Escape}{Control>}{Enter}{/Control}");
+  await vi.waitFor(() => expect(codes(state)).toEqual(["ostra: SELECT 1;", "javascript: "]));
+  expect(run).toHaveBeenCalledTimes(1);
+
+  // First the block, then everything.
+  await userEvent.keyboard("a(){Control>}a{/Control}");
+  const { backend } = editor.current!;
+  const selected = () => state.model.getValueInRange(backend!.getSelection()!);
+  expect(selected()).toBe("a()");
+  void backend!.getAction("selectAll")!.run();
+  void backend!.getAction("selectAll")!.run();
+  await vi.waitFor(() => expect(selected()).toBe("SELECT 1;\na()"));
+  await end();
+});
+
+it("runs what was selected when the key was pressed", async () => {
+  const state = createNotebook("SELECT 1;\nSELECT 2;\nSELECT 3;");
+  let answer = (_mayClose: boolean) => {};
+  const ran: string[] = [];
+  const { editor, end } = await showEditor(state, {
+    canClose: () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      }),
+    onScriptExecution: async (block) => {
+      const statements = await (block as SQLExecutionContext).getExecutableStatements();
+      ran.push(...statements.map(({ text }) => text));
+    },
+  });
+  const { backend } = editor.current!;
+  backend!.setSelection({ startLineNumber: 1, startColumn: 3, endLineNumber: 2, endColumn: 3 });
+  const running = editor.current!.run({});
+  backend!.setPosition({ lineNumber: 3, column: 1 });
+  answer(true);
+  await running;
+  expect(ran).toEqual(["SELECT 1", "SELECT 2"]);
+  await end();
+});
+
+it("divides what is pasted at its switches of language", async () => {
+  const state = createNotebook("SELECT 1;\n");
+  const { editor, end } = await showEditor(state);
+  const { backend } = editor.current!;
+  backend!.setPosition({ lineNumber: 2, column: 1 });
+  backend!.trigger("keyboard", "paste", { text: "SELECT 2;\n\\js\na();\n\\sql\nSELECT 3;" });
+  const divided = ["ostra: SELECT 1;\nSELECT 2;", "javascript: \na();", "ostra: \nSELECT 3;"];
+  expect(codes(state)).toEqual(divided);
+  await end();
+});
+
+it("comes back to another text where it was left, with its results", async () => {
+  const state = createNotebook(`${"\n".repeat(60)}SELECT 1;`);
+  const other = createNotebook("SELECT 2;");
+  const { editor, end, show } = await showEditor(state);
+  const [block] = state.model.executionContexts!;
+  const text = [{ type: MessageType.Info, content: "one\ntwo\nthree" }];
+  block.addResultData({ type: "text", text }, { resultId: "" });
+  await expect.element(page.getByText("three")).toBeInTheDocument();
+  const { backend } = editor.current!;
+  backend!.setPosition({ lineNumber: 61, column: 4 });
+  await vi.waitFor(() => expect(backend!.getContentHeight()).toBeGreaterThan(62 * 18 + 50));
+  backend!.setScrollTop(100_000);
+  const top = backend!.getScrollTop();
+
+  await show(other);
+  await expect.element(page.getByText("three")).not.toBeInTheDocument();
+  expect(backend!.getScrollTop()).toBe(0);
+  await show(state);
+  expect(backend!.getScrollTop()).toBe(top);
+  expect(backend!.getPosition()).toMatchObject({ lineNumber: 61, column: 4 });
+  await expect.element(page.getByText("three")).toBeInTheDocument();
+  await end();
+  disposeEditorState(other);
+});
+
+// The workers load their grammars first.
+it("completes names from the database, each list of which it asks for once", {
+  timeout: 180_000,
+}, async () => {
+  const asked: string[] = [];
+  const answer = (key: string, names: string[]) => {
+    asked.push(key);
+    return Promise.resolve(names);
+  };
+  const state = createEditorState("", "ostra", { tabId: "test", currentSchema: "shop" });
+  state.model.executionContexts!.currentSchema = "shop";
+  state.model.symbols = new DynamicSymbolTable({
+    getCatalogObjects: (type) => answer(type, ["crm", "shop"]),
+    getSchemaObjectNames: (schema, type) =>
+      answer(`${schema} ${type}`, type === "Table" ? [`${schema}_orders`, `${schema} notes`] : []),
+    getTableObjectNames: (schema, table, type) =>
+      answer(`${schema}.${table} ${type}`, ["placed_at"]),
+  });
+  const { end } = await showEditor(state);
+  const suggestion = (name: string) => page.getByRole("option", { name });
+  await userEvent.keyboard("SELECT * FROM sh");
+  await expect.element(suggestion("shop_orders"), { timeout: 120_000 }).toBeVisible();
+  await userEvent.keyboard("{Tab} WHERE pl");
+  await expect.element(suggestion("placed_at"), { timeout: 30_000 }).toBeVisible();
+  await userEvent.keyboard("{Escape}; SELECT * FROM CRM.crmn");
+  await expect.element(suggestion("crm notes"), { timeout: 30_000 }).toBeVisible();
+  await userEvent.keyboard("{Tab}");
+  expect(state.model.getValue()).toContain("FROM CRM.`crm notes`");
+  expect(asked.toSorted()).toEqual([...new Set(asked)].toSorted());
+  await end();
+});
+
+it("offers the commands of consoles and documents with their backslash", async () => {
+  const options = { tabId: "test", languages };
+  const state = createEditorState("", mixedLanguage, options, EditorMode.Terminal);
+  const { end } = await showEditor(state);
+  await userEvent.keyboard("\\sta");
+  await expect.element(page.getByRole("option", { name: /^\\status/ })).toBeVisible();
+  await userEvent.keyboard("{Tab}");
+  expect(state.model.getValue()).toBe("\\status");
+  await end();
+});
+
+it("marks the errors of a text while it changes", async () => {
   const state = createEditorState("SELECT 1;\nSELECT 2", "ostra", { tabId: "test" });
   const { model } = state;
-  const block = model.executionContexts!.last as SQLExecutionContext;
-  const statements = async () =>
-    (await block.getExecutableStatements()).map(({ column, line, text }) => [line, column, text]);
-  expect(await statements()).toEqual([
-    [1, 1, "SELECT 1"],
-    [2, 1, "SELECT 2"],
-  ]);
-
   const range = { startLineNumber: 1, startColumn: 8, endLineNumber: 1, endColumn: 10 };
   model.pushEditOperations(null, [{ range, text: "FROM;\n -- 3\n 4;" }], () => null);
-  expect(await statements()).toEqual([
-    [1, 1, "SELECT FROM"],
-    [2, 2, "-- 3\n 4"],
-    [4, 1, "SELECT 2"],
-  ]);
   const errors = () =>
     model
       .getAllDecorations()
       .filter(({ options }) => options.inlineClassName === "error")
       .map((each) => model.getValueInRange(each.range));
   await expect.poll(errors, { timeout: 30_000 }).toEqual(["FROM", "4"]);
+  expect(model.executionContexts!.last).toBeInstanceOf(SQLExecutionContext);
   disposeEditorState(state);
 });

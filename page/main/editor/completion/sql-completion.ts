@@ -15,14 +15,18 @@ const {
   Collation,
   Column,
   Engine,
+  Event,
   Index,
   Plugin,
   Schema,
   Table,
+  Tablespace,
   User,
   UserVariable,
   View,
 } = CompletionKind;
+/** What a statement can name without saying where it is. The grammar tells the schema of all others. */
+const ofCurrentSchema = new Set([Event, Tablespace]);
 const ofWholeServer = new Set([Charset, Collation, Engine, Plugin, Schema, User, UserVariable]);
 
 let lastRequest: Promise<unknown> = Promise.resolve();
@@ -37,15 +41,14 @@ export async function sqlSuggestions(
   symbols: DynamicSymbolTable,
   isStillWanted: () => boolean,
 ): Promise<Suggestion[]> {
-  while (isStillWanted()) {
-    const former = lastRequest;
+  for (let former: unknown; former !== lastRequest; ) {
+    former = lastRequest;
     await former;
-    if (former !== lastRequest) continue;
-    const request = collectSuggestions(block, position, symbols);
-    lastRequest = request.catch(() => {});
-    return request;
+    if (!isStillWanted()) return [];
   }
-  return [];
+  const request = collectSuggestions(block, position, symbols);
+  lastRequest = request.catch(() => {});
+  return request;
 }
 
 async function collectSuggestions(
@@ -102,6 +105,7 @@ class NameSource {
   ): Promise<readonly string[]> {
     const { symbols } = this;
     if (ofWholeServer.has(kind)) return symbols.namesOf(kind);
+    if (!schemas && !ofCurrentSchema.has(kind)) return [];
     const belongsToTable = kind === Column || kind === Index;
     const found = await Promise.all(
       Array.from(schemas ?? [""], async (written) => {

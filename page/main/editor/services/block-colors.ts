@@ -74,6 +74,7 @@ async function statementColors(block: SQLExecutionContext, lines: Range): Promis
       known.set(statement, { version, tokens: tokenLines(text, own) });
     }
   }
+  if (block.text.isDisposed()) return [];
   return shown.flatMap(({ statement, start }) => {
     const { column, lineNumber } = block.getPositionAt(start);
     return (known.get(statement)?.tokens ?? []).map((token) => ({
