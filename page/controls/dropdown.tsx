@@ -282,7 +282,6 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
         )}
         <LongList
           ref={this.entriesRef}
-          area={this.listRef}
           count={entries.length}
           entryHeight={entryHeight}
           renderEntry={(index) => this.renderEntry(entries[index], index)}

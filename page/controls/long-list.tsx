@@ -1,11 +1,9 @@
-import { Component, createRef, type ReactNode, type RefObject } from "react";
+import { Component, createRef, type ReactNode } from "react";
 
 interface LongListProperties {
   count: number;
   /** In pixels, the same for all. */
   entryHeight: number;
-  /** What scrolls the entries. */
-  area: RefObject<HTMLElement | null>;
   renderEntry(index: number): ReactNode;
 }
 
@@ -16,7 +14,7 @@ const shortLength = 100;
 const drawnLength = 60;
 const drawnBefore = 20;
 
-/** Entries below each other. Of a long list only those in view are drawn. */
+/** The entries of the element around it, which scrolls. Of a long list only those in view are drawn. */
 export class LongList extends Component<LongListProperties, { first: number }> {
   override state = { first: 0 };
 
@@ -24,21 +22,22 @@ export class LongList extends Component<LongListProperties, { first: number }> {
   private readonly startRef = createRef<HTMLDivElement>();
 
   override componentDidMount(): void {
-    this.props.area.current?.addEventListener("scroll", this.follow, { passive: true });
+    this.area?.addEventListener("scroll", this.follow, { passive: true });
   }
 
   override componentWillUnmount(): void {
-    this.props.area.current?.removeEventListener("scroll", this.follow);
+    this.area?.removeEventListener("scroll", this.follow);
   }
 
   /** Scrolls an entry into view, drawn or not. */
   reveal(index: number): void {
-    const { area, entryHeight } = this.props;
-    if (!area.current || !this.startRef.current || index < 0) return;
+    const { area } = this;
+    const { entryHeight } = this.props;
+    if (!area || index < 0) return;
 
-    const { clientHeight, scrollTop } = area.current;
-    const top = this.startRef.current.offsetTop + index * entryHeight;
-    area.current.scrollTop = Math.min(Math.max(scrollTop, top + entryHeight - clientHeight), top);
+    const { clientHeight, scrollTop } = area;
+    const top = this.startRef.current!.offsetTop + index * entryHeight;
+    area.scrollTop = Math.min(Math.max(scrollTop, top + entryHeight - clientHeight), top);
     this.follow();
   }
 
@@ -57,11 +56,14 @@ export class LongList extends Component<LongListProperties, { first: number }> {
     );
   }
 
+  private get area(): HTMLElement | null | undefined {
+    return this.startRef.current?.parentElement;
+  }
+
   private readonly follow = (): void => {
-    const { area, entryHeight } = this.props;
-    const first = Math.floor((area.current?.scrollTop ?? 0) / entryHeight) - drawnBefore;
+    const first = Math.floor((this.area?.scrollTop ?? 0) / this.props.entryHeight) - drawnBefore;
     // Some entries are drawn to spare, so not every step needs a drawing.
-    if (Math.abs(first - this.state.first) > drawnBefore / 2) {
+    if (this.props.count > shortLength && Math.abs(first - this.state.first) > drawnBefore / 2) {
       this.setState({ first });
     }
   };

@@ -216,6 +216,9 @@ describe("the list of a drop-down", () => {
     await show(10_000, "table_7000");
     await userEvent.keyboard("{Enter}");
     await expect.element(page.getByText("table_7000").last()).toBeVisible();
+    const list = document.querySelector(".dropdownList")!;
+    list.scrollTop = 3000 * 24;
+    await expect.element(page.getByText("table_3003")).toBeVisible();
     await userEvent.keyboard("{End}{ArrowUp}");
     await expect.element(page.getByText("table_9998")).toBeVisible();
     expect(document.querySelectorAll(".dropdownItem").length).toBeLessThan(100);
