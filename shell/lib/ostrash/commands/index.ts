@@ -4,6 +4,7 @@ import { db } from "./db";
 import { dbConnections } from "./db-connections";
 import { executionHistory } from "./execution-history";
 import { format } from "./format";
+import { shell } from "./shell";
 import { sqlEditor } from "./sql-editor";
 import { users } from "./users";
 import { visualExplain } from "./visual-explain";
@@ -13,6 +14,7 @@ const families: Record<string, CommandFamily> = {
   "gui.core": core,
   "gui.db": db,
   "gui.dbConnections": dbConnections,
+  "gui.shell": shell,
   "gui.sqlEditor": { ...sqlEditor, ...executionHistory, ...format, ...visualExplain },
   "gui.users": users,
 };

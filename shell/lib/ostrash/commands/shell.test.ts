@@ -1,0 +1,77 @@
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { BackendClient } from "../testing";
+
+let backend: BackendClient;
+let session: { module_session_id: string };
+
+beforeAll(async () => {
+  backend = await BackendClient.start();
+  session = await backend.run("gui.shell.start_session", { db_connection_id: 1 });
+});
+afterAll(async () => {
+  await backend.run("gui.shell.close_session", session);
+  await backend.close();
+});
+
+const onPrompt = ({ prompt, type }: Record<string, unknown>) => `${type}:${prompt}`;
+
+/** All replies as one text, but for the last one, which describes the prompt. */
+async function answer(command: string): Promise<string> {
+  const replies = await backend.results("gui.shell.execute", { ...session, command }, { onPrompt });
+  expect(replies.pop()).toHaveProperty("prompt_descriptor.mode");
+  return replies.map((reply) => JSON.stringify(reply)).join(" ");
+}
+
+const stop = () => backend.run("gui.shell.kill_task", session);
+
+it("runs JavaScript with names that last, rows and questions within it, and places of errors", async () => {
+  expect(await answer("let x = 20")).toBe("");
+  expect(await answer("let x = 21; print('a'); x * 2")).toBe('{"info":"a"} {"value":"42"}');
+  expect(await answer("runSql('SELECT 1 AS a UNION SELECT ?', [2]).map((row) => row.a)")).toBe(
+    '{"value":"[ 1, 2 ]"}',
+  );
+  expect(await answer("1;\nlet b = ;")).toContain("Unexpected token ';' (Ln 2, Col 9)");
+  expect(await answer("prompt('Name?')")).toBe('{"value":"text:Name?"}');
+  expect(await answer("runSql('SELECT * FROM missing')")).toMatch(/^{"error":"Error: /);
+});
+
+it("stops what runs for ever, and keeps the names", async () => {
+  const running = answer("let y = 5; while (true);");
+  setTimeout(stop, 500);
+  expect(await running).toBe('{"error":"Interrupted"}');
+  expect(await answer("y")).toBe('{"value":"5"}');
+});
+
+it("runs Python on the machine's own interpreter", async () => {
+  expect(await answer("\\py")).toBe('{"info":"Switching to Python mode..."}');
+  expect(await answer("x = 5\nprint('a', end='')\nx * 2")).toBe('{"info":"a"} {"value":"10"}');
+  expect(await answer("for i in [1]:\n    missing")).toContain("'missing' is not defined (Ln 2)");
+});
+
+it("describes columns ahead of the rows of SQL, and keeps names and digits apart", async () => {
+  await answer("\\sql");
+  const [columns, rows] = await backend.results("gui.shell.execute", {
+    ...session,
+    command: "SELECT 9007199254740993 AS a, '12345678901234567890' AS a",
+  });
+  expect(columns).toMatchObject({ "Field 1": { Name: "a" }, "Field 2": { Name: "a (2)" } });
+  expect(rows).toMatchObject({
+    rows: [{ a: "9007199254740993", "a (2)": "12345678901234567890" }],
+  });
+  expect(await answer("SELEC 1")).toMatch(/^{"error":"You have an error in your SQL syntax/);
+  expect(await answer("\\u information_schema")).toContain("information_schema");
+  const prompt = await backend.run("gui.shell.execute", { ...session, command: "\\js" });
+  expect(prompt.prompt_descriptor).toMatchObject({
+    host: "localhost",
+    schema: "information_schema",
+    mode: "js",
+  });
+});
+
+it("connects to what the user names, and never repeats the password", async () => {
+  const replies = await answer("\\connect root:se%63ret@localhost:3306/shop");
+  expect(replies).toMatch(/^{"info":"Creating a classic session to 'root@localhost:3306'"}/);
+  expect(replies).not.toContain("secret");
+  expect(await answer("\\connect")).toContain("Say where to connect to");
+  expect(await answer("\\nothing")).toBe('{"error":"Unknown command: \\\\nothing"}');
+});

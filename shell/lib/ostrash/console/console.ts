@@ -1,0 +1,145 @@
+import { basename } from "node:path";
+import type { CommandContext } from "../commands/command";
+import { Cancelled, type Request } from "../request";
+import type { DatabaseSession } from "../sessions/database-session";
+import { openConnection } from "../sessions/open-connection";
+import { addressOf, connectionOf } from "./connection-uri";
+import { consoleProcessFlag } from "./javascript-process";
+import { pythonProcess } from "./python-process";
+import { type Question, ScriptProcess } from "./script-process";
+import { readPacket, SqlReplies } from "./sql-replies";
+
+type Mode = "js" | "py" | "sql";
+
+const modeNames: Record<Mode, string> = { js: "JavaScript", py: "Python", sql: "SQL" };
+
+const packetSize = 1000;
+
+/** A console of the user: a process for each language, and one database session for all. */
+export class Console {
+  private mode: Mode = "js";
+  private database?: DatabaseSession;
+  /** A second command waits for the first. */
+  private lastCommand: Promise<unknown> = Promise.resolve();
+  private isStopping = false;
+  private readonly processes = {
+    js: new ScriptProcess(process.execPath, [
+      "--max-old-space-size=1000",
+      process.argv[1],
+      consoleProcessFlag,
+    ]),
+    py: new ScriptProcess("python3", ["-u", "-c", pythonProcess]),
+  };
+
+  constructor(private readonly context: CommandContext) {}
+
+  async connect(
+    connection: { db_type: string; options: Record<string, unknown> },
+    request: Request,
+    password?: string,
+  ): Promise<void> {
+    const opened = await openConnection({ connection, password }, this.context, request);
+    const old = this.database;
+    this.database = opened;
+    await old?.close();
+  }
+
+  /** What a command answers comes in replies; failures of the user's code are replies, too. */
+  execute(command: string, request: Request): Promise<{ prompt_descriptor: object }> {
+    const done = this.lastCommand.then(async () => {
+      this.isStopping = false;
+      try {
+        await this.run(command.trim(), request);
+      } catch (error) {
+        if (!(error instanceof Cancelled)) request.send({ error: (error as Error).message });
+      }
+      return { prompt_descriptor: this.descriptor };
+    });
+    this.lastCommand = done.catch(() => {});
+    return done;
+  }
+
+  async stop(): Promise<void> {
+    this.isStopping = true;
+    for (const script of Object.values(this.processes)) script.stop();
+    await this.database?.stopStatement();
+  }
+
+  async close(): Promise<void> {
+    for (const script of Object.values(this.processes)) script.end();
+    await this.database?.close();
+  }
+
+  private get descriptor(): object {
+    const { database, mode } = this;
+    if (!database) return { mode };
+    const { db_file, host, port, user } = database.target.options as Record<string, string>;
+    const place = db_file ? { host: basename(db_file) } : { host, port, user };
+    const schema = db_file ? undefined : database.currentSchema || undefined;
+    return { ...place, session: "classic", schema, is_production: false, mode };
+  }
+
+  private async run(command: string, request: Request): Promise<void> {
+    const [, word = "", rest = ""] = /^\\(\S+)\s*(.*)$/s.exec(command) ?? [];
+    if (word) return this.runCommand(word.toLowerCase(), rest.trim(), request);
+    if (this.mode === "sql") return this.runSql(command, request);
+    const value = await this.processes[this.mode].run(command, {
+      print: (text) => request.send({ info: text }),
+      answer: (question) => this.answer(question, request),
+    });
+    if (value !== undefined && value !== null) request.send({ value });
+  }
+
+  private async runCommand(word: string, rest: string, request: Request): Promise<void> {
+    switch (word) {
+      case "sql":
+        // With a statement behind it, the language stays.
+        if (rest) return this.runSql(rest, request);
+        break;
+      case "js":
+      case "py":
+        break;
+      case "connect":
+      case "c": {
+        const connection = connectionOf(rest);
+        const { options, password } = connection;
+        const address = addressOf(options);
+        request.send({ info: `Creating a classic session to '${address}'` });
+        return this.connect(connection, request, password);
+      }
+      case "use":
+      case "u":
+        await this.connected.call("setCurrentSchema", rest.replace(/^`(.*)`$/s, "$1"));
+        request.send({ info: `Default schema set to \`${this.connected.currentSchema}\`.` });
+        return;
+      default:
+        throw new Error(`Unknown command: \\${word}`);
+    }
+    this.mode = word;
+    request.send({ info: `Switching to ${modeNames[word]} mode...` });
+  }
+
+  private async runSql(sql: string, request: Request): Promise<void> {
+    const replies = new SqlReplies((reply) => request.send(reply));
+    await this.connected.execute(sql, [], packetSize, (json) => {
+      replies.add(readPacket(json));
+      return undefined;
+    });
+  }
+
+  private async answer({ params = [], prompt, sql, type = "text" }: Question, request: Request) {
+    if (sql === undefined) return (await request.ask({ type, prompt: prompt ?? "" })) ?? null;
+    if (this.isStopping) throw new Error("Interrupted");
+    const replies = new SqlReplies();
+    await this.connected.execute(sql, params, packetSize, (json) => {
+      replies.add(readPacket(json));
+      return undefined;
+    });
+    return replies.rows;
+  }
+
+  private get connected(): DatabaseSession {
+    if (!this.database) throw new Error("Not connected.");
+    return this.database;
+  }
+}

@@ -1,0 +1,67 @@
+import type { ResultColumn } from "../engines/engine";
+
+interface Packet {
+  columns?: ResultColumn[];
+  rows?: unknown[][];
+  total_row_count?: number;
+  rows_affected?: number;
+  execution_time?: number;
+}
+
+type Row = Record<string, unknown>;
+
+/** Numbers of so many digits would lose some: they stay texts. Texts themselves are passed over. */
+const longNumber = /"(?:[^"\\]|\\.)*"|-?\d{16,}(?![\d.eE])/g;
+
+export function readPacket(json: readonly Uint8Array[]): Packet {
+  const text = Buffer.concat(json).toString();
+  return JSON.parse(text.replace(longNumber, (found) => (found[0] === '"' ? found : `"${found}"`)));
+}
+
+/** Collects the packets of a statement into one reply for each of its results. */
+export class SqlReplies {
+  /** Of the last result. */
+  rows: Row[] = [];
+  private names: string[] = [];
+
+  constructor(private readonly send: (reply: object) => void = () => {}) {}
+
+  add({ columns, execution_time = 0, rows = [], rows_affected, total_row_count }: Packet): void {
+    if (columns) {
+      this.names = uniqueNames(columns.map(({ name }) => name));
+      this.rows = [];
+      if (columns.length > 0) this.send(describe(columns, this.names));
+    }
+    for (const values of rows) {
+      this.rows.push(Object.fromEntries(this.names.map((name, index) => [name, values[index]])));
+    }
+    if (total_row_count === undefined) return;
+    this.send({
+      rows: this.rows,
+      execution_time: `${(execution_time * 1000).toFixed(1)} ms`,
+      warnings_count: 0,
+      affected_items_count: rows_affected ?? 0,
+    });
+    this.names = [];
+  }
+}
+
+/** A record can hold a name once. */
+export function uniqueNames(names: readonly string[]): string[] {
+  const taken = new Set<string>();
+  return names.map((name) => {
+    let unique = name;
+    for (let number = 2; taken.has(unique); number++) unique = `${name} (${number})`;
+    taken.add(unique);
+    return unique;
+  });
+}
+
+function describe(columns: readonly ResultColumn[], names: readonly string[]): object {
+  return Object.fromEntries(
+    columns.map(({ length, type }, index) => [
+      `Field ${index + 1}`,
+      { Name: names[index], Type: type, Length: length },
+    ]),
+  );
+}
