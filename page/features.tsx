@@ -40,6 +40,17 @@ export const features: readonly Feature[] = [
       },
     ],
   },
+  {
+    standalone: [
+      {
+        type: EntityType.ShellSession,
+        open: async (place) => {
+          const { ConsoleDocument } = await import("./main/workspaces/console/console-document");
+          return ConsoleDocument.open(place);
+        },
+      },
+    ],
+  },
 ];
 
 export const MainWindow = () => <MainModule features={features} />;

@@ -30,6 +30,11 @@ export class ShellInterfaceShellSession extends withCommands(SessionFamily, {
     exempt: ["rows"],
     withoutSession: () => undefined,
   }),
+  /** Ends the command that runs. Its names stay as far as they can. */
+  killTask: action<[]>("gui.shell.kill_task", {
+    args: "moduleSessionId",
+    withoutSession: () => undefined,
+  }),
   getCompletionItems: query<[data: string, offset: number], BackendRecord[]>("gui.shell.complete", {
     args: "data offset moduleSessionId",
     withoutSession: () => [],

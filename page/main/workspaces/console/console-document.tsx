@@ -1,0 +1,138 @@
+import { createRef, type ReactNode } from "react";
+import {
+  ApplicationDB,
+  assumedServerVersion,
+  consoleAboutMessage,
+  ResultStoreName,
+  Settings,
+  withModifierKey,
+} from "../../../app";
+import { EditorMode, MessageType, ui } from "../../../base";
+import { type HubHandlers, requisitions, ShellInterfaceShellSession } from "../../../messaging";
+import type {
+  DocumentStatus,
+  OpenDocument,
+  RunOptions,
+  StandalonePlace,
+} from "../../documents/open-document";
+import type { ShellSessionEntry } from "../../documents/open-document-entry";
+import type { ExecutionContext } from "../../editor/blocks/execution-context";
+import type { CodeEditor } from "../../editor/code-editor";
+import {
+  createEditorState,
+  disposeEditorState,
+  type EditorState,
+  mixedLanguage,
+} from "../../editor/editor-model";
+import { lineNumberIn } from "../notebooks/notebook";
+import { ConsoleTab } from "./console-tab";
+import { ConsoleWork } from "./console-work";
+
+const quitting = ["\\quit", "\\exit", "\\q", "\\e"];
+
+/** A console with a shell session of its own, which ends with it. */
+export class ConsoleDocument implements OpenDocument {
+  readonly state: EditorState;
+  readonly work: ConsoleWork;
+  readonly editor = createRef<CodeEditor>();
+  private readonly backend = new ShellInterfaceShellSession();
+  private running?: AbortController;
+  private run: Promise<void> = Promise.resolve();
+  private hasGreeted = false;
+
+  private constructor(private readonly place: StandalonePlace) {
+    const start = Settings.get("shellSession.startLanguage", "javascript").toLowerCase();
+    const languages = { allowed: ["javascript", "python", "sql"], start, sqlDialect: "ostra" };
+    const options = { tabId: place.entry.id, store: ResultStoreName.Shell, languages };
+    const surroundings = {
+      dbVersion: assumedServerVersion(),
+      sqlMode: Settings.get("editor.sqlMode", ""),
+    };
+    const { Terminal } = EditorMode;
+    this.state = createEditorState("", mixedLanguage, { ...options, ...surroundings }, Terminal);
+    this.work = new ConsoleWork(this.backend);
+  }
+
+  static async open(place: StandalonePlace): Promise<ConsoleDocument> {
+    const document = new ConsoleDocument(place);
+    const { dbConnectionId, sessionId } = (place.entry as ShellSessionEntry).details;
+    await document.backend.startShellSession(sessionId, dbConnectionId);
+    const [first] = document.state.model.executionContexts!;
+    await document.work.switchTo(first.language);
+    return document;
+  }
+
+  get status(): DocumentStatus {
+    const isBusy = this.running !== undefined;
+    return { isDirty: false, isBusy, canExecute: !isBusy };
+  }
+
+  get requests(): HubHandlers {
+    return {
+      ...this.editor.current?.requests,
+      editorStopExecution: async () => {
+        this.stop();
+        return true;
+      },
+    };
+  }
+
+  render = (): ReactNode => <ConsoleTab key={this.place.entry.id} document={this} />;
+
+  execute = async (options: RunOptions = { advance: true }): Promise<void> => {
+    await this.editor.current?.run(options);
+  };
+
+  stop = (): void => this.running?.abort();
+
+  lineNumber = (line: number): string => lineNumberIn(this.state.model.executionContexts!, line);
+
+  /** Once, when there is a place to write to. */
+  greet = (): void => {
+    if (this.hasGreeted) return;
+    this.hasGreeted = true;
+    void this.editor.current?.executeText("\\about");
+  };
+
+  runBlock = async (block: ExecutionContext): Promise<void> => {
+    const command = block.code.trim();
+    const [word] = command.toLowerCase().split(/\s/, 1);
+    if (command === "" || this.running) return;
+    if (quitting.includes(word)) {
+      // Behind the end of this run.
+      setTimeout(() => {
+        void requisitions.execute("closeDocument", { documentId: this.place.entry.id });
+      });
+      return;
+    }
+    if (word === "\\about") {
+      const content = withModifierKey(consoleAboutMessage);
+      const text = [{ type: MessageType.Info, content, language: "ansi" }];
+      block.addResultData({ type: "text", text }, { resultId: "" });
+      return;
+    }
+    this.running = new AbortController();
+    this.place.changed();
+    this.run = this.work.run(block, this.running.signal);
+    await this.run;
+    this.running = undefined;
+    this.place.changed();
+  };
+
+  selectSchema = (name: string): void => {
+    // It would end the command, and begin another one.
+    if (/\p{Cc}/u.test(name)) {
+      void ui.showErrorMessage("A schema with such a name cannot be chosen here.");
+      return;
+    }
+    void this.editor.current?.executeText(`\\u ${name}`);
+  };
+
+  async end(): Promise<void> {
+    this.stop();
+    await this.backend.closeShellSession();
+    await this.run;
+    disposeEditorState(this.state);
+    await ApplicationDB.removeDataByTabId(ResultStoreName.Shell, this.place.entry.id);
+  }
+}

@@ -1,0 +1,54 @@
+import { Component, type ReactNode } from "react";
+import { CodeEditor } from "../../editor/code-editor";
+import type { ResultHandlers } from "../../results/result-tab-view";
+import type { ConsoleDocument } from "./console-document";
+import { PromptBar } from "./prompt-bar";
+
+/** A console on the screen, below the place that it is connected to. */
+export class ConsoleTab extends Component<{ document: ConsoleDocument }> {
+  override componentDidMount(): void {
+    const { document } = this.props;
+    document.work.onPromptChange = () => this.forceUpdate();
+    document.greet();
+  }
+
+  override componentWillUnmount(): void {
+    this.props.document.work.onPromptChange = undefined;
+  }
+
+  override render(): ReactNode {
+    const { document } = this.props;
+    const { editor, lineNumber, runBlock, selectSchema, state, work } = document;
+    return (
+      <div className="consoleTab">
+        <PromptBar
+          prompt={work.prompt}
+          getSchemas={() => work.listSchemas()}
+          onSelectSchema={selectSchema}
+        />
+        <CodeEditor
+          ref={editor}
+          savedState={state}
+          autoFocus
+          font={consoleFont}
+          lineNumbers={lineNumber}
+          onScriptExecution={runBlock}
+          resultHandlers={readOnlyResults}
+        />
+      </div>
+    );
+  }
+}
+
+const consoleFont = {
+  fontFamily: "var(--vyr-monospace-font-family)",
+  fontSize: 15,
+  lineHeight: 24,
+};
+
+/** What a console shows is never asked for again, nor changed. */
+const readOnlyResults: ResultHandlers = {
+  onPreviewChanges: async () => [],
+  onCommitChanges: async () => ({ affectedRows: 0, errors: [] }),
+  onResultPageChange: () => {},
+};
