@@ -171,10 +171,14 @@ export class Button extends ComponentBase<ButtonProperties> {
  * be dragged then; neither could it if the focus went back before the press has been dealt with.
  */
 function keepFocusFrom(element: HTMLElement): void {
-  const former = document.activeElement as HTMLElement | null;
-  setTimeout(() => {
-    if (document.activeElement !== element || former === element) return;
-    element.blur();
-    former?.focus({ preventScroll: true });
-  });
+  // Not who had it at the press: what that has brought to the screen may have taken it since.
+  const giveBack = ({ relatedTarget: former }: FocusEvent) => {
+    setTimeout(() => {
+      if (document.activeElement !== element) return;
+      element.blur();
+      (former as HTMLElement | null)?.focus({ preventScroll: true });
+    });
+  };
+  element.addEventListener("focus", giveBack, { once: true });
+  setTimeout(() => element.removeEventListener("focus", giveBack));
 }

@@ -79,6 +79,17 @@ describe("a tab view", () => {
     field.remove();
   });
 
+  test("leaves the focus to what the press of a tab has shown", async () => {
+    const { container } = await render(<TabOwner takesFocus />);
+    const field = document.body.appendChild(document.createElement("input"));
+    field.focus();
+    await userEvent.click(container.querySelector("#c")!);
+    await vi.waitFor(() =>
+      expect(document.activeElement).toBe(container.querySelector(".tabContent input")),
+    );
+    field.remove();
+  });
+
   test("goes through its pages by keyboard, past the close buttons", async () => {
     const { container } = await render(<TabOwner />);
     await userEvent.keyboard("{Tab}{ArrowRight}");
@@ -117,7 +128,7 @@ describe("a tab view", () => {
 });
 
 /** Starts at the second of three pages, each with a close button. */
-class TabOwner extends Component<{ contentKey?: string }> {
+class TabOwner extends Component<{ contentKey?: string; takesFocus?: boolean }> {
   override state = { selectedId: "b" };
 
   override render(): ReactNode {
@@ -125,11 +136,12 @@ class TabOwner extends Component<{ contentKey?: string }> {
       <Tabview
         style={{ width: 400 }}
         stretchTabs={false}
+        canReorderTabs={this.props.takesFocus}
         selectedId={this.state.selectedId}
         pages={["a", "b", "c"].map((id) => ({
           id,
           caption: `Page ${id}`,
-          content: <input />,
+          content: <input autoFocus={this.props.takesFocus} />,
           contentKey: this.props.contentKey,
           auxiliary: <Button caption="x" />,
         }))}
