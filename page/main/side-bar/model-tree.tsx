@@ -2,7 +2,7 @@ import { Component, createRef, type KeyboardEvent, type ReactNode } from "react"
 import { CommandMenu, type MenuEntry } from "../../app/commands/command-menu";
 import { type Command, isEnabled, type TreeCommand } from "../../app/commands/commands";
 import { runTask } from "../../app/tasks/tasks";
-import { KeyboardKeys, Lifetime, SelectionType, SetDataAction } from "../../base";
+import { Lifetime, SelectionType, SetDataAction } from "../../base";
 import {
   type CellComponent,
   cellElement,
@@ -160,12 +160,9 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
   private handleKey = (event: KeyboardEvent): void => {
     const row = this.gridRef.current?.getSelectedRows().at(-1);
     if (!row) return;
-    const entry = entryOf<Entry>(row);
-    const { onOpen, onUse } = this.props;
-    if (event.key === KeyboardKeys.Enter) (onOpen ?? onUse)?.(entry);
-    else if (event.key === "ContextMenu" || (event.shiftKey && event.key === "F10")) {
+    if (event.key === "ContextMenu" || (event.shiftKey && event.key === "F10")) {
       event.preventDefault();
-      this.menuRef.current?.open(entry, row.getElement().getBoundingClientRect(), true);
+      this.menuRef.current?.open(entryOf(row), row.getElement().getBoundingClientRect(), true);
     }
   };
 
@@ -202,8 +199,11 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
       field: "caption",
       resizable: false,
       formatter: (cell: CellComponent) => this.drawRow(cell.getRow().getData() as TreeRow<Entry>),
-      cellDblClick: (_event: Event, cell: CellComponent) =>
-        this.props.onOpen?.(entryOf(cell.getRow())),
+      // Without it a click opens a branch at once, and Enter does what a click does.
+      ...(this.props.onOpen && {
+        cellDblClick: (_event: Event, cell: CellComponent) =>
+          this.props.onOpen?.(entryOf(cell.getRow())),
+      }),
     },
   ];
 
