@@ -33,6 +33,7 @@ export function newTable(node: CreateTable, schema: SchemaOptions): TableDefinit
   };
   applyOptions(definition, node.options);
   addElements(definition, node);
+  complete(definition);
   return definition;
 }
 
@@ -78,7 +79,6 @@ function addElements(definition: TableDefinition, elements: TableElements): void
   definition.checks.push(...elements.checks.map((check) => ({ ...check })));
   definition.keys.push(...elements.keys.map((key) => ({ ...key })));
   definition.foreignKeys.push(...elements.foreignKeys.map((key) => ({ ...key })));
-  complete(definition);
 }
 
 function insertColumn(

@@ -52,6 +52,16 @@ it("takes a default that the column can hold, and no other", () => {
   }
 });
 
+it("looks at a table once all parts of ALTER TABLE are done", () => {
+  client.run("CREATE TABLE t (a INT PRIMARY KEY, b INT)");
+  client.run(
+    "ALTER TABLE t MODIFY a INT, DROP PRIMARY KEY, MODIFY b INT AUTO_INCREMENT, ADD KEY (b)",
+  );
+  client.run("INSERT INTO t (a) VALUES (NULL)");
+  expect(client.rows("SELECT * FROM t")).toEqual([[null, 1]]);
+  expect(client.error("ALTER TABLE t DROP KEY b")).toMatch(/^1075/);
+});
+
 it("describes its columns to the catalogue", () => {
   client.run(declared);
   const { catalog } = client.session;

@@ -315,6 +315,11 @@ export function isAggregate(node: Expression): boolean {
   return children(node).some(isAggregate);
 }
 
+/** Whether an expression leaves something in a user's variable. */
+export function setsVariable(node: Expression): boolean {
+  return node.kind === "assign" || children(node).some(setsVariable);
+}
+
 /** The expressions that one is made of; those of sub-queries belong to them. */
 export function children(node: Expression): Expression[] {
   switch (node.kind) {

@@ -16,7 +16,7 @@ import type {
 import { isSystemSchema } from "../storage/schemas";
 import type { ColumnDefinition, ViewDefinition } from "../types/definitions";
 import { collated, sortable, sortsByItself } from "./comparisons";
-import { condition, expression, isAggregate } from "./expressions";
+import { condition, expression, isAggregate, setsVariable } from "./expressions";
 import { checkGroups, decided, type Keys, keysOf, resultKeys } from "./grouping";
 import { withSubtotals } from "./rollup";
 import { type CommonTable, type OutputColumn, Scope, type Source, sameName } from "./scope";
@@ -130,16 +130,49 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
   const list = items
     .map(({ piece, column }) => `${piece.sql} AS ${quoteName(column.name)}`)
     .join(", ");
+  const keys = resultKeys(scope, plain, names);
+  const columns = items.map(({ column }) => column);
+  const rest = from + (filters.length > 0 ? ` WHERE ${filters.join(" AND ")}` : "");
+  if (query.order && from && setsVariables(query) && (query.group || !groups)) {
+    const rows = sortedFirst(t, scope, query, items, rest);
+    return { sql: `SELECT ${list} FROM ${rows}`, columns, keys };
+  }
   const sql =
-    `SELECT ${query.distinct ? "DISTINCT " : ""}${list}${from}` +
-    (filters.length > 0 ? ` WHERE ${filters.join(" AND ")}` : "") +
+    `SELECT ${query.distinct ? "DISTINCT " : ""}${list}${rest}` +
     (group ? ` GROUP BY ${group.join(", ")}` : "") +
     (groups && having !== undefined ? ` HAVING ${having}` : "") +
     (windows.length > 0 ? ` WINDOW ${windows.join(", ")}` : "") +
     order +
     translateLimit(t, scope, query.limit);
-  const keys = resultKeys(scope, plain, names);
-  return { sql, columns: items.map(({ column }) => column), keys };
+  return { sql, columns, keys };
+}
+
+/**
+ * SQLite works out the select list before it sorts. Variables that the list sets, such as a running
+ * number, need the sorted rows, so these are found first.
+ */
+function sortedFirst(
+  t: Translation,
+  scope: Scope,
+  query: Select & QueryTail,
+  items: Item[],
+  rest: string,
+): string {
+  const [source, ...others] = scope.sources.filter(({ sql }) =>
+    items.some(({ piece }) => piece.sql.includes(`${sql}.`)),
+  );
+  const order = translateOrder(t, scope, query.order, (node) => {
+    const item = ownItem(node, items);
+    return item && sortable(t, item.piece);
+  });
+  const isPlain = !query.group && !query.distinct && !query.having && query.windows.length === 0;
+  if (!isPlain || others.length > 0 || order.includes("set_variable")) {
+    throw serverError("notSupported", "variables set by the select list of such a sorted query");
+  }
+  const name = source?.sql ?? '"~rows"';
+  const columns = source ? `${name}.*` : "1";
+  const limit = translateLimit(t, scope, query.limit);
+  return `(${materialized(`SELECT ${columns}${rest}${order}${limit}`)}) AS ${name}`;
 }
 
 /** The same query with the columns that its stars stand for. */
@@ -194,16 +227,19 @@ export function position(item: Expression, count: number): string | undefined {
 }
 
 /** A column of the select list that ORDER BY names, or counts from 1. */
-function ownColumn(t: Translation, item: Expression, items: Item[]): string | undefined {
-  const known = position(item, items.length);
-  const isName = item.kind === "column" && item.path.length === 1;
-  const index = known
-    ? Number(known) - 1
-    : items.findIndex(({ column }) => isName && sameName(column.name, item.path[0]));
-  if (index < 0) return undefined;
-  const { piece } = items[index];
-  if (!sortsByItself(piece.type)) return sortable(t, piece);
-  return known ?? collated({ ...piece, sql: String(index + 1) });
+function ownColumn(t: Translation, node: Expression, items: Item[]): string | undefined {
+  const item = ownItem(node, items);
+  if (!item) return undefined;
+  if (!sortsByItself(item.piece.type)) return sortable(t, item.piece);
+  const place = String(items.indexOf(item) + 1);
+  return node.kind === "literal" ? place : collated({ ...item.piece, sql: place });
+}
+
+function ownItem(node: Expression, items: Item[]): Item | undefined {
+  const known = position(node, items.length);
+  if (known) return items[Number(known) - 1];
+  if (node.kind !== "column" || node.path.length > 1) return undefined;
+  return items.find(({ column }) => sameName(column.name, node.path[0]));
 }
 
 export function translateOrder(
@@ -312,9 +348,11 @@ export function translateSource(t: Translation, source: TableSource, scope: Scop
       if (source.columns.length > 0 && source.columns.length !== columns.length) {
         throw serverError("viewColumns");
       }
+      // SQLite would leave out a column that nobody reads, and with it what the variable gets.
+      const isNeeded = source.query.kind === "select" && setsVariables(source.query);
       return addDerived(
         scope,
-        sql,
+        isNeeded ? materialized(sql) : sql,
         renamed(columns, source.columns),
         { name: source.alias, keys: source.columns.length > 0 ? undefined : keys },
         source.columns.length > 0,
@@ -324,6 +362,11 @@ export function translateSource(t: Translation, source: TableSource, scope: Scop
       return translateJoin(t, source, scope);
   }
 }
+
+const setsVariables = ({ items }: Select) =>
+  items.some(({ expression: node }) => setsVariable(node));
+
+const materialized = (sql: string) => `WITH "~all" AS MATERIALIZED (${sql}) SELECT * FROM "~all"`;
 
 function renamed(columns: OutputColumn[], names: string[]): OutputColumn[] {
   return columns.map((column, index) => ({ ...column, name: names[index] ?? column.name }));
