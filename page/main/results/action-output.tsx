@@ -63,7 +63,9 @@ export class ActionOutput extends Component<ActionOutputProperties> {
         >
           {output.map((item, position) => this.rowOf(item, position, isNumbered))}
         </div>
-        <CopyButton tabIndex={-1} value={this.copiedText} />
+        {output.some(({ content }) => content) && (
+          <CopyButton tabIndex={-1} value={this.copiedText} />
+        )}
       </div>
     );
   }

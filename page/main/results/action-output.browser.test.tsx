@@ -1,0 +1,46 @@
+import { expect, it, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { MessageType } from "../../base";
+import { requisitions } from "../../messaging";
+import { ActionOutput, type ResultTextItem } from "./action-output";
+
+const show = (...output: ResultTextItem[]) =>
+  render(<ActionOutput contextId="block" showIndexes output={output} />);
+
+it("numbers the statements of several texts, which lead to them", async () => {
+  const select = vi.fn(async () => true);
+  requisitions.register("editorSelectStatement", select);
+  const { container } = await show(
+    { content: "first", index: 0 },
+    { content: "third", index: 2, type: MessageType.Error },
+    { content: "printed", index: -1 },
+  );
+  const rows = [...container.querySelectorAll(".outputRow")].map((row) => row.textContent);
+  expect(rows).toEqual(["#1: first", "#3: third", "printed"]);
+  await userEvent.click(page.getByText("printed"));
+  await userEvent.click(page.getByText("third"));
+  expect(select.mock.calls).toEqual([[{ contextId: "block", statementIndex: 2 }]]);
+  requisitions.unregister("editorSelectStatement", select);
+});
+
+it("shows objects as trees, with all digits, and other texts as they are", async () => {
+  const { container } = await show(
+    { content: ' {"id": 9007199254740993}', index: 0 },
+    { content: "{ no object", index: 0 },
+  );
+  expect(container.querySelectorAll(".jsonView")).toHaveLength(1);
+  expect(container.textContent).toContain("9007199254740993");
+  expect(container.textContent).toContain("{ no object");
+});
+
+it("copies what is selected, or else all", async () => {
+  const copy = vi.spyOn(requisitions, "writeToClipboard").mockResolvedValue();
+  await show({ content: "one\u00a0two" }, { content: "three" });
+  const button = document.querySelector<HTMLElement>(".copyButton")!;
+  await userEvent.click(button);
+  await userEvent.dblClick(page.getByText("three"));
+  document.getSelection()!.selectAllChildren(page.getByText("three").element());
+  await userEvent.click(button);
+  expect(copy.mock.calls).toEqual([["one two\nthree"], ["three"]]);
+});
