@@ -61,8 +61,9 @@ export default defineConfig({
         test: {
           name: "application",
           include: ["e2e/**/*.test.ts"],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          // On a busy machine a start alone can take 20 seconds.
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
           fileParallelism: false,
         },
       },
