@@ -15,5 +15,11 @@ export const admin: Feature = {
       const { serverStatusPage } = await import("./monitoring/status/server-status-page");
       return serverStatusPage(page);
     }),
+    adminPage("clientConnections", async ({ page }) => {
+      const { clientConnectionsPage } = await import(
+        "./monitoring/connections/client-connections-page"
+      );
+      return clientConnectionsPage(page);
+    }),
   ],
 };

@@ -77,6 +77,14 @@ beforeEach(() => {
 });
 afterEach(() => setUi(formerUi));
 
+it("opens a document once that is asked for twice in a moment", async () => {
+  const page = await openPage({});
+  const twice = [1, 2].map(() => workplace.add(page, { ...script, id: "status" }));
+  const [first, second] = await Promise.all(twice);
+  expect(second).toBe(first);
+  expect(page.tabs).toHaveLength(2);
+});
+
 it("takes a document off the screen, ends it, and ends the session with the last one", async () => {
   const { tabs } = await openPage({}, {});
   await workplace.close([tabs[0]]);

@@ -39,6 +39,8 @@ export class Workplace implements OpenTabs {
   private shownId: string = homeWorkspaceId;
   /** By workspace. */
   private readonly latest = new Map<string, DocumentTab>();
+  /** Documents that are being opened, by id: a second wish gets the same one. */
+  private readonly openings = new Map<string, Promise<DocumentTab>>();
   /** What the user is being asked about. */
   private readonly asking = new Set<unknown>();
 
@@ -114,10 +116,17 @@ export class Workplace implements OpenTabs {
   async openDocument(page: ConnectionPage, request: DocumentRequest): Promise<DocumentTab> {
     const known = page.tabs.find(({ entry }) => entry.id === request.id);
     if (known) return known;
-    const tab = await this.documents.inPage(page, request);
-    page.tabs.push(tab);
-    page.active ??= tab;
-    return tab;
+    const { id = uuid() } = request;
+    const opening = this.openings.get(id) ?? this.documents.inPage(page, { ...request, id });
+    this.openings.set(id, opening);
+    try {
+      const tab = await opening;
+      if (!page.tabs.includes(tab)) page.tabs.push(tab);
+      page.active ??= tab;
+      return tab;
+    } finally {
+      this.openings.delete(id);
+    }
   }
 
   /** Opens a document and shows it, unless what is on the screen must not be left. */

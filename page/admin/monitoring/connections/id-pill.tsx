@@ -1,0 +1,33 @@
+import type { ReactNode } from "react";
+import { Pill, pill } from "../../../app/admin-pages/page-frame";
+import { Button, Icon, IconGlyph } from "../../../controls";
+import { type IdKind, textOf } from "./process-list";
+
+/** Ids of threads look like those of connections, and mean something else. */
+const markedId = (id: string, kind: IdKind) => (kind === "thread" ? `T ${id}` : id);
+
+/** For the cells of grids. */
+export function idCell(value: unknown, kind: IdKind): HTMLElement | string {
+  const id = textOf(value);
+  return id && pill(markedId(id, kind), "informational");
+}
+
+export function IdPill(properties: { id: string; kind: IdKind; onJump?(): void }): ReactNode {
+  const { id, kind, onJump } = properties;
+  if (!id) return undefined;
+  return (
+    <span className="idPill">
+      <Pill text={markedId(id, kind)} tone="informational" />
+      {onJump && (
+        <Button
+          imageOnly
+          aria-label="Show Connection"
+          data-tooltip="Show Connection"
+          onClick={onJump}
+        >
+          <Icon src={IconGlyph.ArrowCircleRight} data-tooltip="inherit" />
+        </Button>
+      )}
+    </span>
+  );
+}
