@@ -162,4 +162,11 @@ it("shows another page in place of the former one", async () => {
   await expect.poll(texts).toEqual(["row 6"]);
   await button("Previous Page").click();
   expect(onResultPageChange).toHaveBeenCalledWith(set, 0);
+
+  // What is known of the columns now counts, not what the first page brought.
+  const others = columns.map((each) => ({ ...each, nullable: false }));
+  set.add({ rows: rows(1, 1), columns: others, executionInfo: { text: "OK, 1 record" } }, true);
+  await cell("row 1").click({ button: "right" });
+  const setNull = page.getByRole("menuitem", { name: "Set Field to Null" });
+  await expect.element(setNull).toHaveAttribute("aria-disabled", "true");
 });

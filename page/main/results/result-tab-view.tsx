@@ -162,12 +162,12 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
       );
     }
     if (set.image) return <ImageResultView resultSet={set} />;
-    // A grid is built once, when it is known what the rows are.
+    // A grid is built when it is known what the rows are, and anew when a refresh brings others.
     if (set.columns.length === 0) return null;
     return (
       <ResultView
         ref={this.gridRef}
-        key={String(set.updatable)}
+        key={[set.updatable, ...set.columns.map(({ title }) => title)].join()}
         resultSet={set}
         onCommit={() => void this.commitChanges(set)}
         onDiscard={() => void this.cancelEditingAndRollbackChanges(set)}

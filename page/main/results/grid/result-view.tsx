@@ -53,7 +53,9 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly menuRef = createRef<CellMenu>();
   private readonly wideColumnWidth = Settings.get("editor.wideColumnsWidth", 800);
 
-  private readonly infos = new Map(this.set.columns.map((column) => [column.field, column]));
+  /** By field, as of the last answer: every page brings columns of its own. */
+  private infos = new Map<string, ColumnInfo>();
+  private knownColumns?: readonly ColumnInfo[];
   private readonly editor = new CellEditor({
     render: (view) => valueEditor(kindOf(this.infoOf(view.cell)), view),
     textOf: (cell) => editedText(cell.getValue(), kindOf(this.infoOf(cell))),
@@ -146,6 +148,11 @@ export class ResultView extends Component<ResultViewProperties> {
   }
 
   private infoOf(cell: CellComponent): ColumnInfo {
+    const { columns } = this.set;
+    if (columns !== this.knownColumns) {
+      this.infos = new Map(columns.map((column) => [column.field, column]));
+      this.knownColumns = columns;
+    }
     return this.infos.get(cell.getField())!;
   }
 
