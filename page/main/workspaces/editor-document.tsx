@@ -3,12 +3,14 @@ import { ApplicationDB, assumedServerVersion, ResultStoreName, resultPageSize } 
 import { DBType, Lifetime, ui } from "../../base";
 import { desktopCommandRegistry, type HubHandlers, requisitions } from "../../messaging";
 import { ServiceLanguage } from "../../parsing/common/service-enums";
+import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import type {
   DocumentFile,
   DocumentPlace,
   DocumentStatus,
   OpenDocument,
   RunOptions,
+  ToolbarItems,
 } from "../documents/open-document";
 import type { ExecutionContext } from "../editor/blocks/execution-context";
 import type { ExecutionContexts } from "../editor/blocks/execution-contexts";
@@ -68,6 +70,10 @@ export abstract class EditorDocument implements OpenDocument {
     this.followSession();
   }
 
+  get connection(): ConnectionEntryImpl {
+    return this.place.page.connection;
+  }
+
   get contexts(): ExecutionContexts {
     return this.state.model.executionContexts!;
   }
@@ -84,9 +90,9 @@ export abstract class EditorDocument implements OpenDocument {
     };
   }
 
-  render = (): ReactNode => {
+  render = (toolbar: ToolbarItems): ReactNode => {
     this.followSession();
-    return this.renderView();
+    return this.renderView(toolbar);
   };
 
   async execute(options: RunOptions = {}): Promise<void> {
@@ -157,7 +163,7 @@ export abstract class EditorDocument implements OpenDocument {
     return this.contexts.contextFromPosition(this.contexts.cursorPosition);
   }
 
-  protected abstract renderView(): ReactNode;
+  protected abstract renderView(toolbar: ToolbarItems): ReactNode;
 
   private followSession(): void {
     const { connection, work } = this.place.page;

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { appParameters, saveTextAsFile, ui } from "../../../base";
 import { type HubHandlers, requisitions } from "../../../messaging";
-import type { DocumentPlace, RunOptions } from "../../documents/open-document";
+import type { DocumentPlace, RunOptions, ToolbarItems } from "../../documents/open-document";
 import { createEditorState, mixedLanguage } from "../../editor/editor-model";
 import { contextOptions, EditorDocument } from "../editor-document";
 import { CommandHistory, type RecalledCode } from "../running/command-history";
@@ -40,8 +40,8 @@ export class NotebookDocument extends EditorDocument {
     return super.execute(options);
   }
 
-  protected override renderView(): ReactNode {
-    return <Notebook key={this.place.entry.id} document={this} />;
+  protected override renderView(toolbar: ToolbarItems): ReactNode {
+    return <Notebook key={this.place.entry.id} document={this} toolbar={toolbar} />;
   }
 
   /** At the end, in an empty block or a new one. */

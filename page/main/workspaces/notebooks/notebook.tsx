@@ -1,13 +1,22 @@
 import type { ReactNode } from "react";
+import { isDesktopHost } from "../../../base";
+import type { ToolbarItems } from "../../documents/open-document";
 import { promptHelp } from "../../documents/prompt-help";
 import type { ExecutionContexts } from "../../editor/blocks/execution-contexts";
 import { EditorView } from "../editor-view";
+import { DocumentToolbar } from "./document-toolbar";
 import type { NotebookDocument } from "./notebook-document";
 
 /** Blocks in several languages, each with its results below it. */
-export function Notebook({ document }: { document: NotebookDocument }): ReactNode {
+export function Notebook({
+  document,
+  toolbar,
+}: {
+  document: NotebookDocument;
+  toolbar: ToolbarItems;
+}): ReactNode {
   const { contexts, history } = document;
-  return (
+  const text = (
     <EditorView
       document={document}
       lineDecorationsWidth={28}
@@ -16,6 +25,14 @@ export function Notebook({ document }: { document: NotebookDocument }): ReactNod
       lineNumbers={(line) => lineNumberIn(contexts, line)}
       languageText={() => `mixed/${document.currentBlock?.language ?? document.sqlDialect}`}
     />
+  );
+  // The host's title bar and menus offer all of it.
+  if (isDesktopHost()) return text;
+  return (
+    <div className="notebookTab">
+      <DocumentToolbar document={document} items={toolbar} />
+      {text}
+    </div>
   );
 }
 
