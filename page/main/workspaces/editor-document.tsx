@@ -24,8 +24,7 @@ import { confirmCommitOrRollback } from "../results/edit-questions";
 import type { ResultSet } from "../results/result-set";
 import type { ResultHandlers } from "../results/result-tab-view";
 import "./events";
-import { BlockRunner } from "./running/block-runner";
-import type { RecalledCode } from "./running/command-history";
+import { BlockRunner, type RunnerOwner } from "./running/block-runner";
 
 /** A text with blocks that can run, and the runs that are under way. */
 export abstract class EditorDocument implements OpenDocument {
@@ -39,7 +38,7 @@ export abstract class EditorDocument implements OpenDocument {
   constructor(
     protected readonly place: DocumentPlace,
     readonly state: EditorState,
-    remember?: (code: RecalledCode) => Promise<void>,
+    notebook?: Pick<RunnerOwner, "remember" | "insertScript">,
   ) {
     const { content, page } = place;
     const { connection, work } = page;
@@ -56,7 +55,7 @@ export abstract class EditorDocument implements OpenDocument {
       content: () => model.getValue(),
     };
     const changed = () => place.changed();
-    this.runner = new BlockRunner({ page, changed, remember });
+    this.runner = new BlockRunner({ page, changed, ...notebook });
     this.lifetime.own(
       work.subscribe(() => {
         this.followSession();

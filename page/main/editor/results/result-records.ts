@@ -13,6 +13,7 @@ export interface OutputItem {
   resultId?: string;
   /** How to read the text: "ansi" with the colours of a terminal, "markdown", or as it stands. */
   language?: string;
+  tooltip?: string;
 }
 
 export interface TextRecord {

@@ -24,7 +24,10 @@ export class NotebookDocument extends EditorDocument {
     const languages = { allowed, start: "sql", sqlDialect };
     const state = createEditorState("", mixedLanguage, { ...options, languages });
     if (file) showNotebook(state, file, sqlDialect);
-    super(place, state, (code) => this.history.add(code));
+    super(place, state, {
+      remember: (code) => this.history.add(code),
+      insertScript: (sql) => this.insertScript(sql),
+    });
     this.sqlDialect = sqlDialect;
     this.history = new CommandHistory(page.connection, this.currentCode, () => place.changed());
     void this.history.load();
@@ -45,16 +48,20 @@ export class NotebookDocument extends EditorDocument {
   }
 
   /** At the end, in an empty block or a new one. */
+  private insertScript(sql: string): void {
+    const { contexts, editor, runner, sqlDialect } = this;
+    const { last } = contexts;
+    const isFree = last.isSQLLike && last.codeLength === 0 && !runner.isRunning(last);
+    if (!isFree) editor.current?.prepareNextExecutionBlock(contexts.count - 1, sqlDialect);
+    editor.current?.appendText(sql);
+  }
+
   private readonly runCode: NonNullable<HubHandlers["editorRunCode"]> = async ({ code }) => {
-    const { contexts, sqlDialect } = this;
     const editor = this.editor.current;
     if (!editor) return false;
-    const { last } = contexts;
-    const isFree = last.isSQLLike && last.codeLength === 0 && !this.runner.isRunning(last);
-    if (!isFree) editor.prepareNextExecutionBlock(contexts.count - 1, sqlDialect);
-    editor.appendText(code);
+    this.insertScript(code);
     // Whoever asked need not wait for the rows.
-    void editor.run({ context: contexts.last, advance: true });
+    void editor.run({ context: this.contexts.last, advance: true });
     return true;
   };
 

@@ -3,10 +3,12 @@ import { MessageType } from "../../../base";
 import type { ConnectionPage } from "../../documents/open-document";
 import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
+import { runChatQuery } from "../chat/chat-query";
 import { statementError } from "../executor/error-texts";
 import { type ExecutionOptions, SqlQueryExecutor } from "../executor/sql-query-executor";
 import { ScriptRun } from "../scripts/script-run";
 import type { RecalledCode } from "./command-history";
+import { runNlQuery } from "./nl-query";
 import { confirmExplainAnalyze } from "./run-questions";
 import { summaryLine } from "./summary-line";
 
@@ -15,12 +17,14 @@ interface Run {
   done: Promise<void>;
 }
 
-interface RunnerOwner {
+export interface RunnerOwner {
   readonly page: ConnectionPage;
   /** A run has begun or ended. */
   changed(): void;
   /** Keeps what runs. Only notebooks have a history. */
   remember?(code: RecalledCode): Promise<void>;
+  /** Adds a block of SQL at the end. */
+  insertScript?(sql: string): void;
 }
 
 /** Runs the blocks of a document, each by its language, and knows those that are under way. */
@@ -84,27 +88,44 @@ export class BlockRunner {
   ): Promise<void> {
     const code = (options.sourceText ?? block.code).trimStart();
     if (code === "") return;
-    if (await this.runCommand(block, code)) return;
+    if (await this.runCommand(block, code, signal)) return;
     const { explainAnalyze, visualExplainAnalyze } = options;
     if ((explainAnalyze || visualExplainAnalyze) && !(await confirmExplainAnalyze())) return;
     await this.owner.remember?.(block);
-    if (block instanceof SQLExecutionContext) await this.runSql(block, options, signal);
-    else if (/script$/.test(block.language)) {
-      await block.clearResult();
-      await new ScriptRun(block, this.owner.page).run(signal);
-    }
+    if (block instanceof SQLExecutionContext) return this.runSql(block, options, signal);
+    await block.clearResult();
+    const { page } = this.owner;
+    if (block.language === "text") await runChatQuery(block, page);
+    else await new ScriptRun(block, page).run(signal);
   }
 
   /** True when the block holds a command of its own. */
-  private async runCommand(block: ExecutionContext, code: string): Promise<boolean> {
+  private async runCommand(
+    block: ExecutionContext,
+    code: string,
+    signal: AbortSignal,
+  ): Promise<boolean> {
+    const { executor, owner } = this;
+    const { insertScript = () => {}, page, remember } = owner;
     const [word] = code.split(/\s/, 1);
     switch (word.toLowerCase()) {
+      case "\\nl": {
+        if (!(block instanceof SQLExecutionContext)) return false;
+        const query = code.slice(word.length + 1);
+        await runNlQuery(block, query, { executor, insertScript, page }, signal);
+        await remember?.({ code: `\\nl ${query}`, language: "sql" });
+        return true;
+      }
       case "\\about":
-        addText(block, withModifierKey(notebookAboutMessage));
+        if (page.connection.details.vantorAvailable) {
+          block.addResultData({ type: "about", title: "Vantor Chat" }, { resultId: "" });
+        } else {
+          addText(block, withModifierKey(notebookAboutMessage));
+        }
         return true;
       case "\\reconnect":
         addText(block, "Reconnecting the current DB connection ...\n");
-        await this.owner.page.work.reconnect();
+        await page.work.reconnect();
         addText(block, "Reconnection done", MessageType.Info, 0);
         return true;
       default:

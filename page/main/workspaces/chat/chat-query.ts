@@ -1,0 +1,62 @@
+import { errorText, uuid } from "../../../base";
+import type { ConnectionPage } from "../../documents/open-document";
+import type { ExecutionContext } from "../../editor/blocks/execution-context";
+
+type ChatOptions = Record<string, unknown>;
+
+declare module "../../documents/open-document" {
+  interface RememberedViews {
+    /** The conversation, as the service has described it last. */
+    chatOptions?: Record<string, unknown>;
+  }
+}
+
+/** A piece of an answer. All other fields are options for the next question. */
+interface ChatReply extends ChatOptions {
+  error?: string;
+  info?: string;
+  token?: string;
+  response?: string;
+  usage?: { usedUnits?: { inputTokens: number; outputTokens: number } };
+}
+
+/** Asks the chat of the analytics service what a block of text says. */
+export async function runChatQuery(
+  block: ExecutionContext,
+  { connection, remembered }: ConnectionPage,
+): Promise<void> {
+  const { moduleSessionId, quor } = connection.backend;
+  if (!moduleSessionId) throw new Error("The connection is closed.");
+  const { id: chatQueryId } = block;
+  const show = (record: { answer?: string; error?: string; info?: string }) =>
+    block.addResultData({ type: "chat", chatQueryId, ...record }, { resultId: chatQueryId });
+  let options: ChatOptions = remembered.chatOptions ?? {
+    conversationId: uuid(),
+    reportProgress: true,
+  };
+  const history = options.chatHistory as { chatQueryId?: string }[] | undefined;
+  const reRun = history?.some((entry) => entry.chatQueryId === chatQueryId) ?? false;
+  let answer = "";
+  try {
+    const question = { ...options, chatQueryId, reRun };
+    await quor.executeChatRequest(block.code, moduleSessionId, question, ({ result }) => {
+      const { data } = (result ?? {}) as { data?: ChatReply };
+      if (!data) return true;
+      const { error, info, response, token, usage, ...changed } = data;
+      if (error) {
+        show({ error });
+        return true;
+      }
+      const { inputTokens, outputTokens } = usage?.usedUnits ?? {};
+      const used = `Used ${inputTokens} input tokens, ${outputTokens} output tokens.`;
+      answer = token ? answer + token.replaceAll("\\n", "\n") : (response ?? answer);
+      options = { ...options, ...changed };
+      remembered.chatOptions = options;
+      show({ answer: answer.trim(), info: usage ? used : info });
+      return true;
+    });
+  } catch (error) {
+    const text = errorText(error);
+    show({ error: text.replace(/^ScriptingError: cogna\.chat: \nException: /, "Error: ") });
+  }
+}
