@@ -1,3 +1,0 @@
-/** The language service of SQLite. It runs in the language worker. */
-
-export { SQLiteParsingServices } from "./parsing-services";
