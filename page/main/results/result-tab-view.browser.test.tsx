@@ -96,6 +96,7 @@ it.each([
   ["the Tab key", () => userEvent.keyboard("{Tab}")],
   ["a press elsewhere", () => cell("row 4").click()],
   ["applying", () => button("Apply Changes").click()],
+  ["the key for applying", () => userEvent.keyboard("{Control>}{Enter}{/Control}")],
 ])("records what was typed once when %s ends it", async (_, end) => {
   await type("row 2", "new");
   await end();

@@ -239,6 +239,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     const { onCommitChanges, onResultPageChange } = this.props;
     if (!(await confirmCommitOrRollback(set, onCommitChanges))) return;
     set.affectedRows = undefined;
+    if (page !== set.currentPage) set.topRowIndex = 1;
     onResultPageChange(set, page);
   }
 

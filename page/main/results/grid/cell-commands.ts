@@ -8,7 +8,9 @@ import { kindOf } from "./column-kinds";
 export interface MenuTarget {
   column: ColumnInfo;
   value: unknown;
+  /** The row can be changed, but a computed column cannot. */
   isEditable: boolean;
+  isReadOnly: boolean;
   isDeleted: boolean;
   selectedRowCount: number;
   /** The text of the cell as it is copied. */
@@ -32,7 +34,8 @@ const separator: CellCommand = { id: "", title: "-" };
 
 const isSingle = ({ selectedRowCount }: MenuTarget) => selectedRowCount <= 1;
 const isBlob = ({ column }: MenuTarget) => kindOf(column) === "blob";
-const canChange = (target: MenuTarget) => target.isEditable && !target.isDeleted;
+const canChange = ({ isDeleted, isEditable, isReadOnly }: MenuTarget) =>
+  isEditable && !isReadOnly && !isDeleted;
 
 const copy = (text: string) => requisitions.writeToClipboard(text);
 const copyRows = (id: string, title: string, format: CopyFormat, ofAll?: boolean): CellCommand => ({

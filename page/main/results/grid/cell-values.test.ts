@@ -23,6 +23,8 @@ it.each<[ColumnKind, unknown, string, unknown]>([
   ["text", "a\r\nb\nc\rd", "a\nb\nx\nc\rd".replace("\r", "\n"), "a\r\nb\nx\nc\rd"],
   ["text", "a\r\nb\r\nc", "a\nc", "a\r\nc"],
   ["text", "a\nb", "a\nb\n", "a\nb\n"],
+  ["text", 5, "6.5", 6.5],
+  ["text", "5", "6", "6"],
   ["integer", 1, "-9007199254740993", -9007199254740993n],
   ["integer", 1, "", null],
   ["integer", 1, "1 -- ", "1 -- "],

@@ -84,6 +84,7 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly drawnRows = new WeakMap<RowRecord, RowComponent>();
   private changes = new Map<RowRecord, RowChange>();
   private shownEditing = this.set.editing;
+  private shownPage?: number;
 
   override componentDidMount(): void {
     const { set } = this;
@@ -105,7 +106,7 @@ export class ResultView extends Component<ResultViewProperties> {
   override render(): ReactNode {
     const canAddRows = this.set.isEditable && this.isEditingOn;
     return (
-      <div className="resultView" onKeyDown={this.handleKeys}>
+      <div className="resultView" onKeyDownCapture={this.handleKeys}>
         <TreeGrid
           ref={this.gridRef}
           className="resultGrid"
@@ -176,20 +177,21 @@ export class ResultView extends Component<ResultViewProperties> {
   }
 
   private readonly showRows = async (rows: RowRecord[], replace: boolean): Promise<void> => {
-    const { editing, topRowIndex } = this.set;
-    const isFirst = this.set.rows.length === rows.length;
+    const { currentPage, editing, topRowIndex } = this.set;
+    // Rows that are read again stay where they are.
+    const isOther = this.shownPage !== currentPage && this.set.rows.length > 0;
+    if (isOther) this.shownPage = currentPage;
     this.collectChanges();
     const grid = this.gridRef.current!;
     await grid.setData(rows, replace ? SetDataAction.Replace : SetDataAction.Add);
-    if (!isFirst) return;
+    if (!isOther) return;
     for (const field of fieldsWithLongTexts(this.set.columns, rows)) {
       const column = grid.getColumns()?.find((each) => each.getField() === field);
       column?.setWidth(this.wideColumnWidth);
     }
     const selected = editing?.selectedRowIndex;
     if (selected !== undefined) grid.selectRows([selected + 1]);
-    const top = selected === undefined ? topRowIndex : selected + 1;
-    if (top > 1) await grid.scrollToRow(top);
+    await grid.scrollToRow(selected === undefined ? topRowIndex : selected + 1);
   };
 
   private recordEdit(cell: CellComponent, value: unknown, previous: unknown): void {
@@ -265,9 +267,12 @@ export class ResultView extends Component<ResultViewProperties> {
     if (value === null || value === undefined) return pictureOf(Assets.data.nullIcon);
     const picture = pictures[kind];
     if (picture) return pictureOf(picture);
-    element.dataset.tooltip = kind === "dateTime" ? String(value) : "expand";
+    const text = shownText(value, kind);
+    // A date stands there in the user's own form, and without its time.
+    const isOwnForm = ["date", "dateTime", "time"].includes(kind) && text !== value;
+    element.dataset.tooltip = isOwnForm ? String(value) : "expand";
     if (kind === "json") element.dataset.tooltipLang = "json";
-    return shownText(value, kind);
+    return text;
   }
 
   private readonly handleScroll = (position: number): void => {
@@ -275,6 +280,7 @@ export class ResultView extends Component<ResultViewProperties> {
     this.menuRef.current?.close();
   };
 
+  /** Before a field in a cell takes Enter for its own. */
   private readonly handleKeys = (event: KeyboardEvent): void => {
     const isCommand = isMacOS ? event.metaKey : event.ctrlKey;
     const { onCommit, onDiscard } = this.props;
@@ -307,7 +313,8 @@ export class ResultView extends Component<ResultViewProperties> {
     return {
       column,
       value: cell.getValue(),
-      isEditable: this.set.isEditable && !this.set.readOnlyTitles.includes(column.title),
+      isEditable: this.set.isEditable,
+      isReadOnly: this.set.readOnlyTitles.includes(column.title),
       isDeleted: this.changes.get(data)?.deleted ?? false,
       selectedRowCount: selected.length,
       copied: (isQuoted) => copiedText(valueIn(data, column.field), kindOf(column), isQuoted),

@@ -1,4 +1,4 @@
-import { base64ToHex, hexToBase64, toNumericValue } from "../../../base";
+import { base64ToHex, hexToBase64, isNumericValue, toNumericValue } from "../../../base";
 import { isFalse } from "./cell-texts";
 import type { ColumnKind } from "./column-kinds";
 
@@ -18,7 +18,11 @@ export function editedText(value: unknown, kind: ColumnKind): string {
 export function readTyped(text: string, kind: ColumnKind, previous: unknown): unknown {
   // It would arrive as another character.
   if (!text.isWellFormed()) throw new Error("The text holds half a character.");
-  if (kind === "text") return withFormerLineBreaks(text, previous);
+  if (kind === "text") {
+    // SQLite has columns that take any kind of value: a number stays one.
+    const isNumber = isNumericValue(previous) && /^-?\d+(\.\d+)?$/.test(text);
+    return isNumber ? toNumericValue(text) : withFormerLineBreaks(text, previous);
+  }
   if (text === "") return null;
   if (text === unfinishedMoment) throw new Error("Parts of the date or time are missing.");
   switch (kind) {
