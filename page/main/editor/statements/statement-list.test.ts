@@ -92,5 +92,5 @@ async function editAtRandom(seed: number, edits: number, isSqlite: boolean): Pro
 }
 
 it.each([false, true])("equals a fresh split after random edits (SQLite: %s)", async (isSqlite) => {
-  for (let seed = 1; seed <= 20; seed++) await editAtRandom(seed, 150, isSqlite);
+  for (let seed = 1; seed <= 300; seed++) await editAtRandom(seed, 150, isSqlite);
 });

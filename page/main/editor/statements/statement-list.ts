@@ -34,6 +34,8 @@ export interface ListOwner {
 
 const { Complete, DelimiterChange, NoDelimiter } = StatementFinishState;
 const nameEnd = /[\w$\u0080-\uffff]$/;
+/** What the rest of the line can still make a DELIMITER command. */
+const commandStart = /delimiter [ \t]*\S+$/i;
 const nameStart = /^[\w$\u0080-\uffff]/;
 
 /** The statements of a block, kept true while the text changes. Only what changed is cut again. */
@@ -136,7 +138,8 @@ export class StatementList {
     const start = this.startOf(index);
     const next = this.owner.read(start, start + 1);
     if (state === DelimiterChange) return delimiter !== "" && next === "\n";
-    return state === Complete && !(nameEnd.test(delimiter) && nameStart.test(next));
+    if (state !== Complete || (nameEnd.test(delimiter) && nameStart.test(next))) return false;
+    return !commandStart.test(this.owner.read(Math.max(start - 200, 0), start));
   }
 
   /** Takes over new statements up to where the old ones go on alike. False: there is no such place. */
