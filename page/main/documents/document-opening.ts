@@ -126,12 +126,13 @@ export class DocumentOpening {
   }
 }
 
-/** All that tab, title bar and menus show of a document. */
+/** All that tab, title bar, menus and trees show of a document and its session. */
 function lookOf({ document, entry }: DocumentTab, page?: ConnectionPage): string {
   const { file, history, requests, status } = document;
   const { autoCommit, transactionOpen } = page?.work ?? {};
   return JSON.stringify([
-    [entry.caption, file?.fileName, status, autoCommit, transactionOpen],
+    [entry.caption, file?.fileName, status],
+    [autoCommit, transactionOpen, page?.connection.currentSchema],
     [history?.canGoBack, history?.canGoForward, Object.keys(requests ?? {})],
   ]);
 }
