@@ -31,6 +31,12 @@ export interface SideBarSection
   content: ComponentType<SectionProperties>;
 }
 
+/** Draws into the elements with these ids, as far as they are there when it is drawn. */
+export interface DebuggerProperties {
+  contentPortalTargetId?: string;
+  sidebarPortalTargetId?: string;
+}
+
 /** What a folder adds to the main window. */
 export interface Feature {
   documents?: readonly DocumentKind[];
@@ -40,6 +46,8 @@ export interface Feature {
   commands?: readonly TreeCommand<CdmEntry>[];
   /** Load what lies below entries of these types. */
   branches?: Partial<Record<CdmEntityType, (entry: CdmEntry) => Promise<boolean>>>;
+  /** Shows the traffic with the backend, in a workspace of its own. */
+  debugger?: ComponentType<DebuggerProperties>;
   /** Dialogs that others open through the hub. Each registers its own requests. */
   dialogs?: readonly ComponentType[];
 }

@@ -1,5 +1,5 @@
 import { EntityType } from "../../app";
-import { errorText, ui, uuid } from "../../base";
+import { type ConnectionDetails, errorText, ui, uuid } from "../../base";
 import type { OpenDocumentDataModel } from "./open-document-data-model";
 import type { ShellSessionDetails } from "./open-document-entry";
 import type { Workplace } from "./workplace";
@@ -11,6 +11,7 @@ export async function openConsole(
   workplace: Workplace,
   model: OpenDocumentDataModel,
   { caption, dbConnectionId, sessionId = uuid() }: Partial<ShellSessionDetails> = {},
+  connection?: ConnectionDetails,
 ): Promise<void> {
   const known = workplace.standalone.find(({ entry }) => entry.id === sessionId);
   if (known) {
@@ -23,7 +24,7 @@ export async function openConsole(
   const entry = model.addShellSession(undefined, { sessionId, caption: title, dbConnectionId });
   try {
     const tab = await workplace.progress.during("Starting shell session...", () =>
-      workplace.openStandalone(entry),
+      workplace.openStandalone(entry, { connection }),
     );
     await workplace.showTab(tab);
   } catch (error) {
@@ -35,7 +36,7 @@ export async function openConsole(
 /** For the connection on the screen, if there is one. */
 export function openConsoleHere(workplace: Workplace, model: OpenDocumentDataModel): Promise<void> {
   const { caption, details } = workplace.workspace;
-  return openConsole(workplace, model, details && { caption, dbConnectionId: details.id });
+  return openConsole(workplace, model, details && { caption, dbConnectionId: details.id }, details);
 }
 
 export function canOpenConsoles({ documents }: Workplace): boolean {

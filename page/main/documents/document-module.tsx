@@ -8,23 +8,9 @@ import {
 } from "../../app";
 import { type Command, hostCommands, runCommand } from "../../app/commands/commands";
 import { runTask } from "../../app/tasks/tasks";
-import { isDesktopHost, Lifetime } from "../../base";
-import {
-  IconGlyph,
-  Label,
-  Orientation,
-  ProgressIndicator,
-  SplitContainer,
-  Tabview,
-} from "../../controls";
-import {
-  desktopCommandRegistry,
-  type HubEventName,
-  type HubHandler,
-  requisitions,
-} from "../../messaging";
-import { ConnectionBrowser } from "../connections/home/connection-browser";
-import { ConnectionProcessor } from "../connections/storing/connection-processor";
+import { isDesktopHost, Lifetime, RunMode } from "../../base";
+import { IconGlyph, Label, Orientation, ProgressIndicator, SplitContainer } from "../../controls";
+import { desktopCommandRegistry, requisitions, webSession } from "../../messaging";
 import { ConnectionTags } from "../connections/tags/connection-tags";
 import { ConnectionDataModel } from "../connections/tree/connection-data-model";
 import type { Feature } from "../feature";
@@ -32,23 +18,21 @@ import type { SideBarState } from "../side-bar/modes";
 import { SideBar } from "../side-bar/side-bar";
 import { openAdministration } from "./administration";
 import { ClassicLayout } from "./classic-layout";
-import { followDocuments, tellSelection } from "./host-notices";
+import { Home } from "./home";
+import { followDocuments } from "./host-notices";
 import { hubRequests } from "./hub-requests";
-import type { DocumentTab } from "./open-document";
 import { OpenDocumentDataModel } from "./open-document-data-model";
 import { reopenPages } from "./returning-backend";
+import { ScreenReport } from "./screen-report";
 import { sideBarCommands } from "./side-bar-commands";
-import { tabPage } from "./tab-pages";
 import { sideBarToggle, TitleBar } from "./title-bar";
 import { Workplace } from "./workplace";
 import { workplaceCommands } from "./workplace-commands";
+import { WorkspaceTabs } from "./workspace-tabs";
 import "./workspace.css";
 
-declare module "../../messaging/hub-events" {
-  interface HubEvents {
-    desktopWindowDirtyStateChanged: { dirty: boolean };
-  }
-}
+const debuggerContent = "communicationDebuggerContentHost";
+const debuggerSideBar = "communicationDebuggerSidebarHost";
 
 interface DocumentModuleState {
   hasSideBar: boolean;
@@ -82,11 +66,9 @@ export class DocumentModule extends Component<
     ...this.props.features,
     { commands: sideBarCommands(this.workplace, this.models) },
   ];
+  private readonly debugger = this.props.features.find((each) => each.debugger)?.debugger;
   private readonly lifetime = new Lifetime();
-  /** What the document on the screen does for the hub. */
-  private served = { names: "", lifetime: new Lifetime() };
-  private shownTab?: DocumentTab;
-  private isDirty = false;
+  private readonly report = new ScreenReport(this.workplace);
 
   override componentDidMount(): void {
     const { connectionsDataModel } = this.models;
@@ -95,7 +77,7 @@ export class DocumentModule extends Component<
     this.lifetime.own(
       () => void connectionsDataModel.closeAllConnections(),
       () => void this.workplace.end(),
-      () => this.served.lifetime.end(),
+      this.report.end,
       followDocuments(this.models.documentDataModel),
       requisitions.registerAll({
         ...hubRequests(this.workplace, this.models, () => isReady),
@@ -115,7 +97,9 @@ export class DocumentModule extends Component<
       desktopCommandRegistry.registerProvider(
         hostCommands(workplaceCommands(commands, connectionsDataModel), () => this.workplace),
       ),
-      desktopCommandRegistry.registerProvider(hostCommands([this.sideBarCommand], () => {})),
+      desktopCommandRegistry.registerProvider(
+        hostCommands([this.sideBarCommand, this.debuggerCommand], () => {}),
+      ),
     );
     const readCatalogue = runTask("The connections could not be read", () =>
       connectionsDataModel.initialize(),
@@ -133,15 +117,7 @@ export class DocumentModule extends Component<
   }
 
   override componentDidUpdate(): void {
-    const { tab } = this.workplace;
-    this.serve(tab);
-    if (tab !== this.shownTab) tellSelection(this.workplace, tab);
-    this.shownTab = tab;
-    desktopCommandRegistry.notifyHostStateChanged();
-    const dirty = this.workplace.tabs.some(({ document }) => document.status?.isDirty);
-    if (dirty === this.isDirty) return;
-    this.isDirty = dirty;
-    requisitions.executeRemote("desktopWindowDirtyStateChanged", { dirty });
+    this.report.update();
   }
 
   override componentWillUnmount(): void {
@@ -150,6 +126,7 @@ export class DocumentModule extends Component<
 
   override render(): ReactNode {
     const { hasSideBar, sideBarWidth } = this.state;
+    const { debugger: Debugger } = this;
     return (
       <DocumentContext.Provider value={this.models}>
         <SplitContainer
@@ -170,6 +147,12 @@ export class DocumentModule extends Component<
           ]}
           onPaneResized={([{ currentSize }]) => this.setState({ sideBarWidth: currentSize })}
         />
+        {this.workplace.hasDebugger && Debugger && (
+          <Debugger
+            contentPortalTargetId={debuggerContent}
+            sidebarPortalTargetId={debuggerSideBar}
+          />
+        )}
       </DocumentContext.Provider>
     );
   }
@@ -179,14 +162,18 @@ export class DocumentModule extends Component<
     return (
       <div className="desktopSidebarPane" role="region" aria-label={workspace.caption}>
         <div className="desktopSidebarHeader">{sideBarToggle(this.sideBarCommand)}</div>
-        <SideBar
-          features={this.features}
-          workspace={workspace.kind}
-          page={page}
-          state={this.state.sections}
-          onStateChange={(sections) => this.setState({ sections })}
-          onUse={(entry) => void openAdministration(this.workplace, entry)}
-        />
+        {workspace.kind === "debugger" ? (
+          <div id={debuggerSideBar} />
+        ) : (
+          <SideBar
+            features={this.features}
+            workspace={workspace.kind}
+            page={page}
+            state={this.state.sections}
+            onStateChange={(sections) => this.setState({ sections })}
+            onUse={(entry) => void openAdministration(this.workplace, entry)}
+          />
+        )}
       </div>
     );
   }
@@ -194,6 +181,13 @@ export class DocumentModule extends Component<
   private renderContent(): ReactNode {
     const { workplace } = this;
     const { text: progress } = workplace.progress;
+    const home = <Home workplace={workplace} models={this.models} />;
+    const views = {
+      home,
+      debugger: <div id={debuggerContent} />,
+      general: <WorkspaceTabs workplace={workplace} />,
+      connection: <WorkspaceTabs workplace={workplace} />,
+    };
     return (
       <div className="workspaceContent">
         {isDesktopHost() ? (
@@ -202,10 +196,10 @@ export class DocumentModule extends Component<
               workplace={workplace}
               showSideBar={this.state.hasSideBar ? undefined : this.sideBarCommand}
             />
-            {workplace.workspace.kind === "home" ? this.renderHome() : this.renderTabs()}
+            {views[workplace.workspace.kind]}
           </>
         ) : (
-          <ClassicLayout workplace={workplace} home={this.renderHome()} />
+          <ClassicLayout workplace={workplace} home={home} />
         )}
         {progress !== undefined && (
           <div className="loadingOverlay">
@@ -217,58 +211,6 @@ export class DocumentModule extends Component<
     );
   }
 
-  private renderHome(): ReactNode {
-    const { connectionsDataModel: model } = this.models;
-    return (
-      <ConnectionBrowser
-        showToolbar={!isDesktopHost()}
-        onAddConnection={(entry) => ConnectionProcessor.addConnection(entry, model)}
-        onUpdateConnection={(entry, details) =>
-          ConnectionProcessor.updateConnection(entry, details, model)
-        }
-        onRemoveConnection={(entry) => void ConnectionProcessor.removeConnection(entry, model)}
-      />
-    );
-  }
-
-  private renderTabs(): ReactNode {
-    const { workplace } = this;
-    const { tab: shown, workspace } = workplace;
-    const { details, tabs } = workspace;
-    const find = (id: string) => tabs.find(({ entry }) => entry.id === id);
-    if (!shown) {
-      return (
-        <div className="desktopWorkspaceEmptyState">
-          No content is currently available for this workspace.
-        </div>
-      );
-    }
-    return (
-      <Tabview
-        className="dbModuleTabview"
-        stretchTabs={false}
-        tabBorderWidth={1}
-        contentSeparatorWidth={1}
-        canReorderTabs
-        selectedId={shown.entry.id}
-        pages={tabs.map((tab) =>
-          tabPage({
-            tab,
-            connection: details?.caption,
-            isShown: tab === shown,
-            close: () => workplace.close([tab]),
-          }),
-        )}
-        // One question for all that close together.
-        closeTabs={async (ids) => {
-          await workplace.close(ids.map((id) => find(id)!));
-        }}
-        onSelectTab={(id) => void workplace.show(workspace.id, find(id))}
-        onMoveTab={(id, _from, to) => workplace.moveTab(find(id)!, tabs[to])}
-      />
-    );
-  }
-
   private readonly sideBarCommand: Command = {
     id: "view.toggleSidebar",
     title: "Toggle Sidebar",
@@ -277,28 +219,21 @@ export class DocumentModule extends Component<
     run: () => this.setState(({ hasSideBar }) => ({ hasSideBar: !hasSideBar })),
   };
 
+  private readonly debuggerCommand: Command = {
+    id: "dev.toggleDebugger",
+    title: "Toggle Communication Debugger",
+    isEnabled: () =>
+      isDesktopHost() && this.debugger !== undefined && webSession.runMode === RunMode.LocalUser,
+    isChecked: () => this.workplace.hasDebugger,
+    run: () => this.workplace.toggleDebugger(),
+  };
+
   /** In the desktop host the key belongs to the menu. */
   private readonly handleKey = (event: KeyboardEvent): void => {
     if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== "b") return;
     event.preventDefault();
     void runCommand(this.sideBarCommand, undefined);
   };
-
-  /**
-   * Registers for what the document serves at the moment: menus offer no more. While nobody serves an
-   * event, it is offered again.
-   */
-  private serve(tab: DocumentTab | undefined): void {
-    const names = Object.keys(tab?.document.requests ?? {}) as HubEventName[];
-    const served = `${tab?.entry.id} ${names}`;
-    if (served === this.served.names) return;
-    this.served.lifetime.end();
-    this.served = { names: served, lifetime: new Lifetime() };
-    for (const name of names) {
-      const ask: HubHandler<never> = (data) => tab?.document.requests?.[name]?.(data) ?? false;
-      this.served.lifetime.own(requisitions.register(name, ask as HubHandler<typeof name>));
-    }
-  }
 
   private readonly handleSettingsChanged = async (change?: {
     key: string;

@@ -82,12 +82,16 @@ export class DocumentOpening {
   /** What needs no page. Its entry stands in the tree of open documents already. */
   alone(
     entry: OpenDocumentEntry,
-    workspaceId: string | undefined,
-    content?: DocumentContent,
+    {
+      content,
+      ...tab
+    }: Pick<DocumentTab, "connection" | "workspaceId"> & {
+      content?: DocumentContent;
+    },
   ): Promise<DocumentTab> {
     const kind = this.kindAlone(entry.type);
     if (!kind) throw new Error("This version cannot show such a document.");
-    return this.follow({ entry, workspaceId }, undefined, (changed) =>
+    return this.follow({ entry, ...tab }, undefined, (changed) =>
       kind.open({ entry, changed, content }),
     );
   }

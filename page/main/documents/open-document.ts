@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import type { EntityType } from "../../app";
+import type { ConnectionDetails } from "../../base";
 import type { HubHandlers } from "../../messaging";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import type { PageWork } from "../workspaces/page-work";
@@ -84,6 +85,8 @@ export interface DocumentTab {
   readonly number?: number;
   /** Of a console or diagram: where the user was when it was opened for the same connection. */
   readonly workspaceId?: string;
+  /** Of a console, where it is known. */
+  readonly connection?: ConnectionDetails;
   /** When the run under way began, in milliseconds. */
   busySince?: number;
 }

@@ -13,7 +13,7 @@ import type { Workplace } from "./workplace";
 
 type RunCommand = Command<Workplace>;
 
-const isMac = navigator.userAgent.includes("Macintosh");
+const isMac = globalThis.navigator?.userAgent.includes("Macintosh");
 const { toolbar } = Assets;
 
 export function runStateOf({ page, stopping, tab }: Workplace): RunState {

@@ -13,7 +13,7 @@ import { ConnectionProcessor } from "../connections/storing/connection-processor
 import type { CdmEntry } from "../connections/tree/cdm-entry";
 import type { ConnectionDataModel } from "../connections/tree/connection-data-model";
 import { createObjectScript } from "../connections/tree/object-scripts";
-import { canOpenConsoles, openConsole } from "./console-tabs";
+import { canOpenConsoles, openConsole, openConsoleHere } from "./console-tabs";
 import { logOut } from "./log-out";
 import type { OpenDocumentDataModel } from "./open-document-data-model";
 import { type RoutineKind, routineTemplate } from "./routine-templates";
@@ -82,10 +82,14 @@ export function sideBarCommands(workplace: Workplace, models: Models): readonly 
       "vyr.newSessionUsingConnection",
       "Open New Ostra Shell Console",
       async ({ caption, connection }) => {
-        const dbConnectionId = connection?.details.id;
-        await openConsole(workplace, models.documentDataModel, { caption, dbConnectionId });
+        const details = connection?.details;
+        const session = { caption, dbConnectionId: details?.id };
+        await openConsole(workplace, models.documentDataModel, session, details);
       },
       (entry) => isOstra(entry) && canOpenConsoles(workplace),
+    ),
+    command("addConsole", "Open New Shell Console", () =>
+      openConsoleHere(workplace, models.documentDataModel),
     ),
     command(
       "setCurrentSchemaMenuItem",

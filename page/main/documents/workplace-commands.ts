@@ -20,7 +20,7 @@ import type { Workplace } from "./workplace";
 
 type WorkplaceCommand = Command<Workplace>;
 
-const isMac = navigator.userAgent.includes("Macintosh");
+const isMac = globalThis.navigator?.userAgent.includes("Macintosh");
 
 /** Something can be opened for the connection on the screen. */
 const isOnline = ({ page, workspace }: Workplace) =>
@@ -32,7 +32,7 @@ const hasText = ({ tab }: Workplace) => tab?.document.file !== undefined;
 const newDocument = (id: string, title: string, type: DocumentRequest["type"]) => ({
   id,
   title,
-  isEnabled: isOnline,
+  isEnabled: (workplace: Workplace) => isOnline(workplace) && workplace.documents.canOpen(type),
   run: async (workplace: Workplace) => {
     const page = await workplace.opening.userPage();
     if (page) await workplace.add(page, { type });

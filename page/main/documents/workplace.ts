@@ -1,7 +1,7 @@
 // Not from the index of the folder: that needs a page, and these rules are tested without one.
-import { homeWorkspaceId } from "../../app/documents/workspace-ids";
+import { debuggerWorkspaceId, homeWorkspaceId } from "../../app/documents/workspace-ids";
 import { EntityType } from "../../app/entries/entity-types";
-import { ui, uuid } from "../../base";
+import { type ConnectionDetails, ui, uuid } from "../../base";
 import type { ConnectionDataModel } from "../connections/tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { PageWork } from "../workspaces/page-work";
@@ -136,12 +136,18 @@ export class Workplace implements OpenTabs {
     return (await this.showPage(page, tab)) ? tab : undefined;
   }
 
-  async openStandalone(entry: OpenDocumentEntry, content?: DocumentContent): Promise<DocumentTab> {
+  async openStandalone(
+    entry: OpenDocumentEntry,
+    begin: { content?: DocumentContent; connection?: ConnectionDetails } = {},
+  ): Promise<DocumentTab> {
     const known = this.standalone.find((tab) => tab.entry.id === entry.id);
     if (known) return known;
     const { details, id } = this.workspace;
     const isOfHere = details !== undefined && connectionOf(entry)?.id === details.id;
-    const tab = await this.documents.alone(entry, isOfHere ? id : undefined, content);
+    const tab = await this.documents.alone(entry, {
+      ...begin,
+      workspaceId: isOfHere ? id : undefined,
+    });
     const rank = (other: DocumentTab) => standaloneOrder.indexOf(other.entry.type);
     const behind = this.standalone.findLastIndex((other) => rank(other) <= rank(tab));
     this.standalone.splice(behind + 1, 0, tab);
@@ -173,6 +179,15 @@ export class Workplace implements OpenTabs {
 
   showPage(page: ConnectionPage, tab?: DocumentTab): Promise<boolean> {
     return this.show(connectionWorkspaceId(page.connection.details.id, page.entry.id), tab);
+  }
+
+  /** The debugger goes on while another workspace is shown, and ends when it is closed. */
+  async toggleDebugger(): Promise<void> {
+    if (!this.hasDebugger && !(await this.mayLeave())) return;
+    this.hasDebugger = !this.hasDebugger;
+    if (this.hasDebugger) await this.show(debuggerWorkspaceId);
+    // Its places are on the screen by now, so that it can draw into them.
+    await this.redraw();
   }
 
   /** Wherever it is. */

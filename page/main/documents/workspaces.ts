@@ -58,7 +58,7 @@ export function workspacesOf({ hasDebugger, pages, standalone }: OpenTabs): Work
   for (const tab of standalone) {
     const connection = connectionOf(tab.entry);
     if (!connection) continue;
-    const { caption, details, id } = connection;
+    const { caption, details = tab.connection, id } = connection;
     const known =
       ofConnections.find((workspace) => workspace.id === tab.workspaceId) ??
       ofConnections.findLast((workspace) => workspace.id.startsWith(`connection:${id}:`)) ??
