@@ -239,9 +239,10 @@ export class DocumentModule extends Component<
     key: string;
     value: unknown;
   }): Promise<boolean> => {
-    if (change?.key === connectionBadgesKey) ConnectionTags.updateCache(change.value);
+    const isOfTags = change?.key === connectionBadgesKey;
+    if (isOfTags) ConnectionTags.updateCache(change.value);
     // Ticks of menus, and the status area.
     this.forceUpdate();
-    return true;
+    return isOfTags;
   };
 }

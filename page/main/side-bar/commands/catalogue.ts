@@ -17,10 +17,9 @@ function atHome(
     title,
     run: async (entry) => {
       const parameter = connectionFolderKey((entry as ConnectionEntryImpl).details);
-      const job: JobRequest[] = [
-        { requestType: "showPage", parameter: {} },
-        { requestType, parameter },
-      ];
+      // Not a part of the job: who wants to stay would be asked again and again.
+      if (!(await requisitions.execute("showPage"))) return undefined;
+      const job = [{ requestType, parameter }] as JobRequest[];
       await requisitions.execute("job", job);
       return undefined;
     },
