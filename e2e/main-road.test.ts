@@ -43,9 +43,9 @@ it("leads from the home screen to a changed value, and leaves no session behind"
   await stock.dblclick();
   await page.keyboard.press("Control+A");
   await page.keyboard.type("193");
-  await page.keyboard.press("Enter");
-  await page.getByText("Editing, 1 row affected").waitFor();
-  await page.locator(".apply").click();
+  await page.getByText("Editing, 0 rows affected").waitFor();
+  // The same keys run a block: in a grid they must do nothing but apply.
+  await page.keyboard.press("Control+Enter");
   await page.getByText("1 row updated").waitFor();
 
   // What was shown is still there; what was asked again is new.
