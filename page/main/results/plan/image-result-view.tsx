@@ -42,7 +42,7 @@ export class ImageResultView extends Component<ImageResultViewProperties> {
   /** The picture has not been on the screen yet. */
   private isNew = true;
   /** Where the user has put the minimap. */
-  private place: Place = { left: minimapMargin, top: minimapMargin };
+  private place?: Place;
 
   override componentDidMount(): void {
     if (this.viewRef.current) this.observer.observe(this.viewRef.current);
@@ -151,7 +151,10 @@ export class ImageResultView extends Component<ImageResultViewProperties> {
     minimap.hidden = !geometry;
     if (!geometry) return;
     const { seen } = geometry;
-    const place = minimapPlace(this.place, geometry.size, { width, height });
+    // Beside a small picture rather than over it.
+    const hasRoom = size.width + geometry.size.width + 2 * minimapMargin <= width;
+    const first = { left: hasRoom ? width : minimapMargin, top: minimapMargin };
+    const place = minimapPlace(this.place ?? first, geometry.size, { width, height });
     moveTo(minimap, place);
     moveTo(minimap.firstElementChild as HTMLElement, geometry.size);
     moveTo(this.frameRef.current!, seen);
@@ -169,7 +172,7 @@ export class ImageResultView extends Component<ImageResultViewProperties> {
   };
 
   private readonly startMoving = (event: ReactPointerEvent<HTMLElement>): void => {
-    const { left, top } = this.place;
+    const { offsetLeft: left, offsetTop: top } = event.currentTarget;
     let isMoved = false;
     const map = event.currentTarget.firstElementChild!.getBoundingClientRect();
     const x = Math.min(Math.max(event.clientX - map.left, 0), map.width) / map.width;
