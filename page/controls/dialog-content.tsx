@@ -12,7 +12,7 @@ import { ComponentBase, type ComponentProperties } from "./component-base";
 import { Container } from "./container";
 import { nextFocusInside } from "./focus";
 import { Icon } from "./icon";
-import { Orientation } from "./layout";
+import { ContentAlignment, Orientation } from "./layout";
 import "./dialog.css";
 
 /** The buttons of a dialog: `begin` stands at the left edge, `end` runs inwards from the right. */
@@ -181,8 +181,13 @@ export class DialogContent extends ComponentBase<DialogContentProperties> {
             <Container className="leftItems" orientation={Orientation.LeftToRight}>
               {actions.begin}
             </Container>
-            <Container className="rightItems" orientation={Orientation.RightToLeft}>
-              {actions.end}
+            {/* In the order of the screen, for the Tab key. */}
+            <Container
+              className="rightItems"
+              orientation={Orientation.LeftToRight}
+              mainAlignment={ContentAlignment.End}
+            >
+              {actions.end?.toReversed()}
             </Container>
           </div>
         )}

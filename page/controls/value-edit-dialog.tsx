@@ -491,7 +491,7 @@ export class ValueEditDialog extends ComponentBase<
     const shown = link ? ({ ...value, value: link.value } as DialogValue) : value;
 
     return [
-      <Container key={key} className="editorHost" fixedScrollbars={false}>
+      <Container key={key} className="valueHost" fixedScrollbars={false}>
         {renderEditor(id, shown, this.editorHost(section, id, value))}
       </Container>,
       value.description && (

@@ -8,6 +8,8 @@ import { DocumentModule } from "../../documents/document-module";
 import type { Feature } from "../../feature";
 import { sideBar } from "../../side-bar";
 import { signIn } from "./sign-in";
+// Once an editor was open, its styles hold for the whole page.
+import "../../editor/code-editor.css";
 
 /** Shows the home screen as the application does, with its dialogs and messages. */
 export async function showCatalogue(): Promise<{ folder: string; unmount(): Promise<void> }> {
