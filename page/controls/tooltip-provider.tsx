@@ -1,6 +1,6 @@
 import { type CSSProperties, createRef, type ReactNode } from "react";
 import { createPortal } from "react-dom";
-import { ComponentPlacement, KeyboardKeys } from "../base";
+import { ComponentPlacement } from "../base";
 import { JsonParser } from "../messaging";
 import { ComponentBase, type ComponentProperties } from "./component-base";
 import { Container } from "./container";
@@ -44,7 +44,7 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
 
   override componentDidMount(): void {
     document.body.addEventListener("mouseover", this.handleMouseOver);
-    document.body.addEventListener("keyup", this.handleKeyUp);
+    for (const type of useEvents) window.addEventListener(type, this.hide, { capture: true });
   }
 
   override componentDidUpdate(): void {
@@ -54,7 +54,7 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
   override componentWillUnmount(): void {
     clearTimeout(this.tooltipTimer);
     document.body.removeEventListener("mouseover", this.handleMouseOver);
-    document.body.removeEventListener("keyup", this.handleKeyUp);
+    for (const type of useEvents) window.removeEventListener(type, this.hide, { capture: true });
   }
 
   override render(): ReactNode {
@@ -102,10 +102,10 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
     }, this.props.showDelay ?? 300);
   };
 
-  private handleKeyUp = (event: KeyboardEvent): void => {
-    if (event.key === KeyboardKeys.Escape && this.state.target) {
-      this.setState({ target: undefined });
-    }
+  /** Whoever presses a key or a button goes on, and what opens then must not be covered. */
+  private hide = (): void => {
+    clearTimeout(this.tooltipTimer);
+    if (this.state.target) this.setState({ target: undefined });
   };
 
   private expandedText(target: HTMLElement): string {
@@ -156,6 +156,8 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
     element.style.transform = `translate(${x}px, ${y}px)`;
   }
 }
+
+const useEvents = ["keydown", "mousedown"] as const;
 
 /** Goes outwards from an element to the one whose tooltip holds for it. */
 function findDeclaration(start: Element): [target?: HTMLElement, text?: string] {
