@@ -103,13 +103,18 @@ const editors: { [K in DialogValue["type"]]: Editor<Extract<DialogValue, { type:
       className="valueEditor"
       value={value.value}
       placeholder={value.placeholder}
+      nullable={value.placeholder !== undefined || undefined}
       step={1}
       min={value.min}
       max={value.max}
       onChange={(newValue) => {
-        const number = typeof newValue === "string" ? toNumericValue(newValue) : newValue;
+        const number = typeof newValue === "string" ? toNumericValue(newValue, true) : newValue;
+        // A field may be empty where a placeholder says what holds then.
+        const isEmpty = number === undefined && value.placeholder !== undefined;
         // The field shows no more than the bounds allow, so no more is stored.
-        host.store(clampValue<number | bigint>(number, value.min, value.max));
+        host.store(
+          isEmpty ? undefined : clampValue<number | bigint>(number ?? 0, value.min, value.max),
+        );
       }}
       onConfirm={() => host.accept()}
     />

@@ -318,7 +318,7 @@ function changeMethod(method: string, dialog: ValueEditDialog): void {
   hostName.options = isSocket ? [CommonDialogValueOption.Hidden] : [];
   const number =
     port.type === "number" && port.value !== undefined ? Number(port.value) : undefined;
-  values.port = isSocket ? socketField("Path") : portField(portForMethod(method, number));
+  values.port = isSocket ? socketField("Path") : portField(method, portForMethod(method, number));
   const add = methodContexts(method);
   const remove = ["useSSH", "useVESK"].filter((context) => !add.includes(context));
   dialog.updateActiveContexts({ add, remove });

@@ -226,7 +226,7 @@ function ostraDetails(
       },
       port: isSocket
         ? { ...socketField("Socket Path"), value: options.socket }
-        : portField(options.port ?? defaultPort(method)),
+        : portField(method, options.port),
       userName: { type: "text", caption: "User Name", value: options.user, horizontalSpan: 4 },
       storePassword: {
         type: "button",
@@ -250,8 +250,15 @@ function ostraDetails(
   };
 }
 
-export function portField(value: number): DialogValue {
-  return { type: "number", caption: "Port", value, horizontalSpan: 4 };
+export function portField(method: string, port?: number): DialogValue {
+  const placeholder = defaultPort(method);
+  return {
+    type: "number",
+    caption: "Port",
+    value: port ?? placeholder,
+    placeholder,
+    horizontalSpan: 4,
+  };
 }
 
 export function socketField(caption: string): DialogValue & { type: "text" } {
@@ -265,6 +272,7 @@ function sshTunnel(options: OstraConnectionOptions): DialogSection {
     contexts: [DBType.Ostra, "useSSH"],
     groupName: "group1",
     values: {
+      missingTunnel: missing("an SSH tunnel"),
       ssh: {
         type: "text",
         caption: "SSH URI",
@@ -292,6 +300,7 @@ function bastion(options: OstraConnectionOptions): DialogSection {
     contexts: [DBType.Ostra, "useVESK"],
     groupName: "group1",
     values: {
+      missingBastion: missing("a bastion"),
       profileName: {
         type: "choice",
         caption: "Nimbra Profile Name",
@@ -410,6 +419,11 @@ function ostraAdvanced(options: OstraConnectionOptions): DialogSection {
       },
     },
   };
+}
+
+function missing(way: string): DialogValue {
+  const value = `This version cannot connect through ${way} yet. The settings are kept for one that can.`;
+  return { type: "description", value, horizontalSpan: 8 };
 }
 
 function file(caption: string, value?: string, horizontalSpan = 8): DialogValue {

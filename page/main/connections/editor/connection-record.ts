@@ -17,6 +17,7 @@ import {
   type SslMode,
 } from "../../../base";
 import type { DialogValues } from "../../../controls";
+import { defaultPort } from "./connection-method";
 
 /** The record for a connection that the user is about to describe. */
 export function newConnectionRecord(
@@ -86,7 +87,9 @@ function ostraOptions(form: DialogValues): OstraConnectionOptions {
   return withoutMissing({
     scheme: isX ? ConnectionScheme.Ostrax : ConnectionScheme.Ostra,
     host: field("ostraDetails", "hostName"),
-    ...(method === socketMethodCaption ? { socket: place || undefined } : { port: place }),
+    ...(method === socketMethodCaption
+      ? { socket: place || undefined }
+      : { port: place ?? defaultPort(String(method)) }),
     user: field("ostraDetails", "userName"),
     schema: field("ostraDetails", "defaultSchema"),
     "ssl-mode": sslModes[0]?.[0] as SslMode | undefined,

@@ -182,10 +182,14 @@ function reachable(options: Record<string, unknown>): {
   version: string;
   sqlMode?: string;
 } {
+  if (options.ssh || options["ostra-db-system-id"]) {
+    const way = options.ssh ? "an SSH tunnel" : "a bastion";
+    throw new EngineError(`This version cannot connect through ${way} yet.`, 1235);
+  }
   const host = String(options.host ?? "").trim();
   const port = Number(options.port ?? ownPort);
   const elsewhere = !ownHosts.includes(host.toLowerCase()) || port !== ownPort;
-  if (elsewhere || options.socket || options.ssh) {
+  if (elsewhere || options.socket) {
     const place = options.socket
       ? `through socket '${options.socket}'`
       : `on '${host || "localhost"}:${port}'`;
