@@ -2,15 +2,14 @@ import type { ComponentType } from "react";
 import type { Command, TreeCommand } from "../app/commands/commands";
 import type { CdmEntityType } from "../app/entries/entity-types";
 import type { AccordionSectionDescription } from "../controls";
-import type { CdmEntry } from "./connections/tree/cdm-entry";
+import type { CdmEntry, TreeCommands } from "./connections/tree/cdm-entry";
 import type { ConnectionPage, DocumentKind, StandalonePlace } from "./documents/open-document";
 import type { SideBarMode } from "./side-bar/modes";
 
 export interface SectionProperties {
   /** None on the home screen. */
   page?: ConnectionPage;
-  /** What features can do with the entries of the connections' trees, by id. */
-  commands: ReadonlyMap<string, TreeCommand<CdmEntry>>;
+  commands: TreeCommands;
   /** Shows a bar in the section's title while the work takes its time. */
   track<Result>(work: Promise<Result>): Promise<Result>;
   /** An entry that opens a page of its own was chosen. */

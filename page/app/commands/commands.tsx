@@ -21,6 +21,20 @@ export interface TreeCommand<Entry> extends Command<Entry> {
   run(entry: Entry): Promise<readonly Entry[] | undefined>;
 }
 
+/** By id. Any feature may bring one. */
+export type CommandTable<Each extends Command<never>> = ReadonlyMap<string, Each>;
+
+/** What no feature has brought is shown, but cannot be chosen. */
+export function offered<Target>(
+  commands: CommandTable<Command<Target>>,
+  title: string,
+  id: string,
+  icon?: string | IconGlyph,
+): Command<Target> {
+  const missing = { run: () => {}, isEnabled: () => false };
+  return { ...(commands.get(id) ?? missing), id, title, icon };
+}
+
 export function isEnabled<Target>(command: Command<Target>, target: Target): boolean {
   return command.isEnabled?.(target) ?? true;
 }

@@ -5,7 +5,6 @@
 
 export * from "./editor/connection-editor";
 export * from "./home/connection-browser";
-export * from "./home/menu-entries";
 export * from "./storing/connection-processor";
 export * from "./storing/router-interface";
 export * from "./tags/connection-tags";

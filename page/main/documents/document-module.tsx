@@ -12,6 +12,7 @@ import { isDesktopHost, Lifetime, RunMode } from "../../base";
 import { IconGlyph, Label, Orientation, ProgressIndicator, SplitContainer } from "../../controls";
 import { desktopCommandRegistry, requisitions, webSession } from "../../messaging";
 import { ConnectionTags } from "../connections/tags/connection-tags";
+import type { TreeCommands } from "../connections/tree/cdm-entry";
 import { ConnectionDataModel } from "../connections/tree/connection-data-model";
 import type { Feature } from "../feature";
 import type { SideBarState } from "../side-bar/modes";
@@ -61,11 +62,13 @@ export class DocumentModule extends Component<
     this.models.connectionsDataModel,
     () => new Promise((drawn) => this.forceUpdate(drawn)),
   );
-  /** Those of the trees with what only this module can do. */
-  private readonly features: readonly Feature[] = [
-    ...this.props.features,
-    { commands: sideBarCommands(this.workplace, this.models) },
-  ];
+  /** Those of the features with what only this module can do. */
+  private readonly commands: TreeCommands = new Map(
+    [
+      ...this.props.features.flatMap(({ commands = [] }) => commands),
+      ...sideBarCommands(this.workplace, this.models),
+    ].map((command) => [command.id, command]),
+  );
   private readonly debugger = this.props.features.find((each) => each.debugger)?.debugger;
   private readonly lifetime = new Lifetime();
   private readonly report = new ScreenReport(this.workplace);
@@ -73,7 +76,6 @@ export class DocumentModule extends Component<
   override componentDidMount(): void {
     const { connectionsDataModel } = this.models;
     let isReady = false;
-    const commands = this.features.flatMap((feature) => feature.commands ?? []);
     this.lifetime.own(
       () => void connectionsDataModel.closeAllConnections(),
       () => void this.workplace.end(),
@@ -95,7 +97,10 @@ export class DocumentModule extends Component<
         },
       }),
       desktopCommandRegistry.registerProvider(
-        hostCommands(workplaceCommands(commands, connectionsDataModel), () => this.workplace),
+        hostCommands(
+          workplaceCommands([...this.commands.values()], connectionsDataModel),
+          () => this.workplace,
+        ),
       ),
       desktopCommandRegistry.registerProvider(
         hostCommands([this.sideBarCommand, this.debuggerCommand], () => {}),
@@ -166,7 +171,8 @@ export class DocumentModule extends Component<
           <div id={debuggerSideBar} />
         ) : (
           <SideBar
-            features={this.features}
+            features={this.props.features}
+            commands={this.commands}
             workspace={workspace.kind}
             page={page}
             state={this.state.sections}
@@ -181,7 +187,7 @@ export class DocumentModule extends Component<
   private renderContent(): ReactNode {
     const { workplace } = this;
     const { text: progress } = workplace.progress;
-    const home = <Home workplace={workplace} models={this.models} />;
+    const home = <Home workplace={workplace} models={this.models} commands={this.commands} />;
     const views = {
       home,
       debugger: <div id={debuggerContent} />,

@@ -5,14 +5,17 @@ import { isDesktopHost } from "../../base";
 import { Assets } from "../../controls";
 import { ConnectionBrowser } from "../connections/home/connection-browser";
 import { ConnectionProcessor } from "../connections/storing/connection-processor";
+import type { TreeCommands } from "../connections/tree/cdm-entry";
 import { canOpenConsoles, openConsoleHere } from "./console-tabs";
 import type { Workplace } from "./workplace";
 
 /** The home screen: the user's connections. */
 export function Home({
+  commands,
   models: { connectionsDataModel: model, documentDataModel },
   workplace,
 }: {
+  commands: TreeCommands;
   models: DocumentModels;
   workplace: Workplace;
 }): ReactNode {
@@ -25,6 +28,7 @@ export function Home({
   };
   return (
     <ConnectionBrowser
+      commands={commands}
       showToolbar={!isDesktopHost()}
       toolbarItems={{ navigation: commandButtons([newConsole], undefined), auxiliary: [] }}
       onAddConnection={(entry) => ConnectionProcessor.addConnection(entry, model)}

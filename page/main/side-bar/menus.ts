@@ -1,9 +1,9 @@
 import type { MenuEntry } from "../../app/commands/command-menu";
-import type { TreeCommand } from "../../app/commands/commands";
+import { offered } from "../../app/commands/commands";
 import { CdmEntityType } from "../../app/entries/entity-types";
 import { isDesktopHost } from "../../base";
 import { Assets, IconGlyph } from "../../controls";
-import type { CdmEntry } from "../connections/tree/cdm-entry";
+import type { CdmEntry, TreeCommands } from "../connections/tree/cdm-entry";
 import type { MemberGroup } from "../connections/tree/schema-objects";
 
 /** An entry of a menu by the id of its command, which may come from any feature. */
@@ -200,9 +200,6 @@ const groupMenus: Partial<Record<CdmEntityType, readonly MenuLine[]>> = {
   ],
 };
 
-/** By id. What no feature has brought is shown, but cannot be chosen. */
-export type TreeCommands = ReadonlyMap<string, TreeCommand<CdmEntry>>;
-
 /** The context menu of an entry of the connections' trees; empty when it has none. */
 export function menuOf(entry: CdmEntry, commands: TreeCommands): readonly MenuEntry<CdmEntry>[] {
   return (menus[entry.type]?.(entry) ?? []).map((line) => menuEntry(line, commands));
@@ -213,7 +210,5 @@ function menuEntry(line: MenuLine, commands: TreeCommands): MenuEntry<CdmEntry> 
   if ("lines" in line) {
     return { title: line.title, entries: line.lines.map((each) => menuEntry(each, commands)) };
   }
-  const [title, id, icon] = line;
-  const missing = { run: async () => undefined, isEnabled: () => false };
-  return { ...(commands.get(id) ?? missing), id, title, icon };
+  return offered(commands, ...line);
 }

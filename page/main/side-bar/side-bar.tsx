@@ -2,7 +2,7 @@ import { Component, createRef, type ReactNode, type RefObject } from "react";
 import { runCommand } from "../../app/commands/commands";
 import { isDesktopHost, sleep } from "../../base";
 import { Accordion, type AccordionSection } from "../../controls";
-import type { CdmEntry } from "../connections/tree/cdm-entry";
+import type { CdmEntry, TreeCommands } from "../connections/tree/cdm-entry";
 import type { ConnectionPage } from "../documents/open-document";
 import type { Feature, SectionProperties, SideBarSection } from "../feature";
 import { type SideBarState, sectionState, sideBarMode, withSectionState } from "./modes";
@@ -10,6 +10,7 @@ import "./side-bar.css";
 
 interface SideBarProperties {
   features: readonly Feature[];
+  commands: TreeCommands;
   /** The kind of workspace that is shown. */
   workspace: Parameters<typeof sideBarMode>[0];
   page?: ConnectionPage;
@@ -26,9 +27,6 @@ const progressDelay = 200;
 /** The pane beside the documents: a section for each thing that one can look into. */
 export class SideBar extends Component<SideBarProperties> {
   private readonly sections = this.props.features.flatMap(({ sections = [] }) => sections);
-  private readonly commands = new Map(
-    this.props.features.flatMap(({ commands = [] }) => commands.map((each) => [each.id, each])),
-  );
   private readonly sectionRefs = new Map(
     this.sections.map(({ id }) => [id, createRef<AccordionSection>()]),
   );
@@ -80,7 +78,7 @@ export class SideBar extends Component<SideBarProperties> {
       content: expanded && (
         <Content
           page={page}
-          commands={this.commands}
+          commands={this.props.commands}
           track={this.trackers.get(id)!}
           onUse={onUse}
         />

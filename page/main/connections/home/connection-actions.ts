@@ -1,23 +1,25 @@
 import { DialogHost } from "../../../app";
-import { type ConnectionDetails, DialogResponseClosure, DialogType, uuid } from "../../../base";
+import { runCommand } from "../../../app/commands/commands";
+import { type ConnectionDetails, DialogResponseClosure, DialogType } from "../../../base";
 import { requisitions } from "../../../messaging";
+import type { TreeCommands } from "../tree/cdm-entry";
 import type { ConnectionEntryImpl } from "../tree/connection-entry";
-import { connectionCommands, newSessionCommand } from "./menu-entries";
 
 interface ConnectionActionsOwner {
+  commands: TreeCommands;
   /** Opens the editor, for a copy when the connection shall be a new one. */
   edit(details: ConnectionDetails, isNew: boolean): Promise<void>;
   remove(entry: ConnectionEntryImpl): void;
 }
 
-/** Does with a connection what its tile, its menu or another part of the page asks for. */
+/** Does with a connection what its tile or another part of the page asks for. */
 export class ConnectionActions {
   constructor(private readonly owner: ConnectionActionsOwner) {}
 
   run = async (
     action: string,
     entry: ConnectionEntryImpl,
-    { editor }: { editor?: string } = {},
+    { editor = "default" }: { editor?: string } = {},
   ): Promise<void> => {
     const { details } = entry;
     switch (action) {
@@ -28,22 +30,16 @@ export class ConnectionActions {
       case "remove":
         if (await confirmRemoval(entry)) this.owner.remove(entry);
         break;
-      case "open":
-      case "open:script":
-      case "open:notebook": {
-        const initialEditor = action.split(":")[1] ?? editor ?? "default";
-        const request = { connection: entry, createNewWorkspace: true, initialEditor };
+      case "open": {
+        const request = { connection: entry, createNewWorkspace: true, initialEditor: editor };
         void requisitions.execute("openConnectionWorkspace", request);
         requisitions.executeRemote("selectConnectionWorkspace", { connectionId: details.id });
         break;
       }
-      case newSessionCommand: {
-        const session = { sessionId: uuid(), dbConnectionId: details.id, caption: entry.caption };
-        await requisitions.execute("openSession", session);
-        break;
+      default: {
+        const command = this.owner.commands.get(action);
+        if (command) await runCommand(command, entry);
       }
-      default:
-        await connectionCommands.get(action)?.(entry);
     }
   };
 }

@@ -6,6 +6,7 @@ import {
   ProfileState,
   Settings,
 } from "../../../app";
+import { commandMenu } from "../../../app/commands/command-menu";
 import {
   ComponentPlacement,
   type ConnectionDetails,
@@ -27,8 +28,7 @@ import {
   Icon,
   IconGlyph,
   Label,
-  Menu,
-  type MenuItemProperties,
+  type Menu,
   Orientation,
   Toolbar,
 } from "../../../controls";
@@ -42,6 +42,7 @@ import {
   isConnection,
   isGroup,
 } from "../tree/catalogue-entries";
+import type { TreeCommands } from "../tree/cdm-entry";
 import type { ConnectionDataModel } from "../tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../tree/connection-entry";
 import { ConnectionActions } from "./connection-actions";
@@ -52,24 +53,21 @@ import {
   type TileActionOptions,
   tileDataType,
 } from "./connection-tile";
-import {
-  exportConnections,
-  importConnections,
-  importDavenloftConnections,
-} from "./connection-transfer";
+import { transferCommands } from "./connection-transfer";
 import { showFileDrag } from "./file-drag";
 import { createFolder } from "./folder-changes";
 import { connectionGroupPath, moveEntry } from "./folder-moves";
 import { renderGreeting } from "./home-greeting";
 import { HomeTour } from "./home-tour";
-import { browserMenu, connectionCommands, menuItems, migrationCommand } from "./menu-entries";
 import { cloudRecord, fileRecord, type NewConnectionRequest } from "./prepared-records";
 import { breadcrumbPath, stillThere } from "./shown-folder";
 import { TileFocus } from "./tile-focus";
-import { TileMenus } from "./tile-menus";
+import { migrationCommand, TileMenus } from "./tile-menus";
 import "./connection-browser.css";
 
 export interface ConnectionBrowserProperties extends ComponentProperties {
+  /** What can be done with connections and folders. */
+  commands: TreeCommands;
   toolbarItems?: { navigation: ReactNode[]; auxiliary: ReactNode[] };
   showToolbar?: boolean;
 
@@ -110,6 +108,7 @@ export class ConnectionBrowser extends ComponentBase<
   private readonly tourRef = createRef<HomeTour>();
 
   private readonly actions = new ConnectionActions({
+    commands: this.props.commands,
     edit: (details, isNew) => this.showEditor(details.dbType, isNew, "", details),
     remove: (entry) => this.props.onRemoveConnection?.(entry),
   });
@@ -158,17 +157,19 @@ export class ConnectionBrowser extends ComponentBase<
         />
         <TileMenus
           ref={this.tileMenusRef}
+          commands={this.props.commands}
           model={() => this.model!}
-          onConnectionCommand={this.actions.run}
         />
-        <Menu
-          ref={this.browserMenuRef}
-          id="connectionBrowserActionMenu"
-          placement={ComponentPlacement.BottomLeft}
-          onItemClick={this.handleBrowserMenu}
-        >
-          {menuItems(browserMenu)}
-        </Menu>
+        {this.model &&
+          commandMenu(
+            transferCommands,
+            { model: this.model, root: connectionGroupPath(this.state.currentGroup) },
+            {
+              ref: this.browserMenuRef,
+              id: "connectionBrowserActionMenu",
+              placement: ComponentPlacement.BottomLeft,
+            },
+          )}
         <Container id="connectionBrowserContent" orientation={Orientation.TopDown}>
           {showGreeting && renderGreeting(this.closeGreeting, this.startTour)}
           {this.renderConnections()}
@@ -281,7 +282,7 @@ export class ConnectionBrowser extends ComponentBase<
         icon={dbTypeToIconMap.get(entry.details.dbType) ?? Assets.file.defaultIcon}
         type={ConnectionTileAction.Open}
         tags={connectionTileTags(entry.details)}
-        withoutMigration={!connectionCommands.has(migrationCommand)}
+        withoutMigration={!this.props.commands.has(migrationCommand)}
         onAction={this.handleTileAction}
       />
     ) : (
@@ -392,13 +393,6 @@ export class ConnectionBrowser extends ComponentBase<
     this.browserMenuRef.current?.open(button.getBoundingClientRect(), true);
   }
 
-  private handleBrowserMenu = ({ command }: Readonly<MenuItemProperties>): boolean => {
-    const root = connectionGroupPath(this.state.currentGroup);
-    const run = browserCommands[command?.command ?? ""];
-    if (this.model) void run?.(this.model, root);
-    return true;
-  };
-
   // Connections that are made or changed in the editor.
 
   private async showNewConnection(request: NewConnectionRequest = {}): Promise<void> {
@@ -489,9 +483,6 @@ export class ConnectionBrowser extends ComponentBase<
 
   private endTour = (): void => this.setState({ tourActive: false });
 }
-
-const browserCommands: Record<string, (model: ConnectionDataModel, root: string) => Promise<void>> =
-  { exportConnections, importConnections, importDavenloftConnections };
 
 function headingButton(
   id: string,

@@ -128,7 +128,9 @@ export class ConnectionTile extends ComponentBase<ConnectionTileProperties> {
       if (!event.repeat) this.click(event);
       return false;
     }
-    if (event.key !== KeyboardKeys.A || event.ctrlKey || event.metaKey || !actions) return true;
+    const isMenuKey = event.key === "ContextMenu" || (event.shiftKey && event.key === "F10");
+    const isA = event.key === KeyboardKeys.A && !event.ctrlKey && !event.metaKey;
+    if (!(isMenuKey || isA) || !actions) return true;
     event.preventDefault();
     event.stopPropagation();
     actions.focus();

@@ -1,3 +1,4 @@
+import type { Command } from "../../../app/commands/commands";
 import { errorText, loadFileAsText, saveTextAsFile, selectFile, ui } from "../../../base";
 import { requisitions } from "../../../messaging";
 import {
@@ -8,6 +9,30 @@ import {
 import { ConnectionProcessor } from "../storing/connection-processor";
 import { ConnectionTags } from "../tags/connection-tags";
 import type { ConnectionDataModel } from "../tree/connection-data-model";
+
+/** The catalogue, and the path of the folder that is open. */
+interface TransferTarget {
+  model: ConnectionDataModel;
+  root: string;
+}
+
+export const transferCommands: readonly Command<TransferTarget>[] = [
+  {
+    id: "exportConnections",
+    title: "Export Connections...",
+    run: ({ model, root }) => exportConnections(model, root),
+  },
+  {
+    id: "importConnections",
+    title: "Import Connections...",
+    run: ({ model, root }) => importConnections(model, root),
+  },
+  {
+    id: "importDavenloftConnections",
+    title: "Import Ostra Davenloft 8 connections file...",
+    run: ({ model }) => importDavenloftConnections(model),
+  },
+];
 
 /** Saves the connections of a folder, and of all below it, to a file. */
 export async function exportConnections(model: ConnectionDataModel, root: string): Promise<void> {

@@ -1,4 +1,7 @@
+import type { SubMenu } from "../../../app/commands/command-menu";
+import type { Command } from "../../../app/commands/commands";
 import { type ConnectionDetails, errorText } from "../../../base";
+import { Assets } from "../../../controls";
 import { requisitions, ShellInterface, webSession } from "../../../messaging";
 import {
   type CatalogueEntry,
@@ -7,9 +10,10 @@ import {
   isGroup,
   rootFolderId,
 } from "../tree/catalogue-entries";
+import type { CdmEntry } from "../tree/cdm-entry";
 import type { ConnectionDataModel } from "../tree/connection-data-model";
 import { folderPathOf } from "../tree/folder-paths";
-import type { MenuEntry } from "./menu-entries";
+import { createFolder } from "./folder-changes";
 
 /** The way to a folder from the top level, which is "/". */
 export function connectionGroupPath(group?: ConnectionGroupEntry): string {
@@ -18,36 +22,35 @@ export function connectionGroupPath(group?: ConnectionGroupEntry): string {
   return folderPathOf(captions);
 }
 
-/** The folders that an entry can go to, as entries of a menu. */
-export async function moveTargets(
+/** The folders that an entry can go to. */
+export async function moveMenu(
   entry: CatalogueEntry,
   model: ConnectionDataModel,
-): Promise<MenuEntry[]> {
-  const groups = await model.groupList();
-  const canTake = (group: ConnectionGroupEntry) =>
-    group !== entry.parent && !isInside(group, entry);
-  const isAtTop =
-    !entry.parent || (entry.parent as ConnectionGroupEntry).folderPath.id === rootFolderId;
-  return [
-    ...(isAtTop ? [] : [{ title: "/", command: "move:root" }]),
-    ...groups
-      .filter(canTake)
-      .map((group) => ({
-        title: connectionGroupPath(group),
-        command: `move:folder:${group.folderPath.id}`,
-      }))
-      .sort((left, right) => left.title.localeCompare(right.title)),
-  ];
-}
-
-/** The folder that a command of the menu stands for. */
-export async function moveTarget(
-  command: string,
-  model: ConnectionDataModel,
-): Promise<ConnectionGroupEntry> {
-  const id = Number(/^move:folder:(\d+)$/.exec(command)?.[1]);
-  const groups = Number.isNaN(id) ? [] : await model.groupList();
-  return groups.find(({ folderPath }) => folderPath.id === id) ?? model.rootGroup;
+): Promise<SubMenu<CdmEntry>> {
+  const moveTo = (title: string, group: ConnectionGroupEntry): Command<CdmEntry> => ({
+    id: `move:${group.folderPath.id}`,
+    title,
+    run: () => moveEntry(entry, group, model),
+  });
+  const parent = (entry.parent as ConnectionGroupEntry | undefined) ?? model.rootGroup;
+  const targets = (await model.groupList())
+    .filter((group) => group !== parent && !isInside(group, entry))
+    .map((group) => moveTo(connectionGroupPath(group), group))
+    .sort((left, right) => left.title.localeCompare(right.title));
+  if (parent.folderPath.id !== rootFolderId) targets.unshift(moveTo("/", model.rootGroup));
+  const newFolder: Command<CdmEntry> = {
+    id: "move:newFolder",
+    title: "New Folder…",
+    run: async () => {
+      const target = await createFolder(parent);
+      if (target) await moveEntry(entry, target, model);
+    },
+  };
+  return {
+    title: "Move to Folder",
+    icon: Assets.file.folderIcon,
+    entries: [...targets, ...(targets.length > 0 ? ["-" as const] : []), newFolder],
+  };
 }
 
 export async function moveEntry(

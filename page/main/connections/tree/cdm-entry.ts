@@ -1,4 +1,5 @@
 import type { CdmEntityType, TreeEntryState } from "../../../app";
+import type { CommandTable, TreeCommand } from "../../../app/commands/commands";
 import type { ConnectionEntryImpl } from "./connection-entry";
 
 /** Hears a line about what is going on, a failure to show, or nothing once all is done. */
@@ -30,6 +31,9 @@ export interface CdmEntry {
   /** Loads the children anew. False when that failed; the user has been told then. */
   refresh?(progress?: LoadProgress): Promise<boolean>;
 }
+
+/** What features can do with the entries. */
+export type TreeCommands = CommandTable<TreeCommand<CdmEntry>>;
 
 export function removeFrom(list: CdmEntry[], entry: CdmEntry): boolean {
   const index = list.indexOf(entry);
