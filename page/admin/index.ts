@@ -21,5 +21,11 @@ export const admin: Feature = {
       );
       return clientConnectionsPage(page);
     }),
+    adminPage("performanceDashboard", async ({ page }) => {
+      const { performanceDashboardPage } = await import(
+        "./monitoring/reports/performance-dashboard-page"
+      );
+      return performanceDashboardPage(page);
+    }),
   ],
 };

@@ -154,6 +154,7 @@ export const globalSettings: Record<string, SettingValue> = {
   password_require_current: false,
   password_reuse_interval: 0,
   protocol_compression_algorithms: "zlib,zstd,uncompressed",
+  "qel.memory_max": 419_430_400,
   read_only: false,
   require_secure_transport: false,
   slow_launch_time: 2,

@@ -38,6 +38,8 @@ export function statusValues(session: ServerSession): [string, string][] {
     Max_used_connections: all.length,
     Open_tables: session.connection.schemas.all().length,
     Queries: sum((digest) => digest.count),
+    qel_memory_used: heapShare(),
+    qel_status: "Active",
     Questions: sum((digest) => digest.count),
     Select_full_join: sum((digest) => digest.joinScans),
     Select_scan: sum((digest) => digest.scans),
@@ -52,4 +54,10 @@ export function statusValues(session: ServerSession): [string, string][] {
     Uptime: Math.max(1, Math.round((Date.now() - started) / 1000)),
   };
   return Object.entries(values).map(([name, value]) => [name, String(value)]);
+}
+
+/** Routines in other languages share the heap of the process. In percent. */
+function heapShare(): number {
+  const { heapTotal, heapUsed } = process.memoryUsage();
+  return Math.round((100 * heapUsed) / heapTotal);
 }
