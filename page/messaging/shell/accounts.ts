@@ -24,7 +24,7 @@ export const accountCommands = {
     exempt: privilegeKeys,
   }),
   setOstraUserRoles: action<
-    [user: string, host: string, roles: BackendRecord[], defaultRoles?: BackendRecord[]]
+    [user: string, host: string, roles: readonly string[], defaultRoles?: readonly string[]]
   >("gui.ostra.set_granted_roles", {
     args: "user host roles defaultRoles moduleSessionId",
     defaults: { defaultRoles: [] },
@@ -50,12 +50,12 @@ export const accountCommands = {
     "gui.ostra.get_create_user_defaults",
     inSession,
   ),
-  setOstraUserGlobalPrivileges: action<[user: string, host: string, privileges: BackendRecord]>(
+  setOstraUserGlobalPrivileges: action<[user: string, host: string, privileges: readonly string[]]>(
     "gui.ostra.set_user_global_privileges",
     { args: "user host privileges moduleSessionId", withoutSession: nothing },
   ),
   setOstraUserObjectPrivileges: action<
-    [user: string, host: string, target: BackendRecord, privileges: BackendRecord]
+    [user: string, host: string, target: BackendRecord, privileges: readonly string[]]
   >("gui.ostra.set_user_object_privileges", {
     args: "user host target privileges moduleSessionId",
     withoutSession: nothing,

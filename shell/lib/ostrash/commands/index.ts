@@ -1,3 +1,4 @@
+import { accounts } from "./accounts";
 import type { CommandFamily, CommandFunction } from "./command";
 import { core } from "./core";
 import { db } from "./db";
@@ -14,6 +15,7 @@ const families: Record<string, CommandFamily> = {
   "gui.core": core,
   "gui.db": db,
   "gui.dbConnections": dbConnections,
+  "gui.ostra": accounts,
   "gui.shell": shell,
   "gui.sqlEditor": { ...sqlEditor, ...executionHistory, ...format, ...visualExplain },
   "gui.users": users,

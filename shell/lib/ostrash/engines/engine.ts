@@ -51,6 +51,8 @@ export interface EngineSession {
   commit(): void;
   rollback(): void;
   readonly catalog: EngineCatalog;
+  /** Only where the database has accounts. */
+  readonly accounts?: EngineAccounts;
   close(): void;
 }
 
@@ -152,6 +154,28 @@ export interface EngineCatalog {
   columns(names: ColumnName[]): ColumnRecord[];
   routines(schema: string): { name: string; type: "PROCEDURE" | "FUNCTION"; language: string }[];
   libraries(schema: string): { name: string; language: string }[];
+}
+
+type WireRecord = Record<string, unknown>;
+
+/** Accounts and what they may do, for the page that manages them. The records have keys as on the wire. */
+export interface EngineAccounts {
+  users(): WireRecord[];
+  user(user: string, host: string): WireRecord;
+  /** Null in the options leaves a value as it is. The answer holds a password chosen by the server. */
+  create(options: WireRecord): WireRecord;
+  update(options: WireRecord): WireRecord;
+  remove(user: string, host: string): void;
+  /** Roles are written as "user@host". Lists are complete: what is missing from them is revoked. */
+  setRoles(user: string, host: string, roles: string[], defaultRoles: string[]): void;
+  setGlobalPrivileges(user: string, host: string, privileges: string[]): void;
+  /** The list for a schema is what shall hold there, global privileges included. */
+  setObjectPrivileges(user: string, host: string, target: WireRecord, privileges: string[]): void;
+  globalCatalog(): object[];
+  objectCatalog(): object[];
+  schemaObjects(schema: string): WireRecord[];
+  authenticationPlugins(): string[];
+  defaults(): WireRecord;
 }
 
 export interface ColumnName {

@@ -1,6 +1,7 @@
 import type { ChildProcess } from "node:child_process";
 import {
   type ConnectionTarget,
+  type EngineAccounts,
   type EngineCatalog,
   EngineError,
   type EngineInfo,
@@ -106,6 +107,13 @@ export class DatabaseSession {
     ...args: Parameters<EngineCatalog[Name]>
   ): Promise<ReturnType<EngineCatalog[Name]>> {
     return this.inTurn(() => this.send("catalog", [name, ...args])) as never;
+  }
+
+  accounts<Name extends keyof EngineAccounts>(
+    name: Name,
+    ...args: Parameters<EngineAccounts[Name]>
+  ): Promise<ReturnType<EngineAccounts[Name]>> {
+    return this.inTurn(() => this.send("accounts", [name, ...args])) as never;
   }
 
   async execute(

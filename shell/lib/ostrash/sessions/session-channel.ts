@@ -1,5 +1,6 @@
 import type {
   ConnectionTarget,
+  EngineAccounts,
   EngineCatalog,
   EngineInfo,
   PlanStep,
@@ -24,6 +25,10 @@ export interface SessionCalls {
     name: Name,
     ...args: Parameters<EngineCatalog[Name]>
   ): ReturnType<EngineCatalog[Name]>;
+  accounts<Name extends keyof EngineAccounts>(
+    name: Name,
+    ...args: Parameters<EngineAccounts[Name]>
+  ): ReturnType<EngineAccounts[Name]>;
   close(): void;
 }
 

@@ -2,6 +2,7 @@ import { readSync, writeSync } from "node:fs";
 import { Worker } from "node:worker_threads";
 import { engines } from "../engines";
 import {
+  type EngineAccounts,
   type EngineCatalog,
   EngineError,
   type EngineSession,
@@ -98,6 +99,15 @@ const calls: SessionCalls = {
     const { catalog } = opened();
     const list = catalog[name] as (...args: unknown[]) => ReturnType<EngineCatalog[Name]>;
     return list.apply(catalog, args);
+  },
+  accounts<Name extends keyof EngineAccounts>(
+    name: Name,
+    ...args: Parameters<EngineAccounts[Name]>
+  ) {
+    const { accounts } = opened();
+    if (!accounts) throw new Error("This database has no accounts.");
+    const run = accounts[name] as (...args: unknown[]) => ReturnType<EngineAccounts[Name]>;
+    return run.apply(accounts, args);
   },
   close() {
     session?.close();

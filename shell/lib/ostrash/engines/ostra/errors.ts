@@ -146,6 +146,10 @@ const messages = {
     "Incorrect current password. Specify the correct password which has to be replaced.",
   ],
   userLocked: [3118, "Access denied for user '%'@'%'. Account is locked."],
+  userBlocked: [
+    3955,
+    "Access denied for user '%'@'%'. Account is blocked for % day(s) (% day(s) remaining) due to % consecutive failed logins.",
+  ],
   readOnly: [1290, "The server is running with the % option so it cannot execute this statement"],
   readOnlyTransaction: [1792, "Cannot execute statement in a READ ONLY transaction."],
   tableNotLocked: [1100, "Table '%' was not locked with LOCK TABLES"],

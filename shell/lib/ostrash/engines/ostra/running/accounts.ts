@@ -1,7 +1,15 @@
 import { type AccountName, type AccountStatement, currentAccount } from "../reading/accounts";
 import type { StatementOf } from "../reading/statement";
+import { privilegesOf } from "../session/accounts";
 import type { Run, ServerSession } from "../session/server-session";
 import { runRows } from "./rows";
+
+/** Whoever could pass on any role would have all rights. */
+const needed: Partial<Record<AccountStatement["kind"], string>> = {
+  "create role": "CREATE ROLE",
+  "grant roles": "ROLE_ADMIN",
+  "revoke roles": "ROLE_ADMIN",
+};
 
 /** Runs the statements that manage accounts, roles and rights. */
 export function runAccountStatement(
@@ -17,8 +25,12 @@ export function runAccountStatement(
     (node.kind === "set password" && isOwn(node.account)) ||
     (node.kind === "alter user" && node.accounts.every((one) => isOwn(one.account)))
   );
-  if (changesOthers) {
-    session.rights.require(node.kind.includes("role") ? "CREATE ROLE" : "CREATE USER");
+  if (node.kind === "grant" || node.kind === "revoke") {
+    const schema = session.schemaOf(node.target);
+    const all = privilegesOf(node.privileges, { ...node.target, schema });
+    session.rights.requireToGrant(all, schema === "*" ? "" : schema, node.target.object);
+  } else if (changesOthers) {
+    session.rights.require(needed[node.kind] ?? "CREATE USER");
   }
   session.endTransaction();
   if (node.kind === "create user" || node.kind === "alter user") {
@@ -47,7 +59,8 @@ export function runAccountStatement(
         if (node.kind === "grant") {
           accounts.grant(name, node.privileges, target, node.grantOption);
         } else {
-          accounts.revoke(name, node.privileges, target);
+          const partially = session.settings.get("", "partial_revokes") === true;
+          accounts.revoke(name, node.privileges, target, partially);
         }
       }
       break;

@@ -2,12 +2,8 @@ import { serverError } from "../errors";
 import { type AccountName, currentAccount } from "../reading/accounts";
 import type { Show } from "../reading/show";
 import type { Expression, Query, Value } from "../reading/syntax";
-import {
-  createStatement,
-  globalPrivileges,
-  grantStatements,
-  quotedAccount,
-} from "../session/accounts";
+import { createStatement, grantStatements, quotedAccount } from "../session/account-statements";
+import { globalPrivileges } from "../session/accounts";
 import type { Run, ServerSession } from "../session/server-session";
 import type { Warning } from "../session/warnings";
 import { isSystemSchema } from "../storage/schemas";

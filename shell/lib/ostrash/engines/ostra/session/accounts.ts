@@ -15,7 +15,23 @@ export interface Account
   globalPrivileges: string[];
   grants: Grant[];
   roles: AccountName[];
+  /** Global privileges that it does not have in single schemas. */
+  partialRevokes: SchemaPrivileges[];
+  /** Wrong passwords since the last right one. */
+  failedLogins: number;
+  /** When there were too many of them, in milliseconds; 0 while it may sign in. */
+  blockedAt: number;
 }
+
+export interface SchemaPrivileges {
+  schema: string;
+  privileges: string[];
+}
+
+/** Accounts from before these existed lack them. */
+const laterFields = { partialRevokes: [], failedLogins: 0, blockedAt: 0 };
+
+const accountFrom = (record: string): Account => ({ ...laterFields, ...JSON.parse(record) });
 
 export interface Grant {
   kind: GrantTarget["kind"] | "SCHEMA";
@@ -27,7 +43,8 @@ export interface Grant {
 }
 
 export interface Holdings {
-  global: string[];
+  /** Of the account itself and of each role that it uses. */
+  global: Pick<Account, "globalPrivileges" | "partialRevokes">[];
   grants: Grant[];
 }
 
@@ -82,10 +99,6 @@ export const objectPrivileges: Record<Grant["kind"], string[]> = {
   PROCEDURE: ["EXECUTE", "ALTER ROUTINE"],
 };
 
-export function quotedAccount({ user, host }: AccountName): string {
-  return `\`${user.replace(/`/g, "``")}\`@\`${host.replace(/`/g, "``")}\``;
-}
-
 const described = ({ user, host }: AccountName) => `'${user}'@'${host}'`;
 
 function hashed(password: string, salt = randomBytes(12).toString("hex")): string {
@@ -107,7 +120,7 @@ export class Accounts {
   list(): Account[] {
     return this.server
       .all<{ record: string }>("SELECT record FROM accounts ORDER BY user, host")
-      .map(({ record }) => JSON.parse(record));
+      .map(({ record }) => accountFrom(record));
   }
 
   find({ user, host }: AccountName): Account | undefined {
@@ -116,10 +129,17 @@ export class Accounts {
       user,
       host,
     );
-    return row && JSON.parse(row.record);
+    return row && accountFrom(row.record);
   }
 
   save(account: Account): void {
+    // What is no longer held everywhere cannot be missing somewhere.
+    account.partialRevokes = account.partialRevokes
+      .map(({ schema, privileges }) => ({
+        schema,
+        privileges: privileges.filter((one) => account.globalPrivileges.includes(one)),
+      }))
+      .filter(({ privileges }) => privileges.length > 0);
     this.server.run(
       "INSERT OR REPLACE INTO accounts (user, host, record) VALUES (?, ?, ?)",
       account.user,
@@ -134,9 +154,30 @@ export class Accounts {
     const account = ["localhost", "127.0.0.1", "::1", "%"]
       .map((host) => this.find({ user, host }))
       .find((one) => one !== undefined);
-    if (!account || account.isRole || !matches(password ?? "", account.hash)) throw refused();
+    if (!account || account.isRole) throw refused();
+    const daysLeft = blockedDays(account);
+    if (daysLeft > 0) {
+      const { failedLoginAttempts, passwordLockTime } = account;
+      const period = passwordLockTime < 0 ? "unlimited" : passwordLockTime;
+      const left = passwordLockTime < 0 ? "unlimited" : daysLeft;
+      throw serverError("userBlocked", user, "localhost", period, left, failedLoginAttempts);
+    }
+    const isRight = matches(password ?? "", account.hash);
+    this.countFailure(account, isRight);
+    if (!isRight) throw refused();
     if (account.locked) throw serverError("userLocked", user, "localhost");
     return account;
+  }
+
+  private countFailure(account: Account, isRight: boolean): void {
+    const { failedLoginAttempts, passwordLockTime } = account;
+    if (failedLoginAttempts === 0 || passwordLockTime === 0) return;
+    // After a block has passed, counting begins anew.
+    const before = account.blockedAt > 0 ? 0 : account.failedLogins;
+    if (isRight && account.failedLogins === 0) return;
+    account.failedLogins = isRight ? 0 : before + 1;
+    account.blockedAt = account.failedLogins >= failedLoginAttempts ? Date.now() : 0;
+    this.save(account);
   }
 
   /** Makes an account and answers the password when the server has chosen it. */
@@ -172,6 +213,7 @@ export class Accounts {
       globalPrivileges: [],
       grants: [],
       roles: [],
+      ...laterFields,
     };
     return this.apply(account, options);
   }
@@ -192,6 +234,7 @@ export class Accounts {
       throw serverError("wrongCurrentPassword");
     }
     Object.assign(account, plain);
+    if (options.locked === false) Object.assign(account, { failedLogins: 0, blockedAt: 0 });
     const chosen = randomPassword ? randomBytes(15).toString("base64url") : undefined;
     if (password !== undefined || chosen !== undefined) {
       account.hash = hashed(chosen ?? password!);
@@ -236,7 +279,18 @@ export class Accounts {
     option: boolean,
   ): void {
     const account = this.existing(name, "GRANT");
-    const wanted = [...expanded(privileges, target), ...(option ? ["GRANT OPTION"] : [])];
+    const given = [...expanded(privileges, target), ...(option ? ["GRANT OPTION"] : [])];
+    const revoked = target.object === "*" ? revokedIn(account, target.schema) : [];
+    const wanted = given.filter((one) => !revoked.includes(one));
+    setRevokedIn(
+      account,
+      target.schema,
+      revoked.filter((one) => !given.includes(one)),
+    );
+    if (wanted.length === 0 && given.length > 0) {
+      this.save(account);
+      return;
+    }
     const held = heldPrivileges(account, target, true)!;
     held.push(...wanted.filter((one) => !held.includes(one)));
     this.save(account);
@@ -246,12 +300,20 @@ export class Accounts {
     name: AccountName,
     privileges: Privilege[],
     target: GrantTarget & { schema: string },
+    /** Global privileges can be taken away for a single schema. */
+    partially: boolean,
   ): void {
     const account = this.existing(name, "REVOKE");
-    const held = heldPrivileges(account, target, false);
-    if (!held) throw serverError("noSuchGrant", name.user, name.host);
-    const all = privileges.some((one) => one.name === "ALL");
     const gone = expanded(privileges, target);
+    const global = account.globalPrivileges.filter((one) => gone.includes(one));
+    const restricts = partially && target.object === "*" && target.schema !== "*";
+    const held = heldPrivileges(account, target, restricts && global.length > 0);
+    if (!held) throw serverError("noSuchGrant", name.user, name.host);
+    if (restricts) {
+      const { schema } = target;
+      setRevokedIn(account, schema, [...new Set([...revokedIn(account, schema), ...global])]);
+    }
+    const all = privileges.some((one) => one.name === "ALL");
     const kept = held.filter((one) => (all ? one === "GRANT OPTION" : !gone.includes(one)));
     held.splice(0, held.length, ...kept);
     account.grants = account.grants.filter((grant) => grant.privileges.length > 0);
@@ -302,7 +364,8 @@ export class Accounts {
       const known = seen.has(described(name)) ? undefined : this.find(name);
       seen.add(described(name));
       if (!known) return;
-      all.global.push(...known.globalPrivileges);
+      const { globalPrivileges, partialRevokes } = known;
+      all.global.push({ globalPrivileges, partialRevokes });
       all.grants.push(...known.grants);
       for (const role of known.isRole ? known.roles : known.defaultRoles) collect(role);
     };
@@ -310,6 +373,35 @@ export class Accounts {
     return all;
   }
 }
+
+/** How many days an account stays shut after too many wrong passwords; 0 when it is not. */
+export function blockedDays({ blockedAt, passwordLockTime }: Account): number {
+  if (blockedAt === 0) return 0;
+  if (passwordLockTime < 0) return Number.POSITIVE_INFINITY;
+  return Math.max(0, Math.ceil(passwordLockTime - (Date.now() - blockedAt) / 86_400_000));
+}
+
+/** The global privileges that an account does not have in a schema. */
+export function revokedIn(
+  { partialRevokes }: Pick<Account, "partialRevokes">,
+  schema: string,
+): string[] {
+  const isSame = (one: string) => one.toLowerCase() === plainSchema(schema).toLowerCase();
+  return partialRevokes.find((one) => isSame(one.schema))?.privileges ?? [];
+}
+
+export function setRevokedIn(account: Account, name: string, privileges: string[]): void {
+  const schema = plainSchema(name);
+  account.partialRevokes = [
+    ...account.partialRevokes.filter((one) => one.schema.toLowerCase() !== schema.toLowerCase()),
+    { schema, privileges },
+  ];
+}
+
+/** The name of a schema as a grant needs it, which would take its "_" for any letter. */
+export const schemaPattern = (schema: string) => schema.replace(/[%_]/g, "\\$&");
+
+export const plainSchema = (pattern: string) => pattern.replace(/\\([%_])/g, "$1");
 
 /** Grants on schemas may hold the wildcards of LIKE. */
 export function matchesSchema(pattern: string, schema: string): boolean {
@@ -320,6 +412,20 @@ export function matchesSchema(pattern: string, schema: string): boolean {
       escaped ? letter : letter === "%" ? ".*" : ".",
     );
   return new RegExp(`^${source}$`, "i").test(schema);
+}
+
+/** What somebody must hold to grant this; of ALL, everything that there is. */
+export function privilegesOf(
+  privileges: Privilege[],
+  target: GrantTarget & { schema: string },
+): Privilege[] {
+  return privileges.flatMap((one) =>
+    one.name === "ALL"
+      ? expanded([one], target).map((name) => ({ name, columns: [] }))
+      : ["USAGE", "GRANT OPTION"].includes(one.name)
+        ? []
+        : [one],
+  );
 }
 
 function expanded(privileges: Privilege[], target: GrantTarget & { schema: string }): string[] {
@@ -359,86 +465,4 @@ function heldPrivileges(
     account.grants.push(grant);
   }
   return grant?.privileges;
-}
-
-/** The statements that would give an account what it has. */
-export function grantStatements(account: Account): string[] {
-  const to = quotedAccount(account);
-  const line = (privileges: string[], all: string[], target: string) => {
-    const plain = privileges.filter((one) => one !== "GRANT OPTION");
-    const whole = all.length > 1 && all.every((one) => plain.includes(one));
-    const list = whole ? "ALL PRIVILEGES" : plain.length > 0 ? plain.join(", ") : "USAGE";
-    return `GRANT ${list} ON ${target} TO ${to}${plain.length < privileges.length ? " WITH GRANT OPTION" : ""}`;
-  };
-  const dynamic = account.globalPrivileges.filter((name) => name.includes("_"));
-  const fixed = account.globalPrivileges.filter((name) => !name.includes("_"));
-  const allFixed = Object.keys(globalPrivileges).filter((name) => !name.includes("_"));
-  return [
-    // The server lists them one by one even when the account has all.
-    line(fixed, fixed.length === 0 ? allFixed : [], "*.*"),
-    ...(dynamic.length > 0 ? [line(dynamic, [], "*.*")] : []),
-    ...account.grants.map((grant) => {
-      const kind = grant.kind === "FUNCTION" || grant.kind === "PROCEDURE" ? `${grant.kind} ` : "";
-      const object = grant.object === "" ? "*" : `\`${grant.object}\``;
-      return line(
-        grant.privileges,
-        objectPrivileges[grant.kind],
-        `${kind}\`${grant.schema}\`.${object}`,
-      );
-    }),
-    ...(account.roles.length > 0
-      ? [`GRANT ${account.roles.map(quotedAccount).join(",")} TO ${to}`]
-      : []),
-  ];
-}
-
-export function createStatement(account: Account): string {
-  const { tls } = account;
-  const parts = [`CREATE USER ${quotedAccount(account)} IDENTIFIED WITH '${account.plugin}'`];
-  if (account.hash) {
-    parts.push(`AS '${account.hash}'`);
-  }
-  if (account.defaultRoles.length > 0) {
-    parts.push(`DEFAULT ROLE ${account.defaultRoles.map(quotedAccount).join(",")}`);
-  }
-  const specified = [
-    tls.subject && `SUBJECT '${tls.subject}'`,
-    tls.issuer && `ISSUER '${tls.issuer}'`,
-    tls.cipher && `CIPHER '${tls.cipher}'`,
-  ].filter(Boolean);
-  parts.push(
-    `REQUIRE ${{ "": "NONE", ANY: "SSL", X509: "X509", SPECIFIED: specified.join(" ") }[tls.type]}`,
-  );
-  const limits = [
-    account.maxQuestions > 0 && `MAX_QUERIES_PER_HOUR ${account.maxQuestions}`,
-    account.maxUpdates > 0 && `MAX_UPDATES_PER_HOUR ${account.maxUpdates}`,
-    account.maxConnections > 0 && `MAX_CONNECTIONS_PER_HOUR ${account.maxConnections}`,
-    account.maxUserConnections > 0 && `MAX_USER_CONNECTIONS ${account.maxUserConnections}`,
-  ].filter(Boolean);
-  if (limits.length > 0) {
-    parts.push(`WITH ${limits.join(" ")}`);
-  }
-  const lifetime =
-    account.passwordLifetime === null
-      ? " DEFAULT"
-      : account.passwordLifetime === 0
-        ? " NEVER"
-        : ` INTERVAL ${account.passwordLifetime} DAY`;
-  const current = account.requireCurrentPassword;
-  parts.push(
-    `PASSWORD EXPIRE${account.passwordExpired ? "" : lifetime}`,
-    `ACCOUNT ${account.locked ? "LOCK" : "UNLOCK"}`,
-    `PASSWORD HISTORY ${account.passwordHistory ?? "DEFAULT"}`,
-    `PASSWORD REUSE INTERVAL ${account.passwordReuseInterval === null ? "DEFAULT" : `${account.passwordReuseInterval} DAY`}`,
-    `PASSWORD REQUIRE CURRENT${current === null ? " DEFAULT" : current ? "" : " OPTIONAL"}`,
-  );
-  if (account.failedLoginAttempts > 0) {
-    parts.push(
-      `FAILED_LOGIN_ATTEMPTS ${account.failedLoginAttempts} PASSWORD_LOCK_TIME ${account.passwordLockTime}`,
-    );
-  }
-  if (account.attribute && account.attribute !== "{}") {
-    parts.push(`ATTRIBUTE '${account.attribute.replace(/'/g, "''")}'`);
-  }
-  return parts.join(" ");
 }

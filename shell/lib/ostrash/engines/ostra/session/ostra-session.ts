@@ -10,6 +10,7 @@ import {
   type ResultSink,
 } from "../../engine";
 import { Catalogue } from "../catalogue";
+import { AccountManager } from "../managing/account-manager";
 import { parseStatement } from "../reading/statement";
 import type { Value } from "../reading/syntax";
 import { planFlags, planLines, planStatement } from "../running/plan";
@@ -31,6 +32,7 @@ const ownHosts = ["", "localhost", "127.0.0.1", "::1", "[::1]"];
 export class OstraSession implements EngineSession {
   readonly info: EngineInfo;
   readonly catalog: Catalogue;
+  readonly accounts: AccountManager;
   private readonly session: ServerSession;
   private readonly server: ServerFile;
   private readonly statistics: Statistics;
@@ -50,6 +52,7 @@ export class OstraSession implements EngineSession {
       throw serverFailure(error);
     }
     this.catalog = new Catalogue(this.session);
+    this.accounts = new AccountManager(this.session);
     this.info = {
       version: details.version,
       versionComment,

@@ -1,7 +1,13 @@
 import { serverError } from "../errors";
-import type { AccountName } from "../reading/accounts";
+import type { AccountName, Privilege } from "../reading/accounts";
 import type { ObjectKind } from "../types/definitions";
-import { type Accounts, type Holdings, matchesSchema, objectPrivileges } from "./accounts";
+import {
+  type Accounts,
+  type Holdings,
+  matchesSchema,
+  objectPrivileges,
+  revokedIn,
+} from "./accounts";
 
 /** What has to be held for an object to be seen at all: any of these will do. */
 const opening: Record<ObjectKind, string[]> = {
@@ -51,10 +57,18 @@ export class Rights {
   /** Whether something may be done, if only with some of an object's columns. */
   allows(privilege: string, schema = "", object = ""): boolean {
     return (
-      this.held.global.includes(privilege) ||
+      this.holdsGlobally(privilege, schema) ||
       this.privilegesOn(schema, object).some(
         (one) => one === privilege || one.startsWith(`${privilege} (`),
       )
+    );
+  }
+
+  private holdsGlobally(privilege: string, schema: string): boolean {
+    return this.held.global.some(
+      (one) =>
+        one.globalPrivileges.includes(privilege) &&
+        (schema === "" || !revokedIn(one, schema).includes(privilege)),
     );
   }
 
@@ -90,7 +104,7 @@ export class Rights {
   ): void {
     this.require(privilege, schema, table);
     const own = this.privilegesOn(schema, table);
-    if (this.held.global.includes(privilege) || own.includes(privilege)) return;
+    if (this.holdsGlobally(privilege, schema) || own.includes(privilege)) return;
     const granted = own
       .filter((one) => one.startsWith(`${privilege} (`))
       .flatMap((one) =>
@@ -106,6 +120,14 @@ export class Rights {
     }
   }
 
+  /** Others can be given, and lose, only what one holds with the right to pass it on. */
+  requireToGrant(privileges: readonly Privilege[], schema = "", object = ""): void {
+    this.require("GRANT OPTION", schema, object);
+    for (const { name, columns } of privileges) {
+      this.requireColumns(name, schema, object, columns.length > 0 ? columns : ["*"]);
+    }
+  }
+
   /** Whether the lists of the server name an object; a trigger goes with its table. */
   sees(kind: ObjectKind, schema: string, object: string): boolean {
     return opening[kind].some((privilege) => this.allows(privilege, schema, object));
@@ -113,8 +135,9 @@ export class Rights {
 
   /** Answers which of a table's columns can be seen: those of any privilege. */
   seenColumns(schema: string, table: string): (column: string) => boolean {
-    const held = [...this.held.global, ...this.privilegesOn(schema, table)];
-    if (objectPrivileges.TABLE.some((privilege) => held.includes(privilege))) return () => true;
+    const held = this.privilegesOn(schema, table);
+    const isWhole = (one: string) => held.includes(one) || this.holdsGlobally(one, schema);
+    if (objectPrivileges.TABLE.some(isWhole)) return () => true;
     const granted = held.flatMap(
       (one) => /\((.*)\)$/.exec(one)?.[1].toLowerCase().split(", ") ?? [],
     );
@@ -128,10 +151,9 @@ export class Rights {
   }
 
   seesSchema(schema: string): boolean {
-    const { global } = this.held;
     return (
       this.allows("SHOW DATABASES") ||
-      objectPrivileges.SCHEMA.some((one) => global.includes(one)) ||
+      objectPrivileges.SCHEMA.some((one) => this.holdsGlobally(one, schema)) ||
       this.privilegesOn(schema, "*").length > 0
     );
   }

@@ -93,7 +93,8 @@ export class Settings {
         "INSERT OR REPLACE INTO settings (name, value, persisted) VALUES (?, ?, ?)",
         name,
         typeof value === "boolean" ? Number(value) : value,
-        Number(scope.startsWith("PERSIST")),
+        // What it has allowed to be taken away stays so, and with it the setting.
+        Number(scope.startsWith("PERSIST") || name === "partial_revokes"),
       );
     }
   }

@@ -1,7 +1,7 @@
 import type { SettingScope, Value } from "../reading/syntax";
 import type { Local } from "../translating/translation";
 import type { ColumnType } from "../types/column-type";
-import { quotedAccount } from "./accounts";
+import { quotedAccount } from "./account-statements";
 import type { ServerSession } from "./server-session";
 
 /** What a session remembers from one statement to the next, and what it can tell of itself. */

@@ -1,4 +1,4 @@
-import { quotedAccount } from "../session/accounts";
+import { quotedAccount } from "../session/account-statements";
 import type { ServerSession } from "../session/server-session";
 import { systemSchemas } from "../storage/schemas";
 import { characterSets } from "../types/character-sets";

@@ -1,0 +1,50 @@
+import type { CommandArguments } from "../arguments";
+import type { EngineAccounts } from "../engines/engine";
+import type { CommandFamily, CommandFunction } from "./command";
+import { sessionArgument } from "./connection-argument";
+
+/** The accounts of a server. They are changed with the rights of whoever is connected. */
+export const accounts: CommandFamily = {
+  list_users: account("users"),
+  get_user: account("user", "user", "host"),
+  create_user: account("create", "options"),
+  update_user: account("update", "options"),
+  delete_user: account("remove", "user", "host"),
+  set_granted_roles: account("setRoles", "user", "host", "roles", "default_roles"),
+  set_user_global_privileges: account("setGlobalPrivileges", "user", "host", "privileges"),
+  set_user_object_privileges: account(
+    "setObjectPrivileges",
+    ...["user", "host", "target", "privileges"],
+  ),
+  list_global_privilege_catalog: account("globalCatalog"),
+  list_schema_privilege_catalog: account("objectCatalog"),
+  list_object_privilege_schema_targets: account("schemaObjects", "schema"),
+  list_authentication_plugins: account("authenticationPlugins"),
+  get_create_user_defaults: account("defaults"),
+};
+
+const readers: Record<string, (args: CommandArguments, name: string) => unknown> = {
+  options: (args, name) => args.record(name),
+  target: (args, name) => args.record(name),
+  roles: textList,
+  default_roles: textList,
+  privileges: textList,
+};
+
+function textList(args: CommandArguments, name: string): string[] {
+  const list = args.list(name);
+  if (!list.every((one) => typeof one === "string")) {
+    throw new Error(`The argument "${name}" must be a list of texts.`);
+  }
+  return list as string[];
+}
+
+/** Runs in the session that the page has for itself, beside the user's own statements. */
+function account(name: keyof EngineAccounts, ...names: string[]): CommandFunction {
+  return (args, context) => {
+    const values = names.map((one) => (readers[one] ?? textOf)(args, one));
+    return sessionArgument(args, context).serviceSession.accounts(name, ...(values as never));
+  };
+}
+
+const textOf = (args: CommandArguments, name: string) => args.text(name);

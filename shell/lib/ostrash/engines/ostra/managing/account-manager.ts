@@ -1,0 +1,191 @@
+import { type EngineAccounts, EngineError } from "../../engine";
+import { Catalogue } from "../catalogue";
+import type { AccountName } from "../reading/accounts";
+import type { Account } from "../session/accounts";
+import { revokedIn } from "../session/accounts";
+import type { ServerSession } from "../session/server-session";
+import { pluginRows } from "../system/server-parts";
+import { accountFrom, accountId, accountOptions, fullRecord, listRecord } from "./account-records";
+import {
+  globalCatalog,
+  type ObjectTarget,
+  objectCatalog,
+  setDirectPrivileges,
+  setGlobalPrivileges,
+  setSchemaPrivileges,
+} from "./privilege-lists";
+
+type WireRecord = Record<string, unknown>;
+
+/** Shows and changes accounts without a statement, so that no password gets into a history. */
+export class AccountManager implements EngineAccounts {
+  constructor(private readonly session: ServerSession) {}
+
+  private get accounts() {
+    return this.session.parts.accounts;
+  }
+
+  users(): WireRecord[] {
+    this.require("SELECT", "ostra", "user");
+    const all = this.accounts.list();
+    const granted = new Set(all.flatMap(({ roles }) => roles.map(accountId)));
+    const defaultLifetime = Number(this.setting("default_password_lifetime"));
+    return all.map((account) =>
+      listRecord(account, {
+        defaultLifetime,
+        isRole: account.isRole || granted.has(accountId(account)),
+      }),
+    );
+  }
+
+  user(user: string, host: string): WireRecord {
+    this.require("SELECT", "ostra", "user");
+    return fullRecord(this.accounts.existing({ user, host }, "SHOW CREATE USER"));
+  }
+
+  create(options: WireRecord): WireRecord {
+    this.require("CREATE USER");
+    const name = nameFrom(options);
+    const chosen = this.alone(() => this.accounts.create(name, accountOptions(options)));
+    return { generated_password: chosen ?? null };
+  }
+
+  update(options: WireRecord): WireRecord {
+    this.require("CREATE USER");
+    const name = nameFrom(options);
+    if (options.account_locked === true) this.refuseOwn(name, "locked");
+    const chosen = this.alone(() => this.accounts.change(name, accountOptions(options)));
+    return { generated_password: chosen ?? null };
+  }
+
+  remove(user: string, host: string): void {
+    this.require("CREATE USER");
+    this.refuseOwn({ user, host }, "deleted");
+    this.alone(() => this.accounts.drop({ user, host }));
+  }
+
+  setRoles(user: string, host: string, roles: string[], defaultRoles: string[]): void {
+    this.require("ROLE_ADMIN");
+    this.change({ user, host }, (account) => {
+      account.roles = roles.map(accountFrom);
+      for (const role of account.roles) this.accounts.existing(role, "GRANT");
+      account.defaultRoles = defaultRoles.filter((role) => roles.includes(role)).map(accountFrom);
+    });
+  }
+
+  setGlobalPrivileges(user: string, host: string, privileges: string[]): void {
+    this.change({ user, host }, (account) => {
+      this.requireToGrant(setGlobalPrivileges(account, privileges));
+    });
+  }
+
+  setObjectPrivileges(user: string, host: string, request: WireRecord, wanted: string[]): void {
+    const target = request as unknown as ObjectTarget;
+    const { schema } = target;
+    const partially = this.setting("partial_revokes") === true;
+    this.change({ user, host }, (account) => {
+      const changed =
+        target.kind === "schema"
+          ? setSchemaPrivileges(account, schema, wanted, partially)
+          : setDirectPrivileges(
+              account,
+              target,
+              wanted,
+              partially ? this.inherited(account, schema) : [],
+            );
+      this.requireToGrant(changed, schema, target.object_name ?? "");
+    });
+  }
+
+  globalCatalog = globalCatalog;
+  objectCatalog = objectCatalog;
+
+  schemaObjects(schema: string): WireRecord[] {
+    const catalogue = new Catalogue(this.session);
+    const tables = ["Table", "View"].flatMap((type) => catalogue.schemaObjects(schema, type));
+    return [
+      ...tables.map((name) => ({ kind: "table", object_name: name, routine_type: null })),
+      ...catalogue
+        .routines(schema)
+        .map(({ name, type }) => ({ kind: "routine", object_name: name, routine_type: type })),
+    ];
+  }
+
+  authenticationPlugins(): string[] {
+    return pluginRows
+      .filter(({ PLUGIN_TYPE }) => PLUGIN_TYPE === "AUTHENTICATION")
+      .map(({ PLUGIN_NAME }) => String(PLUGIN_NAME));
+  }
+
+  defaults(): WireRecord {
+    return {
+      password_lifetime: this.setting("default_password_lifetime"),
+      password_reuse_history: this.setting("password_history"),
+      password_reuse_interval: this.setting("password_reuse_interval"),
+      password_require_current: this.setting("password_require_current"),
+      max_user_connections: this.setting("max_user_connections"),
+    };
+  }
+
+  /** The global privileges that reach a schema, also those that come through roles. */
+  private inherited(account: Account, schema: string, seen = new Set<string>()): string[] {
+    if (seen.has(accountId(account))) return [];
+    seen.add(accountId(account));
+    const revoked = revokedIn(account, schema);
+    const roles = account.roles.flatMap((role) => this.accounts.find(role) ?? []);
+    return [
+      ...account.globalPrivileges.filter((one) => !revoked.includes(one)),
+      ...roles.flatMap((role) => this.inherited(role, schema, seen)),
+    ];
+  }
+
+  private setting(name: string) {
+    return this.session.settings.get("GLOBAL", name);
+  }
+
+  private require(privilege: string, schema?: string, object?: string): void {
+    this.session.rights.renew();
+    this.session.rights.require(privilege, schema, object);
+  }
+
+  private requireToGrant(privileges: string[], schema?: string, object?: string): void {
+    if (privileges.length === 0) return;
+    const named = privileges.filter((name) => name !== "GRANT OPTION");
+    this.session.rights.renew();
+    this.session.rights.requireToGrant(
+      named.map((name) => ({ name, columns: [] })),
+      schema,
+      object,
+    );
+  }
+
+  /** Nobody shuts the door behind himself: there may be no other account to open it again. */
+  private refuseOwn({ user, host }: AccountName, what: string): void {
+    const { account } = this.session.parts;
+    if (account.user !== user || account.host !== host) return;
+    throw new EngineError(
+      `'${user}'@'${host}' is the account of this connection and cannot be ${what} here.`,
+      1396,
+    );
+  }
+
+  private change(name: AccountName, work: (account: Account) => void): void {
+    this.alone(() => {
+      const account = this.accounts.existing(name, "GRANT");
+      work(account);
+      this.accounts.save(account);
+    });
+  }
+
+  private alone<Result>(work: () => Result): Result {
+    this.session.endTransaction();
+    return this.session.parts.server.alone(work);
+  }
+}
+
+function nameFrom({ host, user }: WireRecord): AccountName {
+  if (typeof user !== "string" || typeof host !== "string") {
+    throw new Error("An account needs a user and a host.");
+  }
+  return { user, host: host.toLowerCase() };
+}
