@@ -3,12 +3,9 @@ import { runTask } from "../../app/tasks/tasks";
 import { type End, errorText, QueryType, ui } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { symbolsOf } from "../editor/symbols/dynamic-symbol-table";
-import type { StatementError } from "./executor/error-texts";
+import { type StatementError, sessionLost } from "./executor/error-texts";
 import type { SessionFollower } from "./executor/sql-query-executor";
 import { changesNames, commitsUnasked, sessionChange } from "./running/follow-ups";
-
-/** The server's number for a session that is gone. */
-const sessionLost = 2013;
 
 /**
  * What the documents of a page do with its one session. Their runs take turns: stopping ends whatever

@@ -14,8 +14,9 @@ export interface StatementError {
 /** The statement was stopped, by the user or another session. */
 const statementKilled = 1201;
 const syntaxError = 1064;
-/** A deadlock, or the end of the session. */
-const transactionEnded = [1213, 2013];
+/** The session is gone, and a new one has to be opened. */
+export const sessionLost = 2013;
+const deadlock = 1213;
 /** The secondary engine cannot run the statement. */
 export const notOffloaded = 3889;
 
@@ -39,7 +40,7 @@ export function statementError(failure: unknown, firstLine: number): StatementEr
       endsTransaction: consequence !== undefined,
     };
   }
-  const endsTransaction = code !== undefined && transactionEnded.includes(code);
+  const endsTransaction = code === deadlock || code === sessionLost;
   const type = MessageType.Error;
   if (code !== syntaxError) return { type, text, code, endsTransaction };
   const inBlock = text.replace(

@@ -16,6 +16,8 @@ async function open(dbType: DBType): Promise<void> {
   connection = await openConnection(dbType);
   executor = new SqlQueryExecutor(connection, session);
 }
+// The first statement waits for the grammars.
+vi.setConfig({ testTimeout: 240_000 });
 beforeEach(() => {
   vi.clearAllMocks();
 });

@@ -14,7 +14,7 @@ import { askLanguageWorker } from "../../editor/services/worker-requests";
 import type { ResultSet } from "../../results/result-set";
 import { addDetails, columnsOfTable, findTable } from "./column-details";
 import { reasonAgainstOffload } from "./engine-trace";
-import { notOffloaded, type StatementError, statementError } from "./error-texts";
+import { notOffloaded, type StatementError, sessionLost, statementError } from "./error-texts";
 import { drawPlan, pictureHeight } from "./plan-picture";
 import { explained, isRepeatable, parameterValues } from "./prepare";
 import { type StatementExecution, StatementResults } from "./statement-results";
@@ -92,10 +92,11 @@ export class SqlQueryExecutor {
     for (const { index, line, text } of statements) {
       try {
         await this.executeQuery(block, { sql: text, index, line, options, pageSize }, signal);
-      } catch {
+      } catch (error) {
         errorCount++;
-        if (!signal.aborted) block.markExecutionError(index);
-        if (stopOnErrors || signal.aborted || !this.connection.backend.hasSession) break;
+        if (!signal.aborted && !options.sourceText) block.markExecutionError(index);
+        const isLost = statementError(error, line).code === sessionLost;
+        if (stopOnErrors || signal.aborted || isLost || !this.connection.backend.hasSession) break;
       }
     }
     return { statementCount: isSingle ? 0 : statements.length, errorCount, startTime };
@@ -271,10 +272,11 @@ export class SqlQueryExecutor {
         }),
       );
       if (!outcome) throw new Error("The connection is closed.");
+      await taken;
+      await results.settled();
     } finally {
       await taken;
       results.breakOff();
-      await results.settled();
     }
   }
 

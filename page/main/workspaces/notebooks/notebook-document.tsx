@@ -30,7 +30,8 @@ export class NotebookDocument extends EditorDocument {
     });
     this.sqlDialect = sqlDialect;
     this.history = new CommandHistory(page.connection, this.currentCode, () => place.changed());
-    void this.history.load();
+    // Without an answer there is nothing to recall.
+    this.history.load().catch(() => {});
     this.lifetime.own(requisitions.register("editorSaveNotebook", this.noteSaved));
   }
 

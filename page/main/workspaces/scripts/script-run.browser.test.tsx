@@ -6,6 +6,9 @@ import { NotebookDocument } from "../notebooks/notebook-document";
 import { documentPlace } from "../testing/document-place";
 import { openConnection } from "../testing/open-connection";
 
+/** In milliseconds: the TypeScript service is large, and starts with the first text. */
+const patience = 240_000;
+
 let connection: ConnectionEntryImpl;
 let notebook: NotebookDocument;
 let place: DocumentPlace;
@@ -14,7 +17,7 @@ beforeAll(async () => {
   connection = await openConnection(DBType.Sqlite);
   place = documentPlace(connection);
   notebook = new NotebookDocument(place);
-});
+}, patience);
 afterAll(async () => {
   await notebook.end();
   await connection.close();
@@ -62,11 +65,15 @@ it.each([
   else expect(output).toMatch(expected);
 });
 
-it("compiles TypeScript, and leads errors back to the text", async () => {
-  const code = "interface A { b: number }\nconst a: A = { b: 1 };\nthrow new Error(String(a.b));";
-  expect(await outputOf(code, "typescript")).toBe("ERROR: 1 (Ln 3, Col 7)");
-  expect(await outputOf("let a: = 1", "typescript")).toMatch(/^ERROR: .*\(Ln 1, Col 8\)$/);
-});
+it(
+  "compiles TypeScript, and leads errors back to the text",
+  async () => {
+    const code = "interface A { b: number }\nconst a: A = { b: 1 };\nthrow new Error(String(a.b));";
+    expect(await outputOf(code, "typescript")).toBe("ERROR: 1 (Ln 3, Col 7)");
+    expect(await outputOf("let a: = 1", "typescript")).toMatch(/^ERROR: .*\(Ln 1, Col 8\)$/);
+  },
+  patience,
+);
 
 it("keeps what scripts give each other, and nothing that they break", async () => {
   await outputOf("$.a = 5; JSON.stringify = null; globalThis.left = 1; 0");
