@@ -310,8 +310,9 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
 
   private async runAndFocus(options: EditorExecutionOptions): Promise<boolean> {
     const isTerminal = this.model.editorMode === EditorMode.Terminal;
-    await this.run({ advance: isTerminal, ...options });
+    // Now, and not after the run: by then the user may be somewhere else.
     this.focus();
+    await this.run({ advance: isTerminal, ...options });
     return true;
   }
 

@@ -247,7 +247,9 @@ export function addActions(
       id,
       label,
       keybindings: keys,
-      precondition: when ? `${inText} && ${when}` : inText,
+      // The command list has the focus itself, so that only keys can ask for the text's.
+      precondition: when,
+      keybindingContext: inText,
       contextMenuGroupId: menu?.[0],
       contextMenuOrder: menu?.[1],
       run: async () => void (await run(target)),

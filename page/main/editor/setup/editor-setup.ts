@@ -16,6 +16,8 @@ export function setUpEditor(): void {
     });
   }
   registerProviders();
+  // Context menus stand outside of the editors, and need the colours there.
+  document.body.classList.add("monaco-component");
   void requisitions.register("themeChanged", updateTheme);
   const { activeThemeSafe, activeThemeType, activeThemeValues } = ThemeManager.get;
   if (!activeThemeType || !activeThemeValues) return;
