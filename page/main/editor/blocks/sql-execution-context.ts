@@ -13,6 +13,7 @@ import type { Change, Statement } from "../statements/statement-list";
 import type { Place } from "./block-edits";
 import type { BlockText, Span } from "./block-text";
 import { ExecutionContext } from "./execution-context";
+import { markRuntimeError, type RuntimeErrorData } from "./runtime-error";
 
 /** What the SQL of all blocks of a text is meant for. */
 export interface SqlSurroundings {
@@ -44,6 +45,8 @@ export class SQLExecutionContext extends ExecutionContext {
   private live?: LiveStatements;
   /** As they were when their texts were taken: a run reports by index, and the user types on. */
   private taken: readonly Statement[] = [];
+  private runtimeError?: RuntimeErrorData;
+  private runtimeMarks: string[] = [];
 
   constructor(
     text: BlockText,
@@ -104,6 +107,7 @@ export class SQLExecutionContext extends ExecutionContext {
 
   override end(): void {
     super.end();
+    this.clearRuntimeErrorData();
     this.live?.end();
     this.live = undefined;
   }
@@ -173,6 +177,20 @@ export class SQLExecutionContext extends ExecutionContext {
 
   clearExecutionErrors(): void {
     this.live?.clearFailed();
+  }
+
+  addRuntimeErrorData(error: RuntimeErrorData): void {
+    this.runtimeError = error;
+    this.runtimeMarks = markRuntimeError(this.text, this.runtimeMarks, error);
+  }
+
+  /** Until the next one, what was the matter can still be explained. */
+  clearRuntimeErrorData(): void {
+    this.runtimeMarks = markRuntimeError(this.text, this.runtimeMarks);
+  }
+
+  getRuntimeErrorData(): RuntimeErrorData | undefined {
+    return this.runtimeError;
   }
 
   private readonly textOf = ({ index, length, start }: ChosenStatement): StatementText => {
