@@ -62,13 +62,19 @@ it("changes a table's definition only after the transactions that use it", async
   here.run("START TRANSACTION");
   here.value("SELECT COUNT(*) FROM t");
   const altering = there.run("ALTER TABLE t ADD added INT");
-  const pending = `SELECT OBJECT_NAME, LOCK_TYPE FROM performance_schema.metadata_locks
-    WHERE LOCK_STATUS = 'PENDING' AND OWNER_THREAD_ID = ${there.id + 40}`;
-  await expect.poll(() => here.rows(pending)).toEqual([["t", "EXCLUSIVE"]]);
+  const locks = `SELECT OBJECT_NAME, LOCK_TYPE, LOCK_STATUS FROM performance_schema.metadata_locks
+    WHERE OWNER_THREAD_ID = ${there.id + 40} ORDER BY LOCK_TYPE`;
+  await expect
+    .poll(() => here.rows(locks))
+    .toEqual([
+      ["t", "EXCLUSIVE", "PENDING"],
+      ["t", "SHARED_UPGRADABLE", "GRANTED"],
+    ]);
   expect(here.rows("SELECT * FROM t")[0].length).toBe(2);
   here.run("COMMIT");
   await altering;
   expect(here.rows("SELECT * FROM t")[0].length).toBe(3);
+  expect(here.rows(locks)).toEqual([]);
   await there.run("ALTER TABLE t DROP added");
 });
 

@@ -16,8 +16,18 @@ export interface Lock {
 
 /** What a session wants of a table: to use it with others, or alone. */
 export interface Wanted extends Pick<Lock, "schema" | "object"> {
-  type: "SHARED_READ" | "SHARED_WRITE" | "SHARED_READ_ONLY" | "SHARED_NO_READ_WRITE" | "EXCLUSIVE";
+  type: keyof typeof obstacles;
 }
+
+/** Which locks of others forbid a lock. */
+const obstacles = {
+  SHARED_READ: "type = 'SHARED_NO_READ_WRITE'",
+  SHARED_READ_ONLY: "type = 'SHARED_NO_READ_WRITE'",
+  SHARED_WRITE: "explicit = 1",
+  SHARED_UPGRADABLE: "type IN ('SHARED_UPGRADABLE', 'SHARED_NO_READ_WRITE')",
+  SHARED_NO_READ_WRITE: "1",
+  EXCLUSIVE: "1",
+};
 
 const pause = new Int32Array(new SharedArrayBuffer(4));
 
@@ -69,43 +79,54 @@ export class Locks {
   }
 
   /** Whether another session's LOCK TABLES, or its open changes, forbid the use of a table. */
-  private isHeld(schema: string, table: string, type: Wanted["type"]): boolean {
-    const isAlone = type === "EXCLUSIVE" || type === "SHARED_NO_READ_WRITE";
-    const others = type === "SHARED_WRITE" ? "explicit = 1" : "type = 'SHARED_NO_READ_WRITE'";
-    const types = isAlone ? "1" : others;
+  private isHeld({ object, schema, type }: Wanted): boolean {
     const found = this.server.all<{ session: number }>(
       `SELECT session FROM locks WHERE schema = ? AND object = ? AND kind = 'table'
-       AND status = 'GRANTED' AND session <> ? AND ${types}`,
+       AND status = 'GRANTED' AND session <> ? AND ${obstacles[type]}`,
       schema,
-      table,
+      object,
       this.session,
     );
     return found.length > 0 && found.some((lock) => this.living().includes(lock.session));
   }
 
   /** Waits until a table is free. Most of the time nobody holds any, and this is one quick look. */
-  await({ schema, object, type }: Wanted, seconds: number): void {
+  await(wanted: Wanted, seconds: number): void {
+    if (!this.isHeld(wanted)) return;
     const end = Date.now() + seconds * 1000;
-    let waited = false;
-    while (this.isHeld(schema, object, type)) {
-      if (!waited) {
-        this.note({ schema, object, type, kind: "table", explicit: 0, status: "PENDING" });
-        waited = true;
+    try {
+      // Of those who want a table alone, one waits for its users, and the others for that one.
+      if (wanted.type === "EXCLUSIVE") {
+        const weaker: Wanted = { ...wanted, type: "SHARED_UPGRADABLE" };
+        this.waitUntil(weaker, end, () =>
+          this.server.alone(() => {
+            if (this.isHeld(weaker)) return false;
+            this.note({ ...weaker, kind: "table", explicit: 0, status: "GRANTED" });
+            return true;
+          }),
+        );
       }
-      if (Date.now() >= end) {
-        this.stopWaiting();
-        throw serverError("lockWaitTimeout");
-      }
-      sleep(20);
-    }
-    if (waited) {
+      this.waitUntil(wanted, end, () => !this.isHeld(wanted));
+    } finally {
       this.stopWaiting();
     }
   }
 
+  private waitUntil(wanted: Wanted, end: number, isDone: () => boolean): void {
+    if (isDone()) return;
+    this.note({ ...wanted, kind: "table", explicit: 0, status: "PENDING" });
+    do {
+      if (Date.now() >= end) throw serverError("lockWaitTimeout");
+      sleep(20);
+    } while (!isDone());
+  }
+
   /** Forgets what the session was waiting for. */
   stopWaiting(): void {
-    this.server.run("DELETE FROM locks WHERE session = ? AND status = 'PENDING'", this.session);
+    this.server.run(
+      "DELETE FROM locks WHERE session = ? AND (status = 'PENDING' OR type = 'SHARED_UPGRADABLE')",
+      this.session,
+    );
   }
 
   anyExplicit(): boolean {

@@ -47,7 +47,10 @@ export class OstraSession implements EngineSession {
       const settings = new Settings(this.server, { ...details, sessionId: host.sessionId });
       this.statistics = new Statistics(this.server, host.sessionId, settings);
       this.session = this.signIn(target, settings, host);
+      server.reach("Max_used_connections", host.sessions().length);
+      this.statistics.flushSoon();
     } catch (error) {
+      server?.count("Aborted_connects");
       server?.close();
       throw serverFailure(error);
     }

@@ -139,6 +139,11 @@ export class Statistics {
       this.thread.errors[code] ??= { raised: 0, message };
       this.thread.errors[code].raised++;
     }
+    this.flushSoon();
+  }
+
+  /** Others see the session a moment later. */
+  flushSoon(): void {
     this.timer ??= setTimeout(() => this.flush(), 100).unref();
   }
 

@@ -38,6 +38,7 @@ export class ServerFile {
         session INTEGER, id INTEGER, record TEXT NOT NULL, PRIMARY KEY (session, id)
       ) WITHOUT ROWID;
       CREATE TABLE IF NOT EXISTS threads (session INTEGER PRIMARY KEY, record TEXT NOT NULL);
+      CREATE TABLE IF NOT EXISTS counters (name TEXT PRIMARY KEY, value INTEGER NOT NULL);
     `);
   }
 
@@ -52,7 +53,25 @@ export class ServerFile {
     }
     if (living === "[]") {
       this.run("DELETE FROM settings WHERE persisted = 0");
+      this.run("DELETE FROM counters");
     }
+  }
+
+  /** Counts something that happens to the server, since its start. */
+  count(name: string): void {
+    this.run(
+      "INSERT INTO counters VALUES (?, 1) ON CONFLICT DO UPDATE SET value = value + 1",
+      name,
+    );
+  }
+
+  /** Remembers the highest value so far. */
+  reach(name: string, value: number): void {
+    this.run(
+      "INSERT INTO counters VALUES (?, ?) ON CONFLICT DO UPDATE SET value = max(value, excluded.value)",
+      name,
+      value,
+    );
   }
 
   all<Row = Record<string, unknown>>(sql: string, ...values: unknown[]): Row[] {

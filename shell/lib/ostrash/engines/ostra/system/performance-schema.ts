@@ -4,7 +4,7 @@ import { versionComment } from "../session/settings";
 import { bucketBounds, type EventTotals, quantile, type ThreadRecord } from "../session/statistics";
 import { threadId } from "../session/variables";
 import { clockText } from "../types/temporal";
-import { processes, processRows } from "./processes";
+import { processes, processRows, transactionStart } from "./processes";
 import { statusValues } from "./status";
 import type { Row, SystemSchema, SystemTable } from "./system-table";
 
@@ -96,9 +96,17 @@ function historyRows(session: ServerSession): Row[] {
   }));
 }
 
+/** A statement either waits for others or goes on. */
+const stageOf: Record<string, string> = {
+  "wait/lock/table/sql/handler": "stage/sql/Waiting for table metadata lock",
+  "wait/io/table/sql/handler": "stage/sql/executing",
+};
+
 /** What each session runs now, or ran last. */
 function currentRows(session: ServerSession): Row[] {
   const last = new Map(historyRows(session).map((row) => [row.THREAD_ID, row]));
+  const pending = session.locks.list().filter(({ status }) => status === "PENDING");
+  const waitsSince = new Map(pending.map((lock) => [lock.session, lock.since]));
   return processes(session).flatMap((process): Row[] => {
     const before = last.get(process.thread);
     if (process.statement === null) return before ? [before] : [];
@@ -111,7 +119,7 @@ function currentRows(session: ServerSession): Row[] {
         EVENT_NAME: `statement/sql/${/\w+/.exec(process.statement)?.[0].toLowerCase() ?? "error"}`,
         TIMER_START: timer(session, started),
         TIMER_WAIT: (Date.now() - started) * 1e9,
-        LOCK_TIME: 0,
+        LOCK_TIME: (Date.now() - (waitsSince.get(process.id) ?? Date.now())) * 1e9,
         SQL_TEXT: process.statement,
         CURRENT_SCHEMA: process.schema,
         OSTRA_ERRNO: 0,
@@ -219,7 +227,7 @@ function transactionRows(session: ServerSession): Row[] {
   return processes(session)
     .filter(({ record }) => record.inTransaction)
     .map((process) => {
-      const started = process.record.statement?.startedAt ?? process.record.openedAt;
+      const started = transactionStart(session, process);
       return {
         THREAD_ID: process.thread,
         EVENT_ID: 1,
@@ -293,7 +301,11 @@ export const performanceTables: SystemSchema = {
         })),
       ),
   },
-  events_stages_summary_by_thread_by_event_name: totalsByThread(() => ({})),
+  events_stages_summary_by_thread_by_event_name: totalsByThread(({ waits }) =>
+    Object.fromEntries(
+      Object.entries(waits).map(([name, totals]) => [stageOf[name] ?? name, totals]),
+    ),
+  ),
   events_statements_current: { columns: eventColumns, rows: currentRows },
   events_statements_histogram_by_digest: {
     columns: `SCHEMA_NAME, DIGEST, ${histogramColumns}`,

@@ -34,6 +34,15 @@ export function processes(session: ServerSession): Process[] {
     .filter((process) => seesAll || process.user === account.user);
 }
 
+/** A transaction begins, for others, with the first table that it uses. */
+export function transactionStart(session: ServerSession, { id, record }: Process): number {
+  const used = session.locks.list().filter((lock) => lock.session === id && lock.kind === "table");
+  return Math.min(
+    ...used.map(({ since }) => since),
+    record.statement?.startedAt ?? record.openedAt,
+  );
+}
+
 const waitingFor: Record<Lock["kind"], string> = {
   table: "Waiting for table metadata lock",
   row: "updating",

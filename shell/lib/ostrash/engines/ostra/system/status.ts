@@ -11,6 +11,9 @@ export function statusValues(session: ServerSession): [string, string][] {
   const all = processes(session);
   const started = Math.min(...host.sessions().map(({ openedAt }) => openedAt), Date.now());
   const waits = session.locks.list().filter((lock) => lock.kind === "row").length;
+  const counted = session.parts.server.all<{ name: string; value: number }>(
+    "SELECT name, value FROM counters",
+  );
   const values: Record<string, number | string> = {
     Aborted_clients: 0,
     Aborted_connects: 0,
@@ -35,7 +38,7 @@ export function statusValues(session: ServerSession): [string, string][] {
     Korbe_redo_log_enabled: "ON",
     Korbe_row_lock_current_waits: waits,
     Last_query_cost: "0.000000",
-    Max_used_connections: all.length,
+    Max_used_connections: 0,
     Open_tables: session.connection.schemas.all().length,
     Queries: sum((digest) => digest.count),
     qel_memory_used: heapShare(),
@@ -52,6 +55,7 @@ export function statusValues(session: ServerSession): [string, string][] {
     Threads_created: all.length,
     Threads_running: all.filter(({ command }) => command === "Query").length,
     Uptime: Math.max(1, Math.round((Date.now() - started) / 1000)),
+    ...Object.fromEntries(counted.map(({ name, value }) => [name, value])),
   };
   return Object.entries(values).map(([name, value]) => [name, String(value)]);
 }

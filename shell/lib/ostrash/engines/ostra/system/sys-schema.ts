@@ -5,7 +5,7 @@ import { versionComment } from "../session/settings";
 import type { EventTotals } from "../session/statistics";
 import { threadId } from "../session/variables";
 import { addTotals, moment } from "./performance-schema";
-import { type Process, processes } from "./processes";
+import { type Process, processes, transactionStart } from "./processes";
 import type { Row, SystemSchema, SystemTable } from "./system-table";
 
 /** A view for people beside the one with bare numbers, which has the same name behind "x$". */
@@ -137,6 +137,8 @@ function lockWaitRows(session: ServerSession): Row[] {
       );
       const blockers = [...new Map(holders.map((lock) => [lock.session, lock])).values()];
       return blockers.map((blocking) => {
+        const blocker = all.get(blocking.session);
+        const started = blocker ? transactionStart(session, blocker) : blocking.since;
         const age = (since: number) => Math.max(0, Math.floor((Date.now() - since) / 1000));
         return {
           wait_started: moment(waiting.since),
@@ -153,10 +155,10 @@ function lockWaitRows(session: ServerSession): Row[] {
           waiting_lock_mode: "X",
           blocking_trx_id: blocking.session,
           blocking_pid: blocking.session,
-          blocking_query: all.get(blocking.session)?.statement ?? null,
+          blocking_query: blocker?.statement ?? null,
           blocking_lock_mode: "X",
-          blocking_trx_started: moment(blocking.since),
-          blocking_trx_age: clock(age(blocking.since)),
+          blocking_trx_started: moment(started),
+          blocking_trx_age: clock(age(started)),
           sql_kill_blocking_query: `KILL QUERY ${blocking.session}`,
           sql_kill_blocking_connection: `KILL ${blocking.session}`,
         };
