@@ -59,6 +59,8 @@ export class Input extends ComponentBase<InputProperties> {
   override componentDidMount(): void {
     if (this.props.autoFocus) {
       this.element?.focus();
+      // Whoever types at once replaces what was proposed.
+      this.select();
     }
   }
 

@@ -1,6 +1,7 @@
 /** The trees beside the documents, and what their menus can do. */
 
 import { IconGlyph } from "../../controls";
+import type { CdmEntry } from "../connections/tree/cdm-entry";
 import type { Feature } from "../feature";
 import { AdministrationSection } from "./administration-section";
 import { catalogueCommands } from "./commands/catalogue";
@@ -8,6 +9,7 @@ import { copyCommands } from "./commands/copying";
 import { objectCommands } from "./commands/objects";
 import { ConnectionsSection, FullConnectionsSection } from "./connections-section";
 import { OpenEditorsSection } from "./open-editors-section";
+import { reloadLoaded } from "./reloading";
 import { SchemasSection } from "./schemas-section";
 
 export const sideBar: Feature = {
@@ -55,7 +57,7 @@ export const sideBar: Feature = {
           id: "vyr.desktopSchemas.refresh",
           title: "Refresh Schemas",
           icon: IconGlyph.Refresh,
-          run: (page) => page?.connection.refresh(),
+          run: (page) => page && reloadLoaded<CdmEntry>(page.connection),
         },
       ],
       content: SchemasSection,

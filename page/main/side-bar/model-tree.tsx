@@ -11,6 +11,7 @@ import {
   TreeGrid,
 } from "../../controls";
 import type { DataModel } from "../documents";
+import { reloadLoaded } from "./reloading";
 import {
   type EntryLook,
   type FoundNode,
@@ -120,9 +121,9 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
     return this.props.found ? (children?.length ?? 0) > 0 : entry.state.expanded;
   };
 
-  /** Loads everything below an entry again that has been opened, and keeps it open. */
+  /** Loads what is known below an entry again, and keeps it open. */
   async reload(entry: Entry): Promise<void> {
-    await this.track(reloadOpened(entry, (each) => this.childrenOf(each)));
+    await this.track(reloadLoaded(entry, (each) => this.childrenOf(each)));
     this.showRows();
   }
 
@@ -255,13 +256,4 @@ function captionParts(caption: string, marks: readonly number[] = []): Array<Nod
     mark.textContent = letter;
     return mark;
   });
-}
-
-async function reloadOpened<Entry extends TreeNode>(
-  entry: Entry,
-  childrenOf: (entry: Entry) => readonly Entry[],
-): Promise<void> {
-  await entry.refresh?.();
-  const opened = childrenOf(entry).filter(({ state }) => state.expandedOnce);
-  await Promise.all(opened.map((each) => reloadOpened(each, childrenOf)));
 }

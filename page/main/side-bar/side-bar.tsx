@@ -45,9 +45,10 @@ export class SideBar extends Component<SideBarProperties> {
         sections={shown.map((section) => this.describe(section))}
         onSectionExpand={(_props, id, expanded) => this.change(id, { expanded })}
         onSectionAction={({ command }) => {
-          const actions = shown.flatMap((section) => section.actions ?? []);
-          const action = actions.find(({ id }) => id === command);
-          if (action) void runCommand(action, page);
+          for (const { actions, id } of shown) {
+            const action = actions?.find((each) => each.id === command);
+            if (action) void this.trackers.get(id)!(runCommand(action, page));
+          }
         }}
         onSectionResize={(_props, panes) => {
           for (const { currentSize, id } of panes) if (id) this.change(id, { size: currentSize });
