@@ -21,6 +21,10 @@ export const admin: Feature = {
       );
       return clientConnectionsPage(page);
     }),
+    adminPage("userAccounts", async ({ page }) => {
+      const { userAccountsPage } = await import("./accounts/user-accounts-page");
+      return userAccountsPage(page);
+    }),
     adminPage("performanceDashboard", async ({ page }) => {
       const { performanceDashboardPage } = await import(
         "./monitoring/reports/performance-dashboard-page"

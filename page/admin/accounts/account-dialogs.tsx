@@ -1,0 +1,127 @@
+import { Component, createRef, type ReactNode } from "react";
+import { runTask } from "../../app/tasks/tasks";
+import { errorText, ui } from "../../base";
+import { ValueEditDialog } from "../../controls";
+import type { ShellInterfaceSqlEditor } from "../../messaging";
+import { type Account, accountIdentifier } from "./account";
+import type { AccountActions } from "./account-commands";
+import { type AccountDetails, onlyChange } from "./account-form";
+import type { FormMode } from "./account-form-values";
+import { accountStatements, createUserAccountSqlDialogValues } from "./account-sql";
+import { CreateUserDialog } from "./create-user-dialog";
+import { GeneratedPasswordDialog } from "./generated-password-dialog";
+import { PasswordChangeDialog } from "./password-change-dialog";
+
+interface AccountDialogsProperties {
+  backend: ShellInterfaceSqlEditor;
+  /** Reads the list again. A failure is told with these words. */
+  reload(failure?: string): Promise<void>;
+  onLocked(account: Account, isLocked: boolean): void;
+}
+
+/** Everything that can be done with accounts, with the dialogs for it. */
+export class AccountDialogs extends Component<AccountDialogsProperties> implements AccountActions {
+  private readonly accountRef = createRef<CreateUserDialog>();
+  private readonly passwordRef = createRef<PasswordChangeDialog>();
+  private readonly generatedRef = createRef<GeneratedPasswordDialog>();
+  private readonly sqlRef = createRef<ValueEditDialog>();
+
+  /** Only the latest form that was asked for opens, whichever answer comes last. */
+  private opening = new AbortController();
+
+  override componentWillUnmount(): void {
+    this.opening.abort();
+  }
+
+  override render(): ReactNode {
+    return (
+      <>
+        <CreateUserDialog
+          ref={this.accountRef}
+          backend={this.props.backend}
+          onSaved={this.handleSaved}
+        />
+        <PasswordChangeDialog ref={this.passwordRef} id="userAccountPasswordDialog" />
+        <GeneratedPasswordDialog ref={this.generatedRef} />
+        <ValueEditDialog ref={this.sqlRef} id="viewUserAccountSqlDialog" />
+      </>
+    );
+  }
+
+  create = (): Promise<void> => this.openForm("create");
+  edit = (account: Account): Promise<void> => this.openForm("edit", account);
+  clone = (account: Account): Promise<void> => this.openForm("clone", account);
+
+  setLock = async (account: Account, isLocked: boolean): Promise<void> => {
+    const { backend, onLocked } = this.props;
+    await runTask(`Cannot ${isLocked ? "lock" : "unlock"} user account`, async () => {
+      await backend.updateOstraUser(onlyChange(account, { accountLocked: isLocked }));
+      onLocked(account, isLocked);
+    });
+  };
+
+  resetPassword = async (account: Account): Promise<void> => {
+    const { backend, reload } = this.props;
+    const change = await this.passwordRef.current?.show({
+      requestId: "userAccountResetPassword",
+      caption: "Reset Password",
+      account: accountIdentifier(account),
+      onAccept: async ({ password }) => {
+        try {
+          await backend.updateOstraUser(onlyChange(account, { authString: password }));
+          return undefined;
+        } catch (error) {
+          return `Cannot reset user account password: ${errorText(error)}`;
+        }
+      },
+    });
+    if (change) await reload();
+  };
+
+  viewSql = async (account: Account): Promise<void> => {
+    const text = await runTask("Cannot load user account SQL", () =>
+      accountStatements(this.props.backend, account),
+    );
+    if (text === undefined) return;
+    this.sqlRef.current?.show(createUserAccountSqlDialogValues(text), {
+      title: "User Account SQL",
+    });
+  };
+
+  remove = async (account: Account): Promise<void> => {
+    const { backend, reload } = this.props;
+    const question = `Are you sure the user account "${accountIdentifier(account)}" should be deleted? This operation cannot be reverted.`;
+    if ((await ui.confirm(question, "Delete", "Cancel")) !== "Delete") return;
+    await runTask("Cannot delete user account", async () => {
+      await backend.deleteOstraUser(account.user, account.host);
+      await reload();
+    });
+  };
+
+  private async openForm(mode: FormMode, account?: Account): Promise<void> {
+    const { backend } = this.props;
+    this.opening.abort();
+    this.opening = new AbortController();
+    const { signal } = this.opening;
+    const loading = runTask(
+      "Cannot load user account details",
+      () =>
+        Promise.all([
+          backend.listOstraAuthenticationPlugins().catch(() => []),
+          backend.getOstraCreateUserDefaults().catch(() => ({})),
+          account && backend.getOstraUser(account.user, account.host),
+        ]),
+      this.opening,
+    );
+    const [plugins = [], defaults = {}, details] = (await loading) ?? [];
+    if (signal.aborted || (account && !details)) return;
+    this.accountRef.current?.show(mode, { plugins, defaults }, details as AccountDetails);
+  }
+
+  private readonly handleSaved = (mode: FormMode, generatedPassword?: string): void => {
+    // Before anything else: nobody can ask for it again.
+    if (generatedPassword) this.generatedRef.current?.show(generatedPassword);
+    const what = mode === "edit" ? "updated" : "created";
+    void this.props.reload(`User account was ${what}, but the account list could not be updated`);
+  };
+}

@@ -1,0 +1,88 @@
+import { createRef, type MouseEvent, PureComponent, type ReactNode } from "react";
+import { SelectionType } from "../../base";
+import { cellIcon, IconGlyph, type RowComponent, TreeGrid } from "../../controls";
+import type { Account } from "./account";
+import { accountColumns } from "./account-cells";
+
+interface AccountGridProperties {
+  accounts: readonly Account[];
+  partialRevokesEnabled: boolean;
+  onOpen(account: Account): void;
+  /** A number of roles or rights was clicked. */
+  onShowRights?(account: Account, column: string): void;
+  onShowMenu(account: Account, anchor: DOMRect, byKeyboard: boolean): void;
+}
+
+/** A double click there means nothing more than a click. */
+const countColumns = ["roles", "globalPrivileges"];
+
+/** All accounts, in the server's order until the user sorts them. Each row ends with its menu. */
+export class AccountGrid extends PureComponent<AccountGridProperties> {
+  private readonly gridRef = createRef<TreeGrid>();
+
+  override render(): ReactNode {
+    const { accounts, partialRevokesEnabled } = this.props;
+    return (
+      <div className="accountGrid" onContextMenu={this.showMenuOfSelected}>
+        <TreeGrid
+          ref={this.gridRef}
+          columns={accountColumns(partialRevokesEnabled).map((column) => ({
+            ...column,
+            ...(!countColumns.includes(column.field!) && {
+              cellDblClick: (_event, cell) => this.props.onOpen(cell.getData() as Account),
+            }),
+          }))}
+          tableData={accounts as Account[]}
+          onFormatRow={this.addMenuButton}
+          onRowContext={(event, row) => {
+            const { clientX, clientY } = event as PointerEvent;
+            event.stopPropagation();
+            this.showMenu(row, new DOMRect(clientX, clientY, 2, 2));
+          }}
+          onCellClick={(event, cell) => {
+            const isPill = (event.target as Element).closest(".pill") !== null;
+            if (isPill) this.props.onShowRights?.(cell.getData() as Account, cell.getField());
+          }}
+          options={{
+            layout: "fitColumns",
+            rowHeight: 28,
+            selectionType: SelectionType.Single,
+            selectOnMouseDown: true,
+            preserveColumnWidthsOnDataUpdate: false,
+            horizontalGridLines: true,
+            alternatingRowBackgrounds: true,
+          }}
+        />
+      </div>
+    );
+  }
+
+  private showMenu(row: RowComponent, anchor: DOMRect, byKeyboard = false): void {
+    this.gridRef.current?.deselectRow();
+    row.select();
+    this.props.onShowMenu(row.getData() as Account, anchor, byKeyboard);
+  }
+
+  /** The menu key means the selected row, wherever the pointer rests. */
+  private readonly showMenuOfSelected = (event: MouseEvent): void => {
+    event.preventDefault();
+    const [row] = this.gridRef.current?.getSelectedRows() ?? [];
+    const isByKeyboard = !(event.target as Element).closest(".tabulator-row");
+    if (row && isByKeyboard) this.showMenu(row, row.getElement().getBoundingClientRect(), true);
+  };
+
+  private readonly addMenuButton = (row: RowComponent): void => {
+    const element = row.getElement();
+    element.querySelector(".moreActions")?.remove();
+    const button = document.createElement("button");
+    Object.assign(button, { type: "button", className: "moreActions", tabIndex: -1 });
+    button.ariaLabel = "More Actions";
+    button.dataset.tooltip = "More Actions";
+    button.append(cellIcon(IconGlyph.KebabHorizontal));
+    button.addEventListener("click", (event) => {
+      event.stopPropagation();
+      this.showMenu(row, button.getBoundingClientRect());
+    });
+    element.append(button);
+  };
+}
