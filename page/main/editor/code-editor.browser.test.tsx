@@ -117,6 +117,10 @@ it("comes back to another text where it was left, with its results", async () =>
   await show(state);
   expect(backend!.getScrollTop()).toBe(top);
   expect(backend!.getPosition()).toMatchObject({ lineNumber: 61, column: 4 });
+  const marks = state.model
+    .getAllDecorations()
+    .map((each) => each.options.linesDecorationsClassName);
+  expect(marks.filter((name) => name?.startsWith("editorPromptFirst"))).toHaveLength(1);
   await expect.element(page.getByText("three")).toBeInTheDocument();
   await end();
   disposeEditorState(other);

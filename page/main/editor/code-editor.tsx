@@ -347,6 +347,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
           contexts.onChange = undefined;
         },
         () => zones.clear(),
+        () => prompts.clear(),
       );
       contexts.onChange();
     }

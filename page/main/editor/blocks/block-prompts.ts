@@ -46,7 +46,7 @@ export class BlockPrompts {
       owners.push(prompt);
     }
     for (const { ids } of former.values()) old.push(...ids);
-    if (old.length === 0 && added.length === 0) return;
+    if (this.text.isDisposed() || (old.length === 0 && added.length === 0)) return;
     for (const [index, id] of this.text.deltaDecorations(old, added).entries()) {
       owners[index].ids.push(id);
     }
