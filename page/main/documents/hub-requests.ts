@@ -1,6 +1,6 @@
 import { type DocumentModels, EntityType } from "../../app";
 import { errorText, ui } from "../../base";
-import type { HubHandlers } from "../../messaging";
+import type { HubEventName, HubHandlers } from "../../messaging";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { canOpenConsoles, openConsole } from "./console-tabs";
 import type { DocumentRequest } from "./document-opening";
@@ -87,8 +87,8 @@ export function hubRequests(
       else await workplace.add(page, documentDetails);
       return true;
     },
-    editorInsertText: () => provideEditor(workplace),
-    editorRunCode: () => provideEditor(workplace),
+    editorInsertText: () => provideEditor(workplace, "editorInsertText"),
+    editorRunCode: () => provideEditor(workplace, "editorRunCode"),
     selectDocument: async ({ documentId }) => {
       const isMeant = ({ entry }: { entry: { id: string } }) => entry.id === documentId;
       const page = workplace.pages.find(isMeant);
@@ -143,13 +143,14 @@ export function hubRequests(
 }
 
 /**
- * Shows an editor when a text is meant for one and an administration page is in view. The text itself
- * is offered again then. Taken, and so dropped, when what is in view must not be left.
+ * Shows an editor when a text is meant for one and something else is in view. The text itself is offered
+ * again then. Taken, and so dropped, when what is in view must not be left.
  */
-async function provideEditor(workplace: Workplace): Promise<boolean> {
+async function provideEditor(workplace: Workplace, event: HubEventName): Promise<boolean> {
   const isEditor = ({ entry }: DocumentTab) =>
     entry.type === EntityType.Script || entry.type === EntityType.Notebook;
-  if (!workplace.tab || isEditor(workplace.tab)) return false;
+  const { tab } = workplace;
+  if (tab && (isEditor(tab) || tab.document.requests?.[event])) return false;
   const page = await workplace.opening.userPage();
   if (!page) return false;
   const editor = page.tabs.find(isEditor);

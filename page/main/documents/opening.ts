@@ -94,9 +94,13 @@ export class PageOpening {
     const { progress, workplace } = this;
     // The catalogue's own entry stays closed: sessions, locks and transactions would mix.
     const connection = this.connections.createConnectionEntry(details);
-    if (isService) await connection.initializeServiceOnly();
-    // False when the user gave no password.
-    else if (!(await connection.initialize((news) => progress.tell(String(news ?? ""))))) return;
+    if (isService) {
+      await connection.initializeServiceOnly().catch(async (error) => {
+        await connection.close();
+        throw error;
+      });
+      // False when the user gave no password.
+    } else if (!(await connection.initialize((news) => progress.tell(String(news ?? ""))))) return;
     // The tree says what it could not read; statements run all the same.
     if (!isService) await openCurrentTables(connection).catch(() => {});
     progress.tell("Connection opened, creating the editor...");
