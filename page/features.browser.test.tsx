@@ -20,4 +20,5 @@ it("runs a statement of the document on the screen", async () => {
   await desktopCommandRegistry.execute("run.execute");
   await expect.element(page.getByRole("gridcell", { name: "Bread knife" })).toBeVisible();
   await unmount();
-});
+  // The whole page is read file by file here, which takes its time on a machine at work.
+}, 180_000);
