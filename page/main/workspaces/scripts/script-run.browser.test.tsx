@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { DBType, LoadingState } from "../../../base";
+import { DBType } from "../../../base";
 import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
 import type { DocumentPlace } from "../../documents/open-document";
 import { NotebookDocument } from "../notebooks/notebook-document";
@@ -85,13 +85,20 @@ it("keeps what scripts give each other, and nothing that they break", async () =
   });
 });
 
-it("stops a loop without end, and follows the transactions of scripts", async () => {
-  const { block, run } = start("print('on'); for (;;) {}");
-  await expect.poll(() => block.loadingState).not.toBe(LoadingState.Idle);
-  await new Promise((resolve) => setTimeout(resolve, 300));
+it("stops a loop without end, and a script that has yet to begin", async () => {
+  const lastText = () => notebook.contexts.last.presentation.data.output.at(-1)?.content;
+  const loop = start("print('on'); for (;;) {}");
+  await expect.poll(lastText, { timeout: 30_000 }).toBe("on\n");
   notebook.stop();
-  await run;
-  expect(block.presentation.data.output.at(-1)?.content).toBe("Stopped");
+  await loop.run;
+  expect(lastText()).toBe("Stopped");
+  const early = start("1");
+  notebook.stop();
+  await early.run;
+  expect(lastText()).toBe("Stopped");
+});
+
+it("follows the transactions of scripts", async () => {
   await outputOf("await runSql('BEGIN')");
   expect(place.page.work.transactionOpen).toBe(true);
 });

@@ -37,13 +37,13 @@ export class ScriptRun {
   /** Resolves when the script has ended and all its statements have been answered. */
   async run(signal: AbortSignal): Promise<void> {
     const { block, page } = this;
+    const stop = () => this.stop("Stopped");
+    signal.addEventListener("abort", stop);
     const { code, linesBefore } = await scriptCode(
       block.code,
       block.language === "typescript" ? this.compile : undefined,
     );
-    signal.throwIfAborted();
-    const stop = () => this.stop("Stopped");
-    signal.addEventListener("abort", stop);
+    if (signal.aborted) return stop();
     await new Promise<void>((resolve) => {
       this.stopping.signal.addEventListener("abort", () => resolve());
       pool ??= new ExecutionWorkerPool(workerAddress);
