@@ -29,6 +29,8 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
+            // Several people's browsers can start at once.
+            connectTimeout: 300_000,
             screenshotFailures: false,
             provider: playwright({ launchOptions: { executablePath: chromium } }),
             instances: [{ browser: "chromium", viewport: { width: 1200, height: 800 } }],

@@ -127,13 +127,17 @@ export class ConfirmDialog extends ComponentBase<ConfirmDialogProperties, Confir
 
   private renderButton(id: string, text?: string): ReactElement | undefined {
     if (!text) return undefined;
+    const { accept, alternative, default: wanted, refuse } = this.state.buttons;
+    // Enter does the harmless thing where the question doesn't say what it stands for.
+    const isThere = wanted && [accept, alternative, refuse].includes(wanted);
+    const defaultText = isThere ? wanted : (refuse ?? accept);
 
     return (
       <Button
         key={id}
         id={id}
         caption={text.replaceAll("&", "")}
-        isDefault={text === this.state.buttons.default}
+        isDefault={text === defaultText}
         onClick={this.handleButtonClick}
       />
     );

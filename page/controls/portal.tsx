@@ -178,9 +178,10 @@ export class Portal extends ComponentBase<PortalProperties, PortalState> {
   }
 
   private handleHostPress = (event: MouseEvent): void => {
-    if (this.state.options.closeOnPortalClick && event.target === this.host) {
-      this.close(true);
-    }
+    if (event.target !== this.host) return;
+    if (this.state.options.closeOnPortalClick) this.close(true);
+    // The focus stays inside.
+    else event.preventDefault();
   };
 
   private handleHostWheel = (event: WheelEvent): void => {

@@ -54,8 +54,8 @@ it("asks for texts one after the other, and gives the focus back", async () => {
   expect(await requisitions.execute("showDialog", { id: "x", type: DialogType.Prompt })).toBe(
     false,
   );
-  await userEvent.keyboard("{End}_eu{Enter}");
-  expect(await first).toBe("shop_eu");
+  await userEvent.keyboard("crm{Enter}");
+  expect(await first).toBe("crm");
 
   const second = messages.showInputBox("Another");
   await expect.element(page.getByText("Another")).toBeVisible();
@@ -75,6 +75,14 @@ it("tells the buttons of a question apart", async () => {
   expect(await ask(() => button("Save").click())).toBe("Save");
   expect(await ask(() => button("Keep").click())).toBeUndefined();
   expect(await ask(() => userEvent.keyboard("{Escape}"))).toBe("Keep");
+  // Enter keeps, also after a click beside the question.
+  const pressBeside = async () => {
+    await page
+      .elementLocator(document.querySelector(".portal") as Element)
+      .click({ position: { x: 5, y: 5 } });
+    await userEvent.keyboard("{Enter}");
+  };
+  expect(await ask(pressBeside)).toBeUndefined();
 });
 
 it("answers requests of the hub with an event", async () => {
