@@ -1,4 +1,5 @@
 import type { editor } from "monaco-editor";
+import { codeEditorDefaults } from "../../app/code-editor/language-records";
 
 /** How the owner of an editor wants it to look and behave. */
 export interface EditorLook {
@@ -59,7 +60,7 @@ export function editorOptions(
     fontSize: 12,
     lineHeight: 18,
     ...look.font,
-    links: look.detectLinks ?? false,
+    links: look.detectLinks ?? codeEditorDefaults.detectLinks,
     contextmenu: !isTerminal,
     suggest: look.suggest ?? { preview: false },
     // The mixed language counts as a string, where nothing would be suggested while letters are typed.
@@ -74,9 +75,9 @@ export function editorOptions(
     lightbulb: { enabled: "off" as editor.ShowLightbulbIconMode },
     guides: { indentation: look.showIndentGuides ?? false },
     renderLineHighlight: look.renderLineHighlight ?? "none",
-    useTabStops: look.useTabStops ?? false,
+    useTabStops: look.useTabStops ?? codeEditorDefaults.useTabStops,
     scrollbar: look.scrollbar,
-    lineNumbers: look.lineNumbers ?? "on",
+    lineNumbers: look.lineNumbers ?? codeEditorDefaults.lineNumbers,
     lineNumbersMinChars: isMixed ? 5 : 4,
     lineDecorationsWidth: look.lineDecorationsWidth ?? (isMixed ? 49 : 20),
     // "FROM t" and Enter is a new line, even where the list offers "t".
