@@ -14,6 +14,7 @@ import {
   SplitButton,
 } from "../../controls";
 import { connectionTileTags } from "../connections/tags/connection-tags";
+import { targetText, versionText } from "./connection-texts";
 import { execute, runMenu, runStateOf, runTooltip, stop, stopMenu } from "./run-commands";
 import { StatusArea } from "./status-area";
 import type { Workplace } from "./workplace";
@@ -70,12 +71,17 @@ export class TitleBar extends Component<TitleBarProperties> {
   private renderSelector(): ReactNode {
     const { workplace } = this.props;
     const { workspace, workspaces } = workplace;
+    const { details } = workspace;
     return (
       <Dropdown
         ref={this.selectorRef}
         id="workspaceSelector"
         aria-label="Workspace"
-        data-tooltip={workspace.caption}
+        // In a narrow window nothing else tells it.
+        data-tooltip={[
+          workspace.caption,
+          ...(details ? [targetText(details), versionText(details)] : []),
+        ].join("\n")}
         variant={DropdownVariant.AiryDropdown}
         selection={workspace.id}
         onSelect={(_final, [id]) => id !== undefined && void workplace.show(id)}
