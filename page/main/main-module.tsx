@@ -1,7 +1,7 @@
 import { createRef, type ReactNode } from "react";
 import { AboutBox, onDemand, ProfileState } from "../app";
 import { type Command, hostCommands } from "../app/commands/commands";
-import { appParameters, StatusBarAlignment, ui } from "../base";
+import { appParameters, isDesktopHost, StatusBarAlignment, ui } from "../base";
 import {
   ComponentBase,
   type ComponentProperties,
@@ -28,6 +28,9 @@ const SettingsEditor = onDemand(
   { part: "The preferences" },
 );
 
+/** For styles that differ between the desktop host and a browser. */
+const desktopLayout = "desktopWorkspaceLayout";
+
 interface MainModuleProperties extends ComponentProperties {
   features: readonly Feature[];
 }
@@ -45,6 +48,13 @@ export class MainModule extends ComponentBase<MainModuleProperties, { aboutVisib
       requisitions.registerAll({ showAbout, showPreferences, statusBarButtonClick }),
       desktopCommandRegistry.registerProvider(hostCommands(this.commands, () => {})),
     );
+    if (isDesktopHost()) {
+      const frames = [document.body, document.getElementById("root")];
+      for (const frame of frames) frame?.classList.add(desktopLayout);
+      this.lifetime.own(() => {
+        for (const frame of frames) frame?.classList.remove(desktopLayout);
+      });
+    }
     if (!appParameters.hideStatusBar) {
       this.addStatusItem("$(gear)", "Toggle Preferences", "application:togglePreferences");
       this.addStatusItem("$(info)", "Show About", "application:toggleAbout");
