@@ -35,6 +35,7 @@ export * from "./json-view";
 export * from "./label";
 export * from "./layout";
 export * from "./login-page";
+export * from "./long-list";
 export * from "./menu";
 export * from "./notification-center";
 export * from "./param-dialog";

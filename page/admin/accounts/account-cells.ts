@@ -93,9 +93,6 @@ const tlsRank = ({ sslOptions }: Account) =>
 
 type Compare = (one: Account, other: Account) => number;
 
-/** The columns that lead to an account's roles and rights. */
-export const rightsColumns = ["roles", "globalPrivileges", "objectPrivileges"] as const;
-
 export function accountColumns(partialRevokesEnabled: boolean): ColumnDefinition[] {
   const column = (
     title: string,

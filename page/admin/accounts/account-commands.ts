@@ -1,5 +1,6 @@
 import type { MenuEntry } from "../../app/commands/command-menu";
 import type { Account } from "./account";
+import type { RightsSection } from "./rights/rights-dialog";
 
 /** What can be done with an account. */
 export interface AccountActions {
@@ -8,6 +9,7 @@ export interface AccountActions {
   viewSql(account: Account): unknown;
   edit(account: Account): unknown;
   clone(account: Account): unknown;
+  showRights(account: Account, section: RightsSection): unknown;
   remove(account: Account): unknown;
 }
 
@@ -16,6 +18,11 @@ export function accountCommands(
   actions: AccountActions,
 ): ReadonlyArray<MenuEntry<Account>> {
   const isLocked = accountLocked || temporarilyLocked;
+  const rights = (id: string, title: string, section: RightsSection) => ({
+    id,
+    title,
+    run: (account: Account) => actions.showRights(account, section),
+  });
   return [
     {
       id: "toggleAccountLock",
@@ -26,6 +33,9 @@ export function accountCommands(
     "-",
     { id: "viewAccountSql", title: "View as SQL...", run: actions.viewSql },
     { id: "editAccount", title: "Edit Account...", run: actions.edit },
+    rights("manageRoles", "Manage Roles...", "roles"),
+    rights("manageGlobalPrivileges", "Manage Global Privileges...", "globalPrivileges"),
+    rights("manageObjectPrivileges", "Manage Object Privileges...", "objectPrivileges"),
     { id: "cloneAccount", title: "Clone Account...", run: actions.clone },
     "-",
     { id: "deleteAccount", title: "Delete Account...", run: actions.remove },

@@ -7,10 +7,12 @@ import { type Account, accountIdentifier } from "./account";
 import type { AccountActions } from "./account-commands";
 import { type AccountDetails, onlyChange } from "./account-form";
 import type { FormMode } from "./account-form-values";
+import { readAccounts } from "./account-reading";
 import { accountStatements, createUserAccountSqlDialogValues } from "./account-sql";
 import { CreateUserDialog } from "./create-user-dialog";
 import { GeneratedPasswordDialog } from "./generated-password-dialog";
 import { PasswordChangeDialog } from "./password-change-dialog";
+import { RightsDialog, type RightsSection } from "./rights/rights-dialog";
 
 interface AccountDialogsProperties {
   backend: ShellInterfaceSqlEditor;
@@ -24,6 +26,7 @@ export class AccountDialogs extends Component<AccountDialogsProperties> implemen
   private readonly accountRef = createRef<CreateUserDialog>();
   private readonly passwordRef = createRef<PasswordChangeDialog>();
   private readonly generatedRef = createRef<GeneratedPasswordDialog>();
+  private readonly rightsRef = createRef<RightsDialog>();
   private readonly sqlRef = createRef<ValueEditDialog>();
 
   /** Only the latest form that was asked for opens, whichever answer comes last. */
@@ -44,6 +47,11 @@ export class AccountDialogs extends Component<AccountDialogsProperties> implemen
         <PasswordChangeDialog ref={this.passwordRef} id="userAccountPasswordDialog" />
         <GeneratedPasswordDialog ref={this.generatedRef} />
         <ValueEditDialog ref={this.sqlRef} id="viewUserAccountSqlDialog" />
+        <RightsDialog
+          ref={this.rightsRef}
+          backend={this.props.backend}
+          reload={() => this.props.reload()}
+        />
       </>
     );
   }
@@ -88,6 +96,22 @@ export class AccountDialogs extends Component<AccountDialogsProperties> implemen
     });
   };
 
+  /** With the account as it is now: the list may be old. */
+  showRights = async (account: Account, section: RightsSection): Promise<void> => {
+    const { signal } = this.beginOpening();
+    await runTask(
+      "Cannot load roles and privileges",
+      async () => {
+        const accounts = await readAccounts(this.props.backend);
+        const current = accounts.find(({ id }) => id === account.id);
+        if (!current)
+          throw new Error(`There is no account "${accountIdentifier(account)}" any more.`);
+        await this.rightsRef.current?.show(current, accounts, section, signal);
+      },
+      this.opening,
+    );
+  };
+
   remove = async (account: Account): Promise<void> => {
     const { backend, reload } = this.props;
     const question = `Are you sure the user account "${accountIdentifier(account)}" should be deleted? This operation cannot be reverted.`;
@@ -100,9 +124,7 @@ export class AccountDialogs extends Component<AccountDialogsProperties> implemen
 
   private async openForm(mode: FormMode, account?: Account): Promise<void> {
     const { backend } = this.props;
-    this.opening.abort();
-    this.opening = new AbortController();
-    const { signal } = this.opening;
+    const { signal } = this.beginOpening();
     const loading = runTask(
       "Cannot load user account details",
       () =>
@@ -116,6 +138,12 @@ export class AccountDialogs extends Component<AccountDialogsProperties> implemen
     const [plugins = [], defaults = {}, details] = (await loading) ?? [];
     if (signal.aborted || (account && !details)) return;
     this.accountRef.current?.show(mode, { plugins, defaults }, details as AccountDetails);
+  }
+
+  private beginOpening(): AbortController {
+    this.opening.abort();
+    this.opening = new AbortController();
+    return this.opening;
   }
 
   private readonly handleSaved = (mode: FormMode, generatedPassword?: string): void => {

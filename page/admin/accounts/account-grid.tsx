@@ -3,15 +3,19 @@ import { SelectionType } from "../../base";
 import { cellIcon, IconGlyph, type RowComponent, TreeGrid } from "../../controls";
 import type { Account } from "./account";
 import { accountColumns } from "./account-cells";
+import type { RightsSection } from "./rights/rights-dialog";
 
 interface AccountGridProperties {
   accounts: readonly Account[];
   partialRevokesEnabled: boolean;
   onOpen(account: Account): void;
   /** A number of roles or rights was clicked. */
-  onShowRights?(account: Account, column: string): void;
+  onShowRights(account: Account, section: RightsSection): void;
   onShowMenu(account: Account, anchor: DOMRect, byKeyboard: boolean): void;
 }
+
+/** Their numbers lead to an account's roles and rights. */
+const rightsColumns: readonly RightsSection[] = ["roles", "globalPrivileges", "objectPrivileges"];
 
 /** A double click there means nothing more than a click. */
 const countColumns = ["roles", "globalPrivileges"];
@@ -40,8 +44,9 @@ export class AccountGrid extends PureComponent<AccountGridProperties> {
             this.showMenu(row, new DOMRect(clientX, clientY, 2, 2));
           }}
           onCellClick={(event, cell) => {
+            const section = rightsColumns.find((column) => column === cell.getField());
             const isPill = (event.target as Element).closest(".pill") !== null;
-            if (isPill) this.props.onShowRights?.(cell.getData() as Account, cell.getField());
+            if (section && isPill) this.props.onShowRights(cell.getData() as Account, section);
           }}
           options={{
             layout: "fitColumns",

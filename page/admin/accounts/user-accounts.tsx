@@ -19,6 +19,7 @@ import { readAccounts, readRules, type ServerRules } from "./account-reading";
 import { isFound, parseSearchTerms } from "./account-search";
 import { PolicyFigures } from "./policy-figures";
 import { counted } from "./policy-summary";
+import type { RightsSection } from "./rights/rights-dialog";
 import "./accounts.css";
 
 interface UserAccountsProperties {
@@ -108,6 +109,7 @@ export class UserAccounts extends Component<UserAccountsProperties, UserAccounts
                 accounts={shown}
                 partialRevokesEnabled={partialRevokesEnabled}
                 onOpen={this.edit}
+                onShowRights={this.showRights}
                 onShowMenu={this.showMenu}
               />
             )}
@@ -176,6 +178,9 @@ export class UserAccounts extends Component<UserAccountsProperties, UserAccounts
   };
 
   private readonly edit = (account: Account): void => void this.dialogs?.edit(account);
+
+  private readonly showRights = (account: Account, section: RightsSection): void =>
+    void this.dialogs?.showRights(account, section);
 
   private readonly showMenu = (account: Account, anchor: DOMRect, byKeyboard: boolean): void =>
     this.menuRef.current?.open(account, anchor, byKeyboard);

@@ -1,0 +1,117 @@
+import type { ShellInterfaceSqlEditor } from "../../../messaging";
+import type { Account } from "../account";
+import type { ObjectKind, ObjectName } from "../object-privileges";
+import { accountsThroughRoles, Inheritance } from "./inheritance";
+import { assignedTo, type ObjectRights, type ObjectTarget } from "./object-rights";
+
+/** All rights of an account, as its dialog edits them. */
+export interface AccountRights {
+  roles: readonly string[];
+  defaultRoles: readonly string[];
+  globalPrivileges: readonly string[];
+  objects: ObjectRights;
+}
+
+type Backend = Pick<
+  ShellInterfaceSqlEditor,
+  "setOstraUserRoles" | "setOstraUserGlobalPrivileges" | "setOstraUserObjectPrivileges"
+>;
+
+/** One list that has to go to the server. */
+export interface RightsRequest {
+  id: string;
+  scope: "account roles" | "global privileges" | "object privileges";
+  send(backend: Backend): Promise<void>;
+  /** What was taken away and holds all the same. */
+  kept?: string;
+}
+
+const isSame = (one: readonly string[], other: readonly string[]) =>
+  one.length === other.length && one.every((entry) => other.includes(entry));
+
+const kinds: readonly ObjectKind[] = ["schema", "table", "routine", "column"];
+
+/**
+ * What an edit changes, in the order in which it must be sent. What was sent before goes out again:
+ * after a failure the server no longer has what the dialog opened with.
+ */
+export function listsToSend(
+  account: Account,
+  accounts: readonly Account[],
+  opened: AccountRights,
+  edited: AccountRights,
+  sent: ReadonlySet<string>,
+): RightsRequest[] {
+  const { defaultRoles, globalPrivileges, objects, roles } = edited;
+  const { host, user } = account;
+  const requests: RightsRequest[] = [];
+  const isDue = (id: string, isChanged: boolean) => isChanged || sent.has(id);
+
+  const hasRoles = isSame(roles, opened.roles) && isSame(defaultRoles, opened.defaultRoles);
+  if (isDue("roles", !hasRoles)) {
+    requests.push({
+      id: "roles",
+      scope: "account roles",
+      send: (backend) => backend.setOstraUserRoles(user, host, roles, defaultRoles),
+    });
+  }
+  if (isDue("global", !isSame(globalPrivileges, opened.globalPrivileges))) {
+    requests.push({
+      id: "global",
+      scope: "global privileges",
+      send: (backend) => backend.setOstraUserGlobalPrivileges(user, host, globalPrivileges),
+    });
+  }
+
+  // The lists before these will be in effect by then.
+  const after = { ...account, roles, globalPrivileges };
+  const inheritance = new Inheritance(
+    after,
+    accountsThroughRoles(after, accounts),
+    objects.catalogues,
+    objects.partialRevokesEnabled,
+  );
+  for (const kind of kinds) {
+    for (const target of objects.targets.filter(({ name }) => name.kind === kind)) {
+      const assigned = assignedTo(objects, target);
+      const before = assignedTo(opened.objects, target);
+      const isRevoked = kind === "schema" && objects.revoked.has(target.key);
+      if (!isDue(target.id, isRevoked || !isSame(assigned, before))) continue;
+      const list = listFor(target, assigned, objects, inheritance);
+      const kept = before.filter((name) => !assigned.includes(name) && list.includes(name));
+      requests.push({
+        id: target.id,
+        scope: "object privileges",
+        send: (backend) =>
+          backend.setOstraUserObjectPrivileges(user, host, requestTarget(target.name), list),
+        ...(kept.length > 0 && { kept: `${kept.join(", ")} on ${target.label}` }),
+      });
+    }
+  }
+  return requests;
+}
+
+/** For a schema what shall hold there, wherever it comes from; for all else what is granted on it. */
+function listFor(
+  { name }: ObjectTarget,
+  assigned: readonly string[],
+  { revoked }: ObjectRights,
+  inheritance: Inheritance,
+): string[] {
+  if (name.kind === "schema") {
+    return [...new Set([...assigned, ...inheritance.ownIn(name.schema, revoked)])];
+  }
+  const inherited = inheritance.on(name, revoked);
+  return assigned.filter((privilege) => !inherited.includes(privilege));
+}
+
+function requestTarget(name: ObjectName) {
+  const { kind, schema } = name;
+  return {
+    kind,
+    schema,
+    objectName: kind === "schema" ? null : kind === "routine" ? name.routine : name.table,
+    routineType: kind === "routine" ? name.routineType : null,
+    column: kind === "column" ? name.column : null,
+  };
+}

@@ -1,0 +1,139 @@
+import { Component, createRef, type ReactNode } from "react";
+import { DialogResponseClosure, errorText, ui } from "../../../base";
+import { type DialogSection, type DialogValues, ValueEditDialog } from "../../../controls";
+import type { ShellInterfaceSqlEditor } from "../../../messaging";
+import { type Account, accountIdentifier } from "../account";
+import { GlobalPrivilegeEditor, type GlobalPrivileges } from "./global-privilege-editor";
+import { type AccountRights, listsToSend } from "./lists-to-send";
+import { ObjectPrivilegeEditor } from "./object-privilege-editor";
+import type { ObjectRights } from "./object-rights";
+import { loadGlobalPrivileges, loadObjectRights, roleAssignment } from "./rights-loading";
+import { type RoleAssignment, RoleAssignmentEditor } from "./role-assignment-editor";
+import "./rights.css";
+
+export type RightsSection = "roles" | "globalPrivileges" | "objectPrivileges";
+
+/** Whose rights the dialog shows, as they were when it opened. */
+interface Subject {
+  account: Account;
+  accounts: readonly Account[];
+  opened: AccountRights;
+  /** What went to the server already. */
+  sent: Set<string>;
+}
+
+interface RightsDialogProperties {
+  backend: ShellInterfaceSqlEditor;
+  reload(): Promise<void>;
+}
+
+/** The roles and rights of an account. */
+export class RightsDialog extends Component<RightsDialogProperties> {
+  private readonly dialogRef = createRef<ValueEditDialog>();
+
+  /** Opens with what the server says now, unless something else was opened meanwhile. */
+  async show(
+    account: Account,
+    accounts: readonly Account[],
+    section: RightsSection,
+    signal: AbortSignal,
+  ): Promise<void> {
+    const { backend } = this.props;
+    const globalPrivileges = await loadGlobalPrivileges(backend, account, accounts);
+    const objects = await loadObjectRights(backend, account, accounts);
+    if (signal.aborted) return;
+    const values = dialogValues(
+      roleAssignment(account, accounts),
+      globalPrivileges,
+      objects,
+      section,
+    );
+    const subject: Subject = { account, accounts, opened: rightsIn(values), sent: new Set() };
+    this.dialogRef.current?.show(
+      values,
+      { title: `Roles and Privileges for ${accountIdentifier(account)}` },
+      { ...subject },
+    );
+  }
+
+  override render(): ReactNode {
+    return (
+      <ValueEditDialog
+        ref={this.dialogRef}
+        id="manageRolesAndPrivilegesDialog"
+        className="rightsDialog"
+        confirmCaption="Apply"
+        onClose={(closure, values, subject) =>
+          closure === DialogResponseClosure.Accept &&
+          this.apply(rightsIn(values), subject as unknown as Subject)
+        }
+      />
+    );
+  }
+
+  /** Sends one list after the other. The first that fails keeps the dialog open. */
+  private async apply(
+    edited: AccountRights,
+    { account, accounts, opened, sent }: Subject,
+  ): Promise<boolean> {
+    const { backend, reload } = this.props;
+    const requests = listsToSend(account, accounts, opened, edited, sent);
+    let scope = "";
+    try {
+      for (const request of requests) {
+        scope = request.scope;
+        sent.add(request.id);
+        await request.send(backend);
+      }
+      const kept = requests.flatMap((request) => request.kept ?? []);
+      if (kept.length > 0) {
+        void ui.showInformationMessage(
+          `Still granted, since the account has it globally: ${kept.join("; ")}`,
+        );
+      }
+      return true;
+    } catch (error) {
+      void ui.showErrorMessage(`Cannot update ${scope}: ${errorText(error)}`);
+      return false;
+    } finally {
+      await reload();
+    }
+  }
+}
+
+function dialogValues(
+  roles: RoleAssignment,
+  globalPrivileges: GlobalPrivileges,
+  objects: ObjectRights,
+  shown: RightsSection,
+): DialogValues {
+  const page = (id: RightsSection, caption: string, value: unknown, component: ReactNode) => {
+    const editor = { type: "custom", value, horizontalSpan: 8, component };
+    const section = {
+      caption,
+      groupName: "rightsAndPrivileges",
+      expand: true,
+      active: id === shown,
+    };
+    return [id, { ...section, values: { [id]: editor } } as DialogSection] as const;
+  };
+  return {
+    id: "manageRolesAndPrivileges",
+    sections: new Map([
+      page("roles", "Roles", roles, <RoleAssignmentEditor />),
+      page("globalPrivileges", "Global Privileges", globalPrivileges, <GlobalPrivilegeEditor />),
+      page("objectPrivileges", "Object Privileges", objects, <ObjectPrivilegeEditor />),
+    ]),
+  };
+}
+
+function rightsIn({ sections }: DialogValues): AccountRights {
+  const valueIn = (id: RightsSection) => sections.get(id)?.values[id].value;
+  const { defaultRoles, selectedRoles } = valueIn("roles") as RoleAssignment;
+  return {
+    roles: selectedRoles,
+    defaultRoles,
+    globalPrivileges: (valueIn("globalPrivileges") as GlobalPrivileges).selectedPrivileges,
+    objects: valueIn("objectPrivileges") as ObjectRights,
+  };
+}
