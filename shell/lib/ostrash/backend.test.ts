@@ -1,5 +1,6 @@
 import { execFileSync } from "node:child_process";
 import { once } from "node:events";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import { afterEach, expect, it } from "vitest";
@@ -21,6 +22,8 @@ it("answers what it cannot read or does not know with an error", async () => {
   await expect(backend.request({ request: "dance" })).rejects.toThrow("dance");
   const states = backend.lines.slice(count).map((line) => JSON.parse(line).request_state.type);
   expect(states).toEqual(Array(5).fill("ERROR"));
+  const log = readFileSync(join(backend.folder, "ostrash.log"), "utf8");
+  expect(log).toContain('gui.users.get_profile failed: The argument "profile_id"');
 });
 
 it("keeps settings that were stored right before it was killed", async () => {

@@ -2,6 +2,7 @@ import { CommandArguments, isRecord } from "./arguments";
 import { commands } from "./commands";
 import { checkOwnership } from "./commands/ownership";
 import { openServices, type Services } from "./context";
+import { Log } from "./log";
 import { Output } from "./output";
 import { readLines } from "./read-lines";
 import { Cancelled, Request } from "./request";
@@ -52,6 +53,7 @@ function startOptions(words: string[]): StartOptions {
 class Backend {
   private readonly running = new Map<string, Request>();
   private readonly services: Services;
+  private readonly log = new Log(configurationFolder());
   private readonly webSessions: WebSessions;
   private readonly session: WebSession;
   private readonly recovered: boolean;
@@ -67,10 +69,12 @@ class Backend {
     this.recovered = recovered;
     if (options.localUserMode && !recovered) this.signIn(localUserName, "");
     this.services.sessions.pool.prepare();
+    this.log.line(`Started as process ${process.pid}`);
   }
 
-  endSessions(): Promise<void> {
-    return this.services.sessions.pool.end();
+  async endSessions(): Promise<void> {
+    await this.services.sessions.pool.end();
+    this.log.line(`Ended process ${process.pid}`);
   }
 
   announceSession(): void {
@@ -109,8 +113,12 @@ class Backend {
     try {
       await this.serve(request, message);
     } catch (error) {
-      if (error instanceof Cancelled) request.cancel();
-      else request.fail(error);
+      if (error instanceof Cancelled) {
+        request.cancel();
+      } else {
+        this.log.failure(String(message.command ?? message.request), error);
+        request.fail(error);
+      }
     } finally {
       if (this.running.get(id) === request) this.running.delete(id);
     }

@@ -114,12 +114,17 @@ export class ConnectionBrowser extends ComponentBase<
   });
   private readonly tileFocus = new TileFocus(() => this.tilesRef.current);
   private model?: ConnectionDataModel;
+  private nextFrame = 0;
   /** Until then nobody knows whether there are connections. */
   private isLoaded = false;
 
   override componentDidMount(): void {
     this.model = this.context?.connectionsDataModel;
-    if (this.model) this.lifetime.own(this.model.subscribe(this.modelChanged));
+    if (this.model) {
+      this.lifetime.own(this.model.subscribe(this.modelChanged), () =>
+        cancelAnimationFrame(this.nextFrame),
+      );
+    }
     this.lifetime.own(this.tileFocus.followLayout(), requisitions.registerAll(this.hubHandlers));
     this.isLoaded = this.roots.length > 0;
     ConnectionTags.load().then(
@@ -212,7 +217,8 @@ export class ConnectionBrowser extends ComponentBase<
             "connectionBrowserActionsButton",
             "More Actions",
             IconGlyph.KebabHorizontal,
-            (event) => this.openBrowserMenu(event.currentTarget as HTMLElement),
+            ({ currentTarget, detail }) =>
+              this.browserMenuRef.current?.open(currentTarget.getBoundingClientRect(), !detail),
           )}
         </div>
         {(currentGroup || entries.some(isGroup)) && (
@@ -319,8 +325,14 @@ export class ConnectionBrowser extends ComponentBase<
     return this.roots.some(holdsConnection);
   }
 
+  /** Whoever adds a hundred connections does not wait for a hundred drawings. */
   private modelChanged = (): void => {
     this.isLoaded = true;
+    cancelAnimationFrame(this.nextFrame);
+    this.nextFrame = requestAnimationFrame(this.showModel);
+  };
+
+  private showModel = (): void => {
     const { currentGroup } = this.state;
     const group = stillThere(currentGroup);
     if (group === currentGroup) this.forceUpdate();
@@ -387,10 +399,6 @@ export class ConnectionBrowser extends ComponentBase<
     const id = event.dataTransfer.getData(tileDataType);
     const entry = this.shownEntries.find((candidate) => candidate.id === id);
     if (entry && entry !== group) void moveEntry(entry, group, this.model!);
-  }
-
-  private openBrowserMenu(button: HTMLElement): void {
-    this.browserMenuRef.current?.open(button.getBoundingClientRect(), true);
   }
 
   // Connections that are made or changed in the editor.
