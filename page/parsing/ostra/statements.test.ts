@@ -72,7 +72,7 @@ describe("statements by server version", () => {
     [80024, "MASTER", "ALTER INSTANCE ROTATE k MASTER KEY"],
     [90500, "SQL", "ALTER PROCEDURE p COMMENT 'x' SQL SECURITY INVOKER"],
     [80011, "DEFAULT", "CREATE TABLE t (a CHAR(1) COLLATE DEFAULT)"],
-    [80200, "WRITE", "LOCK TABLES t1 WRITE"],
+    [80200, "LOW_PRIORITY", "LOCK TABLES t1 LOW_PRIORITY WRITE"],
     [80024, "MASTER", "CHANGE MASTER TO MASTER_HOST = 'h'"],
     [80011, "REQUIRE", "GRANT ALL ON *.* TO u REQUIRE SSL"],
     [80012, "EXTENDED", "EXPLAIN EXTENDED SELECT 1"],
@@ -84,6 +84,7 @@ describe("statements by server version", () => {
 });
 
 it.each([
+  [undefined, "LOCK TABLES t1 WRITE, t2 b READ"],
   ["ORDER", "DELETE t1 FROM t1 ORDER BY a"],
   [":=", "INSERT INTO t SET a := 1"],
   ["PARALLEL", "LOAD DATA INFILE 'f' INTO TABLE t ALGORITHM = BULK PARALLEL = 4"],

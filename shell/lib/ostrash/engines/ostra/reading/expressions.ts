@@ -134,8 +134,9 @@ function readComparison(cursor: Cursor, left: Expression): ExpressionKind | unde
     cursor.next();
   }
   if (cursor.take("IN")) {
+    const isQuery = isQueryAhead(cursor);
     const list = cursor.inParentheses(() =>
-      isQueryAhead(cursor) ? readQuery(cursor) : cursor.list(() => readExpression(cursor)),
+      isQuery ? readQuery(cursor) : cursor.list(() => readExpression(cursor)),
     );
     return { kind: "in", operand: left, list, not };
   }
@@ -248,14 +249,11 @@ function readPrimary(cursor: Cursor): ExpressionKind {
     case "word":
       return readWord(cursor);
   }
-  if (cursor.takeMark("(")) {
+  if (cursor.isMark("(")) {
     if (isQueryAhead(cursor)) {
-      const query = readQuery(cursor);
-      cursor.expectMark(")");
-      return { kind: "query", query };
+      return { kind: "query", query: cursor.inParentheses(() => readQuery(cursor)) };
     }
-    const items = cursor.list(() => readExpression(cursor));
-    cursor.expectMark(")");
+    const items = cursor.inParentheses(() => cursor.list(() => readExpression(cursor)));
     return items.length === 1 ? items[0] : { kind: "row", items };
   }
   if (cursor.takeMark("*")) return { kind: "star", path: [] };

@@ -12,18 +12,36 @@ import type {
   Target,
   With,
 } from "./syntax";
+import type { Token } from "./tokens";
 
-/** Whether a query begins here, behind any number of parentheses. */
+/** Whether a query begins here, or in the parentheses that open here. */
 export function isQueryAhead(cursor: Cursor): boolean {
-  let ahead = 0;
-  while (cursor.peek(ahead).kind === "operator" && cursor.peek(ahead).value === "(") {
-    ahead++;
-  }
-  const word = cursor.peek(ahead).upper;
-  return (
+  let depth = 0;
+  while (isBracket(cursor.peek(depth), "(")) depth++;
+  const word = cursor.peek(depth).upper;
+  const begins =
     ["SELECT", "WITH", "TABLE"].includes(word) ||
-    (word === "VALUES" && cursor.peek(ahead + 1).upper === "ROW")
-  );
+    (word === "VALUES" && cursor.peek(depth + 1).upper === "ROW");
+  // In `((SELECT 1) + 1)` stands a value, in `((SELECT 1) a JOIN b)` a table.
+  let open = depth;
+  for (let at = depth; begins && depth > 1 && cursor.peek(at).kind !== "end"; at++) {
+    if (isBracket(cursor.peek(at), "(")) open++;
+    if (isBracket(cursor.peek(at), ")") && --open < depth) {
+      depth = open;
+      if (!endsQuery(cursor.peek(at + 1))) return false;
+    }
+  }
+  return begins;
+}
+
+function isBracket({ kind, value }: Token, bracket: "(" | ")"): boolean {
+  return kind === "operator" && value === bracket;
+}
+
+/** Whether a query in parentheses can be all or the first part of a larger one, by what follows. */
+function endsQuery(next: Token): boolean {
+  const tails = ["UNION", "INTERSECT", "EXCEPT", "ORDER", "LIMIT", "FOR", "LOCK", "INTO"];
+  return isBracket(next, ")") || (next.kind === "word" && tails.includes(next.upper));
 }
 
 export function readQuery(cursor: Cursor): Query {

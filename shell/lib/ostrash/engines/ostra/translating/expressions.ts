@@ -261,10 +261,14 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     const value = expression(t, scope, operand);
     const item: Piece = { sql: `"~q"."~v"`, type: columns[0]?.type, column: columns[0]?.column };
     const [left, right] = comparable(t, value, item);
-    const all = quantity === "ALL";
-    const test = `${left} ${operator} ${right}`;
-    const search = `EXISTS (WITH "~q"("~v") AS (${sql}) SELECT 1 FROM "~q" WHERE ${all ? `NOT (${test})` : test})`;
-    return { sql: `(${all ? "NOT " : ""}${search})`, type: types.flag };
+    const tests = `SELECT ${left} ${operator} ${right} AS "~t" FROM "~q"`;
+    // Only a clear answer decides: after it comes NULL, if some row compares to that.
+    const [clear, other] = quantity === "ALL" ? ["NOT min", 1] : ["max", 0];
+    const answer = `CASE WHEN ${clear}("~t") THEN ${1 - other} WHEN count(*) > count("~t") THEN NULL ELSE ${other} END`;
+    return {
+      sql: `(WITH "~q"("~v") AS (${sql}) SELECT ${answer} FROM (${tests}))`,
+      type: types.flag,
+    };
   },
 
   match(t, scope, { columns, search }) {
