@@ -66,3 +66,21 @@ it("keeps a new connection to a file, and shows the tables in it", async () => {
     expect.arrayContaining(["Tables2", "notes", "tags"]),
   );
 });
+
+it("opens the connection editor with a database file that is dropped on the tiles", async () => {
+  const file = join(folder, "my notes ü.sqlite3");
+  new Database(file).exec("create table notes (text)").close();
+  const page = await start();
+  await page.getByRole("button", { name: "Sample Shop" }).waitFor();
+
+  const devTools = await page.context().newCDPSession(page);
+  const { x, y } = (await page.locator("#tilesHost").boundingBox())!;
+  const drop = async (path: string) => {
+    const data = { items: [], files: [path], dragOperationsMask: 7 };
+    for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+      await devTools.send("Input.dispatchDragEvent", { type, x: x + 5, y: y + 5, data });
+    }
+  };
+  await drop(file);
+  await expect.poll(() => page.locator("#dbFilePath").inputValue()).toBe(file);
+});

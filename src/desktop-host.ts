@@ -200,6 +200,7 @@ export class DesktopHost {
     const window = await this.openWindow(options, this.options.bridges.page);
     this.trust.registerPrivilegedRendererWindow(window);
     window.on("closed", () => this.main.bridge?.removeWindow(window));
+    window.on("fileDropped", (path) => void this.files.offerDatabaseFile(window, path));
     return window;
   }
 

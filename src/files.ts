@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises";
+import { open, readFile } from "node:fs/promises";
 import { basename, normalize } from "node:path";
 import type { FileDialog, Shell, ShellWindow } from "../windowing";
 import { appendDesktopLog, describeError, errorMessage } from "./desktop-log";
@@ -117,6 +117,12 @@ export class Files {
     }
   }
 
+  /** Tells the page of a file that was dropped on it, if a connection can lead there. */
+  async offerDatabaseFile(window: ShellWindow, path: string) {
+    if (await isDatabaseFile(path)) this.options.sendHostMessage(window, "dbFileDropped", path);
+    else this.options.showError(window, "No Database File", `${path} is no SQLite database.`);
+  }
+
   forgetScriptTargets(window: ShellWindow) {
     this.scriptTargets.delete(window);
   }
@@ -133,6 +139,23 @@ export class Files {
     }));
     const data = { resourceId: resourceId ?? "", file };
     this.options.sendHostMessage(window, "selectFile", data);
+  }
+}
+
+/** A new database is empty until something is written to it. */
+async function isDatabaseFile(path: string) {
+  const head = "SQLite format 3\0";
+  const start = await readStart(path, head.length).catch(() => undefined);
+  return start === head || start === "";
+}
+
+async function readStart(path: string, length: number) {
+  const file = await open(path);
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, 0);
+    return buffer.toString("latin1", 0, bytesRead);
+  } finally {
+    await file.close();
   }
 }
 

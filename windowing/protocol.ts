@@ -13,6 +13,7 @@ export interface Calls {
     setting: "granted";
     origin: string;
   }>;
+  "DOM.getFileInfo": Call<{ objectId: string }, { path: string }>;
   "Emulation.getScreenInfos": Call<object, { screenInfos: ScreenInfo[] }>;
   "Emulation.setDefaultBackgroundColorOverride": Call<{ color: Color }>;
   "Extensions.loadUnpacked": Call<{ path: string }, { id: string }>;
@@ -41,7 +42,10 @@ export interface Calls {
   "Page.resetNavigationHistory": Call;
   "Runtime.addBinding": Call<{ name: string; executionContextName?: string }>;
   "Runtime.enable": Call;
-  "Runtime.evaluate": Call<Evaluation, { result: { value?: unknown }; exceptionDetails?: Failure }>;
+  "Runtime.evaluate": Call<
+    Evaluation,
+    { result: { value?: unknown; objectId?: string }; exceptionDetails?: Failure }
+  >;
   "Runtime.runIfWaitingForDebugger": Call;
   "Target.closeTarget": Call<{ targetId: string }>;
   "Target.createTarget": Call<{ url: string; newWindow: boolean }, { targetId: string }>;

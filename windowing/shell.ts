@@ -95,6 +95,8 @@ export interface ShellWindow {
    * without end, until it "answers".
    */
   on(event: "closed" | "changed" | "loaded" | "hangs" | "answers", listener: () => void): void;
+  /** The user has dropped a file where the page takes it as a link. */
+  on(event: "fileDropped", listener: (path: string) => void): void;
   on(event: "loadFailed", listener: (code: number, text: string, url: string) => void): void;
   on(event: "pageGone", listener: (reason: string, code: number, url: string) => void): void;
   on(

@@ -414,9 +414,21 @@ export class BrowserWindow implements ShellWindow {
       case "openOutside":
         this.options.onNewWindow(this.owner.toApp(message.url));
         break;
+      case "fileDropped":
+        this.findDroppedFile().catch(() => {});
+        break;
       default:
         this.surface.receive(message);
     }
+  }
+
+  private async findDroppedFile(): Promise<void> {
+    const { result } = await this.session.call("Runtime.evaluate", {
+      expression: `${names.surface}.droppedFile()`,
+      uniqueContextId: this.surfaceContext,
+    });
+    const { path } = await this.session.call("DOM.getFileInfo", { objectId: result.objectId! });
+    this.emitter.emit("fileDropped", path);
   }
 
   /** A menu item of the host's own, or one of the ready-made. */

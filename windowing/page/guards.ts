@@ -2,9 +2,10 @@ import type { SurfaceMessage } from "./surface";
 
 /**
  * Keeps the page in its window: it asks before it is left, links that would open a browser tab are
- * handed to the host, and the browser's own menu does not show.
+ * handed to the host, and the browser's own menu does not show. Returns what gives the file that was
+ * dropped last.
  */
-export function guardPage(tell: (message: SurfaceMessage) => void): void {
+export function guardPage(tell: (message: SurfaceMessage) => void): () => File | undefined {
   // The host answers the question at once; without it the window would close unasked.
   addEventListener("beforeunload", (event) => event.preventDefault());
 
@@ -50,4 +51,13 @@ export function guardPage(tell: (message: SurfaceMessage) => void): void {
   };
   addEventListener("dragover", refuseDrop);
   addEventListener("drop", refuseDrop);
+
+  // A page that takes a file as a link wants to know where it lies, which only the browser can tell.
+  let dropped: File | undefined;
+  addEventListener("drop", ({ isTrusted, dataTransfer }) => {
+    if (!isTrusted || dataTransfer?.dropEffect !== "link" || !dataTransfer.files.length) return;
+    [dropped] = dataTransfer.files;
+    tell({ type: "fileDropped" });
+  });
+  return () => dropped;
 }

@@ -15,6 +15,7 @@ export type SurfaceMessage =
   | { type: "ready"; dark: boolean }
   | { type: "appearance"; dark: boolean }
   | { type: "openOutside"; url: string }
+  | { type: "fileDropped" }
   | { type: "editMenu"; x: number; y: number; editable: boolean }
   | { type: "menu"; revision: number; path: number[] }
   | { type: "popupChosen"; popup: number; path: number[] }
@@ -67,7 +68,7 @@ export function createSurface(
   const files = parts.createFileDialogs(draw, dialogs, parts.createFileList, (dialog, request) =>
     tell({ type: "fileDialog", dialog, request }),
   );
-  parts.guardPage(tell);
+  const droppedFile = parts.guardPage(tell);
   parts.runMenuKeys(parts.isPressed, menus, settings.mac);
 
   document.documentElement.style.setProperty("--window-background", settings.background);
@@ -110,6 +111,7 @@ export function createSurface(
   return {
     ...menus,
     ...files,
+    droppedFile,
     setMenu(number: number, items: DrawnItem[]): void {
       revision = number;
       menus.setItems(items);
