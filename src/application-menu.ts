@@ -155,7 +155,8 @@ export function createMenu(content: ApplicationMenuContent): MenuItem[] {
       label: "Window",
       submenu: [
         { role: "minimize", label: "Minimize" },
-        { role: "close", label: "Close" },
+        // Ctrl+W closes the tab.
+        { role: "close", label: "Close", accelerator: isMac ? undefined : "Alt+F4" },
       ],
     },
     {
