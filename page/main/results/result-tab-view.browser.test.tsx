@@ -23,12 +23,14 @@ const columns = [
   column("0", "id", DataType.Int),
   column("1", "name", DataType.Varchar),
   column("2", "code", DataType.Varbinary),
+  column("3", "at", DataType.Time),
 ];
 const rows = (from: number, count: number) =>
   Array.from({ length: count }, (_, index) => ({
     0: from + index,
     1: `row ${from + index}`,
     2: btoa("A"),
+    3: null,
   }));
 
 let set: ResultSet;
@@ -125,12 +127,22 @@ it("keeps the editor open with a text that is no value, and says why", async () 
   expect(set.editing?.rowChanges.get(0)?.changes).toEqual([{ field: "2", value: btoa("B") }]);
 });
 
+it("takes no part of what was typed for the whole", async () => {
+  await cell("2").dblClick();
+  await userEvent.keyboard("12a{Enter}");
+  expect(set.editing?.rowChanges.get(1)?.changes).toEqual([{ field: "0", value: "12a" }]);
+
+  await userEvent.dblClick(document.querySelector("[tabulator-field='3'][role=gridcell]")!);
+  await userEvent.keyboard("10{Tab}");
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Parts of the date or time");
+});
+
 it("discards all changes and shows the rows as they came", async () => {
   await type("row 5", "new{Enter}");
   await cell("row 1").click({ button: "right" });
   await page.getByText("Delete Row (Mark/Unmark)").click();
   await button("Add New Row").click();
-  const summary = "Editing, 3 rows affected (4 fields changed, 1 row deleted, 1 row added)";
+  const summary = "Editing, 3 rows affected (5 fields changed, 1 row deleted, 1 row added)";
   await expect.element(page.getByText(summary)).toBeVisible();
   await button("Discard Changes").click();
   const names = [1, 2, 3, 4, 5].map((id) => `row ${id}`);

@@ -66,6 +66,7 @@ export class CellEditor {
     const root = createRoot(host);
     // After React's own listener, so that the control has its say first.
     host.addEventListener("keydown", this.handleKeys);
+    host.addEventListener("input", this.handleInput);
     const text = this.cells.textOf(cell);
     this.edit = {
       cell,
@@ -79,7 +80,11 @@ export class CellEditor {
       restore: () => restore(previous),
     };
     this.draw();
-    onRendered(this.focus);
+    onRendered(() => {
+      this.focus();
+      // Whoever types at once replaces the value.
+      host.querySelector<HTMLInputElement>("textarea, input")?.select();
+    });
     // Before the grid removes the cell: it fails when a field changes the row while it leaves.
     cell.getTable().element.addEventListener("scroll", this.handleScroll, { capture: true });
     this.cells.onStart();
@@ -96,11 +101,14 @@ export class CellEditor {
   end(isAccepted: boolean, isConfirmed = false): boolean {
     const { edit } = this;
     if (!edit) return true;
-    const { cell, firstText, isTouched, previous, text } = edit;
+    const { cell, firstText, host, isTouched, previous, text } = edit;
+    // A date of which only some parts are typed is no text yet: its field tells of no change.
+    const isUnfinished = host.querySelector("input")?.validity.badInput;
     let accepted: { value: unknown } | undefined;
     // Who confirms means what stands there, an empty text in place of NULL for example.
-    if (isAccepted && (text !== firstText || (isTouched && isConfirmed))) {
+    if (isAccepted && (isUnfinished || text !== firstText || (isTouched && isConfirmed))) {
       try {
+        if (isUnfinished) throw new Error("Parts of the date or time are missing.");
         const value = this.cells.read(text, cell);
         if (!this.cells.isSame(value, cell)) accepted = { value };
       } catch (error) {
@@ -167,6 +175,12 @@ export class CellEditor {
     // A press on a list of the control takes the focus from it for a moment.
     if (!next && pressed?.closest(".portal")) return;
     this.end(true);
+  };
+
+  /** Number fields tell of numbers alone, and would turn "12a" into 12. */
+  private readonly handleInput = ({ target }: Event): void => {
+    const { type, value } = target as HTMLInputElement;
+    if (this.edit && type === "text") Object.assign(this.edit, { text: value, isTouched: true });
   };
 
   private readonly handleScroll = ({ target }: Event): void => {

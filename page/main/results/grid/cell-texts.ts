@@ -13,8 +13,10 @@ export function shownText(value: unknown, kind: ColumnKind): string {
     case "boolean":
       return isFalse(value) ? "false" : "true";
     case "date":
-    case "dateTime":
       return dateText(text);
+    case "dateTime":
+      // With the time: moments of one day would all look the same.
+      return text.replace(/^[\d-]{10}(?=[ T])/, dateText).replace("T", " ");
     case "time":
       return timeText(text);
     default:

@@ -6,7 +6,7 @@ import { areEqualValues, editedText, readTyped } from "./typed-values";
 
 it.each<[ColumnKind, unknown, string]>([
   ["date", "2024-02-29", "02/29/2024"],
-  ["dateTime", "2024-05-01 23:30:00", "05/01/2024"],
+  ["dateTime", "2024-05-01 23:30:00.5", "05/01/2024 23:30:00.5"],
   ["date", "0000-00-00", "0000-00-00"],
   ["date", "2023-02-29", "2023-02-29"],
   ["time", "-838:59:59", "-838:59:59"],

@@ -2,9 +2,6 @@ import { base64ToHex, hexToBase64, isNumericValue, toNumericValue } from "../../
 import { isFalse } from "./cell-texts";
 import type { ColumnKind } from "./column-kinds";
 
-/** Stands for a date or time of which only some parts were typed. */
-export const unfinishedMoment = "…";
-
 /** A value as its editor shows it. */
 export function editedText(value: unknown, kind: ColumnKind): string {
   if (value === null || value === undefined) return "";
@@ -24,7 +21,6 @@ export function readTyped(text: string, kind: ColumnKind, previous: unknown): un
     return isNumber ? toNumericValue(text) : withFormerLineBreaks(text, previous);
   }
   if (text === "") return null;
-  if (text === unfinishedMoment) throw new Error("Parts of the date or time are missing.");
   switch (kind) {
     case "binary": {
       if (/^(0x)?([\da-f]{2})*$/i.test(text)) return hexToBase64(text);

@@ -4,7 +4,6 @@ import { Dropdown, DropdownItem, Input, UpDown } from "../../../controls";
 import type { EditorView } from "./cell-editor";
 import type { ColumnKind } from "./column-kinds";
 import { DateTime } from "./date-time";
-import { unfinishedMoment } from "./typed-values";
 
 const moments: Partial<Record<ColumnKind, DateTimeInputType>> = {
   date: DateTimeInputType.Date,
@@ -21,10 +20,8 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
     return (
       <DateTime
         type={moment}
-        value={text === unfinishedMoment ? "" : text.replace(" ", "T")}
-        onChange={({ target }) => {
-          change(target.validity.badInput ? unfinishedMoment : target.value);
-        }}
+        value={text.replace(" ", "T")}
+        onChange={({ target }) => change(target.value)}
         onConfirm={() => accept()}
         onCancel={cancel}
       />
