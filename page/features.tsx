@@ -1,5 +1,6 @@
 import { admin } from "./admin";
 import { EntityType } from "./app";
+import { communicationDebugger } from "./main/debugger";
 import type { Feature } from "./main/feature";
 import { MainModule } from "./main/index";
 import { sideBar } from "./main/side-bar";
@@ -8,6 +9,7 @@ import { sideBar } from "./main/side-bar";
 export const features: readonly Feature[] = [
   sideBar,
   admin,
+  communicationDebugger,
   {
     documents: [
       {

@@ -73,7 +73,7 @@ export function isShellPromptResult(result: unknown): result is { prompt: string
 /** A part of an expected value that stands for many values; the symbol's description says which. */
 export type Matcher =
   | { symbol: symbol; parameters?: undefined }
-  | { symbol: symbol; parameters: string }
+  | { symbol: symbol; parameters: string | RegExp }
   | { symbol: symbol; parameters: { list: unknown[]; full: boolean } };
 
 /** Compares two structures, either of which may hold matchers. */
@@ -105,10 +105,12 @@ function isMatcher(value: unknown): value is Matcher {
 
 function matches({ symbol, parameters }: Matcher, value: unknown): boolean {
   if (symbol.description === "ignore") return true;
-  if (typeof parameters === "string") {
+  if (parameters === undefined) return false;
+  // An expression can come from a frame, where it is of another class.
+  if (typeof parameters === "string" || "source" in parameters) {
     return typeof value === "string" && new RegExp(parameters).test(value);
   }
-  if (!parameters || !Array.isArray(value)) return false;
+  if (!Array.isArray(value)) return false;
   const { list, full } = parameters;
   return (
     (full ? value.length === list.length : value.length >= list.length) &&

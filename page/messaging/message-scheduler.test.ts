@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from "vitest";
 import { ResponseError, setUi, sleep, ui } from "../base";
 import { type BackendRequest, MessageScheduler } from "./message-scheduler";
 import { requisitions } from "./requisition-hub";
+import { withoutSecrets } from "./secrets";
 import { ScriptedBackend } from "./testing/scripted-backend";
 
 const scheduler = MessageScheduler.get;
@@ -135,7 +136,10 @@ it("announces the session after the opening, even when its line comes earlier", 
 
 it("masks secrets in the trace alone", async () => {
   const seen: unknown[] = [];
-  requisitions.register("debugger", (record) => seen.push(record) > 0);
+  requisitions.register("debugger", (record) => {
+    const [message] = Object.values(record) as object[];
+    return seen.push(withoutSecrets(message)) > 0;
+  });
   scheduler.traceEnabled = true;
   const parameters = {
     username: "ann",

@@ -12,7 +12,6 @@ import {
 import { HostBackendConnection } from "./host-backend-connection";
 import { JsonParser } from "./json-parser";
 import { requisitions } from "./requisition-hub";
-import { withoutSecrets } from "./secrets";
 
 /** Told of every data reply. True means that it is dealt with, and needs not be kept. */
 export type DataCallback = (reply: ShellReply, requestId: string) => boolean | Promise<boolean>;
@@ -65,7 +64,7 @@ export class MessageScheduler {
 
   private static instance?: MessageScheduler;
 
-  /** Copies every message to the communication debugger, with its secrets masked. */
+  /** Shows every message to the communication debugger, which masks secrets as it prints. */
   traceEnabled = false;
 
   private connection?: HostBackendConnection;
@@ -157,8 +156,7 @@ export class MessageScheduler {
   ): Promise<Outcome> {
     const text = JSON.stringify(message);
     if (!this.connection) throw new ResponseError(connectionLost(requestId));
-    if (this.traceEnabled)
-      void requisitions.execute("debugger", { request: withoutSecrets(message) });
+    if (this.traceEnabled) void requisitions.execute("debugger", { request: message });
     if (!entry) {
       this.connection.send(text);
       return [];
@@ -178,8 +176,7 @@ export class MessageScheduler {
       if (typeof reply?.request_state !== "object" || !reply.request_state) {
         throw new Error("The reply has no state.");
       }
-      if (this.traceEnabled)
-        void requisitions.execute("debugger", { response: withoutSecrets(reply) });
+      if (this.traceEnabled) void requisitions.execute("debugger", { response: reply });
       reply.event_type = eventTypeOf(reply);
       this.dispatch(reply);
     } catch (error) {

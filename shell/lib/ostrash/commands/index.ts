@@ -3,6 +3,7 @@ import type { CommandFamily, CommandFunction } from "./command";
 import { core } from "./core";
 import { db } from "./db";
 import { dbConnections } from "./db-connections";
+import { debuggerCommands } from "./debugger";
 import { executionHistory } from "./execution-history";
 import { format } from "./format";
 import { shell } from "./shell";
@@ -15,6 +16,7 @@ const families: Record<string, CommandFamily> = {
   "gui.core": core,
   "gui.db": db,
   "gui.dbConnections": dbConnections,
+  "gui.debugger": debuggerCommands,
   "gui.ostra": accounts,
   "gui.shell": shell,
   "gui.sqlEditor": { ...sqlEditor, ...executionHistory, ...format, ...visualExplain },

@@ -1,0 +1,425 @@
+import { Component, createRef, type ReactNode } from "react";
+import { createPortal } from "react-dom";
+import { type Command, commandButtons } from "../../app/commands/commands";
+import { CheckState, errorText, Lifetime, SelectionType, ui } from "../../base";
+import {
+  Accordion,
+  Assets,
+  Button,
+  type CellComponent,
+  Checkbox,
+  Divider,
+  Icon,
+  IconGlyph,
+  Label,
+  Orientation,
+  SplitContainer,
+  Tabview,
+  type TabviewPage,
+  Toolbar,
+  TreeGrid,
+} from "../../controls";
+import { MessageScheduler, requisitions, ShellInterface } from "../../messaging";
+import { CodeEditor } from "../editor/code-editor";
+import { createEditorState, disposeEditorState, type EditorState } from "../editor/editor-model";
+import { monaco } from "../editor/monaco";
+import type { DebuggerProperties } from "../feature";
+import { debuggerDeclarations } from "./declarations";
+import { CommunicationDebuggerEnvironment } from "./script-environment";
+import { referencedScripts, runScript } from "./script-runs";
+import { type ScriptNode, scriptTree } from "./script-tree";
+import { type EntryStyle, transcriptOf } from "./transcript";
+import "./communication-debugger.css";
+
+interface ScriptTab {
+  id: string;
+  /** Of a script of the backend; the console has none. */
+  path?: string;
+  state: EditorState;
+}
+
+interface CommunicationDebuggerState {
+  scripts: ScriptNode[];
+  tabs: ScriptTab[];
+  activeTab: string;
+  /** Where the page has made room, once that is drawn. */
+  places: Array<Element | null>;
+}
+
+const consoleId = "interactiveTab";
+const library = [{ code: debuggerDeclarations, path: "debugger" }];
+
+const editorFor = (text: string, tabId: string) =>
+  createEditorState(text, "javascript", { tabId: `debugger.${tabId}` });
+
+const styles: Partial<Record<EntryStyle, { className: string; marginClassName: string }>> = {
+  command: { className: "debuggerCommandOutput", marginClassName: "debuggerCommandMargin" },
+  error: { className: "debuggerErrorOutput", marginClassName: "debuggerErrorMargin" },
+};
+
+/** Shows the traffic between page and backend, and sends requests that developers have written. */
+export class CommunicationDebugger extends Component<
+  DebuggerProperties,
+  CommunicationDebuggerState
+> {
+  override state: CommunicationDebuggerState = {
+    scripts: [],
+    tabs: [{ id: consoleId, state: editorFor("", consoleId) }],
+    activeTab: consoleId,
+    places: [],
+  };
+
+  private readonly output = editorFor("", "output");
+  private readonly outputRef = createRef<CodeEditor>();
+  private readonly lifetime = new Lifetime();
+  /** Texts of the backend's scripts by path, read once. */
+  private readonly scriptContent = new Map<string, string>();
+  private readonly environment = new CommunicationDebuggerEnvironment(this.scriptContent, (text) =>
+    this.print(`${text}\n`),
+  );
+
+  override componentDidMount(): void {
+    const scheduler = MessageScheduler.get;
+    scheduler.traceEnabled = false;
+    this.lifetime.own(
+      requisitions.registerAll({
+        socketStateChanged: async (isConnected) => {
+          this.print(`ws.isConnected = ${isConnected};\n`);
+          return false;
+        },
+        webSessionStarted: async () => {
+          void this.loadScripts();
+          return false;
+        },
+        debugger: (record) => {
+          if ("response" in record) {
+            this.environment.lastResponse = record.response as Record<string, unknown>;
+          }
+          const { style, text } = transcriptOf(record);
+          this.print(text, style);
+          return true;
+        },
+      }),
+      () => {
+        scheduler.traceEnabled = false;
+        for (const { state } of this.state.tabs) disposeEditorState(state);
+        disposeEditorState(this.output);
+      },
+    );
+    this.findPlaces();
+    if (scheduler.isConnected) void this.loadScripts();
+  }
+
+  override componentDidUpdate(): void {
+    this.findPlaces();
+  }
+
+  override componentWillUnmount(): void {
+    this.lifetime.end();
+  }
+
+  override render(): ReactNode {
+    const [content, sideBar] = this.state.places;
+    return (
+      <>
+        {content && createPortal(this.renderContent(), content)}
+        {sideBar && createPortal(this.renderScripts(), sideBar)}
+      </>
+    );
+  }
+
+  /** The places come and go as the user goes from one workspace to another. */
+  private findPlaces(): void {
+    const { contentPortalTargetId = "", sidebarPortalTargetId = "" } = this.props;
+    const places = [contentPortalTargetId, sidebarPortalTargetId].map((id) =>
+      document.getElementById(id),
+    );
+    if (places.some((place, index) => place !== (this.state.places[index] ?? null))) {
+      this.setState({ places });
+    }
+  }
+
+  private renderScripts(): ReactNode {
+    const reload = { command: "refreshScriptList", title: "Reload the scripts" };
+    return (
+      <Accordion
+        onSectionAction={() => void this.loadScripts()}
+        sections={[
+          {
+            id: "scriptSection",
+            caption: "SCRIPTS",
+            expanded: true,
+            stretch: true,
+            actions: [
+              { icon: IconGlyph.Refresh, command: { ...reload, tooltip: "Reload the scripts" } },
+            ],
+            content: (
+              <TreeGrid
+                tableData={this.state.scripts}
+                columns={[
+                  {
+                    field: "name",
+                    title: "",
+                    cellDblClick: (_event, cell) => void this.openScript(cell),
+                  },
+                ]}
+                isRowExpanded={() => true}
+                options={{
+                  treeColumn: "name",
+                  selectionType: SelectionType.Single,
+                  showHeader: false,
+                  layout: "fitColumns",
+                  rowHeight: 22,
+                }}
+              />
+            ),
+          },
+        ]}
+      />
+    );
+  }
+
+  private renderContent(): ReactNode {
+    const { activeTab, tabs } = this.state;
+    return (
+      <SplitContainer
+        className="communicationDebugger"
+        orientation={Orientation.TopDown}
+        panes={[
+          {
+            id: "output",
+            minSize: 100,
+            stretch: true,
+            resizable: true,
+            content: this.renderOutput(),
+          },
+          {
+            id: "inputArea",
+            minSize: 100,
+            initialSize: 400,
+            content: (
+              <Tabview
+                stretchTabs={false}
+                canReorderTabs={false}
+                selectedId={activeTab}
+                pages={tabs.map((tab) => this.describeTab(tab))}
+                closeTabs={async (ids) => this.closeTabs(ids)}
+                onSelectTab={(id) => this.setState({ activeTab: id })}
+              />
+            ),
+          },
+        ]}
+      />
+    );
+  }
+
+  private renderOutput(): ReactNode {
+    const scheduler = MessageScheduler.get;
+    return (
+      <div className="debuggerPane">
+        <Toolbar dropShadow={false}>
+          <Icon
+            src={IconGlyph.ListSelection}
+            data-tooltip="Messages from shell backend and validation"
+          />
+          <Label caption="Message" />
+          <Divider vertical thickness={1} />
+          <Label caption="Tools:" style={{ marginRight: 4 }} />
+          <Checkbox
+            caption="Enable Trace"
+            data-tooltip="Enables logging all traffic"
+            checkState={scheduler.traceEnabled ? CheckState.Checked : CheckState.Unchecked}
+            onChange={(checkState) => {
+              scheduler.traceEnabled = checkState === CheckState.Checked;
+              this.forceUpdate();
+            }}
+          />
+          {commandButtons([clearOutput], this.output)}
+        </Toolbar>
+        <CodeEditor ref={this.outputRef} savedState={this.output} readonly allowSoftWrap />
+      </div>
+    );
+  }
+
+  private describeTab(tab: ScriptTab): TabviewPage {
+    const { id, path, state } = tab;
+    const run = () => this.run(state);
+    return {
+      id,
+      caption: path ? id : "INPUT CONSOLE",
+      tooltip: path,
+      canClose: path !== undefined,
+      auxiliary: path ? (
+        <Button
+          className="closeButton"
+          round
+          tabIndex={-1}
+          aria-label={`Close ${id}`}
+          onClick={(event) => {
+            event.stopPropagation();
+            this.closeTabs([id]);
+          }}
+        >
+          <Icon src={Assets.misc.close2Icon} />
+        </Button>
+      ) : undefined,
+      content: (
+        <div className="debuggerPane">
+          <Toolbar dropShadow={false}>
+            {commandButtons(
+              [{ id: "executeScript", title: "Execute Script", icon: IconGlyph.SymbolEvent, run }],
+              undefined,
+            )}
+            {!path && commandButtons([clearScript], state)}
+            <span className="expander" />
+            {commandButtons(connectionCommands, this)}
+          </Toolbar>
+          <CodeEditor
+            savedState={state}
+            readonly={path !== undefined}
+            autoFocus
+            extraLibs={library}
+            onScriptExecution={run}
+          />
+        </div>
+      ),
+    };
+  }
+
+  connect(): void {
+    if (MessageScheduler.get.isConnected) {
+      this.print("/* ERROR: You are already connected */\n\n", "error");
+    } else {
+      // What fails is told by the scheduler.
+      MessageScheduler.get.connect().catch(() => {});
+    }
+  }
+
+  disconnect(): void {
+    if (MessageScheduler.get.isConnected) MessageScheduler.get.disconnect();
+    else this.print("/* ERROR: There's no connection open */\n\n", "error");
+  }
+
+  clearContext(): void {
+    this.environment.clearState();
+  }
+
+  private print(text: string, style: EntryStyle = "plain"): void {
+    const { model } = this.output;
+    if (model.isDisposed()) return;
+    const first = model.getLineCount();
+    const end = { line: first, column: model.getLineMaxColumn(first) };
+    const range = new monaco.Range(end.line, end.column, end.line, end.column);
+    model.applyEdits([{ range, text: `${text}\n` }]);
+    const marks = styles[style];
+    if (marks) {
+      const lines = new monaco.Range(first, 1, Math.max(first, model.getLineCount() - 1), 1);
+      model.deltaDecorations([], [{ range: lines, options: { isWholeLine: true, ...marks } }]);
+    }
+    this.outputRef.current?.backend?.revealLine(model.getLineCount());
+  }
+
+  private async loadScripts(): Promise<void> {
+    try {
+      const paths = await ShellInterface.core.getDebuggerScriptNames();
+      this.setState({ scripts: scriptTree(paths) });
+    } catch (error) {
+      void ui.showErrorMessage(`Loading Debugger Scripts: , ${errorText(error)}`);
+    }
+  }
+
+  private async loadScript(path: string): Promise<string> {
+    const known = this.scriptContent.get(path);
+    if (known !== undefined) return known;
+    const text = await ShellInterface.core.getDebuggerScriptContent(path);
+    this.scriptContent.set(path, text);
+    return text;
+  }
+
+  private async openScript(cell: CellComponent): Promise<void> {
+    const { fullPath, name } = cell.getData() as ScriptNode;
+    if (!fullPath) return;
+    if (!this.state.tabs.some(({ id }) => id === name)) {
+      try {
+        const tab = {
+          id: name,
+          path: fullPath,
+          state: editorFor(await this.loadScript(fullPath), name),
+        };
+        this.setState(({ tabs }) => ({ tabs: [...tabs, tab] }));
+      } catch (error) {
+        void ui.showErrorMessage(`Internal Error ${errorText(error)}`);
+        return;
+      }
+    }
+    this.setState({ activeTab: name });
+  }
+
+  private closeTabs(ids: readonly string[]): void {
+    const { activeTab, tabs } = this.state;
+    const closed = tabs.filter(({ id, path }) => path && ids.includes(id));
+    const left = tabs.filter((tab) => !closed.includes(tab));
+    const isOpen = left.some(({ id }) => id === activeTab);
+    this.setState({ tabs: left, activeTab: isOpen ? activeTab : left[left.length - 1].id }, () => {
+      for (const { state } of closed) disposeEditorState(state);
+    });
+  }
+
+  private async run({ model }: EditorState): Promise<void> {
+    const code = model.getValue();
+    try {
+      await this.loadReferenced(code, new Set());
+    } catch {
+      return;
+    }
+    this.print(`${code}\n`, "command");
+    try {
+      await runScript(code, this.environment);
+    } catch (error) {
+      this.print(`/* ERROR: ${errorText(error)} */\n`, "error");
+    }
+  }
+
+  /** Scripts that run others find them read. */
+  private async loadReferenced(code: string, seen: Set<string>): Promise<void> {
+    for (const path of referencedScripts(code)) {
+      if (seen.has(path)) continue;
+      seen.add(path);
+      await this.loadReferenced(await this.loadScript(path), seen);
+    }
+  }
+}
+
+const clearOutput: Command<EditorState> = {
+  id: "clearOutput",
+  title: "Clear Output",
+  icon: IconGlyph.ClearAll,
+  run: ({ model }) => model.setValue(""),
+};
+
+const clearScript: Command<EditorState> = {
+  ...clearOutput,
+  id: "clearScript",
+  title: "Clear Script",
+};
+
+const connectionCommands: ReadonlyArray<Command<CommunicationDebugger>> = [
+  {
+    id: "connect",
+    title: "Connect",
+    icon: Assets.misc.connectedIcon,
+    run: (window) => window.connect(),
+  },
+  {
+    id: "disconnect",
+    title: "Disconnect",
+    icon: Assets.misc.disconnectedIcon,
+    run: (window) => window.disconnect(),
+  },
+  {
+    id: "clearContext",
+    title: "Clear Context",
+    icon: IconGlyph.Debug,
+    run: (window) => window.clearContext(),
+  },
+];
