@@ -1,4 +1,4 @@
-import { Component, type ReactNode } from "react";
+import { Component, createRef, type ReactNode } from "react";
 import { Lifetime, MessageType } from "../../base";
 import { Orientation, SplitContainer } from "../../controls";
 import { requisitions } from "../../messaging";
@@ -11,11 +11,21 @@ import { EditorView } from "./editor-view";
 import "./script-editor.css";
 
 /** A text that runs as one block, with its results in a pane below. */
-export class ScriptEditor extends Component<{ document: EditorDocument }> {
+export class ScriptEditor extends Component<{ document: EditorDocument }, { height: number }> {
+  override state = { height: Number.POSITIVE_INFINITY };
+
   private readonly lifetime = new Lifetime();
+  private readonly splitRef = createRef<HTMLDivElement>();
 
   override componentDidMount(): void {
-    this.lifetime.own(this.presentation.subscribe(() => this.forceUpdate()));
+    const observer = new ResizeObserver(([{ contentRect }]) => {
+      if (contentRect.height > 0) this.setState({ height: contentRect.height });
+    });
+    observer.observe(this.splitRef.current!);
+    this.lifetime.own(
+      () => observer.disconnect(),
+      this.presentation.subscribe(() => this.forceUpdate()),
+    );
   }
 
   override componentWillUnmount(): void {
@@ -25,18 +35,21 @@ export class ScriptEditor extends Component<{ document: EditorDocument }> {
   override render(): ReactNode {
     const { document } = this.props;
     const { currentHeight = 300, maximizedResult: isMaximized } = this.presentation;
+    // In a small or zoomed window, the status line would else lie below its edge.
+    const smallest = Math.min(200, this.state.height / 2);
     const text = (
       <EditorView document={document} languageText={() => document.state.model.getLanguageId()} />
     );
     return (
       <SplitContainer
+        innerRef={this.splitRef}
         className="scriptEditor"
         orientation={Orientation.TopDown}
         splitterSize={24}
         panes={[
           {
             id: "editorPane",
-            minSize: isMaximized ? 0 : 200,
+            minSize: isMaximized ? 0 : smallest,
             initialSize: isMaximized ? 0 : undefined,
             stretch: !isMaximized,
             resizable: !isMaximized,
@@ -47,7 +60,7 @@ export class ScriptEditor extends Component<{ document: EditorDocument }> {
           },
           {
             id: "resultPane",
-            minSize: 200,
+            minSize: smallest,
             initialSize: currentHeight,
             stretch: isMaximized,
             content: this.renderResult(),
