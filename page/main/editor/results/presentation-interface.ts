@@ -69,13 +69,14 @@ export class PresentationInterface implements ResultOwner {
     const { data } = this;
     const isGone = (set: ResultSet) => resultId === undefined || set.resultId === resultId;
     this.data = resultId === undefined ? noResult : without(data, resultId);
-    this.changed();
+    // What was chosen among the former results means nothing for the next ones.
+    this.show({ currentSet: resultId === undefined ? 1 : undefined });
     await Promise.all(data.sets.filter(isGone).map((set) => set.remove()));
   }
 
   /** Drops the results, and how they were shown. */
   removeResult(): Promise<void> {
-    Object.assign(this, { currentHeight: undefined, currentSet: 1, maximizedResult: false });
+    Object.assign(this, { currentHeight: undefined, maximizedResult: false });
     return this.clearResult();
   }
 
@@ -89,7 +90,9 @@ export class PresentationInterface implements ResultOwner {
     this.currentHeight = manualHeight ?? this.currentHeight;
     this.maximizedResult = maximized ?? this.maximizedResult;
     this.showIndexes = showIndexes ?? this.showIndexes;
-    if (this.currentSet > this.data.sets.length) this.currentSet = 1;
+    const { output, sets } = this.data;
+    const isGone = this.currentSet === 0 ? output.length === 0 : this.currentSet > sets.length;
+    if (isGone) this.currentSet = 1;
     this.changed();
   }
 

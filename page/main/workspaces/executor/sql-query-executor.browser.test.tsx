@@ -86,12 +86,23 @@ it("goes on after an error only when it may, and tells of it at the line of the 
   expect(texts(stopped.block)).toEqual([
     [MessageType.Error, expect.stringMatching(/^You have an error.*at line 4$/s)],
   ]);
+  const { presentation } = stopped.block;
+  expect(presentation).toMatchObject({ currentSet: 0, sets: [{}] });
+  const { signal } = new AbortController();
+  await executor.runSQLCode(
+    stopped.block,
+    { sourceText: "SELECT 1" },
+    { stopOnErrors: true },
+    signal,
+  );
+  expect(presentation).toMatchObject({ currentSet: 1, sets: [{}] });
+
   const { block } = await run(sql, {}, { stopOnErrors: false });
   expect(texts(block).at(-1)).toEqual([
     MessageType.Info,
     expect.stringMatching(/^OK, 1 row affected in /),
   ]);
-  expect(session.statementRan).toHaveBeenCalledTimes(3);
+  expect(session.statementRan).toHaveBeenCalledTimes(4);
 });
 
 it("ends the whole run when it is stopped, whatever goes on after errors", async () => {

@@ -304,8 +304,14 @@ export class SqlQueryExecutor {
     this.texts.cancel(resultId);
     await options?.errorCallback?.(content);
     const text = [{ type, index, content, language: "ansi", resultId }];
+    // Behind the rows of other statements, an error would look like success.
+    const render = type === MessageType.Error ? { currentSet: 0 } : {};
     await this.texts.add(resultId, () =>
-      block.addResultData({ type: "text", text, executionInfo: { text: "" } }, { resultId }),
+      block.addResultData(
+        { type: "text", text, executionInfo: { text: "" } },
+        { resultId },
+        render,
+      ),
     );
   }
 
