@@ -40,12 +40,17 @@ interface RunningCall {
   onPacket?: PacketReceiver;
   settle(outcome: { result?: unknown } | { error: Error }): void;
   stopped: boolean;
+  /** Between two of them it notices a stop. */
+  hasSentRows: boolean;
   /** Settled when the call has ended, whatever its outcome. */
   ended: Promise<unknown>;
 }
 
-/** How long a statement may take to notice that it is to stop, before its process is ended. */
-const stopGrace = 300;
+/**
+ * How long a statement may take to notice that it is to stop, before its process is ended. One that
+ * hands out rows will notice, even on a busy machine, and then its transaction is kept.
+ */
+const stopGrace = { silent: 300, withRows: 5000 };
 
 /** The backend's end of one database session, which lives in a process of its own. */
 export class DatabaseSession {
@@ -149,7 +154,8 @@ export class DatabaseSession {
     }
     if (call.stopped) return;
     call.stopped = true;
-    await Promise.race([call.ended, new Promise((resolve) => setTimeout(resolve, stopGrace))]);
+    const grace = call.hasSentRows ? stopGrace.withRows : stopGrace.silent;
+    await Promise.race([call.ended, new Promise((resolve) => setTimeout(resolve, grace))]);
     if (this.running !== call) return;
     const { inTransaction, currentSchema, autoCommit } = this.state;
     this.abandon();
@@ -231,6 +237,7 @@ export class DatabaseSession {
       name,
       onPacket,
       stopped: false,
+      hasSentRows: false,
       ended: promise.catch(() => {}),
       settle: (outcome) => {
         if (this.running === call) this.running = undefined;
@@ -246,6 +253,7 @@ export class DatabaseSession {
   private receive(process: ChildProcess, kind: FrameKind, content: Buffer[]): void {
     if (process !== this.process) return;
     if (kind === FrameKind.Packet) {
+      if (this.running) this.running.hasSentRows = true;
       const slowReader = this.running?.onPacket?.(content);
       if (slowReader) {
         process.stdout?.pause();
