@@ -1,7 +1,7 @@
 import type { ComponentType } from "react";
 import type { Command, TreeCommand } from "../app/commands/commands";
 import type { CdmEntityType } from "../app/entries/entity-types";
-import type { AccordionSectionDescription } from "../controls";
+import type { AccordionSectionDescription, IconGlyph } from "../controls";
 import type { CdmEntry, TreeCommands } from "./connections/tree/cdm-entry";
 import type { ConnectionPage, DocumentKind, StandalonePlace } from "./documents/open-document";
 import type { SideBarMode } from "./side-bar/modes";
@@ -16,6 +16,8 @@ export interface SectionProperties {
   onUse(entry: CdmEntry): void;
 }
 
+export type CatalogueAction = readonly [title: string, id: string, icon: string | IconGlyph];
+
 /** A part of the side bar. */
 export interface SideBarSection
   extends Pick<AccordionSectionDescription, "initialSize" | "minSize" | "maxSize" | "stretch"> {
@@ -27,6 +29,8 @@ export interface SideBarSection
   isOffered?(page?: ConnectionPage): boolean;
   isClosedAtFirst?: boolean;
   actions?: readonly Command<ConnectionPage | undefined>[];
+  /** Commands of any feature for the catalogue as a whole, as buttons in the title. */
+  catalogueActions?: readonly CatalogueAction[];
   content: ComponentType<SectionProperties>;
 }
 

@@ -2,4 +2,7 @@ import { version } from "../../../package.json";
 
 /** Values of the build. */
 export const releaseNumber: string = version;
+/** Where the makers hear of faults. */
+export const bugReportUrl: string =
+  import.meta.env.VITE_BUG_REPORT_URL ?? "https://bugs.example.com/davenloft";
 export const buildId: string = import.meta.env.VITE_BUILD_ID ?? "development";

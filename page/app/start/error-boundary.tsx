@@ -1,9 +1,8 @@
 import { Component, type ReactNode } from "react";
 import { errorText, MessageType } from "../../base";
 import { Button, Container, Label, Message, Orientation } from "../../controls";
+import { bugReportUrl } from "../about/release";
 import "./error-boundary.css";
-
-const bugReportUrl = import.meta.env.VITE_BUG_REPORT_URL ?? "https://bugs.example.com/davenloft";
 
 interface ErrorBoundaryProperties {
   /** What cannot be shown, in the user's words, where the rest of the window goes on. */

@@ -20,6 +20,7 @@ export const sideBar: Feature = {
       modes: ["classic"],
       minSize: 70,
       maxSize: 400,
+      catalogueActions: [["Add new console", "addConsole", IconGlyph.NewFile]],
       content: OpenEditorsSection,
     },
     {
@@ -28,6 +29,10 @@ export const sideBar: Feature = {
       modes: ["classic"],
       stretch: true,
       initialSize: 500,
+      catalogueActions: [
+        ["Create New DB Connection", "vyr.addConnection", IconGlyph.Add],
+        ["Refresh the Connection List", "vyr.refreshConnections", IconGlyph.Refresh],
+      ],
       content: FullConnectionsSection,
     },
     {

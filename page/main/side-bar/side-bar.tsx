@@ -1,10 +1,11 @@
-import { Component, createRef, type ReactNode, type RefObject } from "react";
+import { Component, type ContextType, createRef, type ReactNode, type RefObject } from "react";
+import { DocumentContext } from "../../app";
 import { runCommand } from "../../app/commands/commands";
-import { isDesktopHost, sleep } from "../../base";
-import { Accordion, type AccordionSection } from "../../controls";
+import { isDesktopHost, isEmbedded, sleep } from "../../base";
+import { Accordion, type AccordionSection, Assets, IconGlyph } from "../../controls";
 import type { CdmEntry, TreeCommands } from "../connections/tree/cdm-entry";
 import type { ConnectionPage } from "../documents/open-document";
-import type { Feature, SectionProperties, SideBarSection } from "../feature";
+import type { CatalogueAction, Feature, SectionProperties, SideBarSection } from "../feature";
 import { type SideBarState, sectionState, sideBarMode, withSectionState } from "./modes";
 import "./side-bar.css";
 
@@ -26,6 +27,9 @@ const progressDelay = 200;
 
 /** The pane beside the documents: a section for each thing that one can look into. */
 export class SideBar extends Component<SideBarProperties> {
+  static override contextType = DocumentContext;
+  declare context: ContextType<typeof DocumentContext>;
+
   private readonly sections = this.props.features.flatMap(({ sections = [] }) => sections);
   private readonly sectionRefs = new Map(
     this.sections.map(({ id }) => [id, createRef<AccordionSection>()]),
@@ -42,6 +46,12 @@ export class SideBar extends Component<SideBarProperties> {
     return (
       <Accordion
         id="documentSideBar"
+        caption={isDesktopHost() ? undefined : isEmbedded() ? "OSTRA DAVENLOFT" : "OSTRA VURAR AVO"}
+        actions={
+          isDesktopHost()
+            ? undefined
+            : [{ icon: IconGlyph.KebabHorizontal, tooltip: "More Actions", choices: moreActions }]
+        }
         sections={shown.map((section) => this.describe(section))}
         onSectionExpand={(_props, id, expanded) => this.change(id, { expanded })}
         onSectionAction={({ command }) => {
@@ -49,6 +59,8 @@ export class SideBar extends Component<SideBarProperties> {
             const action = actions?.find((each) => each.id === command);
             if (action) void this.trackers.get(id)!(runCommand(action, page));
           }
+          const ofAll = this.props.commands.get(command);
+          if (ofAll) void runCommand(ofAll, this.context!.connectionsDataModel.rootGroup);
         }}
         onSectionResize={(_props, panes) => {
           for (const { currentSize, id } of panes) if (id) this.change(id, { size: currentSize });
@@ -61,7 +73,8 @@ export class SideBar extends Component<SideBarProperties> {
     return sideBarMode(this.props.workspace, isDesktopHost());
   }
 
-  private describe({ actions, content: Content, ...section }: SideBarSection) {
+  private describe(description: SideBarSection) {
+    const { actions = [], catalogueActions = [], content: Content, ...section } = description;
     const { id, initialSize, isClosedAtFirst = false } = section;
     const { expanded = !isClosedAtFirst, size } = sectionState(this.props.state, this.mode, id);
     const { onUse, page } = this.props;
@@ -72,10 +85,10 @@ export class SideBar extends Component<SideBarProperties> {
       ref: this.sectionRefs.get(id),
       expanded,
       initialSize: size ?? initialSize,
-      actions: actions?.map(({ icon, id: command, title }) => ({
-        icon,
-        command: { command, title, tooltip: title },
-      })),
+      actions: [
+        ...actions.map((action) => buttonOf([action.title, action.id, action.icon ?? ""])),
+        ...catalogueActions.map(buttonOf),
+      ],
       content: expanded && (
         <Content
           page={page}
@@ -91,6 +104,22 @@ export class SideBar extends Component<SideBarProperties> {
     this.props.onStateChange(withSectionState(this.props.state, this.mode, id, change));
   }
 }
+
+const buttonOf = ([title, command, icon]: CatalogueAction) => ({
+  icon,
+  command: { command, title, tooltip: title },
+});
+
+/** In a browser no menu of the window offers these. */
+const moreActions = [
+  buttonOf([
+    "Import Ostra Davenloft Connections",
+    "vyr.importDavenloftConnections",
+    Assets.toolbar.importIcon,
+  ]),
+  buttonOf(["Log Out", "vyr.logOut", IconGlyph.Account]),
+  buttonOf(["File Bug Report", "vyr.fileBugReport", IconGlyph.Bug]),
+];
 
 /** Shows the bar of a section while anything in it takes its time. */
 function trackerOf(section: RefObject<AccordionSection | null>): SectionProperties["track"] {

@@ -27,17 +27,17 @@ const id = (kind: IdKind) => (cell: CellComponent) => {
   return idCell(isBackground ? "background" : cell.getValue(), kind);
 };
 
-/** Numbers are always whole; texts share the rest by what they tell. */
+/** Numbers and names are whole where there is room. What a connection does gets the rest. */
 const columns: ReadonlyArray<Partial<ColumnDefinition> & { field: ListColumn }> = [
-  { field: "PROCESSLIST_ID", width: 92, formatter: id("connection") },
-  { field: "PROCESSLIST_USER", widthGrow: 4, formatter: text },
-  { field: "PROCESSLIST_HOST", widthGrow: 4, formatter: text },
-  { field: "PROCESSLIST_DB", widthGrow: 3, formatter: text },
-  { field: "PROCESSLIST_COMMAND", widthGrow: 3, formatter: text },
-  { field: "PROCESSLIST_TIME", width: 64, hozAlign: "right" },
-  { field: "PROCESSLIST_STATE", widthGrow: 3, formatter: text },
-  { field: "PROCESSLIST_INFO", widthGrow: 5, formatter: text },
-  { field: "THREAD_ID", width: 92, formatter: id("thread") },
+  { field: "PROCESSLIST_ID", width: 72, formatter: id("connection") },
+  { field: "PROCESSLIST_USER", minWidth: 56, widthGrow: 1, formatter: text },
+  { field: "PROCESSLIST_HOST", minWidth: 76, widthGrow: 1, formatter: text },
+  { field: "PROCESSLIST_DB", minWidth: 80, widthGrow: 1, formatter: text },
+  { field: "PROCESSLIST_COMMAND", width: 84, formatter: text },
+  { field: "PROCESSLIST_TIME", width: 60, hozAlign: "right" },
+  { field: "PROCESSLIST_STATE", minWidth: 72, widthGrow: 2, formatter: text },
+  { field: "PROCESSLIST_INFO", minWidth: 96, widthGrow: 6, formatter: text },
+  { field: "THREAD_ID", width: 88, formatter: id("thread") },
 ];
 
 interface ConnectionGridProperties {
@@ -56,7 +56,7 @@ export function ConnectionGrid(properties: ConnectionGridProperties): ReactNode 
       columns={columns.map((column) => ({
         ...column,
         title: columnCaptions[column.field],
-        minWidth: 32,
+        minWidth: column.minWidth ?? 32,
         width: widths[column.field] ?? column.width,
       }))}
       tableData={rows as ThreadRow[]}

@@ -36,7 +36,7 @@ export async function moveMenu(
   const targets = (await model.groupList())
     .filter((group) => group !== parent && !isInside(group, entry))
     .map((group) => moveTo(connectionGroupPath(group), group))
-    .sort((left, right) => left.title.localeCompare(right.title));
+    .sort((left, right) => left.title.localeCompare(right.title, undefined, { numeric: true }));
   if (parent.folderPath.id !== rootFolderId) targets.unshift(moveTo("/", model.rootGroup));
   const newFolder: Command<CdmEntry> = {
     id: "move:newFolder",

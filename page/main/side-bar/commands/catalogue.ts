@@ -1,3 +1,4 @@
+import { bugReportUrl, releaseNumber } from "../../../app/about/release";
 import type { TreeCommand } from "../../../app/commands/commands";
 import { connectionFolderKey, DBType } from "../../../base";
 import { type JobRequest, requisitions } from "../../../messaging";
@@ -5,6 +6,7 @@ import { createFolder, removeFolder, renameFolder } from "../../connections/home
 import type { ConnectionGroupEntry } from "../../connections/tree/catalogue-entries";
 import type { CdmEntry } from "../../connections/tree/cdm-entry";
 import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
+import { reloadLoaded } from "../reloading";
 
 /** Shows the home screen, which then edits, copies or deletes the connection. */
 function atHome(
@@ -38,8 +40,41 @@ function showSystemSchemas(id: string, title: string, isShown: boolean): TreeCom
   };
 }
 
+/** Whatever the entry is: these are about the catalogue as a whole. */
+const ofAll: readonly TreeCommand<CdmEntry>[] = [
+  {
+    id: "vyr.addConnection",
+    title: "Create New DB Connection",
+    run: async () => {
+      const job: JobRequest[] = [
+        { requestType: "showPage", parameter: {} },
+        { requestType: "addNewConnection", parameter: {} },
+      ];
+      await requisitions.execute("job", job);
+      return undefined;
+    },
+  },
+  {
+    id: "vyr.refreshConnections",
+    title: "Refresh the Connection List",
+    run: async (entry) => {
+      await reloadLoaded(entry);
+      return undefined;
+    },
+  },
+  {
+    id: "vyr.fileBugReport",
+    title: "File Bug Report",
+    run: async () => {
+      window.open(`${bugReportUrl}?release=${releaseNumber}`, "_blank", "noopener");
+      return undefined;
+    },
+  },
+];
+
 /** What can be done with the folders and connections of the catalogue. */
 export const catalogueCommands: readonly TreeCommand<CdmEntry>[] = [
+  ...ofAll,
   atHome("vyr.editConnection", "Edit Connection", "editConnection"),
   atHome("vyr.duplicateConnection", "Duplicate Connection", "duplicateConnection"),
   atHome("vyr.removeConnection", "Delete Connection", "removeConnection"),
