@@ -73,6 +73,21 @@ it("asks once where a script goes, then saves it there until told otherwise", as
   expect(recentFiles()).toEqual([path("two.sql"), path("one.sql")]);
 });
 
+it("asks before it replaces what another program wrote into a script", async () => {
+  const script = { id: "s1", content: "mine", language: "sql" };
+  host.shell.chosen = [path("one.sql")];
+  await ask("editorSaveScript", script);
+  writeFileSync(path("one.sql"), "theirs");
+  host.say(host.main, "editorSaveScript", script);
+  await eventually(() => expect(host.shell.boxes).toHaveLength(1));
+  expect(readFileSync(path("one.sql"), "utf8")).toBe("theirs");
+  host.shell.pressed = 1;
+  await ask("editorSaveScript", script);
+  expect(readFileSync(path("one.sql"), "utf8")).toBe("mine");
+  await ask("editorSaveScript", script);
+  expect(host.shell.boxes).toHaveLength(2);
+});
+
 it("saves a notebook under the proposed name and content in its encoding", async () => {
   host.shell.chosen = [path("n.ostra-notebook")];
   expect(await ask("editorSaveNotebook", { id: "n", content: "{}" })).toEqual([

@@ -1,4 +1,4 @@
-import { open, readFile } from "node:fs/promises";
+import { open, readFile, stat } from "node:fs/promises";
 import { basename, normalize } from "node:path";
 import type { FileDialog, Shell, ShellWindow } from "../windowing";
 import { appendDesktopLog, describeError, errorMessage } from "./desktop-log";
@@ -9,7 +9,7 @@ import { replaceFile } from "./replace-file";
 const openSupportedFile = "desktopOpenSupportedFile";
 
 export interface FilesOptions {
-  shell: Pick<Shell, "openDialog" | "saveDialog">;
+  shell: Pick<Shell, "openDialog" | "saveDialog" | "messageBox">;
   recentFiles: RecentFiles;
   sendHostMessage(window: ShellWindow, command: string, data: unknown): void;
   showError(window: ShellWindow, title: string, message: string): void;
@@ -21,6 +21,8 @@ type PageRequest = Record<string, unknown>;
 export class Files {
   /** Where each script of a window was saved last. */
   private scriptTargets = new WeakMap<ShellWindow, Map<string, string>>();
+  /** When each file had last changed that a page has read or written, in milliseconds. */
+  private readonly known = new Map<string, number>();
 
   constructor(private readonly options: FilesOptions) {}
 
@@ -34,7 +36,7 @@ export class Files {
     });
     if (paths.length === 0) return;
     // All are read before anything is sent: one bad file fails the whole request.
-    const contents = await Promise.all(readContents ? paths.map((path) => readFile(path)) : []);
+    const contents = await Promise.all(readContents ? paths.map((path) => this.read(path)) : []);
     for (const path of paths) this.options.recentFiles.addRecentFile(window, path);
     const files = paths.map((path, index) => ({ path, content: contents[index] }));
     this.sendSelectedFiles(window, request.id, files);
@@ -71,9 +73,8 @@ export class Files {
         start: current ?? textOf(request.caption),
         filters: buildScriptDialogFilters(request.language),
       }));
-    if (!target) return;
+    if (!target || !(await this.write(window, target, content, target === current))) return;
     targets.set(id, target);
-    await replaceFile(target, content);
     this.options.recentFiles.addRecentFile(window, target);
     this.options.sendHostMessage(window, "editorRenameScript", {
       ...request,
@@ -95,7 +96,7 @@ export class Files {
       }));
     if (!target) return;
     if (typeof content !== "string") throw new Error("editorSaveNotebook requires string content.");
-    await replaceFile(target, content);
+    if (!(await this.write(window, target, content, target === fileName))) return;
     this.options.recentFiles.addRecentFile(window, target);
     const { version } = request;
     this.options.sendHostMessage(window, "editorSaveNotebook", { id, fileName: target, version });
@@ -107,7 +108,7 @@ export class Files {
     const file = normalize(path);
     const { recentFiles } = this.options;
     try {
-      const content = await readFile(file);
+      const content = await this.read(file);
       recentFiles.addRecentFile(window, file);
       this.sendSelectedFiles(window, openSupportedFile, [{ path: file, content }]);
     } catch (error) {
@@ -125,6 +126,29 @@ export class Files {
 
   forgetScriptTargets(window: ShellWindow) {
     this.scriptTargets.delete(window);
+  }
+
+  private async read(path: string) {
+    this.known.set(path, await changeTime(path));
+    return readFile(path);
+  }
+
+  /** Asks before it replaces what others have written since. False when the user would rather not. */
+  private async write(window: ShellWindow, path: string, content: string, isKnown: boolean) {
+    const known = isKnown ? this.known.get(path) : undefined;
+    const found = await changeTime(path);
+    if (known && found && found !== known) {
+      const pressed = await this.options.shell.messageBox(window, {
+        kind: "warning",
+        title: "Replace the File?",
+        message: `${basename(path)} was changed by another program. What it wrote would be lost.`,
+        buttons: ["Cancel", "Replace"],
+      });
+      if (pressed !== 1) return false;
+    }
+    await replaceFile(path, content);
+    this.known.set(path, await changeTime(path));
+    return true;
   }
 
   private sendSelectedFiles(
@@ -157,6 +181,11 @@ async function readStart(path: string, length: number) {
   } finally {
     await file.close();
   }
+}
+
+/** 0 when there is no such file: then nothing of others can be lost. */
+async function changeTime(path: string) {
+  return (await stat(path).catch(() => undefined))?.mtimeMs ?? 0;
 }
 
 /** The page's map from filter name to extensions, as the dialogs take it. */
