@@ -35,15 +35,22 @@ it("keeps a script in a file, and asks before work is lost", async () => {
   await unsaved.waitFor({ state: "detached" });
   expect(readFileSync(path, "utf8")).toBe("SELECT 1;");
 
-  // The window stays, with all that is in it.
+  // Known by its name now, the file is written without a question.
   await page.keyboard.type(" SELECT 2;");
+  await unsaved.waitFor({ state: "attached" });
+  await page.keyboard.press("Control+S");
+  await unsaved.waitFor({ state: "detached" });
+
+  // The window stays, with all that is in it.
+  await page.keyboard.type(" SELECT 3;");
+  await unsaved.waitFor({ state: "attached" });
   await page.evaluate(() =>
     window.hostBridge!.postMessage({ source: "app", command: "closeInstance" }),
   );
   await question.getByText("There are unsaved documents.").waitFor();
   await question.getByText("Cancel", { exact: true }).click();
   await question.waitFor({ state: "hidden" });
-  await expect.poll(text).toBe("SELECT 1; SELECT 2;".replaceAll(" ", "\u00a0"));
+  await expect.poll(text).toBe("SELECT 1; SELECT 2; SELECT 3;".replaceAll(" ", "\u00a0"));
 
   await page.keyboard.press("Control+W");
   await question.getByText("Discard", { exact: true }).click();
@@ -54,6 +61,6 @@ it("keeps a script in a file, and asks before work is lost", async () => {
   await page.keyboard.press("Enter");
   await page.getByText("orders.sql").dblclick();
   await tab("orders.sql").waitFor();
-  await expect.poll(text).toBe("SELECT 1;".replaceAll(" ", "\u00a0"));
+  await expect.poll(text).toBe("SELECT 1; SELECT 2;".replaceAll(" ", "\u00a0"));
   expect(await unsaved.count()).toBe(0);
 });

@@ -110,7 +110,7 @@ export class DocumentOpening {
 
   /** Documents call at every key; hardly any changes what the frame shows. */
   private async follow(
-    tab: Omit<DocumentTab, "document">,
+    tab: Omit<DocumentTab, "document" | "changed">,
     page: ConnectionPage | undefined,
     open: (changed: () => void) => Promise<OpenDocument>,
   ): Promise<DocumentTab> {
@@ -124,7 +124,7 @@ export class DocumentOpening {
       opened.busySince = isBusy ? (opened.busySince ?? Date.now()) : undefined;
       this.onNews();
     };
-    opened = { ...tab, document: await open(changed) };
+    opened = { ...tab, changed, document: await open(changed) };
     this.looks.set(opened, lookOf(opened, page));
     return opened;
   }

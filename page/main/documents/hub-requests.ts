@@ -120,10 +120,10 @@ export function hubRequests(
       return showFile(workplace, file.path, file.content);
     },
     editorRenameScript: async ({ fileName, id, version }) => {
-      const file = workplace.tabs.find(({ entry }) => entry.id === id)?.document.file;
-      if (!file) return false;
-      Object.assign(file, { fileName, savedVersion: version });
-      await workplace.redraw();
+      const tab = workplace.tabs.find(({ entry }) => entry.id === id);
+      if (!tab?.document.file) return false;
+      Object.assign(tab.document.file, { fileName, savedVersion: version });
+      tab.changed();
       return true;
     },
     sqlSetCurrentSchema: async ({ connectionInfo, id, schema }) => {

@@ -81,6 +81,8 @@ export interface OpenDocument {
 export interface DocumentTab {
   readonly entry: OpenDocumentEntry;
   readonly document: OpenDocument;
+  /** To be called when the document may look different in its tab, the title bar or the menus. */
+  changed(): void;
   /** Tells the unsaved documents of a page apart. */
   readonly number?: number;
   /** Of a console or diagram: where the user was when it was opened for the same connection. */

@@ -54,4 +54,5 @@ export async function saveDocument(tab: DocumentTab, saveAs: boolean): Promise<v
   if (requisitions.executeRemote("editorSaveScript", text)) return;
   saveTextAsFile(content, caption);
   file.savedVersion = version;
+  tab.changed();
 }
