@@ -62,8 +62,8 @@ export async function runBlock(host: RunHost, options: EditorExecutionOptions): 
   const index = contexts.content.indexOf(block);
   if (component.getModel() !== model || index < 0) return;
   const hasStayed = before?.equals(component.getPosition() ?? before);
-  // Who has gone on typing is not taken elsewhere.
-  if (options.advance && hasStayed) host.prepareNextExecutionBlock(index);
+  // Who has gone on typing is not taken elsewhere, and a script has only one block.
+  if (options.advance && hasStayed && contexts.languages) host.prepareNextExecutionBlock(index);
 }
 
 function requestOf(

@@ -47,7 +47,10 @@ it("runs the block at the caret and goes on to the next one", async () => {
   expect(run.mock.calls[0][0].code).toBe("SELECT 1;");
 
   // The line break between two blocks is none of the user's.
-  await userEvent.keyboard("x{Backspace}{Backspace}\\js{Escape}{Control>}{Enter}{/Control}");
+  await userEvent.keyboard("x{Backspace}{Backspace}\\js");
+  // The list stays open: it has nothing to add.
+  await expect.element(page.getByRole("option", { name: /^\\js/ })).toBeVisible();
+  await userEvent.keyboard("{Control>}{Enter}{/Control}");
   await vi.waitFor(() => expect(codes(state)).toEqual(["ostra: SELECT 1;", "javascript: "]));
   expect(run).toHaveBeenCalledTimes(1);
 
@@ -83,6 +86,17 @@ it("runs what was selected when the key was pressed", async () => {
   answer(true);
   await running;
   expect(ran).toEqual(["SELECT 1", "SELECT 2"]);
+  await end();
+});
+
+it("stays with a script that has run, whose only block has the results", async () => {
+  const state = createEditorState("SELECT 1", "ostra", { tabId: "test" });
+  const run = vi.fn(async () => {});
+  const { end } = await showEditor(state, { onScriptExecution: run });
+  await userEvent.keyboard("{Alt>}{Enter}{/Alt}");
+  await vi.waitFor(() => expect(run).toHaveBeenCalled());
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(codes(state)).toEqual(["ostra: SELECT 1"]);
   await end();
 });
 

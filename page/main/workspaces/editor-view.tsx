@@ -4,6 +4,7 @@ import { requisitions } from "../../messaging";
 import { CodeEditor, type CodeEditorProperties } from "../editor/code-editor";
 import type { EditorDocument } from "./editor-document";
 import { EditorStatus } from "./editor-frame/editor-status";
+import { scriptRuntimeDeclarations } from "./scripts/runtime-declarations";
 
 interface EditorViewProperties extends Partial<CodeEditorProperties> {
   document: EditorDocument;
@@ -51,6 +52,7 @@ export class EditorView extends Component<EditorViewProperties> {
         onModelChange={noteChange}
         onSave={document.save}
         resultHandlers={resultHandlers}
+        extraLibs={scriptLibraries}
         {...look}
       />
     );
@@ -60,6 +62,8 @@ export class EditorView extends Component<EditorViewProperties> {
     this.status.show(this.props.document.state, this.props.languageText());
   }
 }
+
+const scriptLibraries = [{ path: "runtime", code: scriptRuntimeDeclarations }];
 
 const codeFont = { fontFamily: "var(--vyr-monospace-font-family)", fontSize: 12, lineHeight: 18 };
 

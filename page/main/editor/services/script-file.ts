@@ -30,6 +30,8 @@ function prepareScriptService(): void {
     allowJs: true,
     checkJs: true,
     allowNonTsExtensions: true,
+    // Scripts run in a worker, which has no page.
+    lib: ["lib.esnext.d.ts", "lib.webworker.d.ts"],
     // 3 is "force": every block is a module, with names and a top-level `await` of its own.
     moduleDetection: 3,
   });

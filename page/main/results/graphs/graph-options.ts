@@ -43,6 +43,16 @@ export interface ITooltipOptions<Datum = unknown> {
 
 export type DatumDataType = string | number | Date;
 
+/** The first row has the headings, the first value of each other one is its category. */
+export type ITabularGraphData = readonly ITabularGraphRow[];
+export type ITabularGraphRow = readonly DatumDataType[];
+
+/** The first two fields are the category and its value. */
+export type IJsonGraphData = readonly IJsonGraphEntry[];
+export type IJsonGraphEntry = Readonly<Record<string, DatumDataType>>;
+
+export type IGraphData = ITabularGraphData | IJsonGraphData;
+
 interface Margins {
   marginTop?: number;
   marginRight?: number;
@@ -52,11 +62,7 @@ interface Margins {
 
 export interface IBarGraphConfiguration extends IBaseGraphEntry, Margins {
   type: "bar";
-  /**
-   * Rows of which the first has the headings, or records: the first two fields are the category and
-   * its value.
-   */
-  data?: readonly (readonly DatumDataType[])[] | readonly Record<string, DatumDataType>[];
+  data?: IGraphData;
   /** The tooltip of a bar. */
   xTitle?(category: DatumDataType, index: number, categories: readonly DatumDataType[]): string;
   /** The share of a band that stays empty. */

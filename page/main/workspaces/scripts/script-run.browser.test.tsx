@@ -2,9 +2,12 @@ import { afterAll, beforeAll, expect, it } from "vitest";
 import { DBType } from "../../../base";
 import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
 import type { DocumentPlace } from "../../documents/open-document";
+import { checkScript } from "../../editor/services/script-checks";
+import { addScriptLibrary } from "../../editor/services/script-file";
 import { NotebookDocument } from "../notebooks/notebook-document";
 import { documentPlace } from "../testing/document-place";
 import { openConnection } from "../testing/open-connection";
+import { scriptRuntimeDeclarations } from "./runtime-declarations";
 
 /** In milliseconds: the TypeScript service is large, and starts with the first text. */
 const patience = 240_000;
@@ -23,12 +26,16 @@ afterAll(async () => {
   await connection.close();
 });
 
-function start(code: string, language = "javascript") {
-  const { contexts, runner, state } = notebook;
+function write(code: string, language = "javascript") {
+  const { contexts, state } = notebook;
   state.model.setValue(code);
   contexts.replaceAll([{ language, startLine: 0, endLine: code.split("\n").length - 1 }]);
-  const block = contexts.last;
-  return { block, run: runner.run(block) };
+  return contexts.last;
+}
+
+function start(code: string, language?: string) {
+  const block = write(code, language);
+  return { block, run: notebook.runner.run(block) };
 }
 
 async function outputOf(code: string, language?: string): Promise<string> {
@@ -101,4 +108,18 @@ it("stops a loop without end, and a script that has yet to begin", async () => {
 it("follows the transactions of scripts", async () => {
   await outputOf("await runSql('BEGIN')");
   expect(place.page.work.transactionOpen).toBe(true);
+});
+
+it("tells the editor what is in scope, and what is not", { timeout: patience }, async () => {
+  const forget = addScriptLibrary(scriptRuntimeDeclarations, "runtime");
+  const code = `const rows = await runSql("SELECT 1 AS a"); print(rows[0].a); $.rows = rows;
+    runSqlIterative("SELECT 1", ({ rows }) => print(rows)); PieGraph.render(rows, PieGraphLayout.Pie);
+    Graph.render({ series: [{ type: "bar", id: "b", data: [{ a: "x", b: 1 }] }] }); document;`;
+  for (const language of ["javascript", "typescript"]) {
+    const problems = await checkScript(write(code, language));
+    expect(problems.map(({ message }) => message)).toEqual([
+      expect.stringContaining("Cannot find name 'document'"),
+    ]);
+  }
+  forget();
 });
