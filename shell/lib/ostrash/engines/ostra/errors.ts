@@ -13,6 +13,7 @@ const messages = {
   tableExists: [1050, "Table '%' already exists"],
   unknownTable: [1051, "Unknown table '%'"],
   ambiguousColumn: [1052, "Column '%' in % is ambiguous"],
+  missingAlias: [1248, "Every derived table must have its own alias"],
   unknownColumn: [1054, "Unknown column '%' in '%'"],
   notInGroup: [
     1055,
@@ -152,6 +153,7 @@ const messages = {
   ],
   readOnly: [1290, "The server is running with the % option so it cannot execute this statement"],
   readOnlyTransaction: [1792, "Cannot execute statement in a READ ONLY transaction."],
+  unknownWindow: [3579, "Window name '%' is not defined."],
   tableNotLocked: [1100, "Table '%' was not locked with LOCK TABLES"],
   tableReadLocked: [1099, "Table '%' was locked with a READ lock and can't be updated"],
   fileDamaged: [1033, "Incorrect information in file: '%'"],

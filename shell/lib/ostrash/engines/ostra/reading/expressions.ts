@@ -256,7 +256,6 @@ function readPrimary(cursor: Cursor): ExpressionKind {
     const items = cursor.inParentheses(() => cursor.list(() => readExpression(cursor)));
     return items.length === 1 ? items[0] : { kind: "row", items };
   }
-  if (cursor.takeMark("*")) return { kind: "star", path: [] };
   if (cursor.takeMark("{")) {
     const kind = cursor.next().upper;
     const value = readExpression(cursor);
@@ -496,11 +495,20 @@ function readCastType(cursor: Cursor) {
   return bare && ["char", "binary"].includes(type.name) ? { ...type, length: undefined } : type;
 }
 
+/** Reads the `*` for all columns, where one can stand. */
+export function readStar(cursor: Cursor): Expression | undefined {
+  const { start, end } = cursor.token;
+  return cursor.takeMark("*") ? { kind: "star", path: [], start, end } : undefined;
+}
+
 function readCall(cursor: Cursor, name: string): ExpressionKind {
   const own = ownGrammar[name];
   if (own) return own(cursor);
   const result: FunctionCall = call(name, []);
-  if (!cursor.isMark(")")) {
+  const star = name === "COUNT" ? readStar(cursor) : undefined;
+  if (star) {
+    result.arguments = [star];
+  } else if (!cursor.isMark(")")) {
     result.distinct = cursor.takeOne("DISTINCT", "ALL") === "DISTINCT";
     result.arguments = cursor.list(() => readExpression(cursor));
     if (cursor.take("ORDER", "BY")) {

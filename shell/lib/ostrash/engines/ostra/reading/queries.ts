@@ -1,6 +1,6 @@
 import { serverError } from "../errors";
 import type { Cursor } from "./cursor";
-import { readExpression, readOrder, readWindow } from "./expressions";
+import { readExpression, readOrder, readStar, readWindow } from "./expressions";
 import type {
   Expression,
   Limit,
@@ -204,7 +204,7 @@ function readSelect(cursor: Cursor): Query {
 }
 
 function readSelectItem(cursor: Cursor): SelectItem {
-  const expression = readExpression(cursor);
+  const expression = readStar(cursor) ?? readExpression(cursor);
   const hasAlias =
     cursor.take("AS") ||
     cursor.isName() ||
@@ -242,9 +242,17 @@ function readTail(cursor: Cursor): QueryTail {
 
 export function readLimit(cursor: Cursor): Limit {
   cursor.expect("LIMIT");
-  const first = readExpression(cursor);
-  if (cursor.takeMark(",")) return { offset: first, count: readExpression(cursor) };
-  return { count: first, offset: cursor.take("OFFSET") ? readExpression(cursor) : undefined };
+  const first = readAmount(cursor);
+  if (cursor.takeMark(",")) return { offset: first, count: readAmount(cursor) };
+  return { count: first, offset: cursor.take("OFFSET") ? readAmount(cursor) : undefined };
+}
+
+/** Reads a whole number, a parameter or a program's variable. */
+function readAmount(cursor: Cursor): Expression {
+  const { token } = cursor;
+  const isNumber = token.kind === "number" && /^\d+$/.test(token.value);
+  if (!isNumber && token.kind !== "parameter" && !cursor.isName()) cursor.fail();
+  return readExpression(cursor);
 }
 
 function readInto(cursor: Cursor): Target[] {
@@ -306,9 +314,7 @@ function readSource(cursor: Cursor): TableSource {
     if (!isQueryAhead(cursor)) return cursor.inParentheses(() => readSources(cursor));
     const query = cursor.inParentheses(() => readQuery(cursor));
     const alias = readAlias(cursor);
-    if (!alias) {
-      cursor.fail();
-    }
+    if (!alias) throw serverError("missingAlias");
     return {
       kind: "derived",
       query,

@@ -83,11 +83,9 @@ function readIsolation(cursor: Cursor, scope: SettingScope): SetItem {
   const item: SetItem = { kind: "isolation", scope };
   do {
     if (cursor.take("ISOLATION", "LEVEL")) {
-      const words = [cursor.next().upper];
-      if (words[0] !== "SERIALIZABLE") {
-        words.push(cursor.next().upper);
-      }
-      item.level = words.join("-");
+      const levels = ["READ UNCOMMITTED", "READ COMMITTED", "REPEATABLE READ", "SERIALIZABLE"];
+      const level = levels.find((words) => cursor.take(...words.split(" "))) ?? cursor.fail();
+      item.level = level.replace(" ", "-");
     } else {
       cursor.expect("READ");
       item.readOnly = (cursor.takeOne("ONLY", "WRITE") ?? cursor.fail()) === "ONLY";

@@ -292,7 +292,7 @@ function readColumn(cursor: Cursor, elements: TableElements, name = cursor.name(
       column.updatedNow = true;
     } else if (cursor.take("AUTO_INCREMENT")) {
       column.autoIncrement = true;
-    } else if (cursor.take("PRIMARY", "KEY") || cursor.take("PRIMARY")) {
+    } else if (cursor.take("PRIMARY", "KEY")) {
       addKey("PRIMARY", true);
     } else if (cursor.take("UNIQUE")) {
       cursor.take("KEY");

@@ -26,7 +26,7 @@ export function end(session: ServerSession, { kind, chain }: StatementOf<"commit
   }
 }
 
-const missing = (name: string) => serverError("unknownFailure", `SAVEPOINT ${name} does not exist`);
+const missing = (name: string) => serverError("unknownRoutine", "SAVEPOINT", name);
 
 export function savepoint(
   session: ServerSession,

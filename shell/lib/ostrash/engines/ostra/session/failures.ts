@@ -42,6 +42,19 @@ const byCode: Record<string, (error: SqliteFailure, change?: TranslatedChange) =
   SQLITE_BUSY: () => serverError("lockWaitTimeout"),
 };
 
+const byMessage: [RegExp, (part: string) => EngineError][] = [
+  [/^no such column: (.*)$/, (column) => serverError("unknownColumn", column, "field list")],
+  [
+    /^cannot join using column (.*) - /,
+    (name) => serverError("unknownColumn", name, "from clause"),
+  ],
+  [/^no such window: (.*)$/, (window) => serverError("unknownWindow", window)],
+  [/^integer overflow$/, () => serverError("outOfRangeResult", "BIGINT", "abs")],
+  [/misuse of (?:aggregate|window)/, () => serverError("invalidGroupFunction")],
+  [/^row value misused$/, () => serverError("operandColumns", 1)],
+  [/^all VALUES must have/, () => serverError("valueCount", 2)],
+];
+
 const primaryColumn = (change?: TranslatedChange) =>
   change?.table.definition.keys.find(({ name }) => name === "PRIMARY")?.parts[0].column ?? "";
 
@@ -68,13 +81,9 @@ export function serverFailure(
   }
   const known = byCode[error.code] ?? byCode[error.code.split("_").slice(0, 2).join("_")];
   if (known) return known(error, change);
-  const column = /^no such column: (.*)$/.exec(error.message);
-  if (column) return serverError("unknownColumn", column[1], "field list");
-  if (error.message === "integer overflow") {
-    return serverError("outOfRangeResult", "BIGINT", "abs");
-  }
-  if (/misuse of (aggregate|window)/.test(error.message)) {
-    return serverError("invalidGroupFunction");
+  for (const [message, answer] of byMessage) {
+    const match = message.exec(error.message);
+    if (match) return answer(match[1]);
   }
   return serverError(
     "unknownFailure",

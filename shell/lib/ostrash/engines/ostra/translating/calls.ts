@@ -29,6 +29,9 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
   if (own) {
     const special = specialForms[name] ?? rowFunctions[name];
     if (special) {
+      const [least, most] = argumentCounts[name] ?? [1, name === "COUNT" && node.distinct ? 99 : 1];
+      const count = node.arguments.length;
+      if (count < least || count > most) throw serverError("functionArguments", name);
       const { finish, ...piece } = special(t, scope, node);
       const sql = node.over ? piece.sql + over(t, scope, node) : piece.sql;
       return { ...piece, sql: finish ? finish(sql) : sql };
@@ -137,10 +140,29 @@ type Form = (
   node: FunctionCall,
 ) => Piece & { finish?: (sql: string) => string };
 
+/** How many arguments the forms below take, if not one. */
+const argumentCounts: Record<string, [least: number, most: number] | undefined> = {
+  IF: [3, 3],
+  IFNULL: [2, 2],
+  COALESCE: [1, 999],
+  NULLIF: [2, 2],
+  MOD: [2, 2],
+  GROUP_CONCAT: [1, 999],
+  JSON_OBJECTAGG: [2, 2],
+  ROW_NUMBER: [0, 0],
+  RANK: [0, 0],
+  DENSE_RANK: [0, 0],
+  PERCENT_RANK: [0, 0],
+  CUME_DIST: [0, 0],
+  LAG: [1, 3],
+  LEAD: [1, 3],
+  NTH_VALUE: [2, 2],
+  GROUPING: [1, 999],
+};
+
 /** Forms that do not look at all their arguments, so that SQLite must see them. */
 const specialForms: Record<string, Form | undefined> = {
   IF(t, scope, { arguments: [test, yes, no] }) {
-    if (!no) throw serverError("functionArguments", "IF");
     const [one, other] = [expression(t, scope, yes), expression(t, scope, no)];
     const type = commonType([one, other]);
     const sql = `CASE WHEN ${condition(t, scope, test)} THEN ${unified(t, one, type)} ELSE ${unified(t, other, type)} END`;
@@ -152,13 +174,11 @@ const specialForms: Record<string, Form | undefined> = {
     return { sql: `(${expression(t, scope, value).sql} IS NULL)`, type: types.flag };
   },
   NULLIF(t, scope, { arguments: [one, other] }) {
-    if (!other) throw serverError("functionArguments", "NULLIF");
     const { sql, type } = expression(t, scope, one);
     const test = compare(t, scope, "=", one, other).sql;
     return { sql: `CASE WHEN ${test} THEN NULL ELSE ${sql} END`, type };
   },
   MOD(t, scope, { arguments: [one, other] }) {
-    if (!other) throw serverError("functionArguments", "MOD");
     return calculate(t, "%", expression(t, scope, one), expression(t, scope, other));
   },
   ANY_VALUE: (t, scope, { arguments: [value] }) => expression(t, scope, value),
@@ -174,7 +194,7 @@ function firstKnown(t: Translation, scope: Scope, nodes: Expression[]): Piece {
 /** Functions over several rows: sums of groups and those of windows. */
 const rowFunctions: Record<string, Form | undefined> = {
   COUNT(t, scope, { arguments: args, distinct }) {
-    if (args[0]?.kind === "star" || args.length === 0) {
+    if (args[0].kind === "star") {
       return { sql: "count(*)", type: types.bigint };
     }
     const items = args.map((item) => collated(expression(t, scope, item)));
