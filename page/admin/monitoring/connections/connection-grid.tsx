@@ -29,15 +29,15 @@ const id = (kind: IdKind) => (cell: CellComponent) => {
 
 /** Numbers and names are whole where there is room. What a connection does gets the rest. */
 const columns: ReadonlyArray<Partial<ColumnDefinition> & { field: ListColumn }> = [
-  { field: "PROCESSLIST_ID", width: 72, formatter: id("connection") },
+  { field: "PROCESSLIST_ID", width: 60, formatter: id("connection") },
   { field: "PROCESSLIST_USER", minWidth: 56, widthGrow: 1, formatter: text },
-  { field: "PROCESSLIST_HOST", minWidth: 76, widthGrow: 1, formatter: text },
-  { field: "PROCESSLIST_DB", minWidth: 80, widthGrow: 1, formatter: text },
-  { field: "PROCESSLIST_COMMAND", width: 84, formatter: text },
+  { field: "PROCESSLIST_HOST", minWidth: 88, widthGrow: 1, formatter: text },
+  { field: "PROCESSLIST_DB", minWidth: 98, widthGrow: 1, formatter: text },
+  { field: "PROCESSLIST_COMMAND", width: 100, formatter: text },
   { field: "PROCESSLIST_TIME", width: 60, hozAlign: "right" },
-  { field: "PROCESSLIST_STATE", minWidth: 72, widthGrow: 2, formatter: text },
-  { field: "PROCESSLIST_INFO", minWidth: 96, widthGrow: 6, formatter: text },
-  { field: "THREAD_ID", width: 88, formatter: id("thread") },
+  { field: "PROCESSLIST_STATE", minWidth: 64, widthGrow: 2, formatter: text },
+  { field: "PROCESSLIST_INFO", minWidth: 80, widthGrow: 6, formatter: text },
+  { field: "THREAD_ID", width: 100, formatter: id("thread") },
 ];
 
 interface ConnectionGridProperties {
