@@ -35,6 +35,13 @@ it("keeps a script in a file, and asks before work is lost", async () => {
   await unsaved.waitFor({ state: "detached" });
   expect(readFileSync(path, "utf8")).toBe("SELECT 1;");
 
+  // With the focus the dialog has given back what the clipboard goes by.
+  await page.keyboard.press("Control+A");
+  await page.keyboard.press("Control+X");
+  await expect.poll(text).toBe("");
+  await page.keyboard.press("Control+V");
+  await expect.poll(text).toBe("SELECT\u00a01;");
+
   // Known by its name now, the file is written without a question.
   await page.keyboard.type(" SELECT 2;");
   await unsaved.waitFor({ state: "attached" });

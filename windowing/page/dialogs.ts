@@ -32,11 +32,14 @@ export function createDialogs(stage: Stage, { element, icon }: Draw) {
       const typing = /^([acvxyz]|Arrow\w+|Home|End|Backspace|Delete|Insert)$/i;
       if ((event.ctrlKey || event.metaKey) && !typing.test(event.key)) event.preventDefault();
     });
+    const before = (stage.root.activeElement ?? document.activeElement) as HTMLElement | null;
     stage.root.append(dialog);
     dialog.showModal();
     return () => {
-      dialog.close();
+      // Closed first, the browser would give back the focus without the selection, and an editor that
+      // draws its own text would neither copy nor paste.
       dialog.remove();
+      before?.focus({ preventScroll: true });
     };
   }
 
