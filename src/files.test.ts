@@ -122,6 +122,16 @@ it.each([
   expect(recentFiles()).toEqual(["No Recent Files"]);
 });
 
+it("asks again where to save a script after that has failed", async () => {
+  const script = { id: "s", content: "select 1" };
+  host.shell.chosen = [path("missing/a.sql")];
+  host.say(host.main, "editorSaveScript", script);
+  await eventually(() => expect(host.shell.boxes).toHaveLength(1));
+  host.shell.chosen = [path("a.sql")];
+  await ask("editorSaveScript", script);
+  expect(readFileSync(path("a.sql"), "utf8")).toBe("select 1");
+});
+
 it("keeps ten recent files over a restart and drops one that has gone", async () => {
   for (let index = 0; index < 12; ++index) {
     host.shell.chosen = [path(`${index}.sql`)];
