@@ -27,7 +27,10 @@ function Catalogue({
   track,
 }: SectionProperties & { canOpen?(entry: CdmEntry): boolean }): ReactNode {
   const { connectionsDataModel: model } = use(DocumentContext)!;
-  if (model.roots.length === 0) return <Accordion.Item caption="<no connections>" />;
+  if (model.roots.length === 0) {
+    // Until they are loaded nobody knows.
+    return model.rootGroup.state.initialized && <Accordion.Item caption="<no connections>" />;
+  }
   const buttons = ["vyr.openConnection:notebook", "vyr.openConnection:script"].flatMap(
     (id) => commands.get(id) ?? [],
   );
