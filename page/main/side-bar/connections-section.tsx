@@ -28,8 +28,7 @@ function Catalogue({
 }: SectionProperties & { canOpen?(entry: CdmEntry): boolean }): ReactNode {
   const { connectionsDataModel: model } = use(DocumentContext)!;
   if (model.roots.length === 0) {
-    // Until they are loaded nobody knows.
-    return model.rootGroup.state.initialized && <Accordion.Item caption="<no connections>" />;
+    return model.isLoaded && <Accordion.Item caption="<no connections>" />;
   }
   const buttons = ["vyr.openConnection:notebook", "vyr.openConnection:script"].flatMap(
     (id) => commands.get(id) ?? [],

@@ -44,6 +44,8 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
   >();
 
   private isInitialized = false;
+  /** Until then nobody knows whether there are connections. */
+  isLoaded = false;
   private readonly loading = new Map<ConnectionGroupEntry, Promise<boolean>>();
   private refreshKaloRoutersTimer?: ReturnType<typeof setInterval>;
 
@@ -72,7 +74,7 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
     await this.closeAllConnections();
     this.rootGroup.entries = [];
     this.rootGroup.state.initialized = false;
-    this.isInitialized = false;
+    this.isInitialized = this.isLoaded = false;
     this.notifySubscribers([{ action: "clear" }]);
   }
 
@@ -291,6 +293,7 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
   }
 
   private mergeGroup(group: ConnectionGroupEntry, items: ConnectionListEntry[]): void {
+    if (group === this.rootGroup) this.isLoaded = true;
     const former = new Map(group.entries.map((entry) => [keyOf(entry), entry]));
     const added: Changes = [];
     const updated: Changes = [];
