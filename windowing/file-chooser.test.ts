@@ -76,3 +76,12 @@ it("says why a folder cannot be shown", async () => {
   const answer = await chooser.answer({ type: "list", path: at("gone") });
   expect(answer).toEqual({ error: `There is no ${at("gone")}.` });
 });
+
+it("opens a file by its typed path", async () => {
+  let chosen: string[] = [];
+  const chooser = new FileChooser({}, false, (paths) => {
+    chosen = paths;
+  });
+  await chooser.answer({ type: "list", path: at("a.sql") });
+  expect(chosen).toEqual([at("a.sql")]);
+});

@@ -46,8 +46,12 @@ export class FileChooser {
   async answer(request: FileDialogRequest): Promise<FileDialogAnswer> {
     try {
       switch (request.type) {
-        case "list":
-          return { listing: await listFolder(resolvePath(homedir(), request.path)) };
+        case "list": {
+          const path = resolvePath(homedir(), request.path);
+          // A typed path may lead to a file.
+          if (!this.saving && (await isFile(path))) return this.open({ path, names: [path] });
+          return { listing: await listFolder(path) };
+        }
         case "makeFolder":
           await mkdir(join(request.path, request.name));
           return { listing: await listFolder(request.path), mark: request.name };
@@ -62,7 +66,7 @@ export class FileChooser {
     }
   }
 
-  private async open(request: Accept): Promise<FileDialogAnswer> {
+  private async open(request: Pick<Accept, "path" | "names">): Promise<FileDialogAnswer> {
     const { files = true, folders = false } = this.dialog;
     const paths = request.names.map((name) => resolvePath(request.path, name));
     if (!paths.length && folders) paths.push(request.path);
@@ -102,6 +106,13 @@ function resolvePath(folder: string, path: string): string {
 async function isFolder(path: string): Promise<boolean> {
   return stat(path).then(
     (found) => found.isDirectory(),
+    () => false,
+  );
+}
+
+async function isFile(path: string): Promise<boolean> {
+  return stat(path).then(
+    (found) => found.isFile(),
     () => false,
   );
 }

@@ -185,7 +185,11 @@ export function createFileDialogs(
       if (event.key === "ArrowUp" && event.altKey) goUp();
       else if (event.key.toLowerCase() === "h" && control) toggleHidden();
       else if (event.key === "Enter" && !(event.target instanceof HTMLButtonElement)) accept();
-      else return;
+      else if (/^[/~]$/.test(event.key) && !(event.target instanceof HTMLInputElement)) {
+        // No name begins so: it is a path.
+        path.value = event.key;
+        path.focus();
+      } else return;
       event.preventDefault();
     });
     answerTakers.set(id, onAnswer);
