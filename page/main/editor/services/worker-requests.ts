@@ -11,6 +11,7 @@ import type {
 } from "../../../parsing/language-messages";
 import { splitStatements as splitOstra } from "../../../parsing/ostra/statement-splitter";
 import { splitStatements as splitSqlite } from "../../../parsing/sqlite/statement-splitter";
+import { markEmptyStatements } from "../statements/empty-statements";
 import { LanguageWorkerPool } from "../workers";
 
 type Question<Api extends LanguageApi> = LanguageOperations[Api]["request"];
@@ -82,8 +83,11 @@ export async function splitStatements(
   sql: string,
   delimiter: string,
 ): Promise<StatementSpan[]> {
-  if (sql.length <= longestCutHere) return splitHere(dialect, sql, delimiter);
-  return (await askLanguageWorker("split", dialect, { sql, delimiter })).content;
+  const found =
+    sql.length <= longestCutHere
+      ? splitHere(dialect, sql, delimiter)
+      : (await askLanguageWorker("split", dialect, { sql, delimiter })).content;
+  return markEmptyStatements(sql, found);
 }
 
 function splitHere(dialect: DialectDetails, sql: string, delimiter: string): StatementSpan[] {

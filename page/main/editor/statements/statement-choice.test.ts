@@ -1,17 +1,23 @@
 import { expect, it } from "vitest";
 import { splitStatements } from "../../../parsing/ostra/statement-splitter";
+import { markEmptyStatements } from "./empty-statements";
 import { statementAtCaret, statementsToRun } from "./statement-choice";
 
 const sql = "SELECT 1; SELECT 2;\n-- note\nDELIMITER $$\nSELECT 3$$\nDELIMITER ;\nSELECT 4;\n\n";
 
 /** The statements as the live list has them. */
-const statements = splitStatements(sql, ";", 90000, "").map(
-  ({ contentStart, delimiter = ";", span, state }) => {
-    return { length: span.length, content: contentStart - span.start, state, delimiter };
-  },
-);
-const textOf = ({ length, start }: { start: number; length: number }) =>
-  sql.slice(start, start + length).trim();
+const listOf = (text: string) =>
+  markEmptyStatements(text, splitStatements(text, ";", 90000, "")).map(
+    ({ contentStart, delimiter = ";", span, state }) => {
+      return { length: span.length, content: contentStart - span.start, state, delimiter };
+    },
+  );
+const statements = listOf(sql);
+const textIn =
+  (text: string) =>
+  ({ length, start }: { start: number; length: number }) =>
+    text.slice(start, start + length).trim();
+const textOf = textIn(sql);
 
 it.each([
   ["everything", undefined, ["SELECT 1", "SELECT 2", "SELECT 3", "SELECT 4"]],
@@ -31,4 +37,17 @@ it.each([
 ])("finds the statement at a caret %s", (_, offset, expected) => {
   const found = statementAtCaret(statements, offset);
   expect(found && textOf(found)).toBe(expected);
+});
+
+it.each([
+  ["SELECT 1; -- done", ["SELECT 1"]],
+  ["/* a * b */; # c\n; ;;SELECT 1 # d", ["SELECT 1 # d"]],
+  ["-- only this", []],
+  [
+    "/*!80000 SET a = 1 */; /* a */ SELECT 1 /* b */;",
+    ["/*!80000 SET a = 1 */", "/* a */ SELECT 1 /* b */"],
+  ],
+  ["--1; /* open", ["--1", "/* open"]],
+])("leaves out of %j what has nothing to run", (text, expected) => {
+  expect(statementsToRun(listOf(text)).map(textIn(text))).toEqual(expected);
 });
