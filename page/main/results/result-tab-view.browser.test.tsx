@@ -183,3 +183,11 @@ it("shows another page in place of the former one", async () => {
   const setNull = page.getByRole("menuitem", { name: "Set Field to Null" });
   await expect.element(setNull).toHaveAttribute("aria-disabled", "true");
 });
+
+it("shows numbers whole that are longer than the first ones", async () => {
+  const id = 9007199254740993n;
+  set.add({ rows: [{ ...rows(6, 1)[0], 0: id }], executionInfo: { text: "OK, 6 records" } });
+  await expect.element(cell(String(id))).toBeVisible();
+  const hidden = ({ clientWidth, scrollWidth }: Element) => scrollWidth - clientWidth;
+  await expect.poll(() => hidden(cell(String(id)).element())).toBe(0);
+});

@@ -1,5 +1,6 @@
 import { DataType } from "../../../base";
 import type { ColumnDefinition, ColumnInfo, RowRecord } from "../../../controls";
+import { shownText } from "./cell-texts";
 import { type ColumnKind, kindOf } from "./column-kinds";
 
 const wideTypes = [DataType.String, DataType.Text, DataType.MediumText, DataType.LongText];
@@ -37,4 +38,27 @@ export function fieldsWithLongTexts(
         ({ [field]: value }) => typeof value === "string" && value.length >= longText,
       );
     });
+}
+
+/** A part of such a value would be read as another value. */
+const wholeKinds: ColumnKind[] = ["integer", "number", "date", "dateTime", "time"];
+
+/** The longest value of each column whose values have to be seen whole, by field. */
+export function longestFigures(
+  columns: readonly ColumnInfo[],
+  rows: readonly RowRecord[],
+): Map<string, string> {
+  const longest = new Map<string, string>();
+  for (const column of columns) {
+    const { field } = column;
+    const kind = kindOf(column);
+    if (!wholeKinds.includes(kind)) continue;
+    let found = "";
+    for (const { [field]: value } of rows) {
+      const text = String(value ?? "");
+      if (text.length > found.length) found = text;
+    }
+    longest.set(field, shownText(found, kind));
+  }
+  return longest;
 }

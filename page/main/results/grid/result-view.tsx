@@ -27,7 +27,7 @@ import { CellEditor } from "./cell-editor";
 import { CellMenu } from "./cell-menu";
 import { type CopyFormat, copiedRows, copiedText, shownText } from "./cell-texts";
 import { type ColumnKind, kindOf } from "./column-kinds";
-import { columnLayout, fieldsWithLongTexts } from "./columns";
+import { columnLayout, fieldsWithLongTexts, longestFigures } from "./columns";
 import { areEqualValues, editedText, readTyped } from "./typed-values";
 import { valueEditor } from "./value-editors";
 import "./result-view.css";
@@ -85,6 +85,8 @@ export class ResultView extends Component<ResultViewProperties> {
   private changes = new Map<RowRecord, RowChange>();
   private shownEditing = this.set.editing;
   private shownPage?: number;
+  /** Where a refresh began, as long as it hasn't come that far again. */
+  private formerTop?: number;
 
   override componentDidMount(): void {
     const { set } = this;
@@ -183,7 +185,14 @@ export class ResultView extends Component<ResultViewProperties> {
     if (isOther) this.shownPage = currentPage;
     this.collectChanges();
     const grid = this.gridRef.current!;
+    if (replace) this.formerTop = !isOther && rows.length < topRowIndex ? topRowIndex : undefined;
     await grid.setData(rows, replace ? SetDataAction.Replace : SetDataAction.Add);
+    if (isOther || !replace) this.widenFor(rows);
+    const { formerTop } = this;
+    if (formerTop && this.set.rows.length >= formerTop) {
+      this.formerTop = undefined;
+      await grid.scrollToRow(formerTop);
+    }
     if (!isOther) return;
     for (const field of fieldsWithLongTexts(this.set.columns, rows)) {
       const column = grid.getColumns()?.find((each) => each.getField() === field);
@@ -193,6 +202,21 @@ export class ResultView extends Component<ResultViewProperties> {
     if (selected !== undefined) grid.selectRows([selected + 1]);
     await grid.scrollToRow(selected === undefined ? topRowIndex : selected + 1);
   };
+
+  /** The grid fits its columns to the rows that are first in view; others may hold longer numbers. */
+  private widenFor(rows: readonly RowRecord[]): void {
+    const longest = longestFigures(this.set.columns, rows);
+    const drawn = this.gridRef.current?.getColumns() ?? [];
+    if (drawn.length === 0) return;
+    const { fontFamily, fontSize } = getComputedStyle(drawn[0].getElement());
+    const ruler = document.createElement("canvas").getContext("2d")!;
+    ruler.font = `${fontSize} ${fontFamily}`;
+    for (const column of drawn) {
+      const { width } = ruler.measureText(longest.get(column.getField()) ?? "");
+      const wanted = Math.min(Math.ceil(width) + cellPadding, widestFigures);
+      if (wanted > column.getWidth()) column.setWidth(wanted);
+    }
+  }
 
   private recordEdit(cell: CellComponent, value: unknown, previous: unknown): void {
     const { columns, rows } = this.set;
@@ -341,6 +365,10 @@ export class ResultView extends Component<ResultViewProperties> {
     };
   }
 }
+
+/** In pixels. */
+const cellPadding = 18;
+const widestFigures = 400;
 
 const pictureOf = (source: string) => cellIcon(source, { width: 30, height: 11 });
 
