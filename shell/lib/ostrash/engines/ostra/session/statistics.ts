@@ -3,6 +3,7 @@ import { cut } from "../../../characters";
 import { reservedWords } from "../reading/cursor";
 import { readTokens, type Token } from "../reading/tokens";
 import type { ServerFile } from "../storage/server-file";
+import { isSqliteFailure } from "./failures";
 import type { Settings } from "./settings";
 
 /** What one statement has cost. Times are picoseconds, as the server's own tables count them. */
@@ -161,38 +162,45 @@ export class Statistics {
     clearTimeout(this.timer);
     this.timer = undefined;
     this.thread.memory = process.memoryUsage.rss();
+    try {
+      this.server.alone(() => this.write());
+      this.digests.clear();
+    } catch (error) {
+      // On a full disk the counts wait for the next time: no session ends because of them.
+      if (!isSqliteFailure(error)) throw error;
+    }
+  }
+
+  private write(): void {
     const { server, sessionId } = this;
-    server.alone(() => {
-      for (const added of this.digests.values()) {
-        const row = server.get<{ record: string }>(
-          "SELECT record FROM digests WHERE schema = ? AND digest = ?",
-          added.schema,
-          added.digest,
-        );
-        const record = row ? merged(JSON.parse(row.record), added) : added;
-        server.run(
-          "INSERT OR REPLACE INTO digests (schema, digest, record) VALUES (?, ?, ?)",
-          added.schema,
-          added.digest,
-          JSON.stringify(record),
-        );
-      }
-      server.run("DELETE FROM events WHERE session = ?", sessionId);
-      for (const event of this.events) {
-        server.run(
-          "INSERT INTO events (session, id, record) VALUES (?, ?, ?)",
-          sessionId,
-          event.id,
-          JSON.stringify(event),
-        );
-      }
-      server.run(
-        "INSERT OR REPLACE INTO threads (session, record) VALUES (?, ?)",
-        sessionId,
-        JSON.stringify(this.thread),
+    for (const added of this.digests.values()) {
+      const row = server.get<{ record: string }>(
+        "SELECT record FROM digests WHERE schema = ? AND digest = ?",
+        added.schema,
+        added.digest,
       );
-    });
-    this.digests.clear();
+      const record = row ? merged(JSON.parse(row.record), added) : added;
+      server.run(
+        "INSERT OR REPLACE INTO digests (schema, digest, record) VALUES (?, ?, ?)",
+        added.schema,
+        added.digest,
+        JSON.stringify(record),
+      );
+    }
+    server.run("DELETE FROM events WHERE session = ?", sessionId);
+    for (const event of this.events) {
+      server.run(
+        "INSERT INTO events (session, id, record) VALUES (?, ?, ?)",
+        sessionId,
+        event.id,
+        JSON.stringify(event),
+      );
+    }
+    server.run(
+      "INSERT OR REPLACE INTO threads (session, record) VALUES (?, ?)",
+      sessionId,
+      JSON.stringify(this.thread),
+    );
   }
 
   /** Who reads the statistics also finds what was counted a moment ago. */

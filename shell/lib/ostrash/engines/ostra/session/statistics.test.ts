@@ -1,0 +1,31 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, it } from "vitest";
+import { ServerFile } from "../storage/server-file";
+import { Settings } from "./settings";
+import { type StatementSample, Statistics } from "./statistics";
+
+it("keeps its counts for later while the disk is full", () => {
+  const folder = mkdtempSync(join(tmpdir(), "ostra-statistics-"));
+  const file = new ServerFile(folder);
+  const statistics = new Statistics(
+    file,
+    1,
+    new Settings(file, { version: "", port: 0, sessionId: 1 }),
+  );
+  const sample = { schema: "", sql: `SELECT '${"x".repeat(900)}'`, event: "e", time: 1 };
+  const count = () => statistics.allDigests().map((digest) => digest.count);
+
+  file.get("PRAGMA max_page_count = 1");
+  for (let run = 0; run < 100; run++) {
+    statistics.note(sample as StatementSample, () => ({}) as never);
+  }
+  expect(count()).toEqual([]);
+  file.get("PRAGMA max_page_count = 1000000");
+  statistics.flush();
+  expect(count()).toEqual([100]);
+
+  file.close();
+  rmSync(folder, { recursive: true });
+});
