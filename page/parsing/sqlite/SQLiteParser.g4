@@ -322,7 +322,7 @@ table_or_subquery
     | OPEN_PAR select_stmt CLOSE_PAR (AS_? table_alias)??
     ;
 
-result_column: STAR | table_name DOT STAR | expr (AS_? column_alias)?;
+result_column: STAR | table_name DOT STAR | expr (AS_? column_alias | AS_ keyword_alias)?;
 join_operator
     : COMMA
     | NATURAL_? ((LEFT_ | RIGHT_ | FULL_) OUTER_? | INNER_ | CROSS_)? JOIN_
@@ -480,3 +480,18 @@ any_name: IDENTIFIER | keyword | STRING_LITERAL | OPEN_PAR any_name CLOSE_PAR;
 table_option: WITHOUT_ row_ROW_ID = IDENTIFIER | STRICT_;
 returning_clause: RETURNING_ result_column (COMMA result_column)*;
 module_text: ~(COMMA | OPEN_PAR | CLOSE_PAR) | OPEN_PAR (module_text | COMMA)* CLOSE_PAR;
+// Keywords that the engine takes as a column's title behind AS. Without AS some would be ambiguous.
+keyword_alias
+    : ABORT_ | ACTION_ | AFTER_ | ANALYZE_ | ASC_ | ATTACH_ | BEFORE_ | BEGIN_ | BY_ | CASCADE_
+    | CAST_ | COLUMN_ | CONFLICT_ | CROSS_ | CURRENT_DATE_ | CURRENT_TIME_ | CURRENT_TIMESTAMP_
+    | DATABASE_ | DEFERRED_ | DESC_ | DETACH_ | EACH_ | END_ | EXCLUSIVE_ | EXPLAIN_ | FAIL_ | FOR_
+    | FULL_ | GLOB_ | IF_ | IGNORE_ | IMMEDIATE_ | INDEXED_ | INITIALLY_ | INNER_ | INSTEAD_
+    | KEY_ | LEFT_ | LIKE_ | MATCH_ | NATURAL_ | NO_ | OF_ | OFFSET_ | OUTER_ | PLAN_ | PRAGMA_
+    | QUERY_ | RAISE_ | RECURSIVE_ | REGEXP_ | REINDEX_ | RELEASE_ | RENAME_ | REPLACE_ | RESTRICT_
+    | RIGHT_ | ROLLBACK_ | ROW_ | ROWS_ | SAVEPOINT_ | TEMP_ | TEMPORARY_ | TRIGGER_ | VACUUM_
+    | VIEW_ | VIRTUAL_ | WITH_ | WITHOUT_ | FIRST_VALUE_ | OVER_ | PARTITION_ | RANGE_ | PRECEDING_
+    | UNBOUNDED_ | CURRENT_ | FOLLOWING_ | CUME_DIST_ | DENSE_RANK_ | LAG_ | LAST_VALUE_ | LEAD_
+    | NTH_VALUE_ | NTILE_ | PERCENT_RANK_ | RANK_ | ROW_NUMBER_ | GENERATED_ | ALWAYS_ | STORED_
+    | TRUE_ | FALSE_ | WINDOW_ | NULLS_ | FIRST_ | LAST_ | FILTER_ | GROUPS_ | EXCLUDE_ | TIES_
+    | OTHERS_ | DO_ | MATERIALIZED_ | STRICT_
+    ;

@@ -93,6 +93,7 @@ const otherNames = [
   SQLiteParser.RULE_base_window_name,
   SQLiteParser.RULE_simple_func,
   SQLiteParser.RULE_aggregate_func,
+  SQLiteParser.RULE_keyword_alias,
 ];
 
 const grammar: Omit<CompletionGrammar, "isIdentifier"> = {

@@ -69,7 +69,7 @@ describe("paging", () => {
   it("names the titles, as SQLite gives them, that do not stand for their own column", () => {
     const database = new Database(":memory:");
     database.exec('CREATE TABLE t (id INTEGER PRIMARY KEY, a, b, "c ""d""")');
-    const sql = `SELECT id, a AS b, b "x ""y""", A, t.a AS A, [c "d"], a+ 1, -b AS id2, (a), 'x' FROM t`;
+    const sql = `SELECT id, a AS b, b "x ""y""", A, t.a AS A, [c "d"], a+ 1, -b AS id2, b AS rank, (a), 'x' FROM t`;
     const columns = database.prepare(sql).columns();
     const foreign = columns.filter(({ name, column }) => name.toLowerCase() !== column);
     const { updatable, readOnlyTitles } = services.preprocessStatement(sql, 0, "", 0, 1);

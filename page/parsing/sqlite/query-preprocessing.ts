@@ -109,7 +109,7 @@ function readOnlyTitle(column: Result_columnContext): string[] {
   const expression = column.expr();
   if (!expression) return [];
   const own = columnIn(expression);
-  const alias = column.column_alias();
+  const alias = column.column_alias() ?? column.keyword_alias();
   const title = alias ? nameIn(alias.getText()) : (own ?? sourceText(expression));
   return own?.toLowerCase() === title.toLowerCase() ? [] : [title];
 }

@@ -198,8 +198,7 @@ SELECT ?1, ?, :name, @name, $name;
 SELECT title FROM book WHERE id = ?;
 SELECT 1 AS größe;
 SELECT 1 AS "größe", '😀' AS smile;
--- differs: a keyword as the title of a column needs quotes
-SELECT 1 AS key;
+SELECT 1 AS key, 2 AS rank;
 SELECT;
 -- differs: nearly every keyword may be a column
 SELECT FROM book;
