@@ -40,7 +40,6 @@ export class AccountGrid extends PureComponent<AccountGridProperties> {
           onFormatRow={this.addMenuButton}
           onRowContext={(event, row) => {
             const { clientX, clientY } = event as PointerEvent;
-            event.stopPropagation();
             this.showMenu(row, new DOMRect(clientX, clientY, 2, 2));
           }}
           onCellClick={(event, cell) => {

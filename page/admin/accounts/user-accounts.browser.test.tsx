@@ -1,0 +1,132 @@
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { DialogHost } from "../../app/dialogs/dialog-host";
+import { type Account, accountKey } from "./account";
+import type { UserAccountOptions } from "./account-form";
+import { UserAccounts } from "./user-accounts";
+
+let accounts: Account[];
+let sent: UserAccountOptions[];
+let failure: Error | undefined;
+let unmount: (() => unknown) | undefined;
+
+const account = (user: string, more: Partial<Account> = {}): Account => ({
+  id: accountKey(user, "%"),
+  user,
+  host: "%",
+  plugin: "caching_sha2_password",
+  accountLocked: false,
+  temporarilyLocked: false,
+  passwordExpired: false,
+  sslOptions: null,
+  roles: [],
+  defaultRoles: [],
+  isRole: false,
+  globalPrivileges: [],
+  schemaPrivileges: {},
+  tablePrivileges: [],
+  routinePrivileges: [],
+  columnPrivileges: [],
+  partialRevokes: {},
+  ...more,
+});
+
+const save = async (options: UserAccountOptions) => {
+  if (failure) throw failure;
+  sent.push(options);
+  if (!accounts.some(({ user }) => user === options.user)) accounts.push(account(options.user));
+  return { generatedPassword: options.randomPassword ? "chosen" : null };
+};
+
+const backend = {
+  listOstraUsers: async () => [...accounts],
+  listOstraAuthenticationPlugins: async () => ["caching_sha2_password"],
+  getOstraCreateUserDefaults: async () => ({ passwordLifetime: 90 }),
+  isPartialRevokesEnabled: async () => false,
+  executeService: async () => ({ rows: [] }),
+  getOstraUser: async (user: string, host: string) => ({ user, host, plugin: "x" }),
+  createOstraUser: save,
+  updateOstraUser: save,
+};
+
+const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+const typedPasswords = () =>
+  Array.from(
+    document.querySelectorAll<HTMLInputElement>("input[type=password]"),
+    (one) => one.value,
+  );
+
+beforeEach(async () => {
+  accounts = [account("ann"), account("", { passwordExpired: true }), account("bob")];
+  sent = [];
+  failure = undefined;
+  const screen = await render(
+    <div style={{ display: "flex", width: 1100, height: 600 }}>
+      <UserAccounts backend={backend as never} toolbar={{ navigation: [], auxiliary: [] }} />
+      <DialogHost />
+    </div>,
+  );
+  unmount = screen.unmount;
+  await expect.element(page.getByText("3 accounts")).toBeVisible();
+});
+afterEach(() => unmount?.());
+
+it("creates an account, keeps the form after a failure, and shows a chosen password once", async () => {
+  await press("Create user");
+  await page.getByPlaceholder("<enter user name>").fill(" eve ");
+  await page.getByPlaceholder("<enter password>").fill("one");
+  await press("OK");
+  await expect.element(page.getByText("The password confirmation does not match")).toBeVisible();
+  await page.getByPlaceholder("<confirm password>").fill("one");
+  await page.getByText("Random Password").click();
+  failure = new Error("No.");
+  await press("OK");
+  await expect.element(page.getByPlaceholder("<enter user name>")).toHaveValue(" eve ");
+  failure = undefined;
+  await press("OK");
+  await press("Show password");
+  await expect.element(page.getByLabelText("Generated Password")).toHaveValue("chosen");
+  expect(sent).toMatchObject([
+    { user: "eve", host: "%", authString: null, randomPassword: true, passwordLifetime: null },
+  ]);
+  await page.getByText("Close", { exact: true }).click();
+  await expect.element(page.getByText("4 accounts")).toBeVisible();
+  expect(document.body.innerHTML).not.toContain("chosen");
+  await press("Create user");
+  expect(typedPasswords()).toEqual(["", ""]);
+});
+
+it("asks before it makes an account without a password", async () => {
+  await press("Create user");
+  await page.getByPlaceholder("<enter user name>").fill("eve");
+  await press("OK");
+  await press("No");
+  expect(sent).toEqual([]);
+  await press("OK");
+  await press("Yes");
+  await expect.poll(() => sent).toMatchObject([{ user: "eve", authString: "" }]);
+});
+
+it("shows those whose password has expired, and edits the one without a name", async () => {
+  await press("Expired Accounts: 1 of 3");
+  await expect.element(page.getByText("1 of 3 accounts")).toBeVisible();
+  await page.getByRole("gridcell", { name: "EXPIRED" }).dblClick();
+  await page.getByPlaceholder("<comment string>").fill("anonymous");
+  await press("Apply");
+  await expect.poll(() => sent).toMatchObject([{ user: "", comment: "anonymous", plugin: null }]);
+});
+
+it("locks and unlocks in place", async () => {
+  await page.getByRole("gridcell", { name: "bob" }).click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Lock Account" }).click();
+  await expect.element(page.getByRole("gridcell", { name: "LOCKED", exact: true })).toBeVisible();
+  await page.getByRole("gridcell", { name: "bob" }).click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Unlock Account" }).click();
+  await expect
+    .poll(() => sent.map((one) => [one.user, one.accountLocked]))
+    .toEqual([
+      ["bob", true],
+      ["bob", false],
+    ]);
+});
