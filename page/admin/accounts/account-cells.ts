@@ -93,7 +93,7 @@ const tlsRank = ({ sslOptions }: Account) =>
 
 type Compare = (one: Account, other: Account) => number;
 
-export function accountColumns(partialRevokesEnabled: boolean): ColumnDefinition[] {
+export function accountColumns(hasPartialRevokes: () => boolean): ColumnDefinition[] {
   const column = (
     title: string,
     field: string,
@@ -160,7 +160,7 @@ export function accountColumns(partialRevokesEnabled: boolean): ColumnDefinition
       "objectPrivileges",
       (one, other) => privilegeCount(one) - privilegeCount(other) || byText(grantsText)(one, other),
       count,
-      (account) => objectPill(account, partialRevokesEnabled),
+      (account) => objectPill(account, hasPartialRevokes()),
     ),
   ];
 }

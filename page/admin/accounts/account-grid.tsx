@@ -1,6 +1,12 @@
 import { createRef, type MouseEvent, PureComponent, type ReactNode } from "react";
-import { SelectionType } from "../../base";
-import { cellIcon, IconGlyph, type RowComponent, TreeGrid } from "../../controls";
+import { SelectionType, SetDataAction } from "../../base";
+import {
+  type ColumnDefinition,
+  cellIcon,
+  IconGlyph,
+  type RowComponent,
+  TreeGrid,
+} from "../../controls";
 import type { Account } from "./account";
 import { accountColumns } from "./account-cells";
 import type { RightsSection } from "./rights/rights-dialog";
@@ -24,19 +30,28 @@ const countColumns = ["roles", "globalPrivileges"];
 export class AccountGrid extends PureComponent<AccountGridProperties> {
   private readonly gridRef = createRef<TreeGrid>();
 
+  private readonly columns = accountColumns(() => this.props.partialRevokesEnabled).map(
+    (column): ColumnDefinition => ({
+      ...column,
+      ...(!countColumns.includes(column.field!) && {
+        cellDblClick: (_event, cell) => this.props.onOpen(cell.getData() as Account),
+      }),
+    }),
+  );
+
+  /** Rows alone: with new columns the grid would lay out each of thousands anew. */
+  override componentDidUpdate(): void {
+    const { accounts } = this.props;
+    void this.gridRef.current?.setData(accounts as Account[], SetDataAction.Replace);
+  }
+
   override render(): ReactNode {
-    const { accounts, partialRevokesEnabled } = this.props;
     return (
       <div className="accountGrid" onContextMenu={this.showMenuOfSelected}>
         <TreeGrid
           ref={this.gridRef}
-          columns={accountColumns(partialRevokesEnabled).map((column) => ({
-            ...column,
-            ...(!countColumns.includes(column.field!) && {
-              cellDblClick: (_event, cell) => this.props.onOpen(cell.getData() as Account),
-            }),
-          }))}
-          tableData={accounts as Account[]}
+          columns={this.columns}
+          tableData={this.props.accounts as Account[]}
           onFormatRow={this.addMenuButton}
           onRowContext={(event, row) => {
             const { clientX, clientY } = event as PointerEvent;
@@ -52,7 +67,7 @@ export class AccountGrid extends PureComponent<AccountGridProperties> {
             rowHeight: 28,
             selectionType: SelectionType.Single,
             selectOnMouseDown: true,
-            preserveColumnWidthsOnDataUpdate: false,
+            updateDataOnComponentUpdate: false,
             horizontalGridLines: true,
             alternatingRowBackgrounds: true,
           }}

@@ -1,5 +1,5 @@
 import type { Account } from "./account";
-import { objectGrants, objectTargetMapKey } from "./object-privileges";
+import { directGrants, objectTargetMapKey } from "./object-privileges";
 
 export interface SearchTerm {
   category: "all" | keyof SearchTexts;
@@ -40,9 +40,9 @@ const knownTexts = new WeakMap<Account, SearchTexts>();
 function searchTexts(account: Account): SearchTexts {
   let texts = knownTexts.get(account);
   if (!texts) {
-    const lines = (values: readonly string[]) => values.map(normalized).join("\n");
-    const grants = [
-      ...objectGrants(account).map(
+    const lines = (values: readonly string[]) => values.join("\n").toLocaleLowerCase();
+    const rights = [
+      ...directGrants(account).map(
         ({ name, privileges }) => [objectTargetMapKey(name), privileges] as const,
       ),
       ...Object.entries(account.partialRevokes),
@@ -54,7 +54,7 @@ function searchTexts(account: Account): SearchTexts {
       role: lines(account.roles),
       privilege: lines([
         ...account.globalPrivileges,
-        ...grants.map(([key, privileges]) => `${key}: ${privileges.join(", ")}`),
+        ...rights.map(([key, privileges]) => `${key}: ${[...privileges].sort().join(", ")}`),
       ]),
     };
     knownTexts.set(account, texts);

@@ -40,23 +40,33 @@ export interface ObjectGrant {
 }
 
 /** What an account holds on objects by itself: schemas first, then tables, columns and routines. */
-export function objectGrants(account: Account): ObjectGrant[] {
-  const grant = (name: ObjectName, privileges: readonly string[]) => ({
+export const objectGrants = (account: Account): ObjectGrant[] =>
+  directGrants(account).map(({ name, privileges }) => ({
     name,
     privileges: uniqueSortedPrivileges(privileges),
-  });
-  return [
-    ...Object.entries(account.schemaPrivileges).map(([schema, privileges]) =>
-      grant({ kind: "schema", schema }, privileges),
-    ),
-    ...account.tablePrivileges.map(({ privileges, ...name }) =>
-      grant({ kind: "table", ...name }, privileges),
-    ),
-    ...account.columnPrivileges.map(({ privileges, ...name }) =>
-      grant({ kind: "column", ...name }, privileges),
-    ),
-    ...account.routinePrivileges.map(({ privileges, ...name }) =>
-      grant({ kind: "routine", ...name }, privileges),
-    ),
-  ];
-}
+  }));
+
+/** The same with the privileges as the server has listed them. */
+export const directGrants = (account: Account): ObjectGrant[] => [
+  ...Object.entries(account.schemaPrivileges).map(
+    ([schema, privileges]): ObjectGrant => ({ name: { kind: "schema", schema }, privileges }),
+  ),
+  ...account.tablePrivileges.map(
+    ({ privileges, schema, table }): ObjectGrant => ({
+      name: { kind: "table", schema, table },
+      privileges,
+    }),
+  ),
+  ...account.columnPrivileges.map(
+    ({ column, privileges, schema, table }): ObjectGrant => ({
+      name: { kind: "column", schema, table, column },
+      privileges,
+    }),
+  ),
+  ...account.routinePrivileges.map(
+    ({ privileges, routine, routineType, schema }): ObjectGrant => ({
+      name: { kind: "routine", schema, routine, routineType },
+      privileges,
+    }),
+  ),
+];
