@@ -50,6 +50,7 @@ export async function run() {
     await page.evaluate("showAccounts()");
     await page.locator(".accountGrid .tabulator-row").first().waitFor();
     await page.getByPlaceholder(/^Search users/).click();
+    await page.waitForTimeout(3000);
     const keys = [];
     for (const key of "table_4") keys.push(await measure(() => page.keyboard.press(key)));
 

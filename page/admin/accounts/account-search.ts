@@ -34,7 +34,16 @@ export function isFound(account: Account, terms: readonly SearchTerm[]): boolean
   );
 }
 
-/** Made at the first search: there may be thousands of accounts with many grants. */
+/** Gets ready while the page has nothing else to do, so that the first search need not wait. */
+export function prepareSearch(accounts: readonly Account[], signal: AbortSignal, next = 0): void {
+  requestIdleCallback((idle) => {
+    let index = next;
+    while (index < accounts.length && idle.timeRemaining() > 0) searchTexts(accounts[index++]);
+    if (index < accounts.length && !signal.aborted) prepareSearch(accounts, signal, index);
+  });
+}
+
+/** There may be thousands of accounts with many grants. */
 const knownTexts = new WeakMap<Account, SearchTexts>();
 
 function searchTexts(account: Account): SearchTexts {

@@ -16,7 +16,7 @@ import { accountCommands } from "./account-commands";
 import { AccountDialogs } from "./account-dialogs";
 import { AccountGrid } from "./account-grid";
 import { readAccounts, readRules, type ServerRules } from "./account-reading";
-import { isFound, parseSearchTerms } from "./account-search";
+import { isFound, parseSearchTerms, prepareSearch } from "./account-search";
 import { PolicyFigures } from "./policy-figures";
 import { counted } from "./policy-summary";
 import type { RightsSection } from "./rights/rights-dialog";
@@ -173,6 +173,7 @@ export class UserAccounts extends Component<UserAccountsProperties, UserAccounts
     if (signal.aborted) return;
     // The accounts need not wait for the rest.
     this.setState({ accounts, hasFailed: false });
+    prepareSearch(accounts, signal);
     const rules = await readRules(backend, accounts, this.state.policy);
     if (!signal.aborted) this.setState(rules);
   };
