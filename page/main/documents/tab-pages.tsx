@@ -1,5 +1,5 @@
-import type { ReactElement } from "react";
-import { adminPageIcons, documentIcons, EntityType, languageIcons } from "../../app";
+import type { ReactElement, ReactNode } from "react";
+import { adminPageIcons, documentIcons, EntityType, ErrorBoundary, languageIcons } from "../../app";
 import {
   Assets,
   Button,
@@ -24,7 +24,7 @@ interface TabLook {
 /** How a document appears in the strip of tabs. */
 export function tabPage({ close, connection, isShown, tab }: TabLook): TabviewPage {
   const { document, entry } = tab;
-  const caption = tabCaption(tab, connection);
+  const caption = tabCaption(tab);
   return {
     id: entry.id,
     caption,
@@ -32,8 +32,17 @@ export function tabPage({ close, connection, isShown, tab }: TabLook): TabviewPa
     icon: iconOf(entry as ConnectionDocumentEntry),
     canClose: true,
     auxiliary: closeButton(tab, close),
-    content: isShown && document.render(noToolbarItems),
+    content: isShown && (
+      <ErrorBoundary key={entry.id} part={caption}>
+        <DocumentView document={document} />
+      </ErrorBoundary>
+    ),
   };
+}
+
+/** A component of its own, so that a document that fails to draw itself takes nothing else along. */
+function DocumentView({ document }: Pick<DocumentTab, "document">): ReactNode {
+  return document.render(noToolbarItems);
 }
 
 const noToolbarItems: ToolbarItems = { navigation: [], execution: [], editor: [], auxiliary: [] };
