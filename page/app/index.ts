@@ -9,8 +9,6 @@ export * from "./connections/connection-constants";
 export * from "./connections/connection-endpoints";
 export * from "./dialogs/dialog-host";
 export * from "./dialogs/value-dialog-base";
-export * from "./documents/document-captions";
-export * from "./documents/workspace-ids";
 export * from "./entries/document-context";
 export * from "./entries/entity-types";
 export * from "./entries/entry-icons";

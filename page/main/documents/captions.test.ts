@@ -20,20 +20,24 @@ it("gives each document of a page a name that it keeps", () => {
     entry: { caption: "Shop (2)" },
     tabs,
   } as unknown as ConnectionPage;
-  const add = (type: EntityType, fileName?: string) => {
+  const add = (type: EntityType, fileName?: string, language?: string) => {
     const document = { file: { fileName } };
-    tabs.push({ entry: { type }, document, number: freeNumber(page) } as unknown as DocumentTab);
+    tabs.push({
+      entry: { type, language },
+      document,
+      number: freeNumber(page),
+    } as unknown as DocumentTab);
   };
   add(EntityType.Script);
   add(EntityType.Script);
   add(EntityType.Notebook);
   tabs.splice(1, 1);
   add(EntityType.Script, "/home/ann/orders.sql");
-  add(EntityType.Script);
-  expect(tabs.map((tab) => tabCaption(tab, "Shop"))).toEqual([
+  add(EntityType.Script, undefined, "typescript");
+  expect(tabs.map((tab) => tabCaption(tab))).toEqual([
     "Untitled-1.sql",
     "Untitled-3.ostra-notebook",
     "orders.sql",
-    "Untitled-4.sql",
+    "Untitled-4.ts",
   ]);
 });

@@ -1,9 +1,10 @@
 import type { ReactNode } from "react";
-import { EntityType, homeWorkspaceId } from "../../app";
+import { EntityType } from "../../app";
 import { IconGlyph, Tabview, type TabviewPage } from "../../controls";
 import type { ConnectionPage } from "./open-document";
 import { tabPage } from "./tab-pages";
 import type { Workplace } from "./workplace";
+import { homeWorkspaceId } from "./workspaces";
 
 /**
  * In a browser there is one strip for everything: the connections, a tab for each page with the

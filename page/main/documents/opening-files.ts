@@ -1,6 +1,7 @@
-import { EntityType, fileNameOfPath } from "../../app";
+import { EntityType } from "../../app";
 import { appParameters, DBType, selectFile, ui } from "../../base";
 import { requisitions } from "../../messaging";
+import { fileNameOfPath } from "./captions";
 import type { DocumentRequest } from "./document-opening";
 import type { Workplace } from "./workplace";
 

@@ -1,10 +1,4 @@
-import {
-  EntityType,
-  executeAccelerator,
-  executeAsTextAccelerator,
-  executeCurrentAccelerator,
-  Settings,
-} from "../../app";
+import { EntityType, Settings } from "../../app";
 import type { Command } from "../../app/commands/commands";
 import { Assets, IconGlyph } from "../../controls";
 import type { RunOptions } from "./open-document";
@@ -48,7 +42,7 @@ export const execute = run(
   toolbar.executeIcon,
   canRun,
   undefined,
-  executeAccelerator,
+  "CmdOrCtrl+Enter",
 );
 const executeCurrent = run(
   "run.executeCurrent",
@@ -56,7 +50,7 @@ const executeCurrent = run(
   toolbar.executeCaretIcon,
   canRunParts,
   { atCaret: true },
-  executeCurrentAccelerator,
+  "Shift+CmdOrCtrl+Enter",
 );
 const executeAsText = run(
   "run.executeAsText",
@@ -64,7 +58,7 @@ const executeAsText = run(
   toolbar.executePrintTextIcon,
   canRunParts,
   { advance: true, asText: true },
-  executeAsTextAccelerator,
+  "Alt+Enter",
 );
 const explainIcon = toolbar.executeExplainIcon;
 const atCaretAsText = { atCaret: true, asText: true };

@@ -1,5 +1,4 @@
 // Not from the index of the folder: that needs a page, and these rules are tested without one.
-import { debuggerWorkspaceId, homeWorkspaceId } from "../../app/documents/workspace-ids";
 import { EntityType } from "../../app/entries/entity-types";
 import { type ConnectionDetails, ui, uuid } from "../../base";
 import type { ConnectionDataModel } from "../connections/tree/connection-data-model";
@@ -17,6 +16,8 @@ import { Stopping } from "./stopping";
 import {
   connectionOf,
   connectionWorkspaceId,
+  debuggerWorkspaceId,
+  homeWorkspaceId,
   type OpenTabs,
   tabOf,
   type Workspace,

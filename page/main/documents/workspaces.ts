@@ -1,9 +1,4 @@
 // Not from the index of the folder: that needs a page, and these rules are tested without one.
-import {
-  debuggerWorkspaceId,
-  generalWorkspaceId,
-  homeWorkspaceId,
-} from "../../app/documents/workspace-ids";
 import { EntityType } from "../../app/entries/entity-types";
 import type { ConnectionDetails } from "../../base";
 import type { ConnectionPage, DocumentTab } from "./open-document";
@@ -12,6 +7,11 @@ import type {
   SchemaDiagramEntry,
   ShellSessionEntry,
 } from "./open-document-entry";
+
+// These are there whatever is open; those of connections have ids of their own.
+export const homeWorkspaceId = "__workspace_home__";
+const generalWorkspaceId = "__workspace_general__";
+export const debuggerWorkspaceId = "__workspace_debugger__";
 
 /** Tabs that are shown together. The title bar lets the user choose one. */
 export interface Workspace {

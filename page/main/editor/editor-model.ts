@@ -1,5 +1,4 @@
 import type { editor } from "monaco-editor";
-import { editorModelOptions } from "../../app/documents/workspace-ids";
 import { EditorMode } from "../../base/ui-enums";
 import { type ContextsOptions, ExecutionContexts } from "./blocks/execution-contexts";
 import { divideText } from "./blocks/text-blocks";
@@ -38,6 +37,13 @@ export interface EditorState {
   options: EditorModelOptions;
 }
 
+const modelOptions = {
+  tabSize: 4,
+  indentSize: 4,
+  insertSpaces: true,
+  trimAutoWhitespace: true,
+};
+
 /** Languages that consist of blocks in other ones. */
 export const mixedLanguage = "vyr";
 
@@ -51,14 +57,14 @@ export function createEditorState(
   const content = languages ? divideText(text, languages) : { text, blocks: undefined };
   const model: EditorModel = monaco.editor.createModel(content.text, language);
   model.setEOL(monaco.editor.EndOfLineSequence.LF);
-  model.updateOptions(editorModelOptions);
+  model.updateOptions(modelOptions);
   model.editorMode = editorMode;
   if (options) {
     const { blocks } = content;
     const all = { checkScript, ...options, language, blocks };
     model.executionContexts = new ExecutionContexts(model, all);
   }
-  const state: EditorState = { model, viewState: null, options: { ...editorModelOptions } };
+  const state: EditorState = { model, viewState: null, options: { ...modelOptions } };
   model.onDidChangeOptions(() => {
     const { indentSize, insertSpaces, tabSize, trimAutoWhitespace } = model.getOptions();
     Object.assign(state.options, { indentSize, insertSpaces, tabSize, trimAutoWhitespace });
