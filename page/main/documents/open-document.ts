@@ -9,6 +9,7 @@ import type {
   ConnectionPageEntry,
   OpenDocumentEntry,
 } from "./open-document-entry";
+import type { TextFormat } from "./text-format";
 
 /** What a document tells of itself to its tab, the title bar and the menus. */
 export interface DocumentStatus {
@@ -41,6 +42,8 @@ export interface DocumentFile {
   /** No count of edits: undoing back to the saved text leads back to its version. */
   readonly version: number;
   savedVersion: number;
+  /** Of the file that it was read from. */
+  format?: TextFormat;
   /** What is written. */
   content(): string | Promise<string>;
 }

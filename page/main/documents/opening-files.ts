@@ -3,6 +3,8 @@ import { appParameters, DBType, selectFile, ui } from "../../base";
 import { requisitions } from "../../messaging";
 import { fileNameOfPath } from "./captions";
 import type { DocumentRequest } from "./document-opening";
+import type { ConnectionPage, DocumentTab } from "./open-document";
+import { readText } from "./text-format";
 import type { Workplace } from "./workplace";
 
 /** Ties the host's answer to this question. Files from the host's recent list come under it, too. */
@@ -54,9 +56,15 @@ export async function showFile(
     return false;
   }
   try {
-    const text = new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+    const { format, text } = readText(bytes);
+    const open = await findFile(page, path, text);
     const caption = fileNameOfPath(path);
-    await workplace.add(page, { ...document, caption, content: { text, fileName: path } });
+    const content = { text, fileName: path };
+    if (open) await workplace.showPage(page, open);
+    else {
+      const tab = await workplace.add(page, { ...document, caption, content });
+      if (tab?.document.file) tab.document.file.format = format;
+    }
   } catch (error) {
     if (!(error instanceof TypeError)) throw error;
     // Some of its letters would be lost when it is saved again.
@@ -64,6 +72,19 @@ export async function showFile(
     return false;
   }
   return true;
+}
+
+/** A second tab with the same text would only be saved over the first one. */
+async function findFile(
+  { tabs }: ConnectionPage,
+  path: string,
+  text: string,
+): Promise<DocumentTab | undefined> {
+  for (const tab of tabs) {
+    const { file } = tab.document;
+    if (file?.fileName === path && (await file.content()) === text) return tab;
+  }
+  return undefined;
 }
 
 export function canOpenNotebooks({ documents }: Workplace): boolean {

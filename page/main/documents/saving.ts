@@ -4,6 +4,7 @@ import { requisitions } from "../../messaging";
 import { tabCaption } from "./captions";
 import type { DocumentTab } from "./open-document";
 import type { ConnectionDocumentEntry } from "./open-document-entry";
+import { writeText } from "./text-format";
 
 interface ScriptText {
   id: string;
@@ -46,7 +47,7 @@ export async function saveDocument(tab: DocumentTab, saveAs: boolean): Promise<v
   }
   if (!file) return;
   const { fileName, version } = file;
-  const content = await file.content();
+  const content = writeText(await file.content(), file.format);
   const { language } = entry as ConnectionDocumentEntry;
   const { id } = entry;
   const caption = tabCaption(tab);
