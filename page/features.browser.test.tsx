@@ -1,10 +1,11 @@
 import { expect, it } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { features } from "./features";
+import { RunMode } from "./base";
+import { features, MainWindow } from "./features";
 import { signIn } from "./main/connections/testing/sign-in";
 import { DocumentModule } from "./main/documents/document-module";
-import { desktopCommandRegistry } from "./messaging";
+import { desktopCommandRegistry, requisitions, webSession } from "./messaging";
 
 it("runs a statement of the document on the screen", async () => {
   await signIn();
@@ -22,3 +23,19 @@ it("runs a statement of the document on the screen", async () => {
   await unmount();
   // The whole page is read file by file here, which takes its time on a machine at work.
 }, 180_000);
+
+it("shows the traffic with the backend below the pages, where no host has a place for it", async () => {
+  await signIn();
+  webSession.runMode = RunMode.LocalUser;
+  const { unmount } = await render(
+    <div style={{ display: "flex", height: 700 }}>
+      <MainWindow />
+    </div>,
+  );
+  const toggle = { type: "application:toggleDebugger" };
+  await requisitions.execute("statusBarButtonClick", toggle);
+  await expect.element(page.getByRole("tab", { name: "INPUT CONSOLE" })).toBeVisible();
+  await page.getByRole("button", { name: "Toggle maximized/embedded mode" }).click();
+  await expect.element(page.getByText("Database Connections").first()).toBeVisible();
+  await unmount();
+});

@@ -34,10 +34,12 @@ export interface SideBarSection
   content: ComponentType<SectionProperties>;
 }
 
-/** Draws into the elements with these ids, as far as they are there when it is drawn. */
+/** Draws into the elements with these ids, as far as they are there; without ids, where it stands. */
 export interface DebuggerProperties {
   contentPortalTargetId?: string;
   sidebarPortalTargetId?: string;
+  /** For a pane that can fill the window. */
+  toggleDisplayMode?(): void;
 }
 
 /** What a folder adds to the main window. */

@@ -1,16 +1,17 @@
 import { createRef, type ReactNode } from "react";
 import { AboutBox, onDemand, ProfileState } from "../app";
 import { type Command, hostCommands } from "../app/commands/commands";
-import { appParameters, isDesktopHost, StatusBarAlignment, ui } from "../base";
+import { appParameters, isDesktopHost, RunMode, StatusBarAlignment, ui } from "../base";
 import {
   ComponentBase,
   type ComponentProperties,
   Container,
   Dialog,
   Orientation,
+  SplitContainer,
   StatusBar,
 } from "../controls";
-import { desktopCommandRegistry, requisitions } from "../messaging";
+import { desktopCommandRegistry, requisitions, webSession } from "../messaging";
 import { DocumentModule } from "./documents/document-module";
 import type { Feature } from "./feature";
 import "./main-module.css";
@@ -35,12 +36,21 @@ interface MainModuleProperties extends ComponentProperties {
   features: readonly Feature[];
 }
 
+interface MainModuleState {
+  aboutVisible: boolean;
+  /** A pane below the pages. Once opened it stays, closed, with all that it knows. */
+  debugger: "none" | "closed" | "embedded" | "maximized";
+}
+
 /** The module of the main window, with the dialogs that belong to the whole application. */
-export class MainModule extends ComponentBase<MainModuleProperties, { aboutVisible: boolean }> {
-  override state = { aboutVisible: false };
+export class MainModule extends ComponentBase<MainModuleProperties, MainModuleState> {
+  override state: MainModuleState = { aboutVisible: false, debugger: "none" };
 
   private readonly aboutBoxRef = createRef<AboutBox>();
   private readonly settingsDialogRef = createRef<Dialog>();
+  private readonly debugger = this.props.features.find((each) => each.debugger)?.debugger;
+  /** Above the debugger. */
+  private pagesHeight = 500;
 
   override componentDidMount(): void {
     const { showAbout, showPreferences, statusBarButtonClick } = this;
@@ -58,6 +68,10 @@ export class MainModule extends ComponentBase<MainModuleProperties, { aboutVisib
     if (!appParameters.hideStatusBar) {
       this.addStatusItem("$(gear)", "Toggle Preferences", "application:togglePreferences");
       this.addStatusItem("$(info)", "Show About", "application:toggleAbout");
+      if (this.canDebug) {
+        const tooltip = "Toggle Communication Debugger";
+        this.addStatusItem("$(debug)", tooltip, "application:toggleDebugger", 8);
+      }
     }
     void requisitions.execute("applicationDidStart");
     requisitions.executeRemote("applicationDidStart");
@@ -66,7 +80,7 @@ export class MainModule extends ComponentBase<MainModuleProperties, { aboutVisib
   override render(): ReactNode {
     return (
       <Container className="applicationHost" orientation={Orientation.TopDown}>
-        <DocumentModule features={this.props.features} />
+        {this.renderPages()}
         {this.state.aboutVisible && <AboutBox ref={this.aboutBoxRef} onClose={this.closeAbout} />}
         <Dialog
           ref={this.settingsDialogRef}
@@ -79,9 +93,66 @@ export class MainModule extends ComponentBase<MainModuleProperties, { aboutVisib
     );
   }
 
+  private renderPages(): ReactNode {
+    const pages = <DocumentModule features={this.props.features} />;
+    const { debugger: mode } = this.state;
+    const Debugger = this.debugger;
+    if (!this.canDebug || !Debugger) return pages;
+    const isEmbedded = mode === "embedded";
+    const isMaximized = mode === "maximized";
+    return (
+      <SplitContainer
+        id="appHostSplitter"
+        orientation={Orientation.TopDown}
+        onPaneResized={([{ currentSize }]) => {
+          if (isEmbedded) this.pagesHeight = currentSize;
+        }}
+        panes={[
+          {
+            id: "appHostPane",
+            minSize: isMaximized ? 0 : 200,
+            initialSize: isMaximized ? 0 : isEmbedded ? this.pagesHeight : undefined,
+            resizable: isEmbedded,
+            stretch: !isEmbedded && !isMaximized,
+            content: pages,
+          },
+          ...(mode === "none"
+            ? []
+            : [
+                {
+                  id: "debuggerPane",
+                  minSize: isEmbedded ? 200 : 0,
+                  initialSize: mode === "closed" ? 0 : undefined,
+                  stretch: mode !== "closed",
+                  content: <Debugger toggleDisplayMode={this.toggleDebuggerSize} />,
+                },
+              ]),
+        ]}
+      />
+    );
+  }
+
+  /** The desktop host has a workspace for it. */
+  private get canDebug(): boolean {
+    return !isDesktopHost() && webSession.runMode === RunMode.LocalUser;
+  }
+
+  private readonly toggleDebuggerSize = (): void =>
+    this.setState(({ debugger: mode }) => ({
+      debugger: mode === "maximized" ? "embedded" : "maximized",
+    }));
+
+  private toggleDebugger(): void {
+    this.settingsDialogRef.current?.close(false);
+    this.setState(({ debugger: mode }) => ({
+      aboutVisible: false,
+      debugger: mode === "none" || mode === "closed" ? "maximized" : "closed",
+    }));
+  }
+
   private showAbout = async (): Promise<boolean> => {
     this.settingsDialogRef.current?.close(false);
-    await this.setStatePromise({ aboutVisible: true });
+    await this.setStatePromise({ ...this.state, aboutVisible: true });
     this.aboutBoxRef.current?.show();
     return true;
   };
@@ -104,6 +175,9 @@ export class MainModule extends ComponentBase<MainModuleProperties, { aboutVisib
         if (this.settingsDialogRef.current?.isOpen) this.settingsDialogRef.current.close(false);
         else await this.showPreferences();
         return true;
+      case "application:toggleDebugger":
+        this.toggleDebugger();
+        return true;
       default:
         return false;
     }
@@ -114,9 +188,9 @@ export class MainModule extends ComponentBase<MainModuleProperties, { aboutVisib
     if ((await ui.confirm(question, "Reset", "Cancel")) === "Reset") await ProfileState.reset();
   }
 
-  private addStatusItem(text: string, tooltip: string, command: string): void {
+  private addStatusItem(text: string, tooltip: string, command: string, priority = 9): void {
     const alignment = StatusBarAlignment.Right;
-    const item = StatusBar.createStatusBarItem({ text, tooltip, command, alignment, priority: 9 });
+    const item = StatusBar.createStatusBarItem({ text, tooltip, command, alignment, priority });
     this.lifetime.own(() => item.dispose());
   }
 

@@ -120,6 +120,23 @@ export class CommunicationDebugger extends Component<
 
   override render(): ReactNode {
     const [content, sideBar] = this.state.places;
+    if (!this.props.contentPortalTargetId) {
+      return (
+        <SplitContainer
+          orientation={Orientation.LeftToRight}
+          panes={[
+            {
+              id: "scriptTree",
+              minSize: 100,
+              initialSize: 250,
+              resizable: true,
+              content: this.renderScripts(),
+            },
+            { id: "debuggerContent", minSize: 200, stretch: true, content: this.renderContent() },
+          ]}
+        />
+      );
+    }
     return (
       <>
         {content && createPortal(this.renderContent(), content)}
@@ -215,6 +232,7 @@ export class CommunicationDebugger extends Component<
 
   private renderOutput(): ReactNode {
     const scheduler = MessageScheduler.get;
+    const { toggleDisplayMode } = this.props;
     return (
       <div className="debuggerPane">
         <Toolbar dropShadow={false}>
@@ -235,6 +253,19 @@ export class CommunicationDebugger extends Component<
             }}
           />
           {commandButtons([clearOutput], this.output)}
+          {toggleDisplayMode && (
+            <>
+              <span className="expander" />
+              <Button
+                imageOnly
+                aria-label="Toggle maximized/embedded mode"
+                data-tooltip="Toggle maximized/embedded mode"
+                onClick={() => toggleDisplayMode()}
+              >
+                <Icon src={IconGlyph.ChromeRestore} data-tooltip="inherit" />
+              </Button>
+            </>
+          )}
         </Toolbar>
         <CodeEditor ref={this.outputRef} savedState={this.output} readonly allowSoftWrap />
       </div>
