@@ -3,7 +3,7 @@ import { runTask } from "../../app/tasks/tasks";
 import { type End, errorText, QueryType, ui } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { symbolsOf } from "../editor/symbols/dynamic-symbol-table";
-import { type StatementError, sessionLost } from "./executor/error-texts";
+import { type StatementError, sessionLost, statementError } from "./executor/error-texts";
 import type { SessionFollower } from "./executor/sql-query-executor";
 import { changesNames, commitsUnasked, sessionChange } from "./running/follow-ups";
 
@@ -52,7 +52,7 @@ export class PageWork implements SessionFollower {
       signal?.throwIfAborted();
       hasBegun = true;
       await this.provideSession();
-      return work();
+      return this.noteLoss(work);
     });
     this.lastTurn = turn.catch(() => {});
     if (!signal) return turn;
@@ -149,6 +149,17 @@ export class PageWork implements SessionFollower {
     const { autoCommit, transactionOpen } = this;
     this.transactionOpen = transactionStateAfter(transactionOpen, autoCommit, { queryType });
     this.changed();
+  }
+
+  /** Whatever meets the loss of the session, the next turn gets a new one. */
+  private async noteLoss<Result>(work: () => Promise<Result>): Promise<Result> {
+    try {
+      return await work();
+    } catch (error) {
+      const causes = [error, (error as Error).cause];
+      this.isLost ||= causes.some((cause) => statementError(cause, 1).code === sessionLost);
+      throw error;
+    }
   }
 
   private async provideSession(): Promise<void> {
