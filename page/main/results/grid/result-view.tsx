@@ -330,7 +330,8 @@ export class ResultView extends Component<ResultViewProperties> {
   private menuTarget(cell: CellComponent): MenuTarget {
     const column = this.infoOf(cell);
     const data = cell.getData() as RowRecord;
-    const selected = this.gridRef.current?.getSelectedRows() ?? [];
+    const grid = this.gridRef.current;
+    const selected = grid?.getSelectedRows() ?? [];
     const rows = selected.length > 0 ? selected.map((row) => row.getData() as RowRecord) : [data];
     const valueIn = (row: RowRecord, field: string) =>
       isDefaultCellValue(this.changedValue(row, field)) ? defaultCellValue : row[field];
@@ -344,7 +345,9 @@ export class ResultView extends Component<ResultViewProperties> {
       copied: (isQuoted) => copiedText(valueIn(data, column.field), kindOf(column), isQuoted),
       copiedRows: (format: CopyFormat, ofAll = false) => {
         const { columns } = this.set;
-        const copied = (ofAll ? this.set.rows : rows).map((row) =>
+        // In the order that the user sees, which sorting may have changed.
+        const all = () => (grid?.getRows("active") ?? []).map((row) => row.getData() as RowRecord);
+        const copied = (ofAll ? all() : rows).map((row) =>
           columns.map(({ field }) => valueIn(row, field)),
         );
         const kinds = columns.map((info) => ({ title: info.title, kind: kindOf(info) }));
