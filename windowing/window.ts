@@ -137,8 +137,10 @@ export class BrowserWindow implements ShellWindow {
   /** An empty page for what the shell draws, where the page itself has gone. */
   async standIn(): Promise<void> {
     if (!this.gone) return;
+    const loaded = new Promise<void>((resolve) => this.emitter.once("loaded", resolve));
     await this.navigate(messageAddress);
-    // The browser's own words on the end have taken the keyboard.
+    // The browser's own words on the end have taken the keyboard, and hold it until the page stands.
+    await loaded;
     this.focus();
   }
 
