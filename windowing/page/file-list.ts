@@ -164,7 +164,7 @@ export function createFileList(
       marked = new Set(shown.filter(({ folder }) => !folder).map(({ name }) => name));
       drawRows();
       events.marked(shown[at]);
-    } else if (key.length === 1 && !control) find(event);
+    } else if (/^[^/~]$/.test(key) && !control) find(event);
     else return;
     event.preventDefault();
     event.stopPropagation();
