@@ -55,6 +55,20 @@ it.each<[string, number, Array<Partial<PaneRecord>>, number[]]>([
   expect(sizesOf(panes)).toEqual(expected.map((size) => expect.closeTo(size)));
 });
 
+it("gives a pane its size back after the container was small for a while", () => {
+  const panes = createPanes({ initialSize: 300 }, { stretch, minSize: 500 });
+  const sizes = [1000, 600, 550, 1000].map((extent) => {
+    layOutPanes(panes, extent);
+    return sizesOf(panes);
+  });
+  expect(sizes).toEqual([
+    [300, 700],
+    [100, 500],
+    [50, 500],
+    [300, 700],
+  ]);
+});
+
 it.each([
   [300, [500, 300, 200], ["", "minimum", ""]],
   [500, [550, 300, 150], ["", "minimum", "minimum"]],

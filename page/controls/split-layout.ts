@@ -6,6 +6,8 @@ export interface PaneRecord {
   /** The size at the start of a drag; -1 while the pane has none yet. */
   startSize: number;
   currentSize: number;
+  /** The size that it gets back when there is room again, while it has had to give some away. */
+  wantedSize?: number;
   /** The size to start from, until the layout has used it. */
   initialSize?: number;
   snap: boolean;
@@ -26,8 +28,10 @@ export function layOutPanes(panes: readonly PaneRecord[], extent: number): void 
     ? sizesWithStretching(panes, extent)
     : sizesWithoutStretching(panes, extent);
 
+  const wanted = [...sizes];
   fitToExtent(panes, sizes, extent);
   panes.forEach((pane, index) => {
+    pane.wantedSize = !pane.stretch && sizes[index] < wanted[index] ? wanted[index] : undefined;
     pane.currentSize = sizes[index];
     pane.startSize = sizes[index];
   });
@@ -42,7 +46,7 @@ function sizesWithStretching(panes: readonly PaneRecord[], extent: number): numb
       return startSize < 0 ? clampToPane(pane, initialSize) : initialSize;
     }
     if (startSize < 0) return clampToPane(pane, defaultSize);
-    return currentSize < 0 ? startSize : currentSize;
+    return pane.wantedSize ?? (currentSize < 0 ? startSize : currentSize);
   });
 
   let free = extent - sizes.reduce((sum, size) => sum + size, 0);
@@ -113,6 +117,7 @@ function fitToExtent(panes: readonly PaneRecord[], sizes: number[], extent: numb
  * passes the movement on to its neighbour; the sash stops when one side can follow no further.
  */
 export function moveSash(panes: readonly PaneRecord[], sashIndex: number, movement: number): void {
+  for (const pane of panes) pane.wantedSize = undefined;
   const before = panes.slice(0, sashIndex + 1).reverse();
   const after = panes.slice(sashIndex + 1);
 
