@@ -85,6 +85,7 @@ describe("statements by server version", () => {
 
 it.each([
   [undefined, "LOCK TABLES t1 WRITE, t2 b READ"],
+  [undefined, "SELECT id, url, p.header AS parameters FROM pages p WHERE url = '/'"],
   ["ORDER", "DELETE t1 FROM t1 ORDER BY a"],
   [":=", "INSERT INTO t SET a := 1"],
   ["PARALLEL", "LOAD DATA INFILE 'f' INTO TABLE t ALGORITHM = BULK PARALLEL = 4"],

@@ -205,11 +205,11 @@ function readSelect(cursor: Cursor): Query {
 
 function readSelectItem(cursor: Cursor): SelectItem {
   const expression = readStar(cursor) ?? readExpression(cursor);
-  const hasAlias =
-    cursor.take("AS") ||
-    cursor.isName() ||
-    (cursor.token.kind === "text" && expression.kind !== "star");
-  return { expression, alias: hasAlias ? cursor.textOrName() : undefined };
+  const aliased = cursor.take("AS");
+  if (cursor.token.kind === "text" && (aliased || expression.kind !== "star")) {
+    return { expression, alias: cursor.text() };
+  }
+  return { expression, alias: aliased || cursor.isName() ? cursor.name() : undefined };
 }
 
 function readTail(cursor: Cursor): QueryTail {
