@@ -42,7 +42,7 @@ it("runs the block at the caret and goes on to the next one", async () => {
   const state = createNotebook();
   const run = vi.fn(async (_block: ExecutionContext, _options: ScriptExecutionOptions) => {});
   const { editor, end } = await showEditor(state, { onScriptExecution: run });
-  await userEvent.keyboard("SELECT 1;{Escape}{Control>}{Enter}{/Control}");
+  await userEvent.keyboard("SELECT 1;{Control>}{Enter}{/Control}");
   await vi.waitFor(() => expect(codes(state)).toEqual(["ostra: SELECT 1;", "ostra: "]));
   expect(run.mock.calls[0][0].code).toBe("SELECT 1;");
 
@@ -164,10 +164,12 @@ it("completes names from the database, each list of which it asks for once", {
   await expect.element(suggestion("shop_orders"), { timeout: 120_000 }).toBeVisible();
   await userEvent.keyboard("{Tab} WHERE pl");
   await expect.element(suggestion("placed_at"), { timeout: 30_000 }).toBeVisible();
-  await userEvent.keyboard("{Escape}; SELECT * FROM CRM.crmn");
+  // A new line, and not what the list happens to offer.
+  await userEvent.keyboard("{Enter}; SELECT * FROM CRM.crmn");
   await expect.element(suggestion("crm notes"), { timeout: 30_000 }).toBeVisible();
   await userEvent.keyboard("{Tab}");
-  expect(state.model.getValue()).toContain("FROM CRM.`crm notes`");
+  const text = "SELECT * FROM shop_orders WHERE pl\n; SELECT * FROM CRM.`crm notes`";
+  expect(state.model.getValue()).toBe(text);
   expect(asked.toSorted()).toEqual([...new Set(asked)].toSorted());
   await end();
 });

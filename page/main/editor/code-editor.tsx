@@ -101,11 +101,6 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     return this.contexts?.contextFromPosition(this.backend?.getPosition());
   }
 
-  private get lineAtCaret(): string | undefined {
-    const position = this.backend?.getPosition();
-    return position ? this.model.getLineContent(position.lineNumber) : undefined;
-  }
-
   override componentDidMount(): void {
     const { autoFocus, extraLibs = [], notebookHistory } = this.props;
     const isMixed = this.model.getLanguageId() === mixedLanguage;
@@ -259,6 +254,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   readonly run = async (options: EditorExecutionOptions): Promise<void> => {
     const { backend, model } = this;
     if (!backend) return;
+    backend.trigger("run", "hideSuggestWidget", null);
     await runBlock(
       {
         component: backend,
@@ -430,12 +426,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     jump: (direction) => this.keys?.jump(direction),
     selectAll: () => this.keys?.selectAll(),
     save: (saveAs) => this.props.onSave?.(saveAs),
-    acceptSuggestion: async () => {
-      const line = this.lineAtCaret;
-      this.backend?.trigger("keyboard", "acceptSelectedSuggestion", null);
-      // Where all has been typed already, the keys were meant for the block.
-      if (this.lineAtCaret === line) await this.run({ advance: this.zones !== undefined });
-    },
+    acceptSuggestion: () => this.backend?.trigger("keyboard", "acceptSelectedSuggestion", null),
     removeAllResults: () => this.contexts?.removeAllResults(),
     useNotebookAsTemplate: () => {
       if (!this.contexts) return;

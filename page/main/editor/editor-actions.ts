@@ -1,5 +1,6 @@
 import type { editor } from "monaco-editor";
 import type { EditorExecutionOptions } from "./block-runs";
+import { followChosenSuggestion } from "./completion/chosen-suggestion";
 import { monaco } from "./monaco";
 
 const { KeyCode, KeyMod } = monaco;
@@ -32,8 +33,8 @@ interface EditorAction {
   run(target: ActionTarget): unknown;
 }
 
-const inText =
-  "editorTextFocus && !suggestWidgetVisible && !renameInputVisible && !inSnippetMode && !quickFixWidgetVisible";
+/** Suggestions come by themselves while one types: they must not take a key that runs or saves. */
+const inText = "editorTextFocus && !renameInputVisible && !inSnippetMode && !quickFixWidgetVisible";
 
 const common: EditorAction[] = [
   {
@@ -255,11 +256,12 @@ export function addActions(
       run: async () => void (await run(target)),
     });
   }
+  followChosenSuggestion(component, "hasChosenSuggestion");
   component.addAction({
     id: "acceptSuggestion",
     label: "Accept Selected Suggestion",
-    keybindings: [KeyMod.CtrlCmd | KeyCode.Enter],
-    precondition: "suggestWidgetVisible",
+    keybindings: [KeyCode.Enter, KeyMod.CtrlCmd | KeyCode.Enter],
+    precondition: "suggestWidgetVisible && hasChosenSuggestion",
     run: () => void target.acceptSuggestion(),
   });
 }

@@ -80,9 +80,11 @@ export function editorOptions(
     lineNumbers: look.lineNumbers ?? codeEditorDefaults.lineNumbers,
     lineNumbersMinChars: isMixed ? 5 : 4,
     lineDecorationsWidth: look.lineDecorationsWidth ?? (isMixed ? 49 : 20),
-    // "FROM t" and Enter is a new line, even where the list offers "t".
-    acceptSuggestionOnEnter: "smart",
+    // Only what the user has chosen: see `followChosenSuggestion`.
+    acceptSuggestionOnEnter: "off",
     scrollBeyondLastLine: false,
+    // The indentation of SQL tells nothing of what a line belongs to.
+    stickyScroll: { enabled: false },
     padding: { top: 8, bottom: 8 },
     "semanticHighlighting.enabled": true,
   };

@@ -131,9 +131,11 @@ export class SQLExecutionContext extends ExecutionContext {
   /** The statement that is meant at a position of the block. */
   async getStatementAtPosition(position: IPosition): Promise<StatementText | undefined> {
     const offset = this.getOffsetAt(position);
+    const start = this.getOffsetAt({ ...position, column: 1 });
+    const length = this.getOffsetAt({ ...position, column: Number.MAX_SAFE_INTEGER }) - start;
     await this.splittingDone();
     this.taken = [...this.statements];
-    const chosen = statementAtCaret(this.statements, offset);
+    const chosen = statementAtCaret(this.statements, offset, { start, length });
     return chosen && this.textOf(chosen);
   }
 

@@ -51,3 +51,10 @@ it.each([
 ])("leaves out of %j what has nothing to run", (text, expected) => {
   expect(statementsToRun(listOf(text)).map(textIn(text))).toEqual(expected);
 });
+
+it("means the statement above while the caret is behind it on its line", () => {
+  const own = listOf("SELECT 1; -- one\nDELETE FROM t;");
+  const indexAt = (offset: number, start: number, length: number) =>
+    statementAtCaret(own, offset, { start, length })?.index;
+  expect([indexAt(10, 0, 16), indexAt(16, 0, 16), indexAt(17, 17, 14)]).toEqual([0, 0, 1]);
+});

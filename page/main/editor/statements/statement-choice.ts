@@ -26,13 +26,22 @@ export function statementsToRun(
   return runnable.filter(({ end, start }) => end > selection.start && start < selectionEnd);
 }
 
-/** The one at the caret; between two it is the first. Behind the last one that is still meant. */
+/**
+ * The one at the caret; between two it is the first. That still counts behind it on its last line, where
+ * a blank or a comment may follow, and behind the last one.
+ */
 export function statementAtCaret(
   statements: readonly Chosen[],
   offset: number,
+  line: Span = { start: offset, length: 0 },
 ): ChosenStatement | undefined {
   const places = placesOf(statements);
-  const index = places.findIndex(({ end }) => offset <= end);
+  const found = places.findIndex(({ end }) => offset <= end);
+  const isBehind =
+    places[found - 1]?.isRunnable &&
+    places[found].start > line.start &&
+    places[found].start + statements[found].content > line.start + line.length;
+  const index = isBehind ? found - 1 : found;
   const atCaret = places[index];
   if (!atCaret || atCaret.isRunnable) return atCaret;
   // A command for the delimiter is no reason to run what stands above it.
