@@ -55,9 +55,12 @@ it("keeps a script in a file, and asks before work is lost", async () => {
     window.hostBridge!.postMessage({ source: "app", command: "closeInstance" }),
   );
   await question.getByText("There are unsaved documents.").waitFor();
+  // The menu's keys do nothing behind a question.
+  await page.keyboard.press("Control+N");
   await question.getByText("Cancel", { exact: true }).click();
   await question.waitFor({ state: "hidden" });
   await expect.poll(text).toBe("SELECT 1; SELECT 2; SELECT 3;".replaceAll(" ", "\u00a0"));
+  expect(await tab("Untitled").count()).toBe(0);
 
   await page.keyboard.press("Control+W");
   await question.getByText("Discard", { exact: true }).click();

@@ -246,5 +246,11 @@ export function workplaceCommands(
     ...runCommands,
     ...administration,
     ...databaseCommands(commands),
-  ];
+  ].map((command) => ({
+    ...command,
+    run: (workplace) => (hasDialog() ? undefined : command.run(workplace)),
+  }));
 }
+
+/** The keys of the menus still work then, and what they do would happen behind the dialog. */
+const hasDialog = () => !!globalThis.document?.querySelector("[role=dialog][aria-modal=true]");
