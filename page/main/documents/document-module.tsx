@@ -76,7 +76,9 @@ export class DocumentModule extends Component<
   override componentDidMount(): void {
     const { connectionsDataModel } = this.models;
     let isReady = false;
+    window.addEventListener("resize", this.handleResize);
     this.lifetime.own(
+      () => window.removeEventListener("resize", this.handleResize),
       () => void connectionsDataModel.closeAllConnections(),
       () => void this.workplace.end(),
       this.report.end,
@@ -240,6 +242,9 @@ export class DocumentModule extends Component<
     event.preventDefault();
     void runCommand(this.sideBarCommand, undefined);
   };
+
+  /** A small window presses the side bar. It gets its width back when it is drawn again. */
+  private readonly handleResize = (): void => this.forceUpdate();
 
   private readonly handleSettingsChanged = async (change?: {
     key: string;
