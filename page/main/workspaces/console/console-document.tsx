@@ -51,6 +51,7 @@ export class ConsoleDocument implements OpenDocument {
     const { Terminal } = EditorMode;
     this.state = createEditorState("", mixedLanguage, { ...options, ...surroundings }, Terminal);
     this.work = new ConsoleWork(this.backend);
+    this.state.model.symbols = this.work.names;
   }
 
   static async open(place: StandalonePlace): Promise<ConsoleDocument> {
@@ -59,6 +60,7 @@ export class ConsoleDocument implements OpenDocument {
     await document.backend.startShellSession(sessionId, dbConnectionId);
     const [first] = document.state.model.executionContexts!;
     await document.work.switchTo(first.language);
+    document.followSchema();
     return document;
   }
 
@@ -116,8 +118,13 @@ export class ConsoleDocument implements OpenDocument {
     this.run = this.work.run(block, this.running.signal);
     await this.run;
     this.running = undefined;
+    this.followSchema();
     this.place.changed();
   };
+
+  private followSchema(): void {
+    this.state.model.executionContexts!.currentSchema = this.work.prompt?.schema ?? "";
+  }
 
   selectSchema = (name: string): void => {
     // It would end the command, and begin another one.

@@ -1,9 +1,11 @@
 import { errorText, isShellPromptResult, QueryType, ui, uuid } from "../../../base";
 import { DBType } from "../../../base/connection-details";
+import { quoteIdentifier } from "../../../base/sql-names";
 import { type ShellInterfaceShellSession, ShellPromptHandler } from "../../../messaging";
 import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
 import { askLanguageWorker } from "../../editor/services/worker-requests";
+import { DynamicSymbolTable } from "../../editor/symbols/dynamic-symbol-table";
 import type { Origin } from "../../results/result-set";
 import { TimedResults } from "../executor/timed-results";
 import { ConsoleReplies } from "./replies";
@@ -35,12 +37,31 @@ export class ConsoleWork {
   prompt?: PromptDescriptor;
   /** There while the console is on the screen. */
   onPromptChange?: () => void;
+  /** What the server has, for suggestions. */
+  readonly names = new DynamicSymbolTable({
+    getCatalogObjects: (type) => this.list(type === "Schema" && "SHOW SCHEMAS"),
+    getSchemaObjectNames: (schema, type) =>
+      this.list(type === "Table" && `SHOW TABLES FROM ${quoteIdentifier(schema)}`),
+    getTableObjectNames: (schema, table, type) => {
+      const place = `${quoteIdentifier(schema)}.${quoteIdentifier(table)}`;
+      return this.list(type === "Column" && `SHOW COLUMNS FROM ${place}`);
+    },
+  });
   private readonly texts = new TimedResults();
+  private isRunning = false;
 
   constructor(private readonly backend: ShellInterfaceShellSession) {}
 
-  /** Commands for the shell go as they stand, SQL statement by statement. */
   async run(block: ExecutionContext, signal: AbortSignal): Promise<void> {
+    this.isRunning = true;
+    await this.runBlock(block, signal);
+    this.isRunning = false;
+    // Any command can have changed them, or have gone to another server.
+    this.names.clear();
+  }
+
+  /** Commands for the shell go as they stand, SQL statement by statement. */
+  private async runBlock(block: ExecutionContext, signal: AbortSignal): Promise<void> {
     await block.clearResult();
     const command = block.code.trim();
     if (!command.startsWith("\\") && !(await this.switchTo(block.language))) return;
@@ -69,14 +90,26 @@ export class ConsoleWork {
   }
 
   /** Those of the server that the console is connected to. */
-  async listSchemas(): Promise<string[]> {
+  listSchemas(): Promise<string[]> {
+    return this.list("SHOW SCHEMAS");
+  }
+
+  /** The first column of what a statement answers. */
+  private async list(sql: string | false): Promise<string[]> {
+    if (!sql || !this.isConnected) return [];
+    // The shell would answer only when it is done, and all suggestions would wait for it.
+    if (this.isRunning) throw new Error("The console is busy.");
     const names: string[] = [];
-    await this.backend.execute("\\sql SHOW SCHEMAS", undefined, ({ result }) => {
+    await this.backend.execute(`\\sql ${sql}`, undefined, ({ result }) => {
       const { rows = [] } = (result ?? {}) as { rows?: Record<string, unknown>[] };
       names.push(...rows.map((row) => String(Object.values(row)[0])));
       return true;
     });
     return names;
+  }
+
+  private get isConnected(): boolean {
+    return Boolean(this.prompt?.host || this.prompt?.socket);
   }
 
   private async execute(
