@@ -9,6 +9,7 @@ import {
 } from "../../../app";
 import { EditorMode, MessageType, ui } from "../../../base";
 import { type HubHandlers, requisitions, ShellInterfaceShellSession } from "../../../messaging";
+import { ServiceLanguage } from "../../../parsing/common/service-enums";
 import type {
   DocumentStatus,
   OpenDocument,
@@ -24,6 +25,7 @@ import {
   type EditorState,
   mixedLanguage,
 } from "../../editor/editor-model";
+import { prepareLanguage } from "../../editor/services/worker-requests";
 import { lineNumberIn } from "../notebooks/notebook";
 import { ConsoleTab } from "./console-tab";
 import { ConsoleWork } from "./console-work";
@@ -50,6 +52,7 @@ export class ConsoleDocument implements OpenDocument {
     };
     const { Terminal } = EditorMode;
     this.state = createEditorState("", mixedLanguage, { ...options, ...surroundings }, Terminal);
+    prepareLanguage(ServiceLanguage.Ostra);
     this.work = new ConsoleWork(this.backend);
     this.state.model.symbols = this.work.names;
   }

@@ -4,7 +4,6 @@ import { quoteIdentifier } from "../../../base/sql-names";
 import { type ShellInterfaceShellSession, ShellPromptHandler } from "../../../messaging";
 import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
-import { askLanguageWorker } from "../../editor/services/worker-requests";
 import { DynamicSymbolTable } from "../../editor/symbols/dynamic-symbol-table";
 import type { Origin } from "../../results/result-set";
 import { TimedResults } from "../executor/timed-results";
@@ -39,12 +38,12 @@ export class ConsoleWork {
   onPromptChange?: () => void;
   /** What the server has, for suggestions. */
   readonly names = new DynamicSymbolTable({
-    getCatalogObjects: (type) => this.list(type === "Schema" && "SHOW SCHEMAS"),
+    getCatalogObjects: (type) => this.suggest(type === "Schema" && "SHOW SCHEMAS"),
     getSchemaObjectNames: (schema, type) =>
-      this.list(type === "Table" && `SHOW TABLES FROM ${quoteIdentifier(schema)}`),
+      this.suggest(type === "Table" && `SHOW TABLES FROM ${quoteIdentifier(schema)}`),
     getTableObjectNames: (schema, table, type) => {
       const place = `${quoteIdentifier(schema)}.${quoteIdentifier(table)}`;
-      return this.list(type === "Column" && `SHOW COLUMNS FROM ${place}`);
+      return this.suggest(type === "Column" && `SHOW COLUMNS FROM ${place}`);
     },
   });
   private readonly texts = new TimedResults();
@@ -71,8 +70,8 @@ export class ConsoleWork {
     }
     for (const { index, text } of await block.getExecutableStatements()) {
       if (signal.aborted) return;
-      const { query } = await askLanguageWorker("addSemicolon", block.dialect, { sql: text });
-      await this.execute(query, block, index, signal);
+      // On a line of its own, since the statement may end with a comment.
+      await this.execute(`${text}\n;`, block, index, signal);
     }
   }
 
@@ -94,11 +93,14 @@ export class ConsoleWork {
     return this.list("SHOW SCHEMAS");
   }
 
+  /** Nothing during a command: the shell would answer behind it, and all suggestions would wait. */
+  private async suggest(sql: string | false): Promise<string[]> {
+    const { host, socket } = this.prompt ?? {};
+    return sql && (host || socket) && !this.isRunning ? this.list(sql) : [];
+  }
+
   /** The first column of what a statement answers. */
-  private async list(sql: string | false): Promise<string[]> {
-    if (!sql || !this.isConnected) return [];
-    // The shell would answer only when it is done, and all suggestions would wait for it.
-    if (this.isRunning) throw new Error("The console is busy.");
+  private async list(sql: string): Promise<string[]> {
     const names: string[] = [];
     await this.backend.execute(`\\sql ${sql}`, undefined, ({ result }) => {
       const { rows = [] } = (result ?? {}) as { rows?: Record<string, unknown>[] };
@@ -106,10 +108,6 @@ export class ConsoleWork {
       return true;
     });
     return names;
-  }
-
-  private get isConnected(): boolean {
-    return Boolean(this.prompt?.host || this.prompt?.socket);
   }
 
   private async execute(
