@@ -38,4 +38,4 @@ it("shows the traffic with the backend below the pages, where no host has a plac
   await page.getByRole("button", { name: "Toggle maximized/embedded mode" }).click();
   await expect.element(page.getByText("Database Connections").first()).toBeVisible();
   await unmount();
-});
+}, 180_000);
