@@ -7,10 +7,14 @@ const chromium = process.env.OSTRA_CHROMIUM ?? "/usr/bin/chromium";
 /** Three kinds of tests: logic in Node, components in a real browser, the whole application. */
 export default defineConfig({
   test: {
+    // The browser's first page can wait long on a busy machine.
+    browser: { connectTimeout: 300_000 },
     projects: [
       {
         test: {
           name: "logic",
+          // One kind after the other: each takes the whole machine.
+          sequence: { groupOrder: 0 },
           include: ["{protocol,windowing,src,page,shell,scripts}/**/*.test.ts"],
           // Several people's tests can share a machine.
           testTimeout: 60_000,
@@ -22,6 +26,7 @@ export default defineConfig({
         plugins: [testBackend()],
         test: {
           name: "page",
+          sequence: { groupOrder: 1 },
           include: ["page/**/*.browser.test.tsx"],
           setupFiles: ["page/controls/testing/page-of-controls.ts"],
           // The first test that shows code waits for the whole code editor.
@@ -29,8 +34,6 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
-            // Several people's browsers can start at once.
-            connectTimeout: 300_000,
             screenshotFailures: false,
             provider: playwright({ launchOptions: { executablePath: chromium } }),
             instances: [{ browser: "chromium", viewport: { width: 1200, height: 800 } }],
@@ -62,6 +65,7 @@ export default defineConfig({
       {
         test: {
           name: "application",
+          sequence: { groupOrder: 2 },
           include: ["e2e/**/*.test.ts"],
           // On a busy machine a start alone can take 20 seconds.
           testTimeout: 120_000,
