@@ -114,8 +114,11 @@ function createTemporary(
 ): void {
   const t = session.translation({ sql: "", parameters: [] }, true);
   const table = `temp.${quoteName(`${schema}.${definition.name}`)}`;
-  session.connection.database.exec(tableText(t, { ...definition, foreignKeys: [] }, table));
-  session.temporaryTables.set(`${schema}.${definition.name}`.toLowerCase(), { schema, definition });
+  const text = tableText(t, { ...definition, foreignKeys: [] }, table);
+  // After a rollback SQLite has a dropped one again.
+  session.connection.database.exec(`DROP TABLE IF EXISTS ${table}; ${text}`);
+  const key = `${schema}.${definition.name}`.toLowerCase();
+  session.temporaryTables.set(key, { schema, definition, text });
 }
 
 /** CREATE TABLE … SELECT takes the columns of the query that it does not declare itself. */
@@ -439,7 +442,7 @@ export function dropTables(
     const key = `${schema}.${name.name}`.toLowerCase();
     if (session.temporaryTables.has(key)) {
       session.connection.database.exec(
-        `DROP TABLE temp.${quoteName(`${schema}.${session.temporaryTables.get(key)!.definition.name}`)}`,
+        `DROP TABLE IF EXISTS temp.${quoteName(`${schema}.${session.temporaryTables.get(key)!.definition.name}`)}`,
       );
       session.temporaryTables.delete(key);
       continue;

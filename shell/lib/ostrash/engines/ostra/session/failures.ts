@@ -52,7 +52,6 @@ const byMessage: [RegExp, (part: string) => EngineError][] = [
   [/^integer overflow$/, () => serverError("outOfRangeResult", "BIGINT", "abs")],
   [/misuse of (?:aggregate|window)/, () => serverError("invalidGroupFunction")],
   [/^row value misused$/, () => serverError("operandColumns", 1)],
-  [/^all VALUES must have/, () => serverError("valueCount", 2)],
 ];
 
 const primaryColumn = (change?: TranslatedChange) =>

@@ -32,6 +32,18 @@ it("goes back to a savepoint", () => {
   expect(client.rows("SELECT * FROM t")).toEqual([]);
 });
 
+it("takes back the rows of a temporary table, not the table", () => {
+  client.run("CREATE TEMPORARY TABLE dropped (n INT)");
+  session.startTransaction();
+  client.run("CREATE TEMPORARY TABLE made (n INT)");
+  client.run("INSERT INTO made VALUES (1)");
+  client.run("DROP TEMPORARY TABLE dropped");
+  session.rollback();
+  expect(client.rows("SELECT * FROM made")).toEqual([]);
+  expect(client.error("SELECT * FROM dropped")).toMatch(/^1146/);
+  client.run("CREATE TEMPORARY TABLE dropped (n INT)");
+});
+
 it("undoes only the failing statement of a transaction", () => {
   client.run("CREATE TABLE k (n INT PRIMARY KEY)");
   session.startTransaction();

@@ -67,7 +67,11 @@ export class ServerSession {
   readonly warnings: Warnings;
   readonly autoValues = new AutoValues();
   readonly prepared = new Map<string, string>();
-  readonly temporaryTables = new Map<string, { schema: string; definition: TableDefinition }>();
+  /** With the SQL that makes each of them. */
+  readonly temporaryTables = new Map<
+    string,
+    { schema: string; definition: TableDefinition; text: string }
+  >();
   readOnlyTransaction = false;
   depth = 0;
   private readonly functions: StoredFunctions;
@@ -179,7 +183,12 @@ export class ServerSession {
     }
     const temporary = this.temporaryTables.get(`${schema}.${name.name}`.toLowerCase());
     if (temporary) {
-      const sql = `temp.${quoteName(`${temporary.schema}.${temporary.definition.name}`)}`;
+      const file = `${temporary.schema}.${temporary.definition.name}`;
+      const sql = `temp.${quoteName(file)}`;
+      const { database } = this.connection;
+      // A rollback takes the rows only, while SQLite undoes the table as well.
+      const isThere = database.prepare("SELECT 1 FROM temp.sqlite_master WHERE name = ?").get(file);
+      if (!isThere) database.exec(temporary.text);
       return { kind: "table", schema: temporary.schema, sql, definition: temporary.definition };
     }
     if (isSystemSchema(schema)) return this.systemTables.find(schema.toLowerCase(), name.name);

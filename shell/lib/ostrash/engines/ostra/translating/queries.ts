@@ -328,6 +328,8 @@ function operand(query: Query, { sql }: TranslatedQuery, parent?: string): strin
 
 function translateRows(t: Translation, query: RowList & QueryTail, scope: Scope): TranslatedQuery {
   const rows = query.rows.map((row) => row.map((item) => expression(t, scope, item)));
+  const other = rows.findIndex((row) => row.length !== rows[0].length);
+  if (other > 0) throw serverError("valueCount", other + 1);
   const columns = rows[0].map((_, index) => ({
     name: `column_${index}`,
     type: commonType(rows.map((row) => row[index])),
