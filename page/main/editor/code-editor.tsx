@@ -383,7 +383,11 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       const range = new monaco.Range(line, 1, line, this.model.getLineMaxColumn(line));
       return { range, text: "" };
     });
-    if (edits.length > 0) this.backend?.executeEdits("removeLanguageSwitches", edits);
+    if (edits.length === 0) return;
+    // Undone together with the paste: the switches alone would make a command of the block.
+    this.backend?.popUndoStop();
+    this.backend?.executeEdits("removeLanguageSwitches", edits);
+    this.backend?.pushUndoStop();
   }
 
   /** Results stay in view when long lines are scrolled. */
