@@ -72,15 +72,18 @@ export class CurrentCell {
     grid.on("cellEdited", this.returnFocus);
     grid.on("cellEditCancelled", this.returnFocus);
 
-    // The first listener notes what the grid component's own may take away.
+    // Scrolling, or in a new size, the grid component draws its rows anew, and the focus goes.
     let hadFocus = false;
     const note = () => {
       hadFocus = area.contains(document.activeElement);
     };
-    area.addEventListener("scroll", note, { capture: true });
-    area.addEventListener("scroll", () => {
+    const restore = () => {
       if (hadFocus && !area.contains(document.activeElement)) this.focus();
-    });
+    };
+    area.addEventListener("scroll", note, { capture: true });
+    area.addEventListener("scroll", restore);
+    grid.on("renderStarted", note);
+    grid.on("renderComplete", restore);
     // Coming back by Shift+Tab must not meet the area once more.
     area.addEventListener("focusin", ({ target }) => {
       area.tabIndex = target === area ? 0 : -1;

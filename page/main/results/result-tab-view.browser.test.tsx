@@ -109,6 +109,13 @@ it.each([
   await expect.element(cell("new")).toBeVisible();
 });
 
+it("keeps the focus in its cell while changes are applied", async () => {
+  await type("row 2", "new{Enter}{Control>}{Enter}{/Control}");
+  await expect.element(page.getByText("1 row updated")).toBeVisible();
+  await userEvent.keyboard("{ArrowDown}");
+  await expect.element(cell("row 3")).toHaveFocus();
+});
+
 it("records nothing of an edit that is cancelled or changes nothing", async () => {
   await type("row 2", "new");
   await userEvent.keyboard("{Escape}");

@@ -106,7 +106,7 @@ export class ResultView extends Component<ResultViewProperties> {
   }
 
   override render(): ReactNode {
-    const canAddRows = this.set.isEditable && this.isEditingOn;
+    const { isEditable, updatable } = this.set;
     return (
       <div className="resultView" onKeyDownCapture={this.handleKeys}>
         <TreeGrid
@@ -118,9 +118,11 @@ export class ResultView extends Component<ResultViewProperties> {
           onCellContext={this.openMenu}
           onVerticalScroll={this.handleScroll}
         />
-        {canAddRows &&
+        {updatable &&
+          this.isEditingOn &&
           toolButton("addRowButton", "Add New Row", IconGlyph.Add, {
             className: "addRow",
+            disabled: !isEditable,
             onClick: this.addRow,
           })}
         <CellMenu ref={this.menuRef} />
