@@ -46,15 +46,18 @@ export function collectCandidates(
   text: readonly number[],
   preferredRules: ReadonlySet<number>,
   ignoredTokens: ReadonlySet<number>,
+  dot?: number,
 ): CompletionCandidates {
   const tokens = new Map<number, number[]>();
   const rules = new Map<number, number[]>();
   const preferredAround = preferredRulesAround(preferredRules);
   for (const { entry, transition } of new GrammarWalk(parser, text).findExpected(rule)) {
+    const types = transition.label?.toArray() ?? [];
+    // Behind a whole name its rule could still go on with a dot, but no other name can stand there.
+    if (types.length === 1 && types[0] === dot) continue;
     const { found, isOpen } = preferredAround(entry);
     for (const each of found) if (!rules.has(each.rule)) rules.set(each.rule, rulesAround(each));
     if (!isOpen) continue;
-    const types = transition.label?.toArray() ?? [];
     const following = types.length === 1 ? typesBehind(transition, ignoredTokens) : [];
     for (const type of types) {
       if (!ignoredTokens.has(type)) {

@@ -65,14 +65,14 @@ export class CompletionContext {
   }
 
   collectCandidates(): CompletionCandidates {
-    const { ignoredTokens, preferredRules, statement } = this.grammar;
+    const { dot, ignoredTokens, preferredRules, statement } = this.grammar;
     const types: number[] = [];
     for (let index = 0; index < this.caretIndex; index++) {
       const { channel, type } = this.parser.tokenStream.get(index);
       if (channel === Token.DEFAULT_CHANNEL) types.push(type);
     }
     const text = withoutFinishedParts(types, this.grammar);
-    return collectCandidates(this.parser, statement, text, preferredRules, ignoredTokens);
+    return collectCandidates(this.parser, statement, text, preferredRules, ignoredTokens, dot);
   }
 
   /** The type of the last token before the word at the caret. */

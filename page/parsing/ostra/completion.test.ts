@@ -63,6 +63,7 @@ it.each([
   ["SET |", ["SystemVariable", "UserVariable"]],
   ["SELECT @@global.|", ["SystemVariable"]],
   ["SELECT a COLLATE ut|", ["Collation"]],
+  ["SELECT t.a FROM t x|", []],
   ["GRANT SELECT ON t TO |", ["User"]],
 ])("lists objects for %s", (text, expected) => {
   expect(objects(text)).toEqual([...expected].sort());
