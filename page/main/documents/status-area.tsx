@@ -23,7 +23,9 @@ export function StatusArea({
     <div className="desktopStatusArea">
       <div className="target" data-tooltip={`${target}\n${version}`}>
         <Label caption={target} data-tooltip="inherit" />
-        <Label className={isOffline ? "offline" : ""} caption={version} data-tooltip="inherit" />
+        {version && (
+          <Label className={isOffline ? "offline" : ""} caption={version} data-tooltip="inherit" />
+        )}
       </div>
       <div className="activity" role="status">
         {(canStop || isStopping) && (
@@ -41,7 +43,7 @@ function activityText(workplace: Workplace): string {
   const { canStop, isStopping } = runStateOf(workplace);
   const { page } = workplace;
   if (isStopping) return "Stopping execution...";
-  if (!page) return "";
+  if (!page) return canStop ? "Executing" : "";
   // A session goes with the backend, which its connection doesn't notice.
   const { backend, isOpen } = page.connection;
   if (!isOpen || !backend.hasSession) return "Disconnected";
