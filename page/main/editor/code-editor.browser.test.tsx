@@ -160,7 +160,7 @@ it("completes names from the database, each list of which it asks for once", {
   });
   const { end } = await showEditor(state);
   const suggestion = (name: string) => page.getByRole("option", { name });
-  await userEvent.keyboard("SELECT * FROM sh");
+  await userEvent.keyboard("SELECT * FROM shop_o");
   await expect.element(suggestion("shop_orders"), { timeout: 120_000 }).toBeVisible();
   await userEvent.keyboard("{Tab} WHERE pl");
   await expect.element(suggestion("placed_at"), { timeout: 30_000 }).toBeVisible();
