@@ -1,4 +1,5 @@
 import { Component, createRef, type KeyboardEvent, type ReactNode } from "react";
+import { ErrorBoundary } from "../../../app";
 import { Button, Divider, Label, ProgressIndicator } from "../../../controls";
 import { requisitions } from "../../../messaging";
 import { AboutHost } from "../../results/about-host";
@@ -119,7 +120,12 @@ export class ResultArea extends Component<ResultAreaProperties> {
 function renderPanel(panel: PanelRecord): ReactNode {
   switch (panel.type) {
     case "graphData":
-      return <GraphHost options={panel.options} />;
+      // A script can ask for what cannot be drawn.
+      return (
+        <ErrorBoundary part="The graph">
+          <GraphHost options={panel.options} />
+        </ErrorBoundary>
+      );
     case "chat":
       return <ChatHost {...panel} />;
     case "about":

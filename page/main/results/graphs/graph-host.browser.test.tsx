@@ -58,6 +58,24 @@ it("draws a line for each group, with gaps, and all zeros on the ground", async 
   expect(first?.match(new RegExp(`M[\\d.]+,${ground}`, "g"))).toHaveLength(2);
 });
 
+it("finds the nearest point of groups that follow each other, and keeps plain numbers", async () => {
+  const data = [0, 1, 2, 3, 4, 0, 1].map((xValue, index) => {
+    return { xValue, yValue: 5, group: index < 5 ? "long" : "short" };
+  });
+  const { all } = await show([{ type: "line", id: "load", data }]);
+  expect(all(".xAxis .tick")[0].textContent).toMatch(/^0/);
+  const [drawing] = all(".graphHost > svg");
+  const { x, y } = all(".xAxis .tick").at(-1)!.getBoundingClientRect();
+  drawing.dispatchEvent(new PointerEvent("pointermove", { clientX: x + 5, clientY: y - 20 }));
+  expect(all(".graphTooltip tspan").map((line) => line.textContent)).toEqual(["4.00", "5.00"]);
+});
+
+it("takes the decimals of a query, which are texts", async () => {
+  const data = JSON.parse('[{ "value": "1.5" }, { "value": "4.5" }]');
+  const { all } = await show([{ type: "pie", id: "share", data, ...now }]);
+  expect(all(".label").map((label) => label.textContent)).toEqual(["1.50", "4.50"]);
+});
+
 it("turns slices with new values and drops series that are gone", async () => {
   const pie = (...values: number[]): IGraphConfiguration => ({
     type: "pie",

@@ -1,6 +1,6 @@
-import { bisectCenter, extent } from "d3-array";
+import { extent, leastIndex } from "d3-array";
 import { axisBottom, axisLeft } from "d3-axis";
-import { scaleLinear, scaleTime } from "d3-scale";
+import { type ScaleTime, scaleLinear, scaleTime } from "d3-scale";
 import {
   type CurveFactory,
   curveBasis,
@@ -53,7 +53,12 @@ export function drawLines(
 
   const xValues = data.map(({ xValue }) => Number(xValue));
   const [first = 0, last = 0] = extent(xValues);
-  const x = scaleTime(xDomain ?? [first, last], [marginLeft, width - marginRight]).clamp(true);
+  const domain = xDomain ?? [first, last];
+  const scale = areMoments(data, domain) ? scaleTime() : scaleLinear();
+  const x = scale as ScaleTime<number, number>;
+  x.domain(domain)
+    .range([marginLeft, width - marginRight])
+    .clamp(true);
   const [lowest, highest] = extent(data, ({ yValue }) => yValue);
   const range = [height - marginBottom, marginTop];
   const y = scaleLinear(yDomain ?? domainFromZero(lowest, highest), range);
@@ -92,16 +97,27 @@ export function drawLines(
     .on("pointerleave", () => tooltip.hide())
     .on("pointermove", (event: PointerEvent) => {
       const pointer = new DOMPoint(event.clientX, event.clientY);
-      const { x: left } = pointer.matrixTransform(element.getScreenCTM()!.inverse());
-      const index = bisectCenter(xValues, Number(x.invert(left)));
+      const { x: left, y: top } = pointer.matrixTransform(element.getScreenCTM()!.inverse());
+      const wanted = Number(x.invert(left));
+      // Not sorted: one group may follow the other.
+      const across = ({ xValue }: IXYDatum) => Math.abs(Number(xValue) - wanted);
+      const down = ({ yValue = 0 }: IXYDatum) => Math.abs(y(yValue) - top);
+      const index = leastIndex(data, (a, b) => across(a) - across(b) || down(a) - down(b));
+      if (index === undefined) return;
       const datum = data[index];
       const { position } = series.tooltip ?? {};
       const place = position
         ? [position.left, position.top]
-        : datum && [x(datum.xValue), y(datum.yValue ?? 0)];
-      if (datum)
-        tooltip.show(pointText(series, datum, index), place as [number, number], !position);
+        : [x(datum.xValue), y(datum.yValue ?? 0)];
+      tooltip.show(pointText(series, datum, index), place as [number, number], !position);
     });
+}
+
+/** Numbers are milliseconds since 1970, unless they all lie in the first year after it. */
+function areMoments(data: readonly IXYDatum[], domain: readonly (number | Date)[]): boolean {
+  const year = 365 * 24 * 3600 * 1000;
+  const isDate = [...domain, data[0]?.xValue].some((value) => value instanceof Date);
+  return isDate || domain.some((value) => Math.abs(Number(value)) > year);
 }
 
 /** In the order in which they first appear. */

@@ -26,7 +26,9 @@ export function drawPie(
   if (startAngle !== undefined) layout.startAngle(startAngle);
   if (endAngle !== undefined) layout.endAngle(endAngle);
   if (padAngle !== undefined) layout.padAngle(padAngle);
-  const slices = layout(data.slice(0, maxSlices));
+  // Decimals of a query come as texts.
+  const shown = data.slice(0, maxSlices).map((each) => ({ ...each, value: Number(each.value) }));
+  const slices = layout(shown);
 
   const shape = arc<Slice>().innerRadius(inner).outerRadius(outer).cornerRadius(borderRadius);
   if (padRadius !== undefined) shape.padRadius(padRadius);
