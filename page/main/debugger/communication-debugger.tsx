@@ -267,7 +267,14 @@ export class CommunicationDebugger extends Component<
             </>
           )}
         </Toolbar>
-        <CodeEditor ref={this.outputRef} savedState={this.output} readonly allowSoftWrap />
+        <CodeEditor
+          ref={this.outputRef}
+          savedState={this.output}
+          readonly
+          allowSoftWrap
+          lineNumbers="off"
+          lineDecorationsWidth={10}
+        />
       </div>
     );
   }
@@ -309,6 +316,7 @@ export class CommunicationDebugger extends Component<
             savedState={state}
             readonly={path !== undefined}
             autoFocus
+            lineDecorationsWidth={10}
             extraLibs={library}
             onScriptExecution={run}
           />

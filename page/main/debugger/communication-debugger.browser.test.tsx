@@ -1,0 +1,21 @@
+import { expect, it } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { signIn } from "../connections/testing/sign-in";
+import { CommunicationDebugger } from "./communication-debugger";
+
+it("runs what is typed into the console", async () => {
+  await signIn();
+  const { container, unmount } = await render(
+    <div style={{ display: "flex", width: 900, height: 700 }}>
+      <CommunicationDebugger />
+    </div>,
+  );
+  const [output, input] = container.querySelectorAll<HTMLElement>(".debuggerPane .editorHost");
+  await expect.poll(() => input.clientHeight).toBeGreaterThan(200);
+  await userEvent.click(input);
+  await userEvent.keyboard("ws.log(6 * 7)");
+  await page.getByRole("button", { name: "Execute Script" }).click();
+  await expect.poll(() => output.textContent).toMatch(/ws\.log.*42/);
+  await unmount();
+});
