@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { cdp, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { IconGlyph } from "../../controls";
 import type { DataModel } from "../documents";
@@ -35,4 +35,45 @@ test.each([
   await userEvent.keyboard("{Tab}{ArrowDown}{ArrowDown}{Enter}");
 
   expect(log.mock.calls).toEqual([[expected, "customers"]]);
+});
+
+test("A click counts although the model changes while the button is down", async () => {
+  let changed = () => {};
+  const changing = {
+    subscribe(listener: () => void) {
+      changed = listener;
+      return () => {};
+    },
+  } as unknown as DataModel<TreeNode>;
+  let icon = IconGlyph.Table;
+  const { getByText } = await render(
+    <div style={{ width: 200, height: 200 }}>
+      <ModelTree
+        model={changing}
+        roots={() => entries}
+        lookOf={() => ({ icon })}
+        onUse={({ id }) => log("use", id)}
+      />
+    </div>,
+  );
+  await expect.element(getByText("customers")).toBeVisible();
+  const name = getByText("customers").element();
+  const frame = window.frameElement?.getBoundingClientRect();
+  const { x, y } = name.getBoundingClientRect();
+  const mouse = (type: string) =>
+    cdp().send("Input.dispatchMouseEvent", {
+      type: type as "mousePressed",
+      x: x + 5 + (frame?.x ?? 0),
+      y: y + 5 + (frame?.y ?? 0),
+      button: "left",
+      clickCount: 1,
+    });
+  await mouse("mousePressed");
+  icon = IconGlyph.Bug;
+  changed();
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  await mouse("mouseReleased");
+
+  await expect.poll(() => log.mock.calls).toEqual([["use", "customers"]]);
+  await expect.poll(() => name.isConnected).toBe(false);
 });

@@ -49,6 +49,7 @@ export interface ModelTreeProperties<Entry extends TreeNode> {
 
 /** Shows the entries of a model. A branch loads when it is first opened. */
 export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProperties<Entry>> {
+  private readonly hostRef = createRef<HTMLDivElement>();
   private readonly gridRef = createRef<TreeGrid>();
   private readonly menuRef = createRef<CommandMenu<Entry>>();
   private readonly lifetime = new Lifetime();
@@ -78,7 +79,7 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
   override render(): ReactNode {
     const { className, menuOf } = this.props;
     return (
-      <div className="modelTree" onKeyDown={this.handleKey}>
+      <div ref={this.hostRef} className="modelTree" onKeyDown={this.handleKey}>
         <TreeGrid
           ref={this.gridRef}
           className={className}
@@ -190,6 +191,11 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
   private showRows(): void {
     const rows = this.currentRows;
     if (isSameList(rows, this.shownRows)) return;
+    // New rows would take the pressed one away, and its click with it.
+    if (this.hostRef.current?.matches(":active")) {
+      this.showSoon();
+      return;
+    }
     this.shownRows = rows;
     void this.gridRef.current?.setData(rows, SetDataAction.Replace);
   }
