@@ -1,4 +1,4 @@
-import { Component, type ReactNode } from "react";
+import { Component, type ReactNode, type UIEvent } from "react";
 import { Button, Icon, IconGlyph, Input, Label } from "../../../controls";
 import { compareStrings } from "../account";
 
@@ -30,6 +30,11 @@ interface OffersState {
   sortColumn: number;
   isDescending: boolean;
 }
+
+/** A double click means one entry, not also the one that has moved under the pointer by then. */
+const once = (run: () => void) => (event: Pick<UIEvent, "detail">) => {
+  if (event.detail < 2) run();
+};
 
 /** What can be granted, to search and sort. A click grants it. */
 export class Offers extends Component<OffersProperties, OffersState> {
@@ -102,7 +107,7 @@ export class Offers extends Component<OffersProperties, OffersState> {
           disabled={refusal !== undefined}
           aria-label={`Add ${name}`}
           data-tooltip={refusal ?? `Add ${name}`}
-          onClick={() => onAdd(name)}
+          onClick={once(() => onAdd(name))}
         >
           <span className="offerName">{name}</span>
           {isInherited && <span className="pill informational">INHERITED</span>}
@@ -122,7 +127,7 @@ function removeButton(verb: string, name: string, onClick: () => void, refusal?:
       disabled={refusal !== undefined}
       aria-label={`${verb} ${name}`}
       data-tooltip={refusal ?? `${verb} ${name}`}
-      onClick={onClick}
+      onClick={once(onClick)}
     >
       <Icon src={IconGlyph.Close} data-tooltip="inherit" />
     </Button>
