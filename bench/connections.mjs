@@ -22,11 +22,12 @@ async function measure({ HostApplication, createAppFolder, removeAppFolder }) {
     createTables(file, 0, 10_000);
     await page.evaluate(addFile, file);
     await timeToTiles(page);
-    await page.getByText("Many tables", { exact: true }).click();
+    await page.getByRole("button", { name: /^Many tables/ }).click();
+    const tree = page.locator(".schemasSectionTree, .modelTree").last();
     for (const name of ["table_0", "Columns"]) {
-      await page.getByRole("region").getByText(name, { exact: true }).click();
+      await tree.getByText(name, { exact: true }).first().click();
     }
-    await page.getByRole("region").getByText("id", { exact: true }).waitFor();
+    await tree.getByText("id", { exact: true }).first().waitFor();
     let count = 10_000;
     const reload = await bestOf(5, () => {
       createTables(file, count++, 1);
@@ -139,11 +140,11 @@ async function timeToEditor() {
 /** Done when the new number of tables is shown, and the columns of the open table are back. */
 async function timeToReload(count) {
   const has = (text) =>
-    [...document.querySelectorAll(".connectionTree .tabulator-row")].some(
+    [...document.querySelectorAll(".modelTree .tabulator-row")].some(
       (row) => row.textContent === text,
     );
   const start = performance.now();
-  document.querySelector(".openedConnection [aria-label=Refresh]").click();
+  document.querySelector("[aria-label='Refresh Schemas']").click();
   while (!has(`Tables${count}`) || !has("id")) await new Promise(requestAnimationFrame);
   return performance.now() - start;
 }

@@ -173,6 +173,7 @@ export function renderActions(
         role="button"
         tabIndex={0}
         src={icon}
+        aria-label={command?.title}
         data-tooltip={command?.tooltip}
         onClick={report}
         onKeyDown={onActivationKey(report)}
