@@ -44,3 +44,11 @@ it("copies what is selected, or else all", async () => {
   await userEvent.click(button);
   expect(copy.mock.calls).toEqual([["one two\nthree"], ["three"]]);
 });
+
+it("marks text under the pointer instead of dragging it away", async () => {
+  await show({ content: "a long line of text" });
+  const text = page.getByText("a long line");
+  const [sourcePosition, targetPosition] = [2, 80].map((x) => ({ x, y: 8 }));
+  await userEvent.dragAndDrop(text, text, { sourcePosition, targetPosition, steps: 5 });
+  expect(String(document.getSelection())).toMatch(/^a long li/);
+});

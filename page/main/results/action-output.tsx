@@ -60,6 +60,8 @@ export class ActionOutput extends Component<ActionOutputProperties> {
           onPointerMove={this.extendSelection}
           onPointerUp={this.endSelection}
           onLostPointerCapture={this.endSelection}
+          // The browser would carry off what is being marked, and drop it into the code around.
+          onDragStart={(event) => event.preventDefault()}
         >
           {output.map((item, position) => this.rowOf(item, position, isNumbered))}
         </div>
