@@ -1,4 +1,4 @@
-import { Component, type ReactNode } from "react";
+import { Component, createRef, type ReactNode } from "react";
 import { errorText, MessageType } from "../../base";
 import { Label, Message } from "../../controls";
 import type { EditStatement } from "./edit-statements";
@@ -21,18 +21,27 @@ interface SQLPreviewState {
 export class SQLPreview extends Component<SQLPreviewProperties, SQLPreviewState> {
   override state: SQLPreviewState = {};
 
+  private readonly hostRef = createRef<HTMLDivElement>();
+
   override componentDidMount(): void {
     void this.load();
   }
 
-  override componentDidUpdate({ editing }: SQLPreviewProperties): void {
+  override componentDidUpdate(
+    { editing }: SQLPreviewProperties,
+    { statements }: SQLPreviewState,
+  ): void {
     if (editing.rowChanges !== this.props.editing.rowChanges) void this.load();
+    const isNew = statements !== this.state.statements;
+    if (!isNew && editing.errors === this.props.editing.errors) return;
+    const error = this.hostRef.current?.querySelector(".statement > .message");
+    error?.scrollIntoView({ block: "nearest" });
   }
 
   override render(): ReactNode {
     const { problem, statements } = this.state;
     return (
-      <div className="sqlPreviewHost">
+      <div ref={this.hostRef} className="sqlPreviewHost">
         <h3>SQL Preview</h3>
         {problem && <Message type={MessageType.Error}>{problem}</Message>}
         {statements?.length === 0 && <Label type={MessageType.Error} caption={"<No Changes>"} />}
@@ -54,7 +63,7 @@ export class SQLPreview extends Component<SQLPreviewProperties, SQLPreviewState>
           wrap
           language="ostra"
           data-tooltip="Show the row"
-          caption={`${sql};`}
+          caption={`${shortened(sql)};`}
           onClick={() => this.props.onStatementClick(rowIndex)}
         />
         {error && <Message type={MessageType.Error}>{error}</Message>}
@@ -73,3 +82,6 @@ export class SQLPreview extends Component<SQLPreviewProperties, SQLPreviewState>
     if (this.props.editing.rowChanges === editing.rowChanges) this.setState(next);
   }
 }
+
+/** Nobody reads the bytes of a file, and a page full of them would take seconds to lay out. */
+const shortened = (sql: string) => sql.replace(/((?:0x|X')[\da-f]{1000})[\da-f]+/g, "$1…");
