@@ -91,7 +91,7 @@ export function drawLines(
       .attr("d", shape(kept as Place[]));
   }
 
-  const tooltip = addTooltip(drawing, pixel);
+  const tooltip = addTooltip(drawing, look);
   drawing
     .on("touchstart", (event: TouchEvent) => event.preventDefault())
     .on("pointerleave", () => tooltip.hide())
@@ -146,17 +146,16 @@ function pointText(
   return `${name}\n${yValue.toFixed(2)}`;
 }
 
-function addTooltip(drawing: Drawing, pixel: number) {
+function addTooltip(drawing: Drawing, { height: ground, pixel }: Look) {
   const box = drawing.append("g").attr("class", "graphTooltip").attr("display", "none");
   const frame = box.append("path");
   const text = box.append("text");
   return {
     hide: () => void box.attr("display", "none"),
-    /** The notch points at the place. */
+    /** The notch points at the place, unless the box would stand below the drawing. */
     show: (content: string, [left, top]: [number, number], hasNotch: boolean) => {
       box.attr("display", content ? null : "none");
       if (!content) return;
-      box.attr("transform", `translate(${left},${top}) scale(${pixel})`);
       text
         .selectAll("tspan")
         .data(content.split("\n"))
@@ -166,8 +165,10 @@ function addTooltip(drawing: Drawing, pixel: number) {
         .text(String);
       const { height, width } = text.node()!.getBBox();
       text.attr("transform", "translate(0,25)");
+      const lowest = ground - (height + 25) * pixel;
+      box.attr("transform", `translate(${left},${Math.min(top, lowest)}) scale(${pixel})`);
       const half = width / 2 + 10;
-      const notch = hasNotch ? "H-5L0,0L5,5" : "";
+      const notch = hasNotch && top <= lowest ? "H-5L0,0L5,5" : "";
       frame.attr("d", `M${-half},5${notch}H${half}v${height + 20}H${-half}z`);
     },
   };
