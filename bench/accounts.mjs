@@ -1,40 +1,8 @@
-import { join, resolve } from "node:path";
-import { chromium } from "playwright";
-import { createServer } from "vite";
-
-const root = resolve(import.meta.dirname, "..");
+import { withPage } from "./shared/with-page.mjs";
 
 /** How long the page works until what the user has done is on the screen. */
-export async function run() {
-  const server = await createServer({
-    root,
-    configFile: false,
-    cacheDir: join(root, ".cache/vite-bench"),
-    logLevel: "error",
-    server: { port: 0, hmr: false, watch: null },
-    optimizeDeps: {
-      include: [
-        "react",
-        "react-dom",
-        "react-dom/client",
-        "react/jsx-dev-runtime",
-        "tabulator-tables",
-        "dompurify",
-      ],
-    },
-  });
-  const browser = await chromium.launch({
-    executablePath: process.env.OSTRA_CHROMIUM ?? "/usr/bin/chromium",
-  });
-  try {
-    await server.listen();
-    const page = await browser.newPage({ viewport: { width: 1200, height: 700 } });
-    const devTools = await page.context().newCDPSession(page);
-    await devTools.send("Performance.enable", { timeDomain: "threadTicks" });
-    const workingTime = async () => {
-      const { metrics } = await devTools.send("Performance.getMetrics");
-      return 1000 * metrics.find(({ name }) => name === "TaskDuration").value;
-    };
+export function run() {
+  return withPage("accounts", async ({ page, runAnew, workingTime }) => {
     const drawn = () =>
       page.evaluate(() => new Promise((end) => requestAnimationFrame(() => setTimeout(end))));
     const measure = async (action) => {
@@ -44,10 +12,7 @@ export async function run() {
       await drawn();
       return Math.round((await workingTime()) - start);
     };
-    await page.goto(`${server.resolvedUrls.local[0]}bench/accounts.html`, { timeout: 180_000 });
-    await page.waitForFunction("'showAccounts' in window", undefined, { timeout: 180_000 });
-
-    await page.evaluate("showAccounts()");
+    await runAnew("showAccounts");
     await page.locator(".accountGrid .tabulator-row").first().waitFor();
     await page.getByPlaceholder(/^Search users/).click();
     await page.waitForTimeout(3000);
@@ -78,8 +43,5 @@ export async function run() {
       { name: "schema of 5,000 tables: expand", unit: "ms", value: expand },
       { name: "schema of 5,000 tables: click", unit: "ms", value: Math.min(...clicks) },
     ];
-  } finally {
-    await browser.close();
-    await server.close();
-  }
+  });
 }

@@ -1,43 +1,15 @@
-import { join, resolve } from "node:path";
-import { chromium } from "playwright";
-import { createServer, loadConfigFromFile } from "vite";
-
-const root = resolve(import.meta.dirname, "..");
+import { resolve } from "node:path";
+import { loadConfigFromFile } from "vite";
+import { withPage } from "./shared/with-page.mjs";
 
 /** The road of rows from a file to the screen, and back into a cell. */
 export async function run() {
-  const devServer = join(root, "page/messaging/testing/dev-server.ts");
+  const devServer = resolve(import.meta.dirname, "../page/messaging/testing/dev-server.ts");
   const { config } = await loadConfigFromFile({ command: "serve", mode: "development" }, devServer);
-  const server = await createServer({
-    root,
-    configFile: false,
-    cacheDir: join(root, ".cache/vite-bench"),
-    logLevel: "error",
-    // The page connects by itself.
-    plugins: config.plugins.map((plugin) => ({ ...plugin, transformIndexHtml: undefined })),
-    server: { port: 0, hmr: false, watch: null },
-    optimizeDeps: {
-      include: [
-        "react",
-        "react-dom",
-        "react-dom/client",
-        "react/jsx-dev-runtime",
-        "tabulator-tables",
-        "monaco-editor",
-        "dompurify",
-      ],
-    },
-  });
-  const browser = await chromium.launch({
-    executablePath: process.env.OSTRA_CHROMIUM ?? "/usr/bin/chromium",
-    args: ["--js-flags=--expose-gc", "--enable-precise-memory-info"],
-  });
-  try {
-    await server.listen();
-    const page = await browser.newPage({ viewport: { width: 1200, height: 700 } });
-    page.on("pageerror", (error) => console.error(error));
-    await page.goto(`${server.resolvedUrls.local[0]}bench/results.html`, { timeout: 180_000 });
-    await page.waitForFunction("'showRows' in window", undefined, { timeout: 180_000 });
+  // The page connects by itself.
+  const plugins = config.plugins.map((plugin) => ({ ...plugin, transformIndexHtml: undefined }));
+  const measure = async ({ load, page }) => {
+    await load("showRows");
     const bare = await page.evaluate("showRows(100_000, true)");
     const own = await page.evaluate("showRows(100_000, false)");
     const figure = (name, unit, key) => ({
@@ -68,8 +40,6 @@ export async function run() {
         value: Math.min(...marks),
       },
     ];
-  } finally {
-    await browser.close();
-    await server.close();
-  }
+  };
+  return withPage("results", measure, plugins);
 }

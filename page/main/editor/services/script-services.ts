@@ -64,20 +64,6 @@ export async function scriptCompletions(
   }));
 }
 
-/** Adds to a chosen suggestion what it stands for. */
-export async function scriptCompletionDetails(
-  block: ExecutionContext,
-  position: IPosition,
-  item: languages.CompletionItem,
-): Promise<languages.CompletionItem> {
-  const asked = await ask(block, position);
-  const label = typeof item.label === "string" ? item.label : item.label.label;
-  const details = await asked?.service.getCompletionEntryDetails(asked.file, asked.offset, label);
-  if (!details) return item;
-  const documentation = asCode(textOf(details.displayParts));
-  return { ...item, documentation, detail: textOf(details.documentation) };
-}
-
 export async function scriptHover(
   block: ExecutionContext,
   position: IPosition,
