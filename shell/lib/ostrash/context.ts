@@ -3,6 +3,7 @@ import { join } from "node:path";
 import type { CommandContext } from "./commands/command";
 import { engines } from "./engines";
 import { DatabaseSession, type SessionServices } from "./sessions/database-session";
+import { EmbeddedServer } from "./sessions/embedded-server";
 import { ModuleSessions } from "./sessions/module-sessions";
 import { SessionProcessPool } from "./sessions/session-pool";
 import { SessionRegistry } from "./sessions/session-registry";
@@ -28,6 +29,8 @@ export function openServices(folder: string): Services {
     registry: new SessionRegistry(),
     dataFolder: (dbType: string) => engineFolder(folder, dbType),
   };
+  const embeddedServer = new EmbeddedServer(sessions);
+  embeddedServer.start();
   if (addSampleConnections(store, connections, credentials)) openSamples(sessions);
   return {
     folder,
@@ -39,6 +42,7 @@ export function openServices(folder: string): Services {
     credentials,
     history: new ExecutionHistory(store),
     sessions,
+    embeddedServer,
     moduleSessions: new ModuleSessions(),
   };
 }

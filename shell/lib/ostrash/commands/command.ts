@@ -1,6 +1,7 @@
 import type { CommandArguments } from "../arguments";
 import type { Request } from "../request";
 import type { SessionServices } from "../sessions/database-session";
+import type { EmbeddedServer } from "../sessions/embedded-server";
 import type { ModuleSessions } from "../sessions/module-sessions";
 import type { Connections } from "../store/connections";
 import type { Credentials } from "../store/credentials";
@@ -27,6 +28,7 @@ export interface CommandContext {
   history: ExecutionHistory;
   /** Starts database sessions. */
   sessions: SessionServices;
+  embeddedServer: EmbeddedServer;
   /** The page's own sessions, by the ids that it was given. */
   moduleSessions: ModuleSessions;
 }

@@ -53,6 +53,8 @@ export interface EngineSession {
   readonly catalog: EngineCatalog;
   /** Only where the database has accounts. */
   readonly accounts?: EngineAccounts;
+  /** Set by a statement that ends the session with its success: it is then closed. */
+  readonly hasEnded?: boolean;
   close(): void;
 }
 

@@ -132,3 +132,23 @@ it("lets sessions see, wait for and end each other", async () => {
   await first.execute(`kill ${secondId}`);
   await expect(second.execute("select 1")).rejects.toMatchObject({ code: 2013 });
 });
+
+it("can be shut down, and runs again when the client starts anew", async () => {
+  const [root, other] = [await open(), await open()];
+  await root.execute("create user guest@localhost identified by 'x'");
+  const guest = await open({ user: "guest", schema: "" }, { password: "x" });
+  await expect(guest.execute("shutdown")).rejects.toMatchObject({ code: 1227 });
+
+  await other.run("start_transaction");
+  await other.execute("update customers set city = 'Lost' where id = 2");
+  await root.execute("shutdown");
+  await expect(root.execute("select 1")).rejects.toMatchObject({ code: 2013 });
+  await expect(other.execute("select 1")).rejects.toMatchObject({ code: 2013 });
+  await expect(open()).rejects.toMatchObject({ code: 2003 });
+
+  const { folder } = backend;
+  await backend.kill();
+  backend = await BackendClient.start({ folder });
+  const city = "select count(*) from customers where city = 'Lost'";
+  expect(await (await open()).rows(city)).toEqual([[0]]);
+});

@@ -79,7 +79,7 @@ export class DatabaseSession {
       await session.connect();
       return session;
     } catch (error) {
-      session.end();
+      void session.end();
       throw error;
     }
   }
@@ -179,13 +179,16 @@ export class DatabaseSession {
   /** Lets the engine close its files, then ends the process. */
   async close(): Promise<void> {
     if (this.process && !this.running) await this.call("close").catch(() => {});
-    this.end();
+    void this.end();
   }
 
-  /** Ends the session at once; a running statement fails. */
-  end(): void {
+  /** Ends the session at once; a running statement fails. Resolves when its process is gone. */
+  async end(): Promise<void> {
     this.services.registry.remove(this.connectionId);
+    const { process } = this;
+    const gone = process && new Promise((resolve) => process.once("exit", resolve));
     this.lose();
+    await gone;
   }
 
   record(): SessionRecord {

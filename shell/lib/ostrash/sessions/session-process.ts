@@ -88,6 +88,7 @@ const calls: SessionCalls = {
   execute(sql, params, packetSize) {
     const write = (json: Uint8Array) => writeFrame(FrameKind.Packet, json);
     opened().execute(sql, params, new PacketWriter(packetSize, write, stopCheck()));
+    if (session?.hasEnded) calls.close();
   },
   explain: (sql, analyze) => opened().explain(sql, analyze),
   setCurrentSchema: (name) => opened().setCurrentSchema(name),

@@ -24,10 +24,11 @@ export class SessionRegistry {
       .map((session) => session.record());
   }
 
+  /** Resolves when the session or its statement has really ended. */
   async kill(dbType: string, id: number, what: "session" | "statement"): Promise<boolean> {
     const session = this.sessions.get(id);
     if (session?.target.dbType !== dbType) return false;
-    if (what === "session") session.end();
+    if (what === "session") await session.end();
     else await session.stopStatement();
     return true;
   }

@@ -91,6 +91,7 @@ export type Statement =
   | { kind: "deallocate"; name: string }
   | { kind: "maintain"; operation: string; tables: ObjectName[] }
   | { kind: "flush"; what: string }
+  | { kind: "shutdown" }
   | { kind: "nothing" };
 
 type OfKind<One, Kind> = One extends { kind: string }
@@ -133,7 +134,7 @@ export function readStatement(cursor: Cursor): Statement {
 
 /** Statements that the dialect knows and this server does not. */
 const otherStatements = new Set(
-  "BINLOG CACHE CHANGE CHECKSUM CLONE HANDLER HELP IMPORT INSTALL LOAD PURGE REPAIR RESET RESTART SHUTDOWN STOP UNINSTALL XA".split(
+  "BINLOG CACHE CHANGE CHECKSUM CLONE HANDLER HELP IMPORT INSTALL LOAD PURGE REPAIR RESET RESTART STOP UNINSTALL XA".split(
     " ",
   ),
 );
@@ -282,6 +283,10 @@ const statements: Record<string, ((cursor: Cursor) => Statement) | undefined> = 
       cursor.next();
     }
     return { kind: "flush", what: cursor.slice(start).toUpperCase() };
+  },
+  SHUTDOWN: (cursor) => {
+    cursor.next();
+    return { kind: "shutdown" };
   },
   SIGNAL: (cursor) => ({ kind: "program", body: readProgramStatement(cursor) }),
   GET: (cursor) => ({ kind: "program", body: readProgramStatement(cursor) }),

@@ -4,6 +4,7 @@ import type { AccountStatement } from "../reading/accounts";
 import type { CreateProgram } from "../reading/programs";
 import { parseStatement, type Statement, type StatementOf } from "../reading/statement";
 import type { Run, ServerSession } from "../session/server-session";
+import { markStopped } from "../storage/run-mark";
 import { runAccountStatement } from "./accounts";
 import { call } from "./call";
 import { evaluate, runChange, runQuery, shortened } from "./data";
@@ -123,6 +124,15 @@ const runners: { [K in Kind]: Runner<K> } = {
   flush: quietly((session, { what }) => {
     if (/LOCK|EXPORT/.test(what)) throw serverError("notSupported", `FLUSH ${what}`);
     session.parts.statistics.flush();
+  }),
+  shutdown: quietly((session) => {
+    const { host } = session.parts;
+    if (!session.rights.allows("SHUTDOWN")) throw serverError("missingPrivilege", "SHUTDOWN");
+    markStopped(host.dataFolder);
+    for (const { id } of host.sessions()) {
+      if (id !== host.sessionId) host.kill(id, "session");
+    }
+    session.hasEnded = true;
   }),
   program(_, { body }) {
     if (body.kind === "signal") {

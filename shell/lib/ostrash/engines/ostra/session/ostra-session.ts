@@ -16,6 +16,7 @@ import type { Value } from "../reading/syntax";
 import { planFlags, planLines, planStatement } from "../running/plan";
 import { changeSchema } from "../running/settings";
 import { makeSample, sampleUser } from "../sample/sample";
+import { isRunning } from "../storage/run-mark";
 import { ServerFile } from "../storage/server-file";
 import { Accounts } from "./accounts";
 import { serverFailure } from "./failures";
@@ -39,6 +40,7 @@ export class OstraSession implements EngineSession {
 
   constructor(target: ConnectionTarget, host: EngineHost) {
     const details = reachable(target.options);
+    if (!isRunning(host.dataFolder)) throw unreachable(`on 'localhost:${ownPort}'`);
     let server: ServerFile | undefined;
     try {
       server = new ServerFile(host.dataFolder);
@@ -132,6 +134,10 @@ export class OstraSession implements EngineSession {
     }
   }
 
+  get hasEnded(): boolean {
+    return this.session.hasEnded;
+  }
+
   explain(sql: string, analyze: boolean): PlanStep {
     return planStatement(this.session, { sql, parameters: [] }, analyze).step;
   }
@@ -199,7 +205,7 @@ function reachable(options: Record<string, unknown>): {
     const place = options.socket
       ? `through socket '${options.socket}'`
       : `on '${host || "localhost"}:${port}'`;
-    throw new EngineError(`Can't connect to Ostra server ${place}`, errorCode.cannotConnect);
+    throw unreachable(place);
   }
   const extra = (options["extra-options"] as Record<string, unknown>) ?? {};
   return {
@@ -208,6 +214,9 @@ function reachable(options: Record<string, unknown>): {
     sqlMode: text(options["sql-mode"]) ?? text(extra["sql-mode"]),
   };
 }
+
+const unreachable = (place: string) =>
+  new EngineError(`Can't connect to Ostra server ${place}`, errorCode.cannotConnect);
 
 function parameter(value: unknown): Value {
   if (typeof value === "boolean") return Number(value);

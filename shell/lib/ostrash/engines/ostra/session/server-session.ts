@@ -74,6 +74,8 @@ export class ServerSession {
   >();
   readOnlyTransaction = false;
   depth = 0;
+  /** The server was shut down by this session. */
+  hasEnded = false;
   private readonly functions: StoredFunctions;
   private statementTime = new Date();
 
