@@ -1,6 +1,7 @@
 /** The page's talk with the backend, with the desktop host, and between its own modules. */
 
 export * from "./command-names";
+export type { Credentials } from "./credential-cache";
 export * from "./desktop-command-registry";
 export * from "./hub-events";
 export * from "./json-parser";

@@ -5,15 +5,14 @@ import {
   isAdminPageOffered,
 } from "../../../app";
 import { uuid } from "../../../base";
-import { type CdmEntry, type EntryCommand, removeFrom } from "./cdm-entry";
-import type { ConnectionEntryImpl } from "./connection-entry";
+import { type CdmEntry, type ConnectionEntry, type EntryCommand, removeFrom } from "./cdm-entry";
 
 /** The pages that also serve a server that is down. */
 export const offlineAdminPages: ReadonlySet<string> = new Set(["serverStatus", "ravelinBackup"]);
 
 export interface AdminPageEntry extends CdmEntry {
   readonly parent: AdminEntry;
-  readonly connection: ConnectionEntryImpl;
+  readonly connection: ConnectionEntry;
   readonly pageType: string;
   readonly command: EntryCommand;
 }
@@ -26,9 +25,9 @@ export class AdminEntry implements CdmEntry {
   readonly caption = "Ostra Administration";
   pages: AdminPageEntry[] = [];
 
-  constructor(readonly parent: ConnectionEntryImpl) {}
+  constructor(readonly parent: ConnectionEntry) {}
 
-  get connection(): ConnectionEntryImpl {
+  get connection(): ConnectionEntry {
     return this.parent;
   }
 

@@ -2,11 +2,21 @@ import { CdmEntityType, createTreeEntryState } from "../../../app";
 import { uuid } from "../../../base";
 import type { ConnectionFolder } from "../../../messaging";
 import { type CdmEntry, removeFrom } from "./cdm-entry";
-import type { ConnectionDataModel } from "./connection-data-model";
 import type { ConnectionEntryImpl } from "./connection-entry";
 
 /** The folder that holds everything else. */
 export const rootFolderId = 1;
+
+/** The model of the user's connections, as its folders know it. */
+export interface Catalogue {
+  readonly rootGroup: ConnectionGroupEntry;
+  updateConnectionGroup(group: ConnectionGroupEntry): Promise<boolean>;
+  flattenGroupList(
+    group: ConnectionGroupEntry,
+  ): Promise<{ groups: ConnectionGroupEntry[]; connections: ConnectionEntryImpl[] }>;
+  dropItem(entry: CdmEntry): Promise<void>;
+  removeEntry(entry: CdmEntry): Promise<void>;
+}
 
 /** A folder of connections. */
 export class ConnectionGroupEntry implements CdmEntry {
@@ -19,7 +29,7 @@ export class ConnectionGroupEntry implements CdmEntry {
   constructor(
     /** As the backend keeps it. */
     public folderPath: ConnectionFolder,
-    readonly model: ConnectionDataModel,
+    readonly model: Catalogue,
     public parent?: ConnectionGroupEntry,
   ) {
     this.caption = parent ? folderPath.caption : "";

@@ -1,6 +1,8 @@
 import type { CdmEntityType, TreeEntryState } from "../../../app";
 import type { CommandTable, TreeCommand } from "../../../app/commands/commands";
-import type { ConnectionEntryImpl } from "./connection-entry";
+import type { ConnectionDetails } from "../../../base";
+import type { Credentials, ShellInterfaceSqlEditor } from "../../../messaging";
+import type { DataModelChange } from "../../documents/data-model";
 
 /** Hears a line about what is going on, a failure to show, or nothing once all is done. */
 export type LoadProgress = (news?: string | Error) => void;
@@ -19,7 +21,7 @@ export interface CdmEntry {
   readonly state: TreeEntryState;
   readonly parent?: CdmEntry;
   /** Absent on folders. */
-  readonly connection?: ConnectionEntryImpl;
+  readonly connection?: ConnectionEntry;
   /** Stands beside the caption. */
   description?: string;
   /** What activating the entry runs. */
@@ -30,6 +32,29 @@ export interface CdmEntry {
   removeChild?(child: CdmEntry): boolean;
   /** Loads the children anew. False when that failed; the user has been told then. */
   refresh?(progress?: LoadProgress): Promise<boolean>;
+}
+
+/** A connection as the entries below it know it. */
+export interface ConnectionEntry extends CdmEntry {
+  readonly connection: ConnectionEntry;
+  readonly accessManager: ConnectionAccess;
+  readonly backend: ShellInterfaceSqlEditor;
+  readonly details: ConnectionDetails;
+  readonly currentSchema: string;
+  readonly isOpen: boolean;
+  /** The server is down, and only what works without it is shown. */
+  readonly isOffline: boolean;
+
+  initialize(progress?: LoadProgress): Promise<boolean>;
+  setCurrentSchema(name: string): Promise<void>;
+  readCurrentSchema(): Promise<void>;
+}
+
+/** What a connection needs of the model it belongs to. */
+export interface ConnectionAccess {
+  getCredentials(): Promise<Credentials | undefined>;
+  updateEntry(entry: CdmEntry, progress?: LoadProgress): Promise<boolean>;
+  notifySubscribers(changes: ReadonlyArray<DataModelChange<CdmEntry>>): void;
 }
 
 /** What features can do with the entries. */

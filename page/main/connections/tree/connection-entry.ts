@@ -14,16 +14,15 @@ import {
   ShellPromptHandler,
 } from "../../../messaging";
 import { AdminEntry, addAdminSections, offlineAdminPages } from "./administration";
-import { type CdmEntry, type LoadProgress, removeFrom } from "./cdm-entry";
-import type { ConnectionDataModel } from "./connection-data-model";
+import {
+  type CdmEntry,
+  type ConnectionAccess,
+  type ConnectionEntry,
+  type LoadProgress,
+  removeFrom,
+} from "./cdm-entry";
 import { findRestService, type KaloRootEntry, restMetadataSchema } from "./rest-service";
 import type { SchemaEntry } from "./schema-objects";
-
-/** What a connection needs of the model it belongs to. */
-export type ConnectionAccess = Pick<
-  ConnectionDataModel,
-  "getCredentials" | "updateEntry" | "notifySubscribers"
->;
 
 /** What the backend tells of a connection that it has opened. */
 interface OpenedConnection {
@@ -50,7 +49,7 @@ const serverDetails = [
  * A stored connection, and the live one that a page works with. Each entry has a backend session of
  * its own: the tree and every page of a connection use different entries.
  */
-export class ConnectionEntryImpl implements CdmEntry {
+export class ConnectionEntryImpl implements ConnectionEntry {
   readonly id = uuid();
   readonly type = CdmEntityType.Connection;
   readonly state = createTreeEntryState();
@@ -62,7 +61,6 @@ export class ConnectionEntryImpl implements CdmEntry {
   kaloEntry?: KaloRootEntry;
   adminEntry?: AdminEntry;
 
-  /** The server is down, and only what works without it is shown. */
   isOffline = false;
   offlineProbe?: EndpointProbe;
   open = false;

@@ -1,7 +1,6 @@
 import { CdmEntityType, createTreeEntryState } from "../../../app";
 import { errorText, ui, uuid } from "../../../base";
-import { type CdmEntry, type LoadProgress, removeFrom } from "./cdm-entry";
-import type { ConnectionEntryImpl } from "./connection-entry";
+import { type CdmEntry, type ConnectionEntry, type LoadProgress, removeFrom } from "./cdm-entry";
 
 /** The schema that makes a server one with REST services. */
 export const restMetadataSchema = "ostra_rest_service_metadata";
@@ -18,13 +17,13 @@ export class KaloRootEntry implements CdmEntry {
   showPrivateItems?: boolean;
 
   constructor(
-    readonly parent: ConnectionEntryImpl,
+    readonly parent: ConnectionEntry,
     readonly requiredRouterVersion: string,
     readonly serviceEnabled: boolean,
     readonly showUpdateAvailable: boolean,
   ) {}
 
-  get connection(): ConnectionEntryImpl {
+  get connection(): ConnectionEntry {
     return this.parent;
   }
 
@@ -47,7 +46,7 @@ export class KaloRootEntry implements CdmEntry {
  * changes their metadata, and nothing when they cannot be used.
  */
 export async function findRestService(
-  connection: ConnectionEntryImpl,
+  connection: ConnectionEntry,
 ): Promise<KaloRootEntry | "updating" | undefined> {
   try {
     const status = await connection.backend.kalo.status();
@@ -83,7 +82,7 @@ const dataLoss = "WARNING: All existing KALO data will be lost.";
 
 /** Asks twice before it deletes anything. True when the metadata are new. */
 async function recreateMetadata(
-  { backend }: ConnectionEntryImpl,
+  { backend }: ConnectionEntry,
   status: { availableMetadataVersion?: string; currentMetadataVersion?: string },
 ): Promise<boolean> {
   const recreate = "Drop and Recreate";

@@ -1,13 +1,12 @@
 import { CdmEntityType, createTreeEntryState } from "../../../app";
 import { errorText, ui, uuid } from "../../../base";
 import type { ShellInterfaceSqlEditor, TableObject } from "../../../messaging";
-import { type CdmEntry, removeFrom } from "./cdm-entry";
-import type { ConnectionEntryImpl } from "./connection-entry";
+import { type CdmEntry, type ConnectionEntry, removeFrom } from "./cdm-entry";
 
 /** The first server version with JSON duality views. */
 const firstVersionWithJdv = 90400;
 
-type Owner = { readonly connection: ConnectionEntryImpl } & CdmEntry;
+type Owner = { readonly connection: ConnectionEntry } & CdmEntry;
 
 /** A schema. Nothing of it is fetched before somebody opens one of its groups. */
 export class SchemaEntry implements CdmEntry {
@@ -23,11 +22,11 @@ export class SchemaEntry implements CdmEntry {
   readonly libraries = new MemberGroup(this, CdmEntityType.Library);
 
   constructor(
-    readonly parent: ConnectionEntryImpl,
+    readonly parent: ConnectionEntry,
     public caption: string,
   ) {}
 
-  get connection(): ConnectionEntryImpl {
+  get connection(): ConnectionEntry {
     return this.parent;
   }
 
@@ -54,7 +53,7 @@ export class MemberGroup implements CdmEntry {
       parent instanceof SchemaEntry ? CdmEntityType.SchemaGroup : CdmEntityType.TableGroup;
   }
 
-  get connection(): ConnectionEntryImpl {
+  get connection(): ConnectionEntry {
     return this.parent.connection;
   }
 
@@ -104,7 +103,7 @@ export class SchemaObject implements CdmEntry {
     this.schema = owner instanceof TableEntry ? owner.schema : owner.caption;
   }
 
-  get connection(): ConnectionEntryImpl {
+  get connection(): ConnectionEntry {
     return this.parent.connection;
   }
 }
@@ -123,7 +122,7 @@ export class TableEntry implements CdmEntry {
     this.schema = parent.parent.caption;
   }
 
-  get connection(): ConnectionEntryImpl {
+  get connection(): ConnectionEntry {
     return this.parent.connection;
   }
 
@@ -170,7 +169,7 @@ export class ViewEntry implements CdmEntry {
     this.schema = parent.parent.caption;
   }
 
-  get connection(): ConnectionEntryImpl {
+  get connection(): ConnectionEntry {
     return this.parent.connection;
   }
 
@@ -215,7 +214,7 @@ export class ColumnEntry implements CdmEntry {
     this.update(details);
   }
 
-  get connection(): ConnectionEntryImpl {
+  get connection(): ConnectionEntry {
     return this.parent.connection;
   }
 
@@ -228,8 +227,14 @@ export class ColumnEntry implements CdmEntry {
   }
 }
 
+export interface SchemaOwner extends ConnectionEntry {
+  schemaEntries: SchemaEntry[];
+  /** As last listed. */
+  readonly schemaNames: readonly string[];
+}
+
 /** Takes over the schemas that the connection has listed. */
-export function updateSchemas(connection: ConnectionEntryImpl): Promise<boolean> {
+export function updateSchemas(connection: SchemaOwner): Promise<boolean> {
   return loadMembers(connection, `schemas for connection ${connection.caption}`, {
     list: async () => named(connection.schemaNames),
     current: connection.schemaEntries,
@@ -418,6 +423,6 @@ async function tableObjects(
   return named(await backend.getTableObjectNames(schema, table, type));
 }
 
-function named(names: string[]): Found[] {
+function named(names: readonly string[]): Found[] {
   return names.map((name) => ({ name }));
 }
