@@ -4,6 +4,7 @@ import { core } from "./core";
 import { db } from "./db";
 import { dbConnections } from "./db-connections";
 import { debuggerCommands } from "./debugger";
+import { duality } from "./duality";
 import { executionHistory } from "./execution-history";
 import { format } from "./format";
 import { shell } from "./shell";
@@ -14,7 +15,7 @@ import { visualExplain } from "./visual-explain";
 /** Every command by family. A new family is a module of its own and a line here. */
 const families: Record<string, CommandFamily> = {
   "gui.core": core,
-  "gui.db": db,
+  "gui.db": { ...db, ...duality },
   "gui.dbConnections": dbConnections,
   "gui.debugger": debuggerCommands,
   "gui.ostra": accounts,

@@ -156,6 +156,19 @@ export interface EngineCatalog {
   columns(names: ColumnName[]): ColumnRecord[];
   routines(schema: string): { name: string; type: "PROCEDURE" | "FUNCTION"; language: string }[];
   libraries(schema: string): { name: string; language: string }[];
+  /** A table's columns, and the tables that foreign keys link to it. */
+  dualityColumns(schema: string, table: string): object[];
+  dualityView(schema: string, name: string): DualityViewRecord;
+}
+
+/** A JSON duality view with all it shows of its tables. Keys as on the wire. */
+export interface DualityViewRecord {
+  id: string;
+  name: string;
+  schema: string;
+  root_table_name: string;
+  root_table_schema: string;
+  objects: { id: string; is_root: boolean; stored_fields: object[]; [field: string]: unknown }[];
 }
 
 type WireRecord = Record<string, unknown>;

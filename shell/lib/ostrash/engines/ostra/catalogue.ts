@@ -1,8 +1,9 @@
-import type { ColumnName, ColumnRecord, EngineCatalog } from "../engine";
+import type { ColumnName, ColumnRecord, DualityViewRecord, EngineCatalog } from "../engine";
 import { serverError } from "./errors";
 import type { Account } from "./session/accounts";
 import type { ServerSession } from "./session/server-session";
 import { isSystemSchema, systemSchemas } from "./storage/schemas";
+import { dualityColumns, dualityView } from "./system/duality-views";
 import { schemaView, visibleTable } from "./system/schema-objects";
 import { pluginRows, tableEngines } from "./system/server-parts";
 import { systemRoutines } from "./system/system-routines";
@@ -59,6 +60,9 @@ export class Catalogue implements EngineCatalog {
     if (isSystemSchema(schema)) return this.systemObjects(schema.toLowerCase(), type, routineType);
     this.rights.renew();
     const file = schemaView(this.session, schema);
+    if (type === "Jdv") {
+      return file.objects("view").flatMap(({ duality, name }) => (duality ? [name] : []));
+    }
     if (type === "Routine") {
       const wanted = (["function", "procedure"] as const).filter(
         (kind) => !routineType || kind === routineType.toLowerCase(),
@@ -171,6 +175,16 @@ export class Catalogue implements EngineCatalog {
       : schemaView(this.session, schema)
           .objects("library")
           .map(({ name, language }) => ({ name, language }));
+  }
+
+  dualityColumns(schema: string, table: string): object[] {
+    this.rights.renew();
+    return dualityColumns(this.session, schema, table);
+  }
+
+  dualityView(schema: string, name: string): DualityViewRecord {
+    this.rights.renew();
+    return dualityView(this.session, schema, name);
   }
 }
 

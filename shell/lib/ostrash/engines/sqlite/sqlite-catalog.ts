@@ -102,6 +102,14 @@ export class SqliteCatalog implements EngineCatalog {
     );
   }
 
+  dualityColumns(): never[] {
+    return [];
+  }
+
+  dualityView(schema: string, name: string): never {
+    throw new Error(`There is no JSON duality view "${schema}"."${name}".`);
+  }
+
   private columnsOf(schema: string, table: string): ColumnRow[] {
     const rows = this.database
       .prepare(

@@ -79,11 +79,10 @@ function readSchemaOptions(cursor: Cursor): Partial<SchemaOptions> {
   return options;
 }
 
-function readViewOptions(
-  cursor: Cursor,
-  creation: Creation,
-): Pick<ViewDefinition, "algorithm" | "security"> {
-  const options = { algorithm: "UNDEFINED", security: "DEFINER" };
+type ViewOptions = Pick<ViewDefinition, "algorithm" | "security"> & { isDuality: boolean };
+
+function readViewOptions(cursor: Cursor, creation: Creation): ViewOptions {
+  const options: ViewOptions = { algorithm: "UNDEFINED", security: "DEFINER", isDuality: false };
   for (;;) {
     if (cursor.take("ALGORITHM")) {
       cursor.expectMark("=");
@@ -92,6 +91,8 @@ function readViewOptions(
       creation.definer = readDefiner(cursor);
     } else if (cursor.take("SQL", "SECURITY")) {
       options.security = cursor.takeOne("DEFINER", "INVOKER") ?? cursor.fail();
+    } else if (cursor.take("JSON", "RELATIONAL", "DUALITY")) {
+      options.isDuality = true;
     } else {
       return options;
     }
@@ -100,12 +101,13 @@ function readViewOptions(
 
 function readView(
   cursor: Cursor,
-  options: Pick<ViewDefinition, "algorithm" | "security">,
+  { isDuality, ...options }: ViewOptions,
   { orReplace, alter, definer }: Creation & { alter: boolean },
 ): Statement {
   const ifNotExists = cursor.take("IF", "NOT", "EXISTS");
   const { schema, name } = cursor.objectName();
-  const columns = cursor.isMark("(") ? cursor.columnNames() : [];
+  const named = cursor.isMark("(") ? cursor.columnNames() : [];
+  const columns = isDuality && named.length === 0 ? ["data"] : named;
   cursor.expect("AS");
   const start = cursor.token.start;
   readQuery(cursor);
@@ -116,7 +118,7 @@ function readView(
     cursor.expect("CHECK", "OPTION");
   }
   const definition = { name, columns, query, ...options, definer, checkOption };
-  return { kind: "create view", orReplace, ifNotExists, alter, schema, definition };
+  return { kind: "create view", orReplace, ifNotExists, alter, schema, isDuality, definition };
 }
 
 function readCreateIndex(cursor: Cursor): Statement {

@@ -1,6 +1,7 @@
 import { serverError } from "../errors";
 import { isTypeAhead, readColumnType } from "../types/column-type";
 import type { Cursor } from "./cursor";
+import { readDualityObject } from "./duality";
 import { isQueryAhead, readQuery } from "./queries";
 import type {
   Expression,
@@ -450,6 +451,7 @@ const ownGrammar: Record<string, (cursor: Cursor) => ExpressionKind> = {
     cursor.expectMark(")");
     return call(isText ? "CHAR_TEXT" : "CHAR", args);
   },
+  JSON_DUALITY_OBJECT: readDualityObject,
   JSON_VALUE: (cursor) => {
     const operand = readExpression(cursor);
     cursor.expectMark(",");
@@ -516,6 +518,9 @@ function readCall(cursor: Cursor, name: string): ExpressionKind {
     }
     if (cursor.take("SEPARATOR")) {
       result.separator = cursor.text();
+    }
+    if (name === "JSON_ARRAYAGG" && !cursor.take("NULL", "ON", "NULL")) {
+      result.withoutNulls = cursor.take("ABSENT", "ON", "NULL");
     }
   }
   cursor.expectMark(")");

@@ -50,6 +50,7 @@ export type Statement =
       ifNotExists: boolean;
       alter: boolean;
       schema?: string;
+      isDuality: boolean;
       definition: ViewDefinition;
     }
   | {

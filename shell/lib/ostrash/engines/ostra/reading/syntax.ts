@@ -1,4 +1,5 @@
 import type { ColumnType } from "../types/column-type";
+import type { DualityOperation } from "../types/definitions";
 
 /** Where a piece of a statement stands in the statement's text. */
 export interface Span {
@@ -85,6 +86,10 @@ export interface FunctionCall {
   distinct?: boolean;
   order?: OrderItem[];
   separator?: string;
+  /** ABSENT ON NULL */
+  withoutNulls?: boolean;
+  /** What a JSON duality view lets its users do with an object. */
+  allows?: DualityOperation[];
   over?: Window | string;
 }
 

@@ -2,6 +2,7 @@ import { serverError } from "../errors";
 import type { StatementOf } from "../reading/statement";
 import type { Run, ServerSession } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
+import { dualityObject } from "../translating/duality";
 import { translateView } from "../translating/queries";
 import { quoteName } from "../translating/translation";
 import { charsetOfCollation } from "../types/character-sets";
@@ -97,6 +98,7 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
   }
   const definition = {
     ...node.definition,
+    duality: node.isDuality ? dualityObject(t, node.definition.query, home) : undefined,
     schema: home,
     definer: ownDefiner(session, node.definition.definer),
   };

@@ -165,7 +165,7 @@ function viewStatement(view: ViewDefinition): string {
   const check = view.checkOption === "NONE" ? "" : ` WITH ${view.checkOption} CHECK OPTION`;
   return (
     `CREATE ALGORITHM=${view.algorithm} ${definerClause(view.definer)} SQL SECURITY ${view.security} ` +
-    `VIEW ${quotedName(view.name)}${columns} AS ${view.query.text}${check}`
+    `${view.duality ? "JSON RELATIONAL DUALITY " : ""}VIEW ${quotedName(view.name)}${columns} AS ${view.query.text}${check}`
   );
 }
 

@@ -8,6 +8,7 @@ import type { Expression, FunctionCall } from "../reading/syntax";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
 import { calculate, quotientDigits } from "./arithmetic";
 import { asNumber, asTextSql, collated, isLongDecimal, isNumeric, sortable } from "./comparisons";
+import { objectPiece } from "./duality";
 import { cast, compare, condition, expression, unified } from "./expressions";
 import { position, translateOrder, translateWindow } from "./queries";
 import { Scope } from "./scope";
@@ -148,6 +149,7 @@ const argumentCounts: Record<string, [least: number, most: number] | undefined> 
   NULLIF: [2, 2],
   MOD: [2, 2],
   GROUP_CONCAT: [1, 999],
+  JSON_DUALITY_OBJECT: [2, 9999],
   JSON_OBJECTAGG: [2, 2],
   ROW_NUMBER: [0, 0],
   RANK: [0, 0],
@@ -181,6 +183,7 @@ const specialForms: Record<string, Form | undefined> = {
   MOD(t, scope, { arguments: [one, other] }) {
     return calculate(t, "%", expression(t, scope, one), expression(t, scope, other));
   },
+  JSON_DUALITY_OBJECT: (t, scope, node) => objectPiece(t, scope, node),
   ANY_VALUE: (t, scope, { arguments: [value] }) => expression(t, scope, value),
 };
 
@@ -237,9 +240,10 @@ const rowFunctions: Record<string, Form | undefined> = {
   VARIANCE: (t, scope, node) => summedUp(t, scope, node, "var_pop"),
   VAR_POP: (t, scope, node) => summedUp(t, scope, node, "var_pop"),
   VAR_SAMP: (t, scope, node) => summedUp(t, scope, node, "var_samp"),
-  JSON_ARRAYAGG(t, scope, { arguments: [item] }) {
+  JSON_ARRAYAGG(t, scope, { arguments: [item], withoutNulls }) {
     const piece = expression(t, scope, item);
-    return { sql: t.call("json_list", jsonKind(piece), piece.sql), type: types.json };
+    const filter = withoutNulls ? ` FILTER (WHERE ${piece.sql} IS NOT NULL)` : "";
+    return { sql: t.call("json_list", jsonKind(piece), piece.sql) + filter, type: types.json };
   },
   JSON_OBJECTAGG(t, scope, { arguments: [key, item] }) {
     const piece = expression(t, scope, item);

@@ -48,6 +48,9 @@ function targetTable(
   const { table, written } = t.touch(name);
   written.set(operation, new Set([...(written.get(operation) ?? []), ...columns]));
   if (table.kind !== "table") {
+    if (table.definition.duality) {
+      throw serverError("notSupported", "changes through JSON duality views");
+    }
     throw serverError("notUpdatableView", table.definition.name, operation);
   }
   return table;

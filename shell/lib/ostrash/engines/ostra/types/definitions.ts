@@ -88,7 +88,23 @@ export interface ViewDefinition {
   definer: string;
   security: string;
   checkOption: string;
+  /** Only for a JSON duality view. */
+  duality?: DualityObject;
 }
+
+export type DualityOperation = "INSERT" | "UPDATE" | "DELETE";
+
+/** A table within a JSON duality view, with what it shows of it. */
+export interface DualityObject {
+  schema: string;
+  table: string;
+  allows: DualityOperation[];
+  /** How its rows belong to those of the object around it. */
+  link?: { baseColumn: string; referencedColumn: string };
+  fields: DualityField[];
+}
+
+export type DualityField = { key: string } & ({ column: string } | { object: DualityObject });
 
 export interface Parameter {
   name: string;
