@@ -17,6 +17,8 @@ export interface ConnectionTarget {
   options: Record<string, unknown>;
   /** The stored or entered password; absent when there is none yet. */
   password?: string;
+  /** Takes the place of one that has expired. */
+  newPassword?: string;
 }
 
 export interface SampleConnection {
@@ -233,6 +235,8 @@ export function interruption(consequence = ""): EngineError {
 export const errorCode = {
   /** User or password refused: the backend asks the user for the password and tries again. */
   accessDenied: 1045,
+  /** The password was right and holds no longer: the backend asks for a new one. */
+  passwordExpired: 1862,
   /** Stopped by the user or by another session. */
   statementKilled: 1201,
   /** No server answers at the given place. */

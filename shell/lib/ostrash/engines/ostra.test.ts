@@ -54,6 +54,23 @@ describe("the password", () => {
     ]);
   });
 
+  it("is replaced by the user when it has expired", async () => {
+    await root.execute("create user old@localhost identified by 'one' password expire");
+    const prompts: unknown[] = [];
+    const answers = ["one", "two", "two", "Yes"];
+    const onPrompt = ({ prompt }: Record<string, unknown>) => {
+      prompts.push(prompt);
+      return answers.shift();
+    };
+    await open({ user: "old", schema: "" }, { onPrompt });
+    expect(prompts.slice(1)).toEqual([
+      "New password for 'old@localhost:3306':",
+      "Confirm the new password for 'old@localhost:3306':",
+      "Save password for 'old@localhost:3306'?",
+    ]);
+    await open({ user: "old", schema: "" });
+  });
+
   it("has an error of its own when it is wrong, and none when the user gives up", async () => {
     await backend.run("gui.dbConnections.delete_credential", { url: "ann@localhost:3306" });
     await expect(open(account, { onPrompt: () => "wrong" })).rejects.toMatchObject({ code: 1045 });

@@ -19,16 +19,28 @@ export async function openConnection(
   request: Request,
 ): Promise<DatabaseSession> {
   const { db_type: dbType, options } = connection;
-  const open = (password?: string) => DatabaseSession.open({ dbType, options, password }, sessions);
+  const url = credentialUrl(options);
+  const open = async (password?: string) => {
+    const target = { dbType, options, password };
+    try {
+      return await DatabaseSession.open(target, sessions);
+    } catch (error) {
+      if (isTest || codeOf(error) !== errorCode.passwordExpired) throw error;
+      const newPassword = await askForNewPassword(url, request);
+      const changed = await DatabaseSession.open({ ...target, newPassword }, sessions);
+      await changed.close();
+      if (credentials.get(userId, url) !== undefined) credentials.set(userId, url, newPassword);
+      return DatabaseSession.open({ ...target, password: newPassword }, sessions);
+    }
+  };
   if (isTest && password !== undefined) return open(password);
 
-  const url = credentialUrl(options);
   const known = [password, credentials.get(userId, url)].filter((one) => one !== undefined);
   for (const one of known.length > 0 ? known : [undefined]) {
     try {
       return await open(one);
     } catch (error) {
-      if (!(error instanceof EngineError) || error.code !== errorCode.accessDenied) throw error;
+      if (codeOf(error) !== errorCode.accessDenied) throw error;
     }
   }
   const entered = await request.ask({
@@ -37,7 +49,9 @@ export async function openConnection(
   });
   if (entered === undefined) throw new Cancelled();
   const session = await open(entered);
-  if (!isTest && (await wantsToSave(url, request))) credentials.set(userId, url, entered);
+  // By now it may be another one than was entered.
+  const { password: valid = entered } = session.target;
+  if (!isTest && (await wantsToSave(url, request))) credentials.set(userId, url, valid);
   return session;
 }
 
@@ -45,6 +59,21 @@ export interface OpeningServices {
   sessions: SessionServices;
   credentials: Credentials;
   userId: number;
+}
+
+const codeOf = (error: unknown) => (error instanceof EngineError ? error.code : undefined);
+
+/** Twice, since nobody sees what is typed. */
+async function askForNewPassword(url: string, request: Request): Promise<string> {
+  const ask = async (prompt: string, description: string) => {
+    const answer = await request.ask({ type: "password", prompt, description: [description] });
+    if (answer === undefined) throw new Cancelled();
+    return answer;
+  };
+  const password = await ask(`New password for '${url}':`, "The password has expired.");
+  const again = await ask(`Confirm the new password for '${url}':`, "Enter it once more.");
+  if (password !== again) throw new Error("The password confirmation does not match.");
+  return password;
 }
 
 async function wantsToSave(url: string, request: Request): Promise<boolean> {

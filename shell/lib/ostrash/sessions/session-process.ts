@@ -71,18 +71,15 @@ function answerTo(call: keyof SessionCalls, args: unknown[]): SessionMessage {
 }
 
 const calls: SessionCalls = {
-  open({ dbType, options, password, sessionId, dataFolder }) {
+  open({ dbType, sessionId, dataFolder, ...target }) {
     const engine = engines[dbType];
     if (!engine) throw new Error(`There is no database of the type "${dbType}".`);
-    session = engine.open(
-      { options, password },
-      {
-        sessionId,
-        dataFolder,
-        sessions: () => ask("sessions"),
-        kill: (id, what) => ask("kill", id, what),
-      },
-    );
+    session = engine.open(target, {
+      sessionId,
+      dataFolder,
+      sessions: () => ask("sessions"),
+      kill: (id, what) => ask("kill", id, what),
+    });
     return { info: session.info };
   },
   execute(sql, params, packetSize) {

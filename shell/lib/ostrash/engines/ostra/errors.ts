@@ -54,6 +54,20 @@ const messages = {
   columnDenied: [1143, "% command denied to user '%'@'%' for column '%' in table '%'"],
   unknownTableName: [1146, "Table '%.%' doesn't exist"],
   unknownVariable: [1193, "Unknown system variable '%'"],
+  limitExceeded: [1226, "User '%' has exceeded the '%' resource (current value: %)"],
+  tooManyConnections: [1040, "Too many connections"],
+  passwordExpired: [
+    errorCode.passwordExpired,
+    "Your password has expired. To log in you must change it using a client that supports expired passwords.",
+  ],
+  passwordReused: [
+    3638,
+    "Cannot use these credentials for '%@%' because they contradict the password history policy",
+  ],
+  currentPasswordMissing: [
+    3892,
+    "Current password needs to be specified in the REPLACE clause in order to change it.",
+  ],
   lockWaitTimeout: [1205, "Lock wait timeout exceeded; try restarting transaction"],
   deadlock: [1213, "Deadlock found when trying to get lock; try restarting transaction"],
   missingPrivilege: [

@@ -1,5 +1,11 @@
 import type { AccountName, AccountOptions } from "../reading/accounts";
-import { type Account, blockedDays, type Grant, plainSchema } from "../session/accounts";
+import {
+  type Account,
+  blockedDays,
+  type Grant,
+  passwordExpiration,
+  plainSchema,
+} from "../session/accounts";
 
 type WireRecord = Record<string, unknown>;
 
@@ -9,16 +15,6 @@ export const accountId = ({ user, host }: AccountName) => `${user}@${host}`;
 export function accountFrom(id: string): AccountName {
   const at = id.lastIndexOf("@");
   return { user: id.slice(0, at), host: id.slice(at + 1) };
-}
-
-const day = 86_400_000;
-
-/** The day on which a password expires; empty when it never does. */
-function expiration(account: Account, defaultLifetime: number): string {
-  const lifetime = account.passwordLifetime ?? defaultLifetime;
-  if (lifetime === 0 || account.isRole) return "";
-  const changed = Date.parse(`${account.passwordChangedAt.replace(" ", "T")}Z`);
-  return new Date(changed + lifetime * day).toISOString().slice(0, 10);
 }
 
 /** An account as the list of all shows it. */
@@ -35,7 +31,7 @@ export function listRecord(
     temporarily_locked: blockedDays(account) > 0,
     // Roles are born expired, which says nothing: nobody signs in with them.
     password_expired: account.passwordExpired && !account.isRole,
-    password_expiration: expiration(account, defaultLifetime),
+    password_expiration: passwordExpiration(account, defaultLifetime),
     ssl_options:
       tls.type === ""
         ? null

@@ -1,3 +1,4 @@
+import { serverError } from "../errors";
 import { type AccountName, type AccountStatement, currentAccount } from "../reading/accounts";
 import type { StatementOf } from "../reading/statement";
 import { privilegesOf } from "../session/accounts";
@@ -32,6 +33,7 @@ export function runAccountStatement(
   } else if (changesOthers) {
     session.rights.require(needed[node.kind] ?? "CREATE USER");
   }
+  requireCurrentPassword(session, node);
   session.endTransaction();
   if (node.kind === "create user" || node.kind === "alter user") {
     createOrAlter(session, node, run);
@@ -87,6 +89,21 @@ export function runAccountStatement(
       break;
   }
   run.sink.end({ rowsAffected: 0 });
+}
+
+/** Whoever may change all accounts need not know the old password. */
+function requireCurrentPassword({ parts, rights }: ServerSession, node: AccountStatement): void {
+  const isMissing =
+    node.kind === "set password" ||
+    (node.kind === "alter user" &&
+      node.accounts.some(({ options }) => options.password !== undefined && !options.replaced));
+  if (isMissing && !rights.allows("CREATE USER")) {
+    const { account, accounts } = parts;
+    const own = accounts.existing(account, "ALTER USER");
+    if (own.hash && accounts.requiresCurrentPassword(own)) {
+      throw serverError("currentPasswordMissing");
+    }
+  }
 }
 
 function forEach(

@@ -157,3 +157,33 @@ it("answers a password that it has chosen itself", () => {
   expect(set.columns[2]).toBe("generated password");
   expect(server.connect({ user: "tom" }, String(set.rows[0][2])).value("SELECT 1")).toBe(1);
 });
+
+it("keeps accounts within their limits, save those that manage connections", () => {
+  root.run("CREATE USER lim WITH MAX_USER_CONNECTIONS 1 MAX_QUERIES_PER_HOUR 2");
+  const lim = server.connect({ user: "lim", schema: "" });
+  expect(codeOf(() => server.connect({ user: "lim", schema: "" }))).toBe(1226);
+  lim.run("DO 1");
+  lim.run("DO 1");
+  expect(lim.error("DO 1")).toBe(
+    "1226: User 'lim' has exceeded the 'max_questions' resource (current value: 2)",
+  );
+  root.run("SET GLOBAL max_connections = 1");
+  expect(codeOf(() => server.connect({ user: "bob", schema: "" }))).toBe(1040);
+  server.connect();
+  root.run("SET GLOBAL max_connections = DEFAULT");
+});
+
+it("refuses expired passwords until there is a new one, and those used before", () => {
+  root.run("CREATE USER old IDENTIFIED BY 'one' PASSWORD HISTORY 2 PASSWORD EXPIRE");
+  const old = { user: "old", schema: "" };
+  expect(codeOf(() => server.connect(old, "one"))).toBe(1862);
+  expect(codeOf(() => server.connect(old, "one", "one"))).toBe(3638);
+  server.connect(old, "one", "two");
+  const client = server.connect(old, "two");
+  root.run("SET GLOBAL password_require_current = ON");
+  expect(client.error("SET PASSWORD = 'three'")).toMatch(/^3892/);
+  expect(client.error("ALTER USER USER() IDENTIFIED BY 'one' REPLACE 'two'")).toMatch(/^3638/);
+  client.run("ALTER USER USER() IDENTIFIED BY 'three' REPLACE 'two'");
+  root.run("SET GLOBAL password_require_current = DEFAULT");
+  root.run("ALTER USER old IDENTIFIED BY 'one'");
+});

@@ -4,6 +4,7 @@ import { serverError } from "../errors";
 import type { AccountName, AccountOptions, GrantTarget, Privilege } from "../reading/accounts";
 import type { ServerFile } from "../storage/server-file";
 import { utcText } from "../types/temporal";
+import type { Settings } from "./settings";
 
 /** An account or role with everything that the server knows of it. */
 export interface Account
@@ -21,6 +22,8 @@ export interface Account
   failedLogins: number;
   /** When there were too many of them, in milliseconds; 0 while it may sign in. */
   blockedAt: number;
+  /** Passwords that may not be used again yet, the latest first. */
+  formerPasswords: Pick<Account, "hash" | "passwordChangedAt">[];
 }
 
 export interface SchemaPrivileges {
@@ -29,7 +32,7 @@ export interface SchemaPrivileges {
 }
 
 /** Accounts from before these existed lack them. */
-const laterFields = { partialRevokes: [], failedLogins: 0, blockedAt: 0 };
+const laterFields = { partialRevokes: [], failedLogins: 0, blockedAt: 0, formerPasswords: [] };
 
 const accountFrom = (record: string): Account => ({ ...laterFields, ...JSON.parse(record) });
 
@@ -115,7 +118,10 @@ function matches(password: string, hash: string): boolean {
 
 /** The server's accounts and roles, with what they may do. */
 export class Accounts {
-  constructor(private readonly server: ServerFile) {}
+  constructor(
+    private readonly server: ServerFile,
+    private readonly settings: Pick<Settings, "get">,
+  ) {}
 
   list(): Account[] {
     return this.server
@@ -148,8 +154,11 @@ export class Accounts {
     );
   }
 
-  /** Finds the account that a client on this machine signs in with, and checks its password. */
-  signIn(user: string, password: string | undefined): Account {
+  /**
+   * Finds the account that a client on this machine signs in with, and checks its password. One that
+   * has expired opens the server only together with a new one.
+   */
+  signIn(user: string, password: string | undefined, newPassword?: string): Account {
     const refused = () => serverError("accessDenied", user, "localhost", password ? "YES" : "NO");
     const account = ["localhost", "127.0.0.1", "::1", "%"]
       .map((host) => this.find({ user, host }))
@@ -166,7 +175,15 @@ export class Accounts {
     this.countFailure(account, isRight);
     if (!isRight) throw refused();
     if (account.locked) throw serverError("userLocked", user, "localhost");
+    if (!isPasswordExpired(account, this.setting("default_password_lifetime"))) return account;
+    if (!newPassword) throw serverError("passwordExpired");
+    if (matches(newPassword, account.hash)) throw reusedPassword(account);
+    this.apply(account, { password: newPassword });
     return account;
+  }
+
+  private setting(name: string): number {
+    return Number(this.settings.get("GLOBAL", name));
   }
 
   private countFailure(account: Account, isRight: boolean): void {
@@ -237,6 +254,11 @@ export class Accounts {
     if (options.locked === false) Object.assign(account, { failedLogins: 0, blockedAt: 0 });
     const chosen = randomPassword ? randomBytes(15).toString("base64url") : undefined;
     if (password !== undefined || chosen !== undefined) {
+      const recent = this.recentPasswords(account);
+      if (password && recent.some(({ hash }) => matches(password, hash))) {
+        throw reusedPassword(account);
+      }
+      account.formerPasswords = recent;
       account.hash = hashed(chosen ?? password!);
       account.passwordChangedAt = utcText();
       account.passwordExpired = options.passwordExpired ?? false;
@@ -252,6 +274,20 @@ export class Accounts {
     }
     this.save(account);
     return chosen;
+  }
+
+  /** Those that the account's rules, or else the server's, keep from being used again. */
+  private recentPasswords(account: Account): Account["formerPasswords"] {
+    const { formerPasswords, hash, passwordChangedAt } = account;
+    const count = account.passwordHistory ?? this.setting("password_history");
+    const days = account.passwordReuseInterval ?? this.setting("password_reuse_interval");
+    const all = hash ? [{ hash, passwordChangedAt }, ...formerPasswords] : formerPasswords;
+    return all.filter((one, index) => index < count || daysSince(one.passwordChangedAt) < days);
+  }
+
+  /** Whether somebody has to prove to know the old password when changing the own one. */
+  requiresCurrentPassword({ requireCurrentPassword }: Account): boolean {
+    return requireCurrentPassword ?? this.setting("password_require_current") === 1;
   }
 
   drop(name: AccountName): void {
@@ -374,11 +410,29 @@ export class Accounts {
   }
 }
 
+const reusedPassword = ({ host, user }: Account) => serverError("passwordReused", user, host);
+
+const day = 86_400_000;
+const timeOf = (utc: string) => Date.parse(`${utc.replace(" ", "T")}Z`);
+const daysSince = (utc: string) => (Date.now() - timeOf(utc)) / day;
+
+/** The last day of a password, as in "2027-01-31"; empty when it never expires. */
+export function passwordExpiration(account: Account, defaultLifetime: number): string {
+  const lifetime = account.passwordLifetime ?? defaultLifetime;
+  if (lifetime === 0 || account.isRole) return "";
+  return utcText(new Date(timeOf(account.passwordChangedAt) + lifetime * day)).slice(0, 10);
+}
+
+function isPasswordExpired(account: Account, defaultLifetime: number): boolean {
+  const lastDay = passwordExpiration(account, defaultLifetime);
+  return account.passwordExpired || (lastDay !== "" && lastDay < utcText().slice(0, 10));
+}
+
 /** How many days an account stays shut after too many wrong passwords; 0 when it is not. */
 export function blockedDays({ blockedAt, passwordLockTime }: Account): number {
   if (blockedAt === 0) return 0;
   if (passwordLockTime < 0) return Number.POSITIVE_INFINITY;
-  return Math.max(0, Math.ceil(passwordLockTime - (Date.now() - blockedAt) / 86_400_000));
+  return Math.max(0, Math.ceil(passwordLockTime - (Date.now() - blockedAt) / day));
 }
 
 /** The global privileges that an account does not have in a schema. */

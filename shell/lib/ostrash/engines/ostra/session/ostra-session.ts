@@ -18,6 +18,7 @@ import { changeSchema } from "../running/settings";
 import { makeSample, sampleUser } from "../sample/sample";
 import { isRunning } from "../storage/run-mark";
 import { ServerFile } from "../storage/server-file";
+import { AccountLimits } from "./account-limits";
 import { Accounts } from "./accounts";
 import { serverFailure } from "./failures";
 import { ServerSession } from "./server-session";
@@ -37,6 +38,7 @@ export class OstraSession implements EngineSession {
   private readonly session: ServerSession;
   private readonly server: ServerFile;
   private readonly statistics: Statistics;
+  private readonly limits = new AccountLimits();
 
   constructor(target: ConnectionTarget, host: EngineHost) {
     const details = reachable(target.options);
@@ -67,17 +69,18 @@ export class OstraSession implements EngineSession {
   }
 
   private signIn(
-    { options, password }: ConnectionTarget,
+    { options, password, newPassword }: ConnectionTarget,
     settings: Settings,
     host: EngineHost,
   ): ServerSession {
     const { server, statistics } = this;
-    const accounts = new Accounts(server);
+    const accounts = new Accounts(server, settings);
     const parts = { server, settings, accounts, statistics, host };
     makeSample(parts);
-    const account = accounts.signIn(text(options.user) ?? sampleUser, password);
+    const account = accounts.signIn(userOf(options), password, newPassword);
     const session = new ServerSession({ ...parts, account });
     try {
+      this.limits.checkConnection(session, ({ options }) => userOf(options) === account.user);
       if (text(options.schema)) {
         changeSchema(session, String(options.schema));
       }
@@ -96,7 +99,9 @@ export class OstraSession implements EngineSession {
     const cpu = process.cpuUsage();
     const schema = session.currentSchema;
     let failure: { code: number; message: string } | undefined;
+    const word = /[a-z]+/i.exec(sql)?.[0].toLowerCase() ?? "error";
     try {
+      this.limits.countStatement(session, word);
       session.execute(sql, params.map(parameter), counting);
     } catch (thrown) {
       const error = serverFailure(thrown);
@@ -109,7 +114,7 @@ export class OstraSession implements EngineSession {
       const sample = {
         schema,
         sql: withoutSecrets(sql),
-        event: `statement/sql/${/[a-z]+/i.exec(sql)?.[0].toLowerCase() ?? "error"}`,
+        event: `statement/sql/${word}`,
         startedAt,
         time: Number(process.hrtime.bigint() - start) * 1000,
         cpuTime: (used.user + used.system) * 1e6,
@@ -187,6 +192,8 @@ export class OstraSession implements EngineSession {
 
 const text = (value: unknown): string | undefined =>
   typeof value === "string" && value !== "" ? value : undefined;
+
+const userOf = (options: Record<string, unknown>) => text(options.user) ?? sampleUser;
 
 /** Only this machine and the server's own port lead here; nothing answers anywhere else. */
 function reachable(options: Record<string, unknown>): {

@@ -39,6 +39,10 @@ export class ServerFile {
       ) WITHOUT ROWID;
       CREATE TABLE IF NOT EXISTS threads (session INTEGER PRIMARY KEY, record TEXT NOT NULL);
       CREATE TABLE IF NOT EXISTS counters (name TEXT PRIMARY KEY, value INTEGER NOT NULL);
+      CREATE TABLE IF NOT EXISTS uses (
+        user TEXT, host TEXT, resource TEXT, since INTEGER NOT NULL, count INTEGER NOT NULL,
+        PRIMARY KEY (user, host, resource)
+      ) WITHOUT ROWID;
     `);
   }
 
@@ -54,6 +58,7 @@ export class ServerFile {
     if (living === "[]") {
       this.run("DELETE FROM settings WHERE persisted = 0");
       this.run("DELETE FROM counters");
+      this.run("DELETE FROM uses");
     }
   }
 

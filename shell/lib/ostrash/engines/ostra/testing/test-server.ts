@@ -75,7 +75,11 @@ export class TestServer {
   private readonly clients = new Map<number, TestClient>();
   private readonly records = new Map<number, SessionRecord>();
 
-  connect(options: Record<string, unknown> = {}, password?: string): TestClient {
+  connect(
+    options: Record<string, unknown> = {},
+    password?: string,
+    newPassword?: string,
+  ): TestClient {
     const id = this.records.size + 1;
     const all = { ...engine.sample!.options, ...options };
     const record: SessionRecord = {
@@ -86,7 +90,10 @@ export class TestServer {
       openedAt: Date.now(),
     };
     this.records.set(id, record);
-    const client = new TestClient(engine.open({ options: all, password }, this.host(id)), id);
+    const client = new TestClient(
+      engine.open({ options: all, password, newPassword }, this.host(id)),
+      id,
+    );
     this.clients.set(id, client);
     return client;
   }
