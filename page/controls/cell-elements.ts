@@ -1,6 +1,7 @@
-import { classNames, convertPixelValue } from "../base";
+import { CheckState, classNames, convertPixelValue, KeyboardKeys } from "../base";
 import { glyphClassNames, type IconOverlay, imageReference, shapeMask } from "./icon";
 import type { IconGlyph } from "./icon-glyph";
+import "./cell-elements.css";
 
 /**
  * Grid cells are plain elements: a grid draws thousands of them, which is too much for a component
@@ -52,4 +53,154 @@ export function cellIcon(
   }
 
   return host;
+}
+
+/** What the controls in cells have in common. */
+interface CellControlOptions {
+  /** Names the control for screen readers, and within its row. */
+  label: string;
+  tooltip?: string;
+  disabled?: boolean;
+}
+
+export interface CellCheckboxOptions extends CellControlOptions {
+  state: CheckState;
+  onToggle(): void;
+}
+
+/** The plain twin of the `Checkbox` control. Its owner draws the new state. */
+export function cellCheckbox({ onToggle, state, ...options }: CellCheckboxOptions): HTMLElement {
+  const mark = document.createElement("span");
+  mark.className = "checkMark";
+  const box = cellElement(classNames("checkbox", checkClasses[state]), mark);
+  box.role = "checkbox";
+  box.ariaChecked = state === CheckState.Indeterminate ? "mixed" : String(Boolean(state));
+  return pressable(box, options, onToggle);
+}
+
+const checkClasses = {
+  [CheckState.Unchecked]: "unchecked",
+  [CheckState.Checked]: "checked",
+  [CheckState.Indeterminate]: "indeterminate",
+};
+
+export interface CellButtonOptions extends CellControlOptions {
+  icon?: string | IconGlyph;
+  text?: string;
+  /** For what can be on or off; absent on a button that just does something. */
+  isOn?: boolean;
+  onPress(): void;
+}
+
+/** A small button, or a flag that can be on or off. */
+export function cellButton({
+  icon,
+  isOn,
+  onPress,
+  text,
+  ...options
+}: CellButtonOptions): HTMLElement {
+  const button = cellElement(
+    classNames("cellButton", text !== undefined && "withText", isOn && "on"),
+    icon !== undefined && cellIcon(icon),
+    text,
+  );
+  button.role = "button";
+  if (isOn !== undefined) button.ariaPressed = String(isOn);
+  return pressable(button, options, onPress);
+}
+
+export interface CellChoiceOptions extends CellControlOptions {
+  choices: readonly string[];
+  /** Shown as it is, even if it is none of the choices. */
+  chosen?: string;
+  placeholder?: string;
+  /** Adds an entry that clears the choice. */
+  optional?: boolean;
+  isInvalid?: boolean;
+  /** Gets the empty text for none. */
+  onChoose(choice: string): void;
+}
+
+/** A list to choose one text from. */
+export function cellChoice({
+  choices,
+  chosen = "",
+  isInvalid,
+  onChoose,
+  optional,
+  placeholder = "",
+  ...options
+}: CellChoiceOptions): HTMLElement {
+  const select = document.createElement("select");
+  select.className = classNames("vyr cellChoice", isInvalid && "invalid", !chosen && "empty");
+  describe(select, options);
+  select.disabled = options.disabled ?? false;
+  const add = (value: string, text: string) => {
+    const option = new Option(text, value);
+    select.add(option);
+    return option;
+  };
+  if (optional) add("", "empty");
+  if (!choices.includes(chosen)) add(chosen, chosen || placeholder).hidden = true;
+  for (const choice of choices) add(choice, choice);
+  select.selectedIndex = [...select.options].findIndex(
+    ({ hidden, value }) => value === chosen && (hidden || chosen !== ""),
+  );
+  for (const type of ["click", "dblclick", "keydown"]) select.addEventListener(type, keepToSelf);
+  select.addEventListener("change", () => onChoose(select.value));
+  return select;
+}
+
+/**
+ * Lets a grid draw its rows anew, and gives the focus back to the control that had it. Rows are known by
+ * `data-row`, controls by their labels.
+ */
+export async function keepCellFocus(host: HTMLElement, draw: () => unknown): Promise<void> {
+  const focused = document.activeElement as HTMLElement | null;
+  const row = host.contains(focused) ? focused?.closest<HTMLElement>("[data-row]") : undefined;
+  const rowId = row?.dataset.row;
+  await draw();
+  // Meanwhile the user may have gone on elsewhere.
+  if (!rowId || document.activeElement !== document.body) return;
+  const controls = host.querySelectorAll<HTMLElement>(
+    `[data-row="${CSS.escape(rowId)}"] :is(select, [role=checkbox], [role=button])`,
+  );
+  const label = focused?.ariaLabel;
+  const same = [...controls].find((control) => control.ariaLabel === label);
+  // It may have gone: the row's first control is the nearest.
+  (same ?? controls[0])?.focus({ preventScroll: true });
+}
+
+/** What the control takes is no click on the row, and starts no edit of the cell. */
+const keepToSelf = (event: Event) => event.stopPropagation();
+
+function describe(control: HTMLElement, { label, tooltip }: CellControlOptions): void {
+  control.ariaLabel = label;
+  if (tooltip) control.dataset.tooltip = tooltip;
+}
+
+function pressable(
+  control: HTMLElement,
+  options: CellControlOptions,
+  onPress: () => void,
+): HTMLElement {
+  describe(control, options);
+  control.tabIndex = 0;
+  // Still found by pointer and keys, so that the tooltip can say why.
+  control.classList.toggle("disabled", Boolean(options.disabled));
+  if (options.disabled) control.ariaDisabled = "true";
+  const press = (event: Event) => {
+    event.preventDefault();
+    event.stopPropagation();
+    if (!options.disabled) onPress();
+  };
+  control.addEventListener("click", press);
+  control.addEventListener("dblclick", keepToSelf);
+  control.addEventListener("keydown", (event) => {
+    if (event.key !== KeyboardKeys.Space && event.key !== KeyboardKeys.Enter) return;
+    if (event.repeat) event.preventDefault();
+    else press(event);
+  });
+  return control;
 }

@@ -53,6 +53,9 @@ export interface Feature {
   branches?: Partial<Record<CdmEntityType, (entry: CdmEntry) => Promise<boolean>>>;
   /** Shows the traffic with the backend, in a workspace of its own. */
   debugger?: ComponentType<DebuggerProperties>;
-  /** Dialogs that others open through the hub. Each registers its own requests. */
-  dialogs?: readonly ComponentType[];
+  /**
+   * Dialogs that others open through the hub. Each registers its own requests. They get the page on
+   * the screen, if any.
+   */
+  dialogs?: readonly ComponentType<{ page?: ConnectionPage }>[];
 }

@@ -1,7 +1,7 @@
 import { Component, createRef, type ReactNode } from "react";
-import { SelectionType, SetDataAction } from "../../base";
+import { CheckState, SelectionType, SetDataAction } from "../../base";
 import { Assets } from "../assets";
-import { cellElement, cellIcon } from "../cell-elements";
+import { cellButton, cellCheckbox, cellChoice, cellElement, cellIcon } from "../cell-elements";
 import { type CellComponent, type ColumnDefinition, TreeGrid } from "../tree-grid";
 import { Specimen } from "./gallery";
 
@@ -65,6 +65,50 @@ const treeColumns: ColumnDefinition[] = [
       return cellElement("cellContent", cellIcon(icon), cellElement("ellipsis", caption));
     },
   },
+];
+
+const fieldColumns: ColumnDefinition[] = [
+  {
+    title: "Field",
+    field: "state",
+    formatter: (cell) => {
+      const { disabled, name, state } = cell.getData() as (typeof fields)[number];
+      const onToggle = () => {};
+      return cellElement(
+        "cellContent",
+        cellCheckbox({ label: name, state, disabled, onToggle }),
+        cellElement("ellipsis", name),
+      );
+    },
+  },
+  {
+    title: "Options",
+    field: "name",
+    formatter: (cell) => {
+      const { disabled, state } = cell.getData() as (typeof fields)[number];
+      const onPress = () => {};
+      const label = "Select all";
+      return cellElement(
+        "cellContent",
+        cellChoice({
+          label: "Column",
+          choices: ["id", "name"],
+          placeholder: "none",
+          onChoose() {},
+        }),
+        cellButton({ label, icon: Assets.misc.checkAllIcon, tooltip: label, onPress }),
+        ...["INS", "UPD", "DEL"].map((text, index) =>
+          cellButton({ label: text, text, isOn: index === state, disabled, onPress }),
+        ),
+      );
+    },
+  },
+];
+
+const fields = [
+  { name: "chosen", state: CheckState.Checked, disabled: false },
+  { name: "not chosen", state: CheckState.Unchecked, disabled: false },
+  { name: "in part", state: CheckState.Indeterminate, disabled: true },
 ];
 
 const wideColumns: ColumnDefinition[] = Array.from({ length: 300 }, (_, index) => ({
@@ -218,6 +262,16 @@ export class Section extends Component {
               alternatingRowBackgrounds: true,
               layout: "fitColumns",
             }}
+          />
+        </Specimen>
+        <Specimen title="Controls in cells">
+          <TreeGrid
+            id="fields"
+            height={110}
+            style={{ width: 520 }}
+            columns={fieldColumns}
+            tableData={fields}
+            options={{ layout: "fitColumns" }}
           />
         </Specimen>
         <Specimen title="No rows">

@@ -1,4 +1,4 @@
-import { Component, type KeyboardEvent, type ReactNode } from "react";
+import { Component, createElement, Fragment, type KeyboardEvent, type ReactNode } from "react";
 import {
   answerCloseRequest,
   connectionBadgesKey,
@@ -70,6 +70,7 @@ export class DocumentModule extends Component<
     ].map((command) => [command.id, command]),
   );
   private readonly debugger = this.props.features.find((each) => each.debugger)?.debugger;
+  private readonly dialogs = this.props.features.flatMap(({ dialogs = [] }) => dialogs);
   private readonly lifetime = new Lifetime();
   private readonly report = new ScreenReport(this.workplace);
 
@@ -154,6 +155,11 @@ export class DocumentModule extends Component<
           ]}
           onPaneResized={([{ currentSize }]) => this.setState({ sideBarWidth: currentSize })}
         />
+        {createElement(
+          Fragment,
+          null,
+          ...this.dialogs.map((dialogs) => createElement(dialogs, { page: this.workplace.page })),
+        )}
         {this.workplace.hasDebugger && Debugger && (
           <Debugger
             contentPortalTargetId={debuggerContent}
