@@ -125,7 +125,7 @@ function procedure(word) {
 }
 
 const nestedCalls = (word) =>
-  `SELECT ${"ifnull(concat(a, ".repeat(12)}b${"), 'x')".repeat(12)} FROM t ${word}|`;
+  `SELECT ${"if(a, coalesce(b, ".repeat(12)}1${"), c)".repeat(12)} FROM t ${word}|`;
 
 const joinOf20 = () => {
   const joins = Array.from({ length: 19 }, (_, i) => `LEFT JOIN t${i} ON t${i}.id = t.id${i}`);

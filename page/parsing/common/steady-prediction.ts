@@ -10,6 +10,7 @@ import {
   ParserATNSimulator,
   type ParserRuleContext,
   PredictionContextCache,
+  PredictionMode,
   RuleStopState,
   Token,
   type TokenStream,
@@ -23,6 +24,9 @@ const contextCaches = new WeakMap<ATN, PredictionContextCache>();
 
 /** The runtime's prediction, without its faults. What it learns of a grammar serves all its parsers. */
 export class SteadyPrediction extends ParserATNSimulator {
+  /** Tells calls from each other and from other expressions. */
+  private readonly callDecision = callDecisionOf(this.parser);
+
   static install(parser: Parser): void {
     const { atn, decisionToDFA } = parser.interpreter;
     let contexts = contextCaches.get(atn);
@@ -48,6 +52,25 @@ export class SteadyPrediction extends ParserATNSimulator {
   override clearDFA(): void {
     for (const decision of this.decisionToDFA.keys()) {
       this.decisionToDFA[decision] = new ExactStates(this.atn.getDecisionState(decision), decision);
+    }
+  }
+
+  /**
+   * Several rules read the same call, `IF(a, b, c)` for one. Full prediction would follow all of them
+   * to the closing parenthesis, twice as long for each call around another, and learn nothing.
+   */
+  override adaptivePredict(
+    input: TokenStream,
+    decision: number,
+    outerContext: ParserRuleContext | null,
+  ): number {
+    const mode = this.predictionMode;
+    const isCall = decision === this.callDecision && input.LT(2)?.text === "(";
+    if (isCall) this.predictionMode = PredictionMode.SLL;
+    try {
+      return super.adaptivePredict(input, decision, outerContext);
+    } finally {
+      this.predictionMode = mode;
     }
   }
 
@@ -106,6 +129,21 @@ export class SteadyPrediction extends ParserATNSimulator {
     input.seek(start);
     return undefined;
   }
+}
+
+const callDecisions = new WeakMap<ATN, number>();
+
+/** The decision between the alternatives of simple expressions, or -1 without such a rule. */
+function callDecisionOf({ atn, ruleNames }: Parser): number {
+  const known = callDecisions.get(atn);
+  if (known !== undefined) return known;
+  const rule = ruleNames.indexOf("simpleExpr");
+  const [first] = atn.decisionToState
+    .filter((state) => state?.ruleIndex === rule)
+    .sort((a, b) => b!.transitions.length - a!.transitions.length);
+  const decision = first?.decision ?? -1;
+  callDecisions.set(atn, decision);
+  return decision;
 }
 
 /**
