@@ -1,11 +1,11 @@
 import { type Parser, Token } from "antlr4ng";
+import { type CommonTable, commonTablesBehind, type WithTokens } from "./common-tables";
 import { type CompletionCandidates, collectCandidates } from "./completion-candidates";
 import { type PartTokens, withoutFinishedParts } from "./finished-parts";
 import type { CompletionRecord } from "./language-service";
 import {
   determineSchemaTableQualifier,
   getQualifierInfo,
-  type NameTokens,
   ShowColumns,
   ShowObjects,
 } from "./qualifiers";
@@ -20,8 +20,7 @@ export interface TableReference {
 }
 
 /** What completion has to know of a dialect's grammar. */
-export interface CompletionGrammar extends NameTokens, PartTokens {
-  from: number;
+export interface CompletionGrammar extends WithTokens, PartTokens {
   /** The rule that a whole text is read by. */
   statement: number;
   /** The tokens after which a new word begins without a blank. */
@@ -47,6 +46,7 @@ type DatabaseObjects = CompletionRecord["dbObjects"];
 /** What can stand at the caret of one statement. The scanner stands on the caret's token. */
 export class CompletionContext {
   private readonly caretIndex: number;
+  private ownTables?: CommonTable[];
 
   constructor(
     private readonly parser: Parser,
@@ -66,13 +66,23 @@ export class CompletionContext {
 
   collectCandidates(): CompletionCandidates {
     const { dot, ignoredTokens, preferredRules, statement } = this.grammar;
-    const types: number[] = [];
-    for (let index = 0; index < this.caretIndex; index++) {
-      const { channel, type } = this.parser.tokenStream.get(index);
-      if (channel === Token.DEFAULT_CHANNEL) types.push(type);
-    }
+    const types = this.tokensBefore.map(({ type }) => type);
     const text = withoutFinishedParts(types, this.grammar);
     return collectCandidates(this.parser, statement, text, preferredRules, ignoredTokens, dot);
+  }
+
+  /** All but blanks and comments. */
+  private get tokensBefore(): Token[] {
+    const tokens = Array.from({ length: this.caretIndex }, (_, index) =>
+      this.parser.tokenStream.get(index),
+    );
+    return tokens.filter(({ channel }) => channel === Token.DEFAULT_CHANNEL);
+  }
+
+  /** What the WITH clauses before the caret define for it. */
+  private get commonTables(): CommonTable[] {
+    this.ownTables ??= commonTablesBehind(this.tokensBefore, this.grammar);
+    return this.ownTables;
   }
 
   /** The type of the last token before the word at the caret. */
@@ -175,6 +185,8 @@ export class CompletionContext {
     if (flags & ShowObjects.Schemas) objects.push({ kind: CompletionKind.Schema });
     for (const kind of kinds)
       objects.push({ kind, schemas: new Set([qualifier || currentSchema]) });
+    if (flags & ShowObjects.Schemas && kinds.includes(CompletionKind.Table))
+      objects.push(...this.listCommonTables());
     return objects;
   }
 
@@ -196,6 +208,7 @@ export class CompletionContext {
     if (flags & ShowColumns.Tables) {
       dbObjects.push({ kind: CompletionKind.Table, schemas: new Set(schemas) });
       dbObjects.push({ kind: CompletionKind.View, schemas: new Set(schemas) });
+      if (schema === "") dbObjects.push(...this.listCommonTables());
       if (schema === "" && schemas.has("")) {
         const unqualified = references.filter((each) => each.schema === "");
         tables.push(...unqualified.map((each) => each.alias || each.table));
@@ -210,11 +223,55 @@ export class CompletionContext {
         ofTables.add(aliased.table);
         schemas.add(aliased.schema);
       }
+      const wanted = references.filter(
+        (each) => !table || isSameName(each.alias, table) || isSameName(each.table, table),
+      );
+      const { names, sources } = this.columnsOfCommonTables(wanted, ofTables);
+      for (const source of sources) {
+        ofTables.add(source.table);
+        schemas.add(source.schema || currentSchema);
+      }
+      if (names.length > 0) dbObjects.push({ kind: CompletionKind.Column, names });
       if (ofTables.size > 0) {
         dbObjects.push({ kind: CompletionKind.Column, schemas, tables: ofTables });
       }
     }
     return { dbObjects, tables };
+  }
+
+  private listCommonTables(): DatabaseObjects {
+    const names = this.commonTables.map(({ name }) => name);
+    return names.length > 0 ? [{ kind: CompletionKind.Table, names }] : [];
+  }
+
+  /** The columns of those references that mean a common table, which hides one of the database. */
+  private columnsOfCommonTables(
+    references: readonly TableReference[],
+    ofTables: Set<string>,
+  ): { names: string[]; sources: TableReference[] } {
+    const names: string[] = [];
+    const sources: TableReference[] = [];
+    const find = ({ schema, table }: TableReference) =>
+      schema ? undefined : this.commonTables.findLast(({ name }) => isSameName(name, table));
+    const read = new Set<CommonTable>();
+    const collect = (reference: TableReference) => {
+      const own = find(reference);
+      if (!own) sources.push(reference);
+      if (!own || read.has(own)) return;
+      read.add(own);
+      names.push(...own.columns);
+      for (const { from, table } of own.wildcards) {
+        for (const source of this.grammar.readFromClause(from)) {
+          if (!table || isSameName(source.alias || source.table, table)) collect(source);
+        }
+      }
+    };
+    for (const reference of references) {
+      if (!find(reference)) continue;
+      ofTables.delete(reference.table);
+      collect(reference);
+    }
+    return { names, sources };
   }
 
   /** Runs a reader that moves the scanner, and puts it back on the caret. */

@@ -44,7 +44,13 @@ export interface CompletionRecord {
   isQuoted: boolean;
   keywords: string[];
   functions: string[];
-  dbObjects: { kind: CompletionKind; schemas?: Set<string>; tables?: Set<string> }[];
+  dbObjects: {
+    kind: CompletionKind;
+    schemas?: Set<string>;
+    tables?: Set<string>;
+    /** Those that the statement defines itself. No server has to be asked for them. */
+    names?: string[];
+  }[];
   tables: string[];
 }
 

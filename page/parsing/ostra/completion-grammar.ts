@@ -11,6 +11,7 @@ export const grammarTokens = {
   openPar: Tokens.OPEN_PAR_SYMBOL,
   closePar: Tokens.CLOSE_PAR_SYMBOL,
   from: Tokens.FROM_SYMBOL,
+  with: Tokens.WITH_SYMBOL,
   update: Tokens.UPDATE_SYMBOL,
   values: Tokens.VALUES_SYMBOL,
   case: Tokens.CASE_SYMBOL,

@@ -23,11 +23,11 @@ function complete(text: string, { version = 90500, sqlMode = "", schema = "db" }
 
 /** The objects to list as "Kind schemas tables", each once. */
 function objects(text: string): string[] {
-  const names = complete(text).dbObjects.map(({ kind, schemas, tables }) => {
-    const sets = [schemas, tables].map((set) => set && [...set].join("+"));
+  const listed = complete(text).dbObjects.map(({ kind, names, schemas, tables }) => {
+    const sets = [schemas, tables, names].map((set) => set && [...set].join("+"));
     return [CompletionKind[kind], ...sets.filter((set) => set !== undefined)].join(" ");
   });
-  return [...new Set(names)].sort();
+  return [...new Set(listed)].sort();
 }
 
 const calls = [
@@ -65,6 +65,25 @@ it.each([
   ["SELECT a COLLATE ut|", ["Collation"]],
   ["SELECT t.a FROM t x|", []],
   ["GRANT SELECT ON t TO |", ["User"]],
+  ["WITH x AS (SELECT 1) SELECT * FROM |", ["Schema", "Table db", "Table x", "View db"]],
+  ["WITH x AS (SELECT * FROM |", ["Schema", "Table db", "View db"]],
+  [
+    "WITH RECURSIVE x AS (SELECT 1 a UNION SELECT * FROM |",
+    ["Schema", "Table db", "Table x", "View db"],
+  ],
+  ["SELECT * FROM (WITH x AS (SELECT 1) SELECT 1) t, |", ["Schema", "Table db", "View db"]],
+  [
+    "WITH x (a, b) AS (SELECT 1, 2) SELECT x.| FROM x",
+    ["Column a+b", "Function x", "Table x", "View x"],
+  ],
+  [
+    "WITH x AS (SELECT u.a, 1 + b, 1 + b c FROM u) SELECT x.| FROM x",
+    ["Column a+c", "Function x", "Table x", "View x"],
+  ],
+  [
+    "WITH x AS (SELECT *, 1 AS n FROM s.t), y AS (SELECT x.* FROM x, u) SELECT z.| FROM y z",
+    ["Column n", "Column z+db++s z+t", "Function z", "Table z", "View z"],
+  ],
 ])("lists objects for %s", (text, expected) => {
   expect(objects(text)).toEqual([...expected].sort());
 });

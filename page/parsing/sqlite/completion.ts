@@ -99,6 +99,7 @@ const otherNames = [
 const grammar: Omit<CompletionGrammar, "isIdentifier"> = {
   dot: Tokens.DOT,
   from: Tokens.FROM_,
+  with: Tokens.WITH_,
   openPar: Tokens.OPEN_PAR,
   closePar: Tokens.CLOSE_PAR,
   comma: Tokens.COMMA,

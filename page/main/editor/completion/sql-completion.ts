@@ -87,7 +87,8 @@ class NameSource {
     private readonly isQuoted: boolean,
   ) {}
 
-  async suggest({ kind, schemas, tables }: DatabaseObjects): Promise<Suggestion[]> {
+  async suggest({ kind, names, schemas, tables }: DatabaseObjects): Promise<Suggestion[]> {
+    if (names) return names.map((name) => suggestName(kind, name, this.isQuoted));
     const [own, known] = await Promise.all([
       this.namesOf(kind, schemas, tables),
       globalSymbols(kind, this.isSqlite),

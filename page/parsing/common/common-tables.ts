@@ -1,0 +1,117 @@
+import type { Token } from "antlr4ng";
+import { unquote } from "../../base/sql-names";
+import type { NameTokens } from "./qualifiers";
+
+/** A query that a WITH clause gives a name, so that its statement can use it like a table. */
+export interface CommonTable {
+  name: string;
+  columns: string[];
+  /** Where the columns of a "*" come from: the text from the query's FROM on, and the table named. */
+  wildcards: { from: string; table: string }[];
+}
+
+/** The tokens of a dialect by which WITH clauses are read. */
+export interface WithTokens extends NameTokens {
+  with: number;
+  from: number;
+  openPar: number;
+  closePar: number;
+  comma: number;
+  semicolon: number;
+}
+
+/** The common tables that can be named behind the last of these tokens. */
+export function commonTablesBehind(tokens: readonly Token[], types: WithTokens): CommonTable[] {
+  const levels: CommonTable[][] = [[]];
+  for (const [index, { type }] of tokens.entries()) {
+    if (type === types.semicolon) levels.splice(0, levels.length, []);
+    if (type === types.openPar) levels.push([]);
+    if (type === types.closePar && levels.length > 1) levels.pop();
+    if (type === types.with) levels.at(-1)!.push(...readWithClause(tokens, index + 1, types));
+  }
+  return levels.flat();
+}
+
+function readWithClause(tokens: readonly Token[], start: number, types: WithTokens): CommonTable[] {
+  const found: CommonTable[] = [];
+  const word = (at: number) => tokens[at]?.text?.toLowerCase();
+  const isRecursive = word(start) === "recursive";
+  for (let at = isRecursive ? start + 1 : start; ; at++) {
+    const name = tokens[at];
+    if (!name || !types.isIdentifier(name.type)) return found;
+    const table: CommonTable = { name: nameOf(name, types), columns: [], wildcards: [] };
+    let query = at + 1;
+    if (tokens[query]?.type === types.openPar) {
+      const end = closingOf(tokens, query, types);
+      const names = tokens.slice(query, end).filter(({ type }) => types.isIdentifier(type));
+      table.columns = names.map((each) => nameOf(each, types));
+      query = end + 1;
+    }
+    if (word(query) !== "as") return found;
+    while (tokens[query] && tokens[query].type !== types.openPar) query++;
+    at = closingOf(tokens, query, types);
+    if (table.columns.length === 0) readColumns(tokens.slice(query + 1, at), table, types);
+    // Within its own query a table can be named only when it is recursive.
+    if (at < tokens.length || isRecursive) found.push(table);
+    if (tokens[++at]?.type !== types.comma) return found;
+  }
+}
+
+/** The index of the parenthesis that closes one, or behind the last token. */
+function closingOf(tokens: readonly Token[], open: number, types: WithTokens): number {
+  let depth = 0;
+  for (let at = open; at < tokens.length; at++) {
+    if (tokens[at].type === types.openPar) depth++;
+    if (tokens[at].type === types.closePar && --depth === 0) return at;
+  }
+  return tokens.length;
+}
+
+/** The titles of what a query selects, as far as its words tell them. */
+function readColumns(query: readonly Token[], table: CommonTable, types: WithTokens): void {
+  const { comma, closePar, dot, isIdentifier, openPar } = types;
+  let depth = 0;
+  const start = query.findIndex(({ text, type }) => {
+    if (type === openPar) depth++;
+    if (type === closePar) depth--;
+    return depth === 0 && text?.toLowerCase() === "select";
+  });
+  if (start < 0) return;
+  const items: Token[][] = [[]];
+  let from = "";
+  for (const token of query.slice(start + 1)) {
+    if (token.type === openPar) depth++;
+    if (token.type === closePar) depth--;
+    if (depth === 0 && token.type === types.from) {
+      from = token.inputStream?.getTextFromRange(token.start, token.inputStream.size - 1) ?? "";
+    }
+    if (from || (depth === 0 && endOfItems.test(token.text ?? ""))) break;
+    if (depth === 0 && token.type === comma) items.push([]);
+    else items.at(-1)!.push(token);
+  }
+  for (const item of items) {
+    const last = item.at(-1);
+    const before = item.at(-2);
+    if (!last) continue;
+    if (last.text === "*") {
+      const isOfTable = before?.type === dot && item.length > 2;
+      if (!before || isOfTable || /^(all|distinct)$/i.test(before.text ?? ""))
+        table.wildcards.push({ from, table: isOfTable ? nameOf(item.at(-3)!, types) : "" });
+    } else if (isIdentifier(last.type) && isTitle(item, types)) {
+      table.columns.push(nameOf(last, types));
+    }
+  }
+}
+
+/** Whether the last word of an item names it: `a.b`, `a + b AS c` and `f(a) b`, but not `a + b`. */
+function isTitle(item: readonly Token[], { closePar, dot, isIdentifier }: WithTokens): boolean {
+  const before = item.at(-2);
+  if (!before || before.type === closePar || isIdentifier(before.type)) return true;
+  if (/^(as|all|distinct|end|null|[\d'].*)$/is.test(before.text ?? "")) return true;
+  return item.every(({ type }) => type === dot || isIdentifier(type));
+}
+
+/** Stands behind what a query selects when it has no FROM. */
+const endOfItems = /^(except|intersect|limit|order|union|where)$/i;
+
+const nameOf = ({ text }: Token, { quotes }: NameTokens) => unquote(text ?? "", quotes);
