@@ -59,6 +59,7 @@ export class Button extends ComponentBase<ButtonProperties> {
   override render(): ReactNode {
     const { appearance, caption, children, disabled, imageOnly } = this.props;
     const { innerRef, isDefault, orientation, round, style, toggled } = this.props;
+    const isText = !children && Boolean(caption);
 
     return (
       <div
@@ -70,6 +71,7 @@ export class Button extends ComponentBase<ButtonProperties> {
         className={this.getEffectiveClassNames([
           "button",
           appearance,
+          this.classFromProperty(isText, "text"),
           this.classFromProperty(round, "round"),
           this.classFromProperty(imageOnly, "imageOnly"),
           this.classFromProperty(toggled, "toggled"),
@@ -77,6 +79,7 @@ export class Button extends ComponentBase<ButtonProperties> {
           this.classFromProperty(isDefault, "default"),
         ])}
         style={{ ...style, flexDirection: orientation }}
+        data-tooltip={isText ? "expand" : undefined}
         {...this.unhandledProperties}
       >
         {children ?? caption}

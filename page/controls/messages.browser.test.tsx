@@ -98,7 +98,7 @@ test("do not disturb lets only errors through, and a button answers its notifica
   document.querySelectorAll<HTMLElement>(".itemButton")[1].click();
   await pass(500);
   expect(await answer).toBe("Stop");
-  expect(toasts()).toEqual([]);
+  await expect.poll(toasts).toEqual([]);
 });
 
 test("the timer of an earlier status message doesn't hide the later one", async () => {
