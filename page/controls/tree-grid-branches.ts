@@ -1,5 +1,6 @@
 import type { RowComponent } from "tabulator-tables";
 import type { TreeGridProperties } from "./tree-grid";
+import type { RowId } from "./tree-grid-internals";
 
 /** A second click within this time makes a double click of the first. */
 const doubleClickTime = 200;
@@ -8,12 +9,16 @@ const doubleClickTime = 200;
 export class Branches {
   /** By id, so that new data comes back the same way. */
   private readonly toggledRows = new Map<unknown, boolean>();
-  private toggleTimer?: ReturnType<typeof setTimeout>;
+  /** The row whose click may still become a double click. */
+  private clicked?: { id: unknown; at: number; toggle(): void; timer: number };
 
-  constructor(private readonly properties: () => TreeGridProperties) {}
+  constructor(
+    private readonly properties: () => TreeGridProperties,
+    private readonly rowOf: (id: RowId) => RowComponent | undefined,
+  ) {}
 
   dispose(): void {
-    clearTimeout(this.toggleTimer);
+    clearTimeout(this.clicked?.timer);
   }
 
   forget(): void {
@@ -47,19 +52,33 @@ export class Branches {
     const children = options.treeColumn && row.getData()[options.childKey ?? "children"];
     if (!Array.isArray(children) || children.length === 0) return;
 
-    if (this.toggleTimer !== undefined) {
-      clearTimeout(this.toggleTimer);
-      this.toggleTimer = undefined;
-    } else if (columns?.[0]?.cellDblClick) {
-      this.toggleTimer = setTimeout(() => {
-        this.toggleTimer = undefined;
-        if (!event.defaultPrevented) {
-          row.treeToggle();
-        }
-      }, doubleClickTime);
-    } else {
+    if (!columns?.[0]?.cellDblClick) {
       row.treeToggle();
+      return;
     }
+
+    const id = this.idOf(row);
+    const { clicked } = this;
+    this.dispose();
+    this.clicked = undefined;
+    if (clicked) {
+      // By the time of the click itself: a busy page hears of several at once.
+      if (clicked.id === id && event.timeStamp - clicked.at < doubleClickTime) return;
+      clicked.toggle();
+    }
+    const toggle = () => {
+      this.clicked = undefined;
+      if (event.defaultPrevented) return;
+      // New data may have come meanwhile, and other rows with it.
+      const shown = row.getElement().isConnected ? row : this.rowOf(id as RowId);
+      shown?.treeToggle();
+    };
+    this.clicked = {
+      id,
+      at: event.timeStamp,
+      toggle,
+      timer: window.setTimeout(toggle, doubleClickTime),
+    };
   };
 
   private idOf(row: RowComponent): unknown {

@@ -29,6 +29,8 @@ export class RowLoading {
   private readonly waitingRows = new WaitingRows((rows) => this.addRows(rows));
   /** Came while a cell was edited: new rows would have closed its editor. */
   private rowsAfterEdit?: object[];
+  /** Came while a row was pressed: new ones would have taken it away, and its click with it. */
+  private afterPress?: () => void;
   private updateLocks = 0;
   private lockedPlace: Place = { left: 0, top: 0 };
   private isEnded = false;
@@ -51,13 +53,15 @@ export class RowLoading {
   }
 
   async load(data: object[], action: SetDataAction): Promise<void> {
-    switch (action) {
-      case SetDataAction.Replace: {
-        if (this.isEditing) this.rowsAfterEdit = data;
-        else this.replace(data);
-        break;
-      }
+    if (action === SetDataAction.Replace) {
+      if (this.isEditing) this.rowsAfterEdit = data;
+      else this.replace(data);
+      return;
+    }
 
+    // What comes now is meant for the rows that still wait.
+    this.afterPress?.();
+    switch (action) {
       case SetDataAction.Update: {
         this.update(data);
         break;
@@ -76,8 +80,28 @@ export class RowLoading {
     }
   }
 
-  /** Selects the listed rows then, or those that were selected before. */
+  /** Selects the listed rows then, or those that were selected before. Waits while a row is pressed. */
   replace(data: object[], columns?: ColumnDefinition[], listedRows?: Array<string | number>): void {
+    const isWaiting = this.afterPress !== undefined;
+    this.afterPress = () => {
+      this.afterPress = undefined;
+      this.replaceNow(data, columns, listedRows);
+    };
+    if (!isWaiting) this.showAfterPress();
+  }
+
+  private readonly showAfterPress = (): void => {
+    if (this.isEnded) return;
+    if (internalsOf(this.parts.grid).rowManager.element.matches(":active")) {
+      requestAnimationFrame(this.showAfterPress);
+    } else this.afterPress?.();
+  };
+
+  private replaceNow(
+    data: object[],
+    columns?: ColumnDefinition[],
+    listedRows?: Array<string | number>,
+  ): void {
     this.waitingRows.flush();
     this.parts.selection.keep(
       () =>

@@ -1,6 +1,6 @@
 import { Component, createRef, type ReactNode } from "react";
 import { afterEach, beforeEach, describe, expect, it, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { cdp, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { SelectionType, SetDataAction } from "../base";
 import { type RowComponent, TreeGrid, type TreeGridProperties } from "./tree-grid";
@@ -136,6 +136,27 @@ describe("a reload", () => {
     // The grid edits the objects it was given.
     expect(data[1].name).toBe("changed");
     expect(ref.current!.getRow("r2")!.getData()).toBe(data[1]);
+  });
+
+  test("waits while a row is pressed, which would lose its click", async () => {
+    const { host, update } = await show({ tableData: numbered(3), onCellClick: log });
+    const pressed = cell(host, "row 2");
+    const frame = window.frameElement?.getBoundingClientRect();
+    const { x, y } = pressed.getBoundingClientRect();
+    const mouse = (type: "mousePressed" | "mouseReleased") =>
+      cdp().send("Input.dispatchMouseEvent", {
+        type,
+        x: x + 5 + (frame?.x ?? 0),
+        y: y + 5 + (frame?.y ?? 0),
+        button: "left",
+        clickCount: 1,
+      });
+    await mouse("mousePressed");
+    await update({ tableData: numbered(4) });
+    await mouse("mouseReleased");
+
+    await vi.waitFor(() => expect(log).toHaveBeenCalledOnce());
+    await vi.waitFor(() => expect(shownNames()).toEqual(["r1", "r2", "r3", "r4"]));
   });
 
   test("can be left to the owner, while the selection still follows", async () => {
@@ -293,6 +314,19 @@ describe("a click on a row with children", () => {
     expect(shownNames()).toEqual(["a", "b", "c"]);
     vi.runAllTimers();
     expect(shownNames()).toEqual(["a", "a1", "b", "c"]);
+  });
+
+  test("counts although another row is clicked at once, and new rows come meanwhile", async () => {
+    const { host } = await show({
+      columns: withDoubleClick,
+      tableData: tree(),
+      options: treeOptions,
+    });
+    await userEvent.click(cell(host, "a"));
+    await userEvent.click(cell(host, "b"));
+    await ref.current!.setData(tree(), SetDataAction.Replace);
+
+    await vi.waitFor(() => expect(shownNames()).toEqual(["a", "a1", "b", "b1", "c"]));
   });
 });
 

@@ -85,7 +85,10 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   static readonly headerOverflowTooltip = headerOverflowTooltip;
 
   private readonly hostRef = createRef<HTMLDivElement>();
-  private readonly branches = new Branches(() => this.props);
+  private readonly branches = new Branches(
+    () => this.props,
+    (id) => this.getRow(id),
+  );
   private readonly built = Promise.withResolvers<void>();
   private parts?: GridParts;
   private isReady = false;
