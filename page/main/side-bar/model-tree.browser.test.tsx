@@ -77,3 +77,36 @@ test("A click counts although the model changes while the button is down", async
   await expect.poll(() => log.mock.calls).toEqual([["use", "customers"]]);
   await expect.poll(() => name.isConnected).toBe(false);
 });
+
+test("A branch that loads leaves the rows of all others as they are", async () => {
+  const branch = (name: string) => ({
+    id: name,
+    caption: name,
+    state: { isLeaf: false, expanded: false, expandedOnce: false },
+    children: [] as TreeNode[],
+    getChildren() {
+      return this.children;
+    },
+    async refresh() {
+      this.children = entries;
+      return true;
+    },
+  });
+  const branches = [branch("first"), branch("second")];
+  const { getByText } = await render(
+    <div style={{ width: 200, height: 300 }}>
+      <ModelTree
+        model={model}
+        roots={() => branches as unknown as TreeNode[]}
+        lookOf={() => ({ icon: IconGlyph.Table })}
+      />
+    </div>,
+  );
+  await userEvent.click(getByText("second"));
+  await expect.element(getByText("orders")).toBeVisible();
+  const inner = getByText("orders").element();
+  await userEvent.click(getByText("first"));
+
+  await expect.poll(() => getByText("orders").elements().length).toBe(2);
+  expect(inner.isConnected).toBe(true);
+});

@@ -13,6 +13,8 @@ import {
 import type { DataModel } from "../documents";
 import { reloadLoaded } from "./reloading";
 import {
+  type ChangedRow,
+  changedRows,
   type EntryLook,
   type FoundNode,
   isSameList,
@@ -59,6 +61,7 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
     this.props.canOpen,
   );
   private shownRows = this.currentRows;
+  private showsSearch = this.props.found !== undefined;
   private readonly startRows = [this.props.selected ?? ""];
   private nextFrame = 0;
 
@@ -142,11 +145,7 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
     if (state.expandedOnce && !state.failure) return;
     state.expandedOnce = true;
     await this.track(entry.refresh?.() ?? Promise.resolve(true));
-    if (this.props.found || !row.getElement().isConnected) return;
-    // Just this row: the others may be thousands.
-    const [shown] = this.rows.of([entry]);
-    await row.update({ children: shown.children, look: shown.look });
-    row.reformat();
+    this.showRows();
   }
 
   /** The grid opens a row by a click only when it has children already. */
@@ -196,8 +195,34 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
       this.showSoon();
       return;
     }
+    const isSearch = this.props.found !== undefined;
+    const isOther = isSearch || this.showsSearch;
+    const changed = isOther ? undefined : changedRows(this.shownRows, rows);
+    this.showsSearch = isSearch;
     this.shownRows = rows;
-    void this.gridRef.current?.setData(rows, SetDataAction.Replace);
+    if (!changed || !this.updateRows(changed)) {
+      void this.gridRef.current?.setData(rows, SetDataAction.Replace);
+    }
+  }
+
+  /** Leaves all other rows as they are. Answers false when some of these are out of view. */
+  private updateRows(changed: readonly ChangedRow<Entry>[]): boolean {
+    const grid = this.gridRef.current;
+    const shown = changed.map(({ way }) => grid?.getRowFromIndex([...way]));
+    const canUpdate = shown.every(
+      (row, index) =>
+        row?.getElement().isConnected &&
+        // The grid would keep the arrow of a row that cannot be opened any more.
+        (row.getData().children === undefined) === (changed[index].row.children === undefined),
+    );
+    if (!canUpdate) return false;
+    grid!.beginUpdate();
+    for (const [index, { row }] of changed.entries()) {
+      void shown[index]!.update(row);
+      shown[index]!.reformat();
+    }
+    grid!.endUpdate();
+    return true;
   }
 
   private readonly columns = [
@@ -214,9 +239,8 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
     },
   ];
 
-  private drawRow({ caption, entry, look, marks }: TreeRow<Entry>): HTMLElement {
+  private drawRow({ caption, entry, failure, look, marks }: TreeRow<Entry>): HTMLElement {
     const { detail, icon, isDimmed, isMarked, overlays } = look;
-    const { failure } = entry.state;
     const image = cellIcon(icon, { overlays: overlays && [...overlays] });
     if (isDimmed) image.classList.add("dim");
     const name = cellElement("ellipsis", ...captionParts(caption, marks));

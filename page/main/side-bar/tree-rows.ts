@@ -35,6 +35,8 @@ export interface TreeRow<Entry> {
   readonly caption: string;
   readonly look: EntryLook;
   readonly marks?: readonly number[];
+  /** Why there is nothing below it. */
+  readonly failure?: string;
   readonly entry: Entry;
   readonly children?: readonly TreeRow<Entry>[];
 }
@@ -68,8 +70,9 @@ export class TreeRows<Entry extends TreeNode> {
     children?: readonly TreeRow<Entry>[],
     marks?: readonly number[],
   ): TreeRow<Entry> {
-    const { caption, id } = entry;
-    const row = { id, caption, look: this.lookOf(entry), marks, entry, children };
+    const { caption, id, state } = entry;
+    const { failure } = state;
+    const row = { id, caption, look: this.lookOf(entry), marks, failure, entry, children };
     const known = this.known.get(entry);
     if (known && isSameRow(known, row)) return known;
     this.known.set(entry, row);
@@ -84,15 +87,45 @@ export function isSameList<Item>(left?: readonly Item[], right?: readonly Item[]
 }
 
 function isSameRow<Entry>(left: TreeRow<Entry>, right: TreeRow<Entry>): boolean {
+  return hasSameLook(left, right) && isSameList(left.children, right.children);
+}
+
+function hasSameLook<Entry>(left: TreeRow<Entry>, right: TreeRow<Entry>): boolean {
   const { look } = left;
   return (
     left.caption === right.caption &&
+    left.failure === right.failure &&
     look.icon === right.look.icon &&
     look.detail === right.look.detail &&
     look.isMarked === right.look.isMarked &&
     look.isDimmed === right.look.isDimmed &&
     isSameList(look.overlays, right.look.overlays) &&
-    isSameList(left.marks, right.marks) &&
-    isSameList(left.children, right.children)
+    isSameList(left.marks, right.marks)
   );
+}
+
+/** A row that has changed, with the way that leads to it: a place on each level. */
+export interface ChangedRow<Entry> {
+  way: readonly number[];
+  row: TreeRow<Entry>;
+}
+
+/** The smallest branches that hold all that is new. Nothing when rows have come or gone at the top. */
+export function changedRows<Entry>(
+  shown: readonly TreeRow<Entry>[],
+  next: readonly TreeRow<Entry>[],
+  above: readonly number[] = [],
+): ChangedRow<Entry>[] | undefined {
+  const isSameEntry = ({ entry }: TreeRow<Entry>, index: number) => entry === next[index]?.entry;
+  if (shown.length !== next.length || !shown.every(isSameEntry)) return undefined;
+  return next.flatMap((row, index) => {
+    const former = shown[index];
+    if (row === former) return [];
+    const way = [...above, index];
+    const inner =
+      hasSameLook(former, row) && former.children && row.children
+        ? changedRows(former.children, row.children, way)
+        : undefined;
+    return inner ?? [{ way, row }];
+  });
 }
