@@ -1,5 +1,6 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
+import { Backups } from "./backups";
 import type { CommandContext } from "./commands/command";
 import { engines } from "./engines";
 import { DatabaseSession, type SessionServices } from "./sessions/database-session";
@@ -43,6 +44,7 @@ export function openServices(folder: string): Services {
     history: new ExecutionHistory(store),
     sessions,
     embeddedServer,
+    backups: new Backups(folder, { sessions, credentials }),
     moduleSessions: new ModuleSessions(),
   };
 }

@@ -1,13 +1,17 @@
 import { startBackend } from "./backend";
+import { backupProgramFlag } from "./backups/program/flags";
 import { consoleProcessFlag, runConsoleProcess } from "./console/javascript-process";
 import { sessionProcessFlag } from "./sessions/session-channel";
 
-// The same file runs the backend and, started by it, each database session and console.
+// The same file runs the backend and, started by it, each database session, console and backup.
 if (process.argv.includes(sessionProcessFlag)) {
   const { runSessionProcess } = await import("./sessions/session-process");
   runSessionProcess();
 } else if (process.argv.includes(consoleProcessFlag)) {
   runConsoleProcess();
+} else if (process.argv[2] === backupProgramFlag) {
+  const { runBackupProgram } = await import("./backups/program");
+  await runBackupProgram(process.argv.slice(3));
 } else {
   startBackend();
 }

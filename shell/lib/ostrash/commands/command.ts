@@ -1,4 +1,5 @@
 import type { CommandArguments } from "../arguments";
+import type { Backups } from "../backups";
 import type { Request } from "../request";
 import type { SessionServices } from "../sessions/database-session";
 import type { EmbeddedServer } from "../sessions/embedded-server";
@@ -29,6 +30,7 @@ export interface CommandContext {
   /** Starts database sessions. */
   sessions: SessionServices;
   embeddedServer: EmbeddedServer;
+  backups: Backups;
   /** The page's own sessions, by the ids that it was given. */
   moduleSessions: ModuleSessions;
 }

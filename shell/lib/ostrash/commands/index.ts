@@ -9,6 +9,7 @@ import { executionHistory } from "./execution-history";
 import { format } from "./format";
 import { shell } from "./shell";
 import { sqlEditor } from "./sql-editor";
+import { tolm } from "./tolm";
 import { users } from "./users";
 import { visualExplain } from "./visual-explain";
 
@@ -21,6 +22,7 @@ const families: Record<string, CommandFamily> = {
   "gui.ostra": accounts,
   "gui.shell": shell,
   "gui.sqlEditor": { ...sqlEditor, ...executionHistory, ...format, ...visualExplain },
+  "gui.tolm": tolm,
   "gui.users": users,
 };
 

@@ -26,7 +26,7 @@ export class Settings {
     const uuid = createHash("sha1").update(server.folder).digest("hex");
     this.fixed = {
       ...fixedSettings,
-      basedir: "/",
+      basedir: `${server.folder}-programs/`,
       datadir: `${server.folder}/`,
       tmpdir: "/tmp",
       hostname: hostname(),

@@ -1,0 +1,34 @@
+import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeSync } from "node:fs";
+import { isAbsolute, relative, sep } from "node:path";
+
+/** The folder below a backup home that holds everything but the backups themselves. */
+export const ownFolder = "ostrabackup";
+
+/** Whether a full path is a folder or lies below it. */
+export function isInside(path: string, folder: string): boolean {
+  const way = relative(folder, path);
+  return !isAbsolute(way) && way.split(sep)[0] !== "..";
+}
+
+/** Writes a file so that a crash leaves the old or the new one, never half of it. */
+export function writeWhole(file: string, text: string): void {
+  const unfinished = `${file}.new`;
+  try {
+    const descriptor = openSync(unfinished, "w", 0o600);
+    try {
+      writeSync(descriptor, text);
+      fsyncSync(descriptor);
+    } finally {
+      closeSync(descriptor);
+    }
+    renameSync(unfinished, file);
+  } catch (error) {
+    rmSync(unfinished, { force: true });
+    throw error;
+  }
+}
+
+/** Whether an error says that another connection holds the file's lock. */
+export function isBusy(error: unknown): boolean {
+  return String((error as { code?: string }).code).startsWith("SQLITE_BUSY");
+}

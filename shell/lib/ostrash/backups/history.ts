@@ -1,0 +1,81 @@
+import { existsSync } from "node:fs";
+import Database from "better-sqlite3";
+
+export type OperationKind = "full" | "incremental" | "verify" | "apply" | "restore";
+
+/** What a home remembers of one run of the backup program. */
+export interface Operation {
+  id: string;
+  kind: OperationKind;
+  /** "pending": the backup is there, and its logs have still to be applied. */
+  state: "running" | "done" | "pending" | "failed" | "stopped" | "deleting";
+  /** Milliseconds since 1970. */
+  startedAt: number;
+  endedAt?: number;
+  /** How it went, in a sentence. */
+  detail: string;
+  job: string;
+  jobId: string;
+  /** The backup that it checks, applies or restores, or that an incremental one builds upon. */
+  subject?: string;
+  /** A backup's folder, below the home, with "/" between its parts. */
+  folder?: string;
+  /** Bytes that a backup takes on the disk. */
+  size?: number;
+}
+
+export const isBackup = ({ kind }: Operation) => kind === "full" || kind === "incremental";
+
+/** A backup that others can build upon. */
+export const isUsable = (one: Operation) =>
+  isBackup(one) && (one.state === "done" || one.state === "pending");
+
+/** The history of a backup home, in a file of its own. Several processes read and write it. */
+export class History {
+  constructor(private readonly file: string) {}
+
+  /** Newest first. */
+  list(): Operation[] {
+    // A home that cannot be written to can still be looked at.
+    if (!existsSync(this.file)) return [];
+    const database = new Database(this.file, { readonly: true, timeout: 2000 });
+    try {
+      const records = database
+        .prepare("SELECT record FROM operations ORDER BY started DESC, rowid DESC")
+        .pluck()
+        .all() as string[];
+      return records.map((record) => JSON.parse(record));
+    } finally {
+      database.close();
+    }
+  }
+
+  find(id: string): Operation {
+    const found = this.list().find((one) => one.id === id);
+    if (!found || found.state === "deleting") throw new Error("This entry is no longer there.");
+    return found;
+  }
+
+  save(operation: Operation): void {
+    this.write(
+      "INSERT INTO operations (id, started, record) VALUES (?, ?, ?) ON CONFLICT (id) DO UPDATE SET record = excluded.record",
+      [operation.id, operation.startedAt, JSON.stringify(operation)],
+    );
+  }
+
+  remove(id: string): void {
+    this.write("DELETE FROM operations WHERE id = ?", [id]);
+  }
+
+  private write(sql: string, values: unknown[]): void {
+    const database = new Database(this.file, { timeout: 5000 });
+    try {
+      database.exec(
+        "CREATE TABLE IF NOT EXISTS operations (id TEXT UNIQUE, started INTEGER, record TEXT NOT NULL)",
+      );
+      database.prepare(sql).run(...values);
+    } finally {
+      database.close();
+    }
+  }
+}

@@ -1,0 +1,61 @@
+import { existsSync, readFileSync } from "node:fs";
+import type { RestoreProgress } from "../../../../protocol/backup-records";
+import type { BackupHome } from "./home";
+import { installProgram, type Run, startRun } from "./runs";
+import { failureText } from "./texts";
+
+interface Restore {
+  run?: Run;
+  /** Why it did not even start. */
+  failure?: string;
+  isStopped: boolean;
+}
+
+/** The restores of this client, by the names that the page has given them. */
+export class Restores {
+  private readonly known = new Map<string, Restore>();
+
+  /** Resolves when the restore has ended, and never rejects. */
+  async run(home: BackupHome, id: string, backup: string, force: boolean): Promise<void> {
+    const restore: Restore = { isStopped: false };
+    this.known.set(id, restore);
+    try {
+      const program = installProgram(home.server!.basedir);
+      restore.run = await startRun(program, "restore", home.path, backup, force);
+      if (restore.isStopped) restore.run.stop();
+      await restore.run.ended;
+    } catch (error) {
+      restore.failure = failureText(error);
+    }
+  }
+
+  progress(home: BackupHome, id: string): RestoreProgress & { message: string } {
+    const { run, failure } = this.find(id);
+    if (failure !== undefined) return { state: "failed", output: failure, message: failure };
+    if (!run) return { state: "starting", output: "", message: "" };
+    const operation = home.history.find(run.id);
+    const log = home.logOf(operation);
+    const isOver = operation.state === "running" && !home.isLocked;
+    return {
+      state:
+        { done: "succeeded", stopped: "stopped", running: isOver ? "failed" : "running" }[
+          operation.state as string
+        ] ?? "failed",
+      output: existsSync(log) ? readFileSync(log, "utf8") : "",
+      message: isOver ? "The restore has ended unexpectedly." : operation.detail,
+    };
+  }
+
+  /** The restore itself tells how it ends. */
+  stop(id: string): void {
+    const restore = this.find(id);
+    restore.isStopped = true;
+    restore.run?.stop();
+  }
+
+  private find(id: string): Restore {
+    const restore = this.known.get(id);
+    if (!restore) throw new Error("There is no such restore.");
+    return restore;
+  }
+}

@@ -1,0 +1,56 @@
+import type { BackupMode } from "../../../../protocol/backup-records";
+import type { AccountServices } from "./account";
+import { BackupHome } from "./home";
+import type { KnownHome, KnownHomes } from "./homes";
+import { type Job, nextRun } from "./jobs";
+import { startJob } from "./runs";
+import { failureText } from "./texts";
+
+const pause = 20_000;
+
+type SchedulerServices = Omit<AccountServices, "userId">;
+
+/**
+ * Starts the jobs that are due while the client is open. One that was missed meanwhile runs once, soon
+ * after the next start.
+ */
+export function startScheduler(homes: KnownHomes, services: SchedulerServices): void {
+  let isLooking = false;
+  const look = async () => {
+    if (isLooking) return;
+    isLooking = true;
+    for (const known of homes.list()) {
+      // A home that cannot be read says so on its page.
+      await startDue(known, services).catch(() => {});
+    }
+    isLooking = false;
+  };
+  setInterval(look, pause).unref();
+}
+
+async function startDue(known: KnownHome, services: SchedulerServices): Promise<void> {
+  const home = new BackupHome(known.path);
+  const { server } = home;
+  // It may lie on a disk that is not there now, or belong to another server by now.
+  if (server?.datadir !== known.datadir || home.isLocked) return;
+  for (const job of home.jobs.list()) {
+    const due = dueModes(job, new Date());
+    if (due.length === 0) continue;
+    home.jobs.noteHandled(job.uuid, due);
+    try {
+      await startJob(home, job, due[0], { ...services, userId: known.userId });
+    } catch (error) {
+      home.noteFailure(job, due[0], failureText(error));
+    }
+    // The next one waits until this one has ended.
+    return;
+  }
+}
+
+/** The full one first: it makes an incremental one of the same moment needless. */
+function dueModes(job: Job, now: Date): BackupMode[] {
+  return (["full", "incremental"] as const).filter((mode) => {
+    const time = nextRun(job, mode);
+    return time && time <= now;
+  });
+}

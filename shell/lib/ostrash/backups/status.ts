@@ -1,0 +1,189 @@
+import { readdir, statfs } from "node:fs/promises";
+import { basename, dirname } from "node:path";
+import type {
+  BackupActivity,
+  BackupProfileEntry,
+  BackupSchedule,
+  BackupStatus,
+} from "../../../../protocol/backup-records";
+import { isBackup, type Operation } from "./history";
+import type { BackupHome, HomeServer } from "./home";
+import { scopeText } from "./job-texts";
+import { type Job, nextRun } from "./jobs";
+import { programPath } from "./runs";
+import { sizeText, timeText } from "./texts";
+
+const notScheduled: BackupSchedule = {
+  enabled: false,
+  interval: 1,
+  frequency: 1,
+  monthDays: [1],
+  weekDays: [true, false, false, false, false, false, false],
+  hour: 2,
+  minute: 0,
+};
+
+/** What a new job begins with. */
+const defaults = {
+  uuid: "",
+  label: "",
+  comments: null,
+  storageType: "local",
+  partial: false,
+  includeTables: null,
+  excludeTables: null,
+  usingTts: "0",
+  compress: false,
+  compressMethod: "zlib",
+  compressLevel: 6,
+  applyLog: true,
+  skipUnusedPages: false,
+  incrementalBase: "history:last_backup",
+  incrementalWithRedoLogOnly: false,
+  fullSchedule: notScheduled,
+  incSchedule: { ...notScheduled, hour: 12 },
+  latest: "None yet",
+  nextFull: "Not scheduled",
+  nextIncremental: "Not scheduled",
+  status: "",
+  command: "",
+  configPath: "",
+  schedulerLoginRequirement: "required",
+  cloudService: "s3",
+} satisfies Partial<BackupProfileEntry>;
+
+const titles: Record<Operation["kind"], string> = {
+  full: "Full backup",
+  incremental: "Incremental backup",
+  verify: "Verification",
+  apply: "Apply logs",
+  restore: "Restore",
+};
+
+/** Everything that the page shows of a backup home. Without one, only what a new job begins with. */
+export async function statusOf(home: BackupHome | undefined): Promise<BackupStatus> {
+  const server = home?.server;
+  const common = {
+    configured: server !== undefined,
+    backupHomePath: home?.path ?? "",
+    profileTemplate: { ...defaults, type: scopeText(defaults), destination: home?.path ?? "" },
+    ostraVersion: server?.version ?? "",
+    ostraEdition: server?.edition ?? "",
+    ostraBasedir: server?.basedir ?? "",
+    datadir: server?.datadir ?? "",
+  };
+  if (!home || !server) return { ...common, ...noSpace, profiles: [], recentActivity: [] };
+  const history = home.history.list().filter(({ state }) => state !== "deleting");
+  const isWorking = history.some(({ state }) => state === "running") && home.isLocked;
+  const isThere = await existing(home, history);
+  const recentActivity = history.map((one) => activityOf(one, isWorking, isThere(one)));
+  return {
+    ...common,
+    ...(await spaceOf(home, history)),
+    profiles: home.jobs.list().map((job) => entryOf(home, server, job, recentActivity)),
+    recentActivity,
+  };
+}
+
+/** Looks once into each folder that backups lie in, however many there are. */
+async function existing(home: BackupHome, history: Operation[]) {
+  const folders = new Map<string, Set<string>>();
+  const parents = new Set(history.filter(isBackup).map((one) => dirname(home.folderOf(one))));
+  for (const parent of parents) {
+    folders.set(parent, new Set(await readdir(parent).catch(() => [])));
+  }
+  return (one: Operation) =>
+    !isBackup(one) || folders.get(dirname(home.folderOf(one)))!.has(basename(home.folderOf(one)));
+}
+
+function activityOf(operation: Operation, isWorking: boolean, isThere: boolean): BackupActivity {
+  const { id, kind, startedAt, job, jobId, size } = operation;
+  const { status, detail, tone } = outcomeOf(operation, isWorking, isThere);
+  return {
+    activityId: id,
+    time: timeText(startedAt),
+    title: titles[kind],
+    detail,
+    tone,
+    status,
+    profile: job,
+    profileId: jobId,
+    backupType: titles[kind],
+    size: size === undefined ? "" : sizeText(size),
+    // One that failed has left nothing but its log.
+    isBackup: isBackup(operation) && status !== "Failed" && status !== "Stopped",
+  };
+}
+
+type Outcome = Pick<BackupActivity, "status" | "detail" | "tone">;
+
+function outcomeOf(operation: Operation, isWorking: boolean, isThere: boolean): Outcome {
+  const { state, detail } = operation;
+  if (state === "running") {
+    return isWorking
+      ? { status: "Running", detail, tone: "info" }
+      : { status: "Failed", detail: "It ended unexpectedly.", tone: "warn" };
+  }
+  if (state === "failed") return { status: "Failed", detail, tone: "warn" };
+  if (state === "stopped") return { status: "Stopped", detail, tone: "warn" };
+  if (!isThere) return { status: "Backup missing", detail: "Its folder is gone.", tone: "warn" };
+  return state === "pending"
+    ? { status: "apply-log pending", detail, tone: "info" }
+    : { status: "Completed OK", detail, tone: "ok" };
+}
+
+function entryOf(
+  { path }: BackupHome,
+  { basedir }: HomeServer,
+  job: Job,
+  activities: BackupActivity[],
+): BackupProfileEntry {
+  const { scheduled: _, ...settings } = job;
+  const kinds = [titles.full, titles.incremental];
+  const runs = activities.filter(
+    ({ profileId, title }) => profileId === job.uuid && kinds.includes(title),
+  );
+  const isGood = ({ status }: BackupActivity) =>
+    status === "Completed OK" || status === "apply-log pending";
+  const next = (mode: "full" | "incremental") => {
+    const time = nextRun(job, mode);
+    return time ? timeText(time.getTime()) : defaults.nextFull;
+  };
+  return {
+    ...settings,
+    type: scopeText(job),
+    latest: runs.find(isGood)?.time ?? defaults.latest,
+    nextFull: next("full"),
+    nextIncremental: next("incremental"),
+    status: runs[0]?.status ?? "",
+    command: `${programPath(basedir)} full "${path}" ${job.uuid}`,
+    schedulerLoginRequirement: defaults.schedulerLoginRequirement,
+    cloudService: defaults.cloudService,
+  };
+}
+
+type Space = Pick<
+  BackupStatus,
+  "spaceUsed" | "spaceAvailable" | "spaceUsedPercent" | "spaceOtherUsedPercent"
+>;
+
+const noSpace: Space = {
+  spaceUsed: "",
+  spaceAvailable: "",
+  spaceUsedPercent: null,
+  spaceOtherUsedPercent: null,
+};
+
+async function spaceOf({ path }: BackupHome, history: Operation[]): Promise<Space> {
+  const used = history.reduce((sum, { size = 0 }) => sum + size, 0);
+  const disk = await statfs(path).catch(() => undefined);
+  if (!disk || disk.blocks === 0) return { ...noSpace, spaceUsed: sizeText(used) };
+  const size = disk.blocks * disk.bsize;
+  const taken = size - disk.bavail * disk.bsize;
+  return {
+    spaceUsed: sizeText(used),
+    spaceAvailable: sizeText(disk.bavail * disk.bsize),
+    spaceUsedPercent: (used / size) * 100,
+    spaceOtherUsedPercent: (Math.max(0, taken - used) / size) * 100,
+  };
+}

@@ -1,0 +1,40 @@
+/** "2026-12-30 13:05", local time. */
+export function timeText(milliseconds: number): string {
+  return secondsText(milliseconds).slice(0, 16);
+}
+
+export function secondsText(milliseconds: number): string {
+  const time = new Date(milliseconds);
+  return new Date(milliseconds - time.getTimezoneOffset() * 60_000)
+    .toISOString()
+    .slice(0, 19)
+    .replace("T", " ");
+}
+
+export function sizeText(bytes: number): string {
+  const units = ["bytes", "KB", "MB", "GB", "TB", "PB"];
+  const power = Math.min(units.length - 1, Math.floor(Math.log2(Math.max(1, bytes)) / 10));
+  const value = bytes / 1024 ** power;
+  return `${value.toFixed(power > 0 && value < 100 ? 1 : 0)} ${units[power]}`;
+}
+
+const reasons: Record<string, string> = {
+  ENOSPC: "The disk is full",
+  SQLITE_FULL: "The disk is full",
+  EDQUOT: "The disk quota is used up",
+  EACCES: "Permission denied",
+  EPERM: "Permission denied",
+  EROFS: "The disk is read-only",
+  SQLITE_READONLY: "The file is read-only",
+  SQLITE_CANTOPEN: "The file cannot be opened or made",
+  ENOENT: "There is no such file or folder",
+  ENOTDIR: "That is no folder",
+};
+
+/** What went wrong with files, in words for the user. */
+export function failureText(error: unknown): string {
+  const { code = "", path, message } = error as NodeJS.ErrnoException;
+  const reason = reasons[code] ?? reasons[code.split("_").slice(0, 2).join("_")];
+  if (!reason) return message ?? String(error);
+  return path ? `${reason}: "${path}".` : `${reason}.`;
+}
