@@ -63,6 +63,9 @@ export function appendRows(manager: GridRows, data: readonly object[], isPlain: 
 /** Every showing lays out what is drawn: four a second look as smooth as sixty, and cost less. */
 const timeBetweenShowings = 250;
 
+/** More would keep the page from drawing for longer than one notices. */
+const mostAtOnce = 2000;
+
 /** Collects rows that come in packets: the first are shown at once, the others a few times a second. */
 export class WaitingRows {
   private rows: object[] = [];
@@ -78,10 +81,19 @@ export class WaitingRows {
     if (!this.shown) {
       this.shown = Promise.withResolvers();
       const wait = this.lastShowing + timeBetweenShowings - performance.now();
-      this.timer = setTimeout(this.flush, Math.max(wait, 0));
+      this.timer = setTimeout(this.showSome, Math.max(wait, 0));
     }
     return this.shown.promise;
   }
+
+  private readonly showSome = (): void => {
+    if (this.rows.length <= mostAtOnce) {
+      this.flush();
+      return;
+    }
+    this.show(this.rows.splice(0, mostAtOnce));
+    this.timer = setTimeout(this.showSome);
+  };
 
   /** For whoever replaces all rows: those that wait belong to the former ones. */
   readonly flush = (): void => {

@@ -113,17 +113,22 @@ export class ResultSet {
     private readonly owner: ResultOwner,
     readonly resultId = uuid(),
   ) {
-    this.stored = new StoredRows({ tabId: owner.tabId, store: owner.store, resultId }, () => {
-      // Discarding changes would lose what the store doesn't have.
-      this.updatable = false;
-      this.changed();
+    const place = { tabId: owner.tabId, store: owner.store, resultId };
+    this.stored = new StoredRows(place, {
+      onLoss: () => {
+        // Discarding changes would lose what the store doesn't have.
+        this.updatable = false;
+        this.changed();
+      },
+      onShown: () => this.changed(),
     });
   }
 
   /** The rows can be edited, once all are there. */
   get isEditable(): boolean {
-    const { executionInfo, isCommitting, updatable } = this;
-    return updatable && !isCommitting && executionInfo?.type === undefined && !!executionInfo;
+    const { executionInfo, isCommitting, stored, updatable } = this;
+    const isComplete = executionInfo !== undefined && !stored.isShowing;
+    return updatable && !isCommitting && isComplete && executionInfo.type === undefined;
   }
 
   /** Stores and shows a packet. The first one of another page, or of a refresh, replaces all rows. */
@@ -137,12 +142,15 @@ export class ResultSet {
 
   /** Gives a grid all rows: first those that have come, then those still to come. */
   attach(view: RowsView): End {
-    const detach = this.stored.attach((stored, replace) => {
+    const showRows: RowsView = (stored, replace) => {
       const rows = replace ? withEdits(stored, this.columns, this.editing) : stored;
       if (replace) this.rows = [];
       for (const row of rows) this.rows.push(row);
       view(rows, replace);
-    });
+    };
+    // Edits are kept by the place of their row, and added rows stand behind all others.
+    const atOnce = this.editing ? Number.POSITIVE_INFINITY : this.topRowIndex + 200;
+    const detach = this.stored.attach(showRows, atOnce);
     return () => {
       detach();
       this.rows = [];

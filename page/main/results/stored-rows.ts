@@ -1,5 +1,5 @@
 import { ApplicationDB, ResultStoreName } from "../../app";
-import type { End } from "../../base";
+import { type End, nextTask } from "../../base";
 import type { RowRecord } from "../../controls";
 
 /** Shows rows below those it has, or in their place. */
@@ -13,77 +13,148 @@ export interface StoredPlace {
   store?: ResultStoreName;
 }
 
+interface StoredRowsEvents {
+  /** The storage is full, for example. */
+  onLoss(): void;
+  /** The view has got all rows that there are. */
+  onShown(): void;
+}
+
+/** How long the page may be kept from drawing, in milliseconds. */
+const longestWork = 8;
+
 /**
  * The rows of a result as they came, in the browser's storage. Packets and views take turns, so that
  * a view misses no row and gets none twice.
  */
 export class StoredRows {
-  private lastTurn: Promise<unknown> = Promise.resolve();
+  private readonly turns: Array<() => Promise<void>> = [];
+  private isWorking = false;
+  private lastPause = 0;
   private view?: RowsView;
-  /** Packets on their way into the storage, which takes its time while many come. */
-  private readonly unsaved = new Set<RowRecord[]>();
-  private hasSaved = false;
+  private unshown: RowRecord[][] = [];
+  /**
+   * The packets of the first second, until a view has them: it comes while many are on their way into
+   * the storage, and would wait for them all.
+   */
+  private first?: RowRecord[][];
+  /** Packets that the storage has refused, and all behind them. */
+  private refused: RowRecord[][] = [];
   private readonly store: ResultStoreName;
 
   constructor(
     private readonly place: StoredPlace,
-    /** The storage is full, for example. */
-    private readonly onLoss: () => void,
+    private readonly events: StoredRowsEvents,
   ) {
     this.store = place.store ?? ResultStoreName.Document;
+    this.first = [];
+    setTimeout(() => {
+      this.first = undefined;
+    }, 1000);
+  }
+
+  /** The view still gets rows that came before it. */
+  get isShowing(): boolean {
+    return this.unshown.length > 0;
   }
 
   add(rows: RowRecord[], replace = false): void {
     void this.inTurn(async () => {
       await this.write(rows, replace);
-      this.view?.(rows, replace);
+      if (replace) this.unshown = [];
+      if (this.isShowing) this.unshown.push(rows);
+      else this.view?.(rows, replace);
     });
   }
 
-  /** First the view gets the rows that have come, then those still to come. */
-  attach(view: RowsView): End {
+  /**
+   * First the view gets the rows that have come, then those still to come. It begins with at least so
+   * many at once.
+   */
+  attach(view: RowsView, atOnce = 0): End {
     let isAttached = true;
-    void this.inTurn(async () => {
-      const rows = await this.read();
+    const begin = async () => {
+      const packets = await this.read();
       if (!isAttached) return;
       this.view = view;
-      view(rows, true);
-    });
+      this.first = undefined;
+      this.show(packets, atOnce);
+    };
+    // Ahead of all packets that wait: who looks on shall see something.
+    void this.inTurn(begin, true);
     return () => {
       isAttached = false;
-      if (this.view === view) this.view = undefined;
+      if (this.view !== view) return;
+      this.view = undefined;
+      this.unshown = [];
     };
   }
 
   /** Shows all rows once more. */
   showAgain(): Promise<void> {
     return this.inTurn(async () => {
-      if (this.view) this.view(await this.read(), true);
+      if (this.view) this.show(await this.read(), Number.POSITIVE_INFINITY);
     });
   }
 
   change(change: (rows: RowRecord[]) => RowRecord[]): Promise<void> {
-    return this.inTurn(async () => this.write(change(await this.read()), true));
+    return this.inTurn(async () => this.write(change((await this.read()).flat()), true));
   }
 
   remove(): Promise<void> {
     const { resultId } = this.place;
+    this.first = undefined;
+    this.refused = [];
     return this.inTurn(() => ApplicationDB.removeDataByResultIds(this.store, [resultId]));
   }
 
-  private inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-    const turn = this.lastTurn.then(work);
-    this.lastTurn = turn.catch(() => {});
-    return turn;
+  private show(packets: readonly RowRecord[][], atOnce: number): void {
+    const rows: RowRecord[] = [];
+    let count = 0;
+    while (count < packets.length && (count === 0 || rows.length < atOnce)) {
+      for (const row of packets[count]) rows.push(row);
+      count++;
+    }
+    this.unshown = packets.slice(count);
+    this.view?.(rows, true);
+    if (this.isShowing) void this.inTurn(this.showNext, true);
   }
 
-  private async read(): Promise<RowRecord[]> {
-    if (!this.hasSaved) return [...this.unsaved].flat();
+  private readonly showNext = async (): Promise<void> => {
+    const rows = this.unshown.shift();
+    if (!rows) return;
+    this.view?.(rows, false);
+    if (this.isShowing) void this.inTurn(this.showNext, true);
+    else this.events.onShown();
+  };
+
+  private inTurn<Result>(work: () => Promise<Result>, isNext = false): Promise<Result> {
+    const { promise, reject, resolve } = Promise.withResolvers<Result>();
+    const turn = () => work().then(resolve, reject);
+    if (isNext) this.turns.unshift(turn);
+    else this.turns.push(turn);
+    if (!this.isWorking) void this.work();
+    return promise;
+  }
+
+  private async work(): Promise<void> {
+    this.isWorking = true;
+    for (let turn = this.turns.shift(); turn; turn = this.turns.shift()) {
+      await turn();
+      if (performance.now() - this.lastPause < longestWork) continue;
+      await nextTask();
+      this.lastPause = performance.now();
+    }
+    this.isWorking = false;
+  }
+
+  private async read(): Promise<RowRecord[][]> {
+    if (this.first) return [...this.first];
     const db = await ApplicationDB.db;
     const { resultId } = this.place;
     type Packet = { rows: RowRecord[] };
     const packets = await db.getAllFromIndex<Packet>(this.store, "resultIndex", resultId);
-    return packets.flatMap(({ rows }) => rows);
+    return [...packets.map(({ rows }) => rows), ...this.refused];
   }
 
   /** Nobody waits for the storage: it does one thing after the other by itself. */
@@ -91,15 +162,18 @@ export class StoredRows {
     const { resultId, tabId } = this.place;
     const db = await ApplicationDB.db;
     if (replace) {
-      this.unsaved.clear();
-      this.hasSaved = false;
+      this.refused = [];
+      if (this.first) this.first = [];
       void db.deleteFromIndex(this.store, "resultIndex", [resultId]);
     }
-    this.unsaved.add(rows);
-    const saved = () => {
-      // A later page may have taken its place.
-      if (this.unsaved.delete(rows)) this.hasSaved = true;
-    };
-    db.add(this.store, { tabId, resultId, rows }).then(saved, this.onLoss);
+    this.first?.push(rows);
+    if (this.refused.length > 0) {
+      this.refused.push(rows);
+      return;
+    }
+    db.add(this.store, { tabId, resultId, rows }).catch(() => {
+      this.refused.push(rows);
+      this.events.onLoss();
+    });
   }
 }

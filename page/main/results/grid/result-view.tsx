@@ -85,6 +85,8 @@ export class ResultView extends Component<ResultViewProperties> {
   private changes = new Map<RowRecord, RowChange>();
   private shownEditing = this.set.editing;
   private shownPage?: number;
+  /** Of the longest figure so far that a column has been widened for, by field. */
+  private readonly measuredLengths = new Map<string, number>();
   /** Where a refresh began, as long as it hasn't come that far again. */
   private formerTop?: number;
 
@@ -184,6 +186,7 @@ export class ResultView extends Component<ResultViewProperties> {
     const { currentPage, editing, topRowIndex } = this.set;
     // Rows that are read again stay where they are.
     const isOther = this.shownPage !== currentPage && this.set.rows.length > 0;
+    const isNew = this.shownPage === undefined;
     if (isOther) this.shownPage = currentPage;
     this.collectChanges();
     const grid = this.gridRef.current!;
@@ -202,19 +205,28 @@ export class ResultView extends Component<ResultViewProperties> {
     }
     const selected = editing?.selectedRowIndex;
     if (selected !== undefined) grid.selectRows([selected + 1]);
-    await grid.scrollToRow(selected === undefined ? topRowIndex : selected + 1);
+    const top = selected === undefined ? topRowIndex : selected + 1;
+    // A grid that has just been filled begins there; scrolling would draw it twice.
+    if (top > 1 || !isNew) await grid.scrollToRow(top);
   };
 
   /** The grid fits its columns to the rows that are first in view; others may hold longer numbers. */
   private widenFor(rows: readonly RowRecord[]): void {
-    const longest = longestFigures(this.set.columns, rows);
     const drawn = this.gridRef.current?.getColumns() ?? [];
     if (drawn.length === 0) return;
+    const longest = longestFigures(this.set.columns, rows);
+    for (const [field, text] of longest) {
+      if (text.length <= (this.measuredLengths.get(field) ?? 0)) longest.delete(field);
+      else this.measuredLengths.set(field, text.length);
+    }
+    if (longest.size === 0) return;
     const { fontFamily, fontSize } = getComputedStyle(drawn[0].getElement());
     const ruler = document.createElement("canvas").getContext("2d")!;
     ruler.font = `${fontSize} ${fontFamily}`;
     for (const column of drawn) {
-      const { width } = ruler.measureText(longest.get(column.getField()) ?? "");
+      const text = longest.get(column.getField());
+      if (text === undefined) continue;
+      const { width } = ruler.measureText(text);
       const wanted = Math.min(Math.ceil(width) + cellPadding, widestFigures);
       if (wanted > column.getWidth()) column.setWidth(wanted);
     }

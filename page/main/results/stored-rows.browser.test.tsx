@@ -1,0 +1,42 @@
+import { expect, it } from "vitest";
+import { nextTask } from "../../base";
+import { type RowsView, StoredRows } from "./stored-rows";
+
+it("gives a view all rows in their order, stored ones and those on their way, a part at a time", async () => {
+  const stored = new StoredRows(
+    { tabId: "tab", resultId: "rows" },
+    { onLoss: () => {}, onShown: () => {} },
+  );
+  let count = 0;
+  const addPackets = (packets: number) => {
+    for (let packet = 0; packet < packets; packet++) {
+      stored.add(Array.from({ length: 100 }, () => ({ id: count++ })));
+    }
+  };
+  const watch = () => {
+    let seen: unknown[] = [];
+    const sizes: number[] = [];
+    const view: RowsView = (rows, replace) => {
+      seen = [...(replace ? [] : seen), ...rows.map(({ id }) => id)];
+      sizes.push(seen.length);
+    };
+    return { end: stored.attach(view, 150), sizes, seen: () => seen };
+  };
+  const all = () => Array.from({ length: count }, (_, id) => id);
+
+  addPackets(20);
+  await nextTask();
+  const early = watch();
+  addPackets(20);
+  await expect.poll(early.seen).toEqual(all());
+  expect(early.sizes[0]).toBeLessThanOrEqual(200);
+  early.end();
+
+  addPackets(5);
+  const late = watch();
+  addPackets(5);
+  await expect.poll(late.seen).toEqual(all());
+  expect(late.sizes[0]).toBe(200);
+  late.end();
+  await stored.remove();
+});
