@@ -67,6 +67,9 @@ export class MessageScheduler {
   /** Shows every message to the communication debugger, which masks secrets as it prints. */
   traceEnabled = false;
 
+  /** The page has ended the connection by itself, and wants no other until it connects again. */
+  isResting = false;
+
   private connection?: HostBackendConnection;
   private readonly pending = new Map<string, PendingRequest>();
   private readonly closeListeners: Array<() => void> = [];
@@ -93,6 +96,7 @@ export class MessageScheduler {
 
   async connect(): Promise<void> {
     if (this.connection && this.connection.readyState !== HostBackendConnection.CLOSED) return;
+    this.isResting = false;
     const connection = new HostBackendConnection();
     this.connection = connection;
     let hasOpened = false;
@@ -113,6 +117,7 @@ export class MessageScheduler {
   }
 
   disconnect(): void {
+    this.isResting = true;
     const { connection } = this;
     this.connection = undefined;
     this.abandonRequests();

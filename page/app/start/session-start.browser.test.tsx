@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { setUi, type UiLayer, ui } from "../../base";
-import { requisitions, webSession } from "../../messaging";
+import { setUi, sleep, type UiLayer, ui } from "../../base";
+import { MessageScheduler, requisitions, webSession } from "../../messaging";
 import { ScriptedBackend } from "../../messaging/testing/scripted-backend";
 import { isSupportedVersion, SessionStart, type StartProblem } from "./session-start";
 
@@ -104,6 +104,18 @@ it("starts a backend again that ends while the page is in use", async () => {
   expect(log).toEqual([expect.stringContaining("ended unexpectedly")]);
   await announce({});
   expect(log.slice(1)).toEqual([check, "profileLoaded", "shown"]);
+});
+
+it("connects no more by itself after the page has ended the connection on purpose", async () => {
+  await announce({});
+  const connect = vi.spyOn(backend, "connect");
+  MessageScheduler.get.disconnect();
+  await sleep(50);
+  expect(connect).not.toHaveBeenCalled();
+  await MessageScheduler.get.connect();
+  log = [];
+  await announce({});
+  expect(log).toEqual([check, "profileLoaded", "shown"]);
 });
 
 it("leaves other users to the login page", async () => {

@@ -179,6 +179,7 @@ export class SessionStart {
       return true;
     }
     this.defaultProfile = undefined;
+    if (MessageScheduler.get.isResting) return true;
     void ui.showWarningMessage("The backend has ended unexpectedly and is started again.");
     // Whoever else hears of the end does so before there is a new backend.
     await sleep(0);
