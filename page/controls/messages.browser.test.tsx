@@ -188,5 +188,9 @@ test.each([
   await pass(250);
   const tooltip = () => document.querySelector(".tooltip")?.textContent;
   await vi.waitFor(() => expect(tooltip()).toBe(expected), { timeout: 5000 });
+  if ("data-tooltip" in attributes) {
+    document.querySelector<HTMLElement>("#target")!.dataset.tooltip = "Newer";
+    await vi.waitFor(() => expect(tooltip()).toBe("Newer"));
+  }
   await userEvent.unhover(screen.getByText(caption.trim()));
 });

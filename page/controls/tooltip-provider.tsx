@@ -35,6 +35,11 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
 
   private readonly tooltipRef = createRef<HTMLDivElement>();
   private tooltipTimer?: ReturnType<typeof setTimeout>;
+  /** What a tooltip tells can change while somebody reads it. */
+  private readonly changes = new MutationObserver(() => {
+    const tooltip = this.state.target?.dataset.tooltip;
+    if (tooltip) this.setState({ tooltip });
+  });
 
   constructor(props: TooltipProviderProperties) {
     super(props);
@@ -47,12 +52,18 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
     for (const type of useEvents) window.addEventListener(type, this.hide, { capture: true });
   }
 
-  override componentDidUpdate(): void {
+  override componentDidUpdate(_previous: TooltipProviderProperties, before: TooltipState): void {
+    const { expand, target } = this.state;
+    if (target !== before.target) {
+      this.changes.disconnect();
+      if (target && !expand) this.changes.observe(target, { attributeFilter: ["data-tooltip"] });
+    }
     this.placeTooltip();
   }
 
   override componentWillUnmount(): void {
     clearTimeout(this.tooltipTimer);
+    this.changes.disconnect();
     document.body.removeEventListener("mouseover", this.handleMouseOver);
     for (const type of useEvents) window.removeEventListener(type, this.hide, { capture: true });
   }
