@@ -92,6 +92,7 @@ async function sent(
   for (const request of listsToSend(subject, accounts, opened, edited, new Set(before))) {
     await request.send(backend as never);
     if (request.kept) lines.push(`kept: ${request.kept}`);
+    if (request.held) lines.push(`held: ${request.held}`);
   }
   return lines;
 }
@@ -119,6 +120,11 @@ it("lists for a schema all that shall hold there", async () => {
   expect(await sent(ann, assign(shop, "SELECT", "DELETE"))).toEqual(["shop: DELETE,SELECT"]);
   // What the account has everywhere is still there when it is taken off the schema.
   expect(await sent(ann, assign(shop))).toEqual(["shop: SELECT", "kept: SELECT on shop"]);
+  const global = account("bob", { globalPrivileges: ["SELECT"] });
+  expect(await sent(global, assign(shop, "SELECT"))).toEqual([
+    "shop: SELECT",
+    "held: SELECT on shop",
+  ]);
   const revoke = ({ objects }: AccountRights) => ({
     objects: revokeInherited(updateAssigned(objects, shop, []), "shop", "SELECT"),
   });
@@ -139,14 +145,21 @@ it("leaves out of a table's list what it inherits, unless that was taken away", 
   const ann = account("ann", { globalPrivileges: ["SELECT"], roles: ["reader@%"] });
   const accounts = [ann, reader];
   const all = assign(orders, "SELECT", "INSERT", "DELETE");
-  expect(await sent(ann, all, { accounts })).toEqual(["orders: INSERT"]);
+  expect(await sent(ann, all, { accounts })).toEqual([
+    "orders: INSERT",
+    "held: DELETE, SELECT on shop.orders",
+  ]);
   expect(await sent(ann, all, { accounts, partially: false })).toEqual([
     "orders: DELETE,INSERT,SELECT",
   ]);
   const onlyThere = (rights: AccountRights) => ({
     objects: revokeInherited(all(rights).objects, "shop", "SELECT"),
   });
-  expect(await sent(ann, onlyThere, { accounts })).toEqual(["shop: ", "orders: INSERT,SELECT"]);
+  expect(await sent(ann, onlyThere, { accounts })).toEqual([
+    "shop: ",
+    "orders: INSERT,SELECT",
+    "held: DELETE on shop.orders",
+  ]);
 });
 
 it("shows objects that only grants know, and keeps edits when others load", () => {

@@ -24,6 +24,8 @@ export interface RightsRequest {
   send(backend: Backend): Promise<void>;
   /** What was taken away and holds all the same. */
   kept?: string;
+  /** What was added and held already. */
+  held?: string;
 }
 
 const isSame = (one: readonly string[], other: readonly string[]) =>
@@ -79,12 +81,18 @@ export function listsToSend(
       if (!isDue(target.id, isRevoked || !isSame(assigned, before))) continue;
       const list = listFor(target, assigned, objects, inheritance);
       const kept = before.filter((name) => !assigned.includes(name) && list.includes(name));
+      const global =
+        kind === "schema"
+          ? inheritance.ownIn(target.name.schema, objects.revoked)
+          : inheritance.on(target.name, objects.revoked);
+      const held = assigned.filter((name) => !before.includes(name) && global.includes(name));
       requests.push({
         id: target.id,
         scope: "object privileges",
         send: (backend) =>
           backend.setOstraUserObjectPrivileges(user, host, requestTarget(target.name), list),
         ...(kept.length > 0 && { kept: `${kept.join(", ")} on ${target.label}` }),
+        ...(held.length > 0 && { held: `${held.join(", ")} on ${target.label}` }),
       });
     }
   }

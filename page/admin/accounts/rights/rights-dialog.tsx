@@ -85,12 +85,16 @@ export class RightsDialog extends Component<RightsDialogProperties> {
         sent.add(request.id);
         await request.send(backend);
       }
-      const kept = requests.flatMap((request) => request.kept ?? []);
-      if (kept.length > 0) {
-        void ui.showInformationMessage(
-          `Still granted, since the account has it globally: ${kept.join("; ")}`,
-        );
-      }
+      const tell = (what: string, rights: string[]) =>
+        rights.length > 0 && void ui.showInformationMessage(`${what}: ${rights.join("; ")}`);
+      tell(
+        "Still granted, since the account has it globally",
+        requests.flatMap(({ kept = [] }) => kept),
+      );
+      tell(
+        "Not granted again, since it holds already",
+        requests.flatMap(({ held = [] }) => held),
+      );
       return true;
     } catch (error) {
       void ui.showErrorMessage(`Cannot update ${scope}: ${errorText(error)}`);

@@ -1,5 +1,5 @@
 import { Component, type ReactNode } from "react";
-import { errorText, MessageType } from "../../../base";
+import { MessageType } from "../../../base";
 import { Message } from "../../../controls";
 import type { PerformanceReportCapabilities, ShellInterfaceSqlEditor } from "../../../messaging";
 
@@ -20,6 +20,8 @@ interface ReadingProperties<Answer> {
   of: readonly unknown[];
   /** Why nothing is read. */
   problem?: string;
+  /** As the server's error reads, unless something else is said. */
+  textOf?(error: unknown): string;
   /** Stays whatever comes of the reading: with it the user can ask for something else. */
   header?(answer: Answer | undefined): ReactNode;
   /** What is shown stays until the next answer has come. */
@@ -76,11 +78,12 @@ export class Reading<Answer> extends Component<ReadingProperties<Answer>, Readin
     if (this.props.problem) return;
     this.reading = new AbortController();
     const { signal } = this.reading;
+    const { textOf = (error) => `Error: ${(error as Error).message}` } = this.props;
     try {
       const value = await this.props.read();
       if (!signal.aborted) this.setState({ answer: { value }, error: undefined });
     } catch (error) {
-      if (!signal.aborted) this.setState({ answer: undefined, error: errorText(error) });
+      if (!signal.aborted) this.setState({ answer: undefined, error: textOf(error) });
     }
   }
 }

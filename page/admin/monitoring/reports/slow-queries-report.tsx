@@ -109,7 +109,7 @@ export class SlowQueriesReport extends Component<SlowQueriesProperties, SlowQuer
             columns={columns}
             selectedRows={[String(selected.id)]}
             onRowSelected={(row) => this.setState({ selected: row.getData() as SlowQuery })}
-            options={{ rowHeight: 24 }}
+            options={{ rowHeight: 20 }}
           />
         </div>
         <SlowQueryDetails

@@ -1,4 +1,5 @@
 import { Component, createRef, type ReactNode } from "react";
+import { errorText } from "../../../base";
 import { Button } from "../../../controls";
 import { palette } from "../../../main/results/graphs/drawing";
 import { Reading, ReportNotice, type ReportProperties } from "./reading";
@@ -8,7 +9,7 @@ import { Treemap } from "./treemap";
 /** Where the server's storage has gone. */
 export function TableSizesReport({ backend, refreshes }: ReportProperties): ReactNode {
   return (
-    <Reading read={() => readTableSizes(backend)} of={[backend, refreshes]}>
+    <Reading read={() => readTableSizes(backend)} of={[backend, refreshes]} textOf={errorText}>
       {(schemas) =>
         schemas.length === 0 ? (
           <ReportNotice text="No user tables found." />

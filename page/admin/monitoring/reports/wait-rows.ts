@@ -1,4 +1,3 @@
-import { errorText } from "../../../base";
 import { queryRecords } from "../../../messaging/shell/query-records";
 import { percentText, toNumber } from "../values";
 import type { Backend } from "./reading";
@@ -141,7 +140,7 @@ export async function withEvents(
       children: events.map((event, index) => ({ ...event, id: `${row.id}.${index}` })),
     };
   } catch (error) {
-    return withMessage(row, `Unable to load wait events: ${errorText(error)}`);
+    return withMessage(row, `Unable to load wait events: Error: ${(error as Error).message}`);
   }
 }
 

@@ -173,10 +173,10 @@ export class ServerStatus extends Component<ServerStatusProperties, ServerStatus
   }
 }
 
-function renderValue({ state, text, warning }: RowValue): ReactNode {
+function renderValue({ state, stateText, text, warning }: RowValue): ReactNode {
   return (
     <>
-      {state && <Pill text={state} tone={state === "on" ? "positive" : "neutral"} />}
+      {state && <Pill text={stateText ?? state} tone={state === "on" ? "positive" : "neutral"} />}
       {text}
       {warning && <Label className="statusWarning" caption={warning} />}
     </>

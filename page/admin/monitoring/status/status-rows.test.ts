@@ -14,15 +14,11 @@ const row = (values: ServerValues, label: string) =>
 
 it.each([
   ["General Log", { general_log: "ON", log_output: "FILE,TABLE" }, ["on", "[Stored in database]"]],
-  ["General Log", { general_log: "ON", log_output: "NONE" }, ["off", undefined]],
+  ["General Log", { general_log: "ON", log_output: "NONE" }, ["off", "none"]],
   ["Slow Query Log", { slow_query_log: "ON", slow_query_log_file: "/s.log" }, ["on", "/s.log"]],
   ["Thread Pool", { thread_handling: "one-thread-per-connection" }, ["not installed", undefined]],
   ["Thread Pool", { thread_handling: "loaded-dynamically" }, ["on", undefined]],
-  [
-    "Semisync Replication Plugin",
-    { rpl_semi_sync_master_enabled: "ON", rpl_semi_sync_slave_enabled: "OFF" },
-    ["on", "(master)"],
-  ],
+  ["Data Directory", {}, [undefined, "none"]],
   ["Semisync Replication Plugin", {}, ["not installed", undefined]],
   ["Read-only", { read_only: "0" }, ["off", undefined]],
   ["SSL Available", { version: "8.0.36", have_ssl: "YES" }, ["on", undefined]],
@@ -37,6 +33,8 @@ it("has rows of older servers for these alone, and a warning for a disabled redo
     state: "off",
     warning: "crash recovery is disabled",
   });
+  const semisync = { rpl_semi_sync_master_enabled: "ON", rpl_semi_sync_slave_enabled: "OFF" };
+  expect(row(server(semisync), "Semisync Replication Plugin")?.value?.stateText).toBe("(master)");
   expect(
     row(server({}, {}, { authentication_pam: "DISABLED" }), "PAM Authentication")?.value,
   ).toEqual({ state: "not installed" });

@@ -15,6 +15,8 @@ export type Switch = "on" | "off" | "not installed";
 export interface RowValue {
   text?: string;
   state?: Switch;
+  /** Says more than the state, in its place. */
+  stateText?: string;
   warning?: string;
 }
 
@@ -22,6 +24,8 @@ interface StatusRow {
   label: string;
   /** Nothing when it is not known. */
   read(values: ServerValues): RowValue | undefined;
+  /** While the server runs, "none" stands for a missing text: always, or only beside a state. */
+  saysNone?: "always" | "besideState";
 }
 
 interface StatusSection {
@@ -46,6 +50,8 @@ function variable(label: string, ...names: string[]): StatusRow {
 function status(label: string, name: string): StatusRow {
   return { label, read: ({ status: values }) => text(values.get(name)) };
 }
+
+const orNone = (row: StatusRow): StatusRow => ({ ...row, saysNone: "always" });
 
 /** A value that is on or off by itself. */
 function flag(label: string, read: (values: ServerValues) => string | undefined): StatusRow {
@@ -84,6 +90,7 @@ function plugin(label: string, name: string): StatusRow {
 function log(label: string, name: string, file: string): StatusRow {
   return {
     label,
+    saysNone: "besideState",
     read: ({ variables }) => {
       const value = variables.get(name);
       if (value === undefined) return undefined;
@@ -92,7 +99,7 @@ function log(label: string, name: string, file: string): StatusRow {
       const isTable = output.split(",").includes("TABLE");
       return {
         state: "on",
-        text: isTable ? "[Stored in database]" : (variables.get(file) ?? "none"),
+        text: isTable ? "[Stored in database]" : variables.get(file),
       };
     },
   };
@@ -122,6 +129,8 @@ export const statusSections: readonly StatusSection[] = [
       variable("Admin Address", "admin_address", "admin-address"),
       variable("Admin Port", "admin_port", "admin-port"),
       variable("Compiled For", "version_compile_os"),
+      // No server tells it so far.
+      { label: "Configuration File", read: () => undefined },
     ],
   },
   {
@@ -147,12 +156,13 @@ export const statusSections: readonly StatusSection[] = [
     title: "Directories and Logs",
     isCached: true,
     rows: [
-      variable("Base Directory", "basedir"),
-      variable("Data Directory", "datadir"),
-      variable("Plugins Directory", "plugin_dir"),
-      variable("Temp Directory", "tmpdir"),
+      orNone(variable("Base Directory", "basedir")),
+      orNone(variable("Data Directory", "datadir")),
+      orNone(variable("Plugins Directory", "plugin_dir")),
+      orNone(variable("Temp Directory", "tmpdir")),
       {
         label: "Error Log",
+        saysNone: "besideState",
         read: ({ variables }) => {
           const target = variables.get("log_error");
           return target === undefined
@@ -178,7 +188,7 @@ export const statusSections: readonly StatusSection[] = [
             (role) => featureState(variables.get(`rpl_semi_sync_${role}_enabled`)) === "on",
           );
           if (roles.length === 0) return { state: "not installed" };
-          return { state: "on", text: `(${roles.join(", ")})` };
+          return { state: "on", stateText: `(${roles.join(", ")})` };
         },
       },
       globalThis.navigator?.userAgent.includes("Windows")
@@ -231,10 +241,10 @@ export const statusSections: readonly StatusSection[] = [
     title: "Firewall",
     isOffered: hasFirewall,
     rows: [
-      status("Access Denied", "Firewall_access_denied"),
-      status("Access Granted", "Firewall_access_granted"),
-      status("Access Suspicious", "Firewall_access_suspicious"),
-      status("Cached Entries", "Firewall_cached_entries"),
+      orNone(status("Access Denied", "Firewall_access_denied")),
+      orNone(status("Access Granted", "Firewall_access_granted")),
+      orNone(status("Access Suspicious", "Firewall_access_suspicious")),
+      orNone(status("Cached Entries", "Firewall_cached_entries")),
     ],
   },
 ];
@@ -258,7 +268,12 @@ export function shownSections(values: ServerValues, isRunning: boolean): ShownSe
       id,
       title,
       rows: rows
-        .map(({ label, read }) => ({ label, value: read(values) }))
+        .map(({ label, read, saysNone }) => {
+          const value = read(values);
+          const lacksText =
+            isRunning && !value?.text && (saysNone === "always" || (saysNone && value));
+          return { label, value: lacksText ? { ...value, text: "none" } : value };
+        })
         .filter(({ label, value }) => value || (isRunning && !optionalRows.has(label))),
     }))
     .filter(({ rows }) => rows.length > 0);

@@ -27,8 +27,8 @@ interface ConnectionDetailsProperties {
 }
 
 interface ConnectionDetailsState {
-  /** What was read last for each tab, and of which thread. */
-  loaded: Readonly<Record<string, { thread: string; results: unknown }>>;
+  /** What was read last for each tab, and of which thread, or why there is nothing. */
+  loaded: Readonly<Record<string, { thread: string; results?: unknown; error?: string }>>;
 }
 
 /** What the chosen connection is and does: in short, or in tabs. */
@@ -38,7 +38,10 @@ export class ConnectionDetails extends Component<
 > {
   override state: ConnectionDetailsState = { loaded: {} };
 
-  private loading = new AbortController();
+  /** The latest reading of each tab. */
+  private readonly loading = new Map<string, AbortController>();
+  /** Chosen by the user, and shown once it is loaded. */
+  private chosenTab?: string;
   /** The thread whose failure was told. */
   private failed?: string;
 
@@ -48,22 +51,20 @@ export class ConnectionDetails extends Component<
 
   override componentDidUpdate(previous: ConnectionDetailsProperties): void {
     const { reading, row, selectedTab, showDetails } = this.props;
-    if (
+    const isOld =
       reading !== previous.reading ||
       row?.THREAD_ID !== previous.row?.THREAD_ID ||
-      selectedTab !== previous.selectedTab ||
-      showDetails !== previous.showDetails
-    ) {
-      void this.load();
-    }
+      showDetails !== previous.showDetails;
+    const isOther = selectedTab !== previous.selectedTab && !this.isLoaded(tabOf(selectedTab));
+    if (isOld || isOther) void this.load();
   }
 
   override componentWillUnmount(): void {
-    this.loading.abort();
+    for (const reading of this.loading.values()) reading.abort();
   }
 
   override render(): ReactNode {
-    const { onSelectTab, onShowMore, row, selectedTab, showDetails } = this.props;
+    const { onShowMore, row, selectedTab, showDetails } = this.props;
     const actions = { jump: this.props.actions.jump, openSql: this.openSql };
     const nobody = <Notice text="Select a connection to show details." />;
     if (showDetails) {
@@ -73,14 +74,12 @@ export class ConnectionDetails extends Component<
           stretchTabs={false}
           canReorderTabs={false}
           selectedId={selectedTab}
-          onSelectTab={onSelectTab}
+          onSelectTab={this.chooseTab}
           pages={tabs.map((tab) => ({
             id: tab.id,
             caption: tab.caption,
             content: (
-              <div className="detailsPage">
-                {row ? tab.render(row, this.resultsOf(tab, row), actions) : nobody}
-              </div>
+              <div className="detailsPage">{row ? this.renderTab(tab, row, actions) : nobody}</div>
             ),
           }))}
         />
@@ -102,35 +101,62 @@ export class ConnectionDetails extends Component<
   }
 
   /** What came late, for another thread, is not of this one. */
-  private resultsOf({ id }: DetailsTab<unknown>, row: ThreadRow): unknown {
+  private loadedOf({ id }: DetailsTab<unknown>, row?: ThreadRow) {
     const loaded = this.state.loaded[id];
-    return loaded?.thread === textOf(row.THREAD_ID) ? loaded.results : undefined;
+    return loaded?.thread === textOf(row?.THREAD_ID) ? loaded : undefined;
   }
+
+  private isLoaded(tab: DetailsTab<unknown> | undefined): boolean {
+    return tab !== undefined && this.loadedOf(tab, this.props.row) !== undefined;
+  }
+
+  private renderTab(tab: DetailsTab<unknown>, row: ThreadRow, actions: DetailsActions): ReactNode {
+    const { error, results } = this.loadedOf(tab, row) ?? {};
+    return error ? <Notice text={error} /> : tab.render(row, results, actions);
+  }
+
+  private readonly chooseTab = async (id: string): Promise<void> => {
+    const { onSelectTab, row } = this.props;
+    this.chosenTab = id;
+    const tab = tabOf(id);
+    if (row && tab?.failure && !this.isLoaded(tab)) await this.load(tab);
+    // Meanwhile the user may have gone on to another tab or connection.
+    const isWanted = this.chosenTab === id && this.props.row?.THREAD_ID === row?.THREAD_ID;
+    if (isWanted) onSelectTab(id);
+  };
 
   private readonly openSql = async (text: string, caption: string): Promise<void> => {
     const { actions, backend, row } = this.props;
     actions.openSql(await wholeStatement(backend, textOf(row?.THREAD_ID), text), caption);
   };
 
-  private async load(): Promise<void> {
-    const { backend, row, selectedTab, showDetails } = this.props;
-    this.loading.abort();
-    const tab = tabs.find(({ id }) => id === selectedTab);
+  private async load(tab = tabOf(this.props.selectedTab)): Promise<void> {
+    const { backend, row, showDetails } = this.props;
     if (!showDetails || !row || !tab) return;
 
-    this.loading = new AbortController();
-    const { signal } = this.loading;
+    this.loading.get(tab.id)?.abort();
+    const reading = new AbortController();
+    this.loading.set(tab.id, reading);
     const thread = textOf(row.THREAD_ID);
+    const keep = (loaded: { results?: unknown; error?: string }) =>
+      this.setState((state) => ({
+        loaded: { ...state.loaded, [tab.id]: { thread, ...loaded } },
+      }));
     try {
       const results = await tab.load(backend, { thread, connection: textOf(row.PROCESSLIST_ID) });
-      if (signal.aborted) return;
-      this.failed = undefined;
-      this.setState(({ loaded }) => ({ loaded: { ...loaded, [tab.id]: { thread, results } } }));
+      if (reading.signal.aborted) return;
+      if (tab.failure) this.failed = undefined;
+      keep({ results });
     } catch (error) {
+      if (reading.signal.aborted) return;
+      // What was shown stays.
+      if (!this.loadedOf(tab, row)?.results) keep({ error: errorText(error) });
       // The list is read again and again: once is enough.
-      if (signal.aborted || this.failed === thread) return;
+      if (!tab.failure || this.failed === thread) return;
       this.failed = thread;
-      void ui.showErrorMessage(`The details could not be read: ${errorText(error)}`);
+      void ui.showErrorMessage(tab.failure + errorText(error));
     }
   }
 }
+
+const tabOf = (wanted: string) => tabs.find(({ id }) => id === wanted);

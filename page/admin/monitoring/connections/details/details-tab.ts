@@ -13,6 +13,8 @@ export interface DetailsActions {
 export interface DetailsTab<Results> {
   id: string;
   caption: string;
+  /** Shown only when its results are there. A failure is told with these words before it. */
+  failure?: string;
   load(backend: Backend, ids: { thread: string; connection: string }): Promise<Results>;
   /** Without results they have not come yet. */
   render(row: ThreadRow, results: Results | undefined, actions: DetailsActions): ReactNode;

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { errorText } from "../../../../base";
 import { queryRecords } from "../../../../messaging/shell/query-records";
+import { IdPill } from "../id-pill";
 import { textOf } from "../process-list";
 import type { DetailsActions, DetailsTab } from "./details-tab";
 import { AnswerGrid, Facts, idFact, Notice, Section } from "./parts";
@@ -17,6 +18,7 @@ interface Locks {
 export const locksTab: DetailsTab<Locks> = {
   id: "locksTab",
   caption: "Locks",
+  failure: "Error looking up metadata lock information error: ",
   load: async (backend, { connection, thread }) => {
     const [held, awaited] = await Promise.all([
       queryRecords<Answer>(backend, heldLocksQuery(thread)),
@@ -75,6 +77,24 @@ export const locksTab: DetailsTab<Locks> = {
   },
 };
 
+function holderFact(
+  { holderConnectionId, holderThreadId }: Answer,
+  actions: DetailsActions,
+): ReactNode {
+  const thread = textOf(holderThreadId);
+  return (
+    <>
+      {idFact(holderConnectionId, "connection", actions)}
+      {thread && (
+        <>
+          {" (tid: "}
+          <IdPill id={thread} kind="thread" />)
+        </>
+      )}
+    </>
+  );
+}
+
 /** What the connection waits for, and who can end that. */
 function renderWait(
   { awaited: [metadata], rowLocks, rowLocksError }: Locks,
@@ -106,7 +126,7 @@ function renderWait(
           facts={[
             ["Object", textOf(metadata.objectName)],
             ["Duration", textOf(metadata.duration)],
-            ["Held By", idFact(metadata.holderConnectionId, "connection", actions)],
+            ["Held By", holderFact(metadata, actions)],
             ["Holder User", textOf(metadata.holderUser)],
             ["Holder Host", textOf(metadata.holderHost)],
             ["Holding Time", textOf(metadata.holderTime)],

@@ -106,7 +106,8 @@ export function AnswerGrid(properties: {
       title,
       minWidth,
       ...(kind && {
-        formatter: (cell) => idCell(cell.getValue(), kind),
+        formatter: (cell) =>
+          idCell(cell.getValue(), kind, !!actions?.jump(textOf(cell.getValue()), kind)),
         cellClick: (_event, cell) => actions?.jump(textOf(cell.getValue()), kind)?.(),
       }),
     }),
