@@ -4,13 +4,13 @@ import type { DataCallback, Outcome } from "../message-scheduler";
 import {
   action,
   appended,
-  type BackendRecord,
   query,
   repliesOf,
   resultOf,
   SessionFamily,
   withCommands,
 } from "./command-family";
+import type { JdvColumnEntry, JdvObjectField, JdvViewInfo } from "./duality-views";
 
 /** A column as the backend describes it. */
 export interface ColumnDescription {
@@ -49,16 +49,6 @@ export interface TableObject {
   autoIncrement?: number;
   default?: unknown;
   [field: string]: unknown;
-}
-
-/** A JSON duality view. */
-export interface JdvViewInfo {
-  id: string;
-  name: string;
-  schema: string;
-  rootTableName: string;
-  rootTableSchema: string;
-  objects?: BackendRecord[];
 }
 
 const emptyList = () => [];
@@ -111,20 +101,20 @@ export class ShellInterfaceDb extends withCommands(SessionFamily, {
     [names: Array<{ schema: string; table: string; column: string }>],
     Array<{ name: string; type: string }>
   >("gui.db.get_columns_metadata", { args: "names moduleSessionId", withoutSession: emptyList }),
-  getJdvTableColumnsWithReferences: query<[schemaName: string, tableName: string], BackendRecord[]>(
-    "gui.db.get_jdv_table_columns_with_references",
-    {
-      args: "schemaName tableName moduleSessionId",
-      withoutSession: emptyList,
-    },
-  ),
+  getJdvTableColumnsWithReferences: query<
+    [schemaName: string, tableName: string],
+    JdvColumnEntry[]
+  >("gui.db.get_jdv_table_columns_with_references", {
+    args: "schemaName tableName moduleSessionId",
+    withoutSession: emptyList,
+  }),
   getJdvViewInfo: query<[jdvSchemaName: string, jdvName: string], JdvViewInfo>(
     "gui.db.get_jdv_view_info",
     { args: "jdvSchemaName jdvName moduleSessionId", withoutSession: noView },
   ),
   getJdvObjectFieldsWithReferences: query<
     [jdvSchemaName: string, jdvName: string, jdvObjectId: string],
-    BackendRecord[]
+    JdvObjectField[]
   >("gui.db.get_jdv_object_fields_with_references", {
     args: "jdvSchemaName jdvName jdvObjectId moduleSessionId",
     withoutSession: emptyList,
