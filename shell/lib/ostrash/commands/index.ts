@@ -4,6 +4,7 @@ import { core } from "./core";
 import { db } from "./db";
 import { dbConnections } from "./db-connections";
 import { debuggerCommands } from "./debugger";
+import { drav } from "./drav";
 import { duality } from "./duality";
 import { executionHistory } from "./execution-history";
 import { format } from "./format";
@@ -15,6 +16,7 @@ import { visualExplain } from "./visual-explain";
 
 /** Every command by family. A new family is a module of its own and a line here. */
 const families: Record<string, CommandFamily> = {
+  drav,
   "gui.core": core,
   "gui.db": { ...db, ...duality },
   "gui.dbConnections": dbConnections,
