@@ -1,5 +1,6 @@
 import { admin } from "./admin";
 import { EntityType } from "./app";
+import { designers } from "./designers";
 import { communicationDebugger } from "./main/debugger";
 import type { Feature } from "./main/feature";
 import { MainModule } from "./main/index";
@@ -10,6 +11,7 @@ export const features: readonly Feature[] = [
   sideBar,
   admin,
   communicationDebugger,
+  designers,
   {
     documents: [
       {

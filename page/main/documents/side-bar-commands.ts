@@ -14,6 +14,7 @@ import type { CdmEntry } from "../connections/tree/cdm-entry";
 import type { ConnectionDataModel } from "../connections/tree/connection-data-model";
 import { createObjectScript } from "../connections/tree/object-scripts";
 import { canOpenConsoles, openConsole, openConsoleHere } from "./console-tabs";
+import { canOpenDiagrams, openSchemaDiagram } from "./diagram-tabs";
 import { logOut } from "./log-out";
 import type { OpenDocumentDataModel } from "./open-document-data-model";
 import { type RoutineKind, routineTemplate } from "./routine-templates";
@@ -90,6 +91,12 @@ export function sideBarCommands(workplace: Workplace, models: Models): readonly 
     ),
     command("addConsole", "Open New Shell Console", () =>
       openConsoleHere(workplace, models.documentDataModel),
+    ),
+    command(
+      "vyr.newSchemaDiagram",
+      "New Schema Diagram",
+      () => openSchemaDiagram(workplace, models.documentDataModel),
+      () => canOpenDiagrams(workplace),
     ),
     command(
       "setCurrentSchemaMenuItem",
