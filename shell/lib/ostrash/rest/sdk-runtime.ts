@@ -1,0 +1,37 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+
+const folder = join(import.meta.dirname, "..", "plugins", "kalo_plugin", "sdk", "typescript");
+
+/** Each one needs those before it. */
+const files = [
+  "records",
+  "client-proof",
+  "session",
+  "service",
+  "exact-json",
+  "requests",
+  "documents",
+  "operations",
+  "tasks",
+];
+
+/** Exported SDKs are modules of their own; for notebooks the text stands in front of the user's code. */
+export type SdkForm = "export" | "notebook";
+
+/** The classes that the code for each service builds on, as one text without dependencies. */
+export function sdkRuntime(form: SdkForm): string {
+  const texts = files.map((name) => readFileSync(join(folder, `${name}.ts`), "utf8"));
+  const text = textOfForm(texts.join("\n").replaceAll(/^import [^;]*;\n/gm, ""), form);
+  return form === "notebook" ? text.replaceAll(/^export /gm, "") : text;
+}
+
+/** Leaves out the sections that belong to the other form, and the marks of the rest. */
+export function textOfForm(text: string, form: SdkForm): string {
+  const other = form === "notebook" ? "exportOnly" : "notebookOnly";
+  const foreign = new RegExp(
+    `^ *// --- ${other} Begin\\n[^]*?^ *// --- ${other} End\\n(?:\\n(?=\\n))?`,
+    "gm",
+  );
+  return text.replaceAll(foreign, "").replaceAll(/^ *\/\/ --- \w+Only (?:Begin|End)\n/gm, "");
+}
