@@ -24,7 +24,7 @@ const notScheduled: BackupSchedule = {
 };
 
 /** What a new job begins with. */
-const defaults = {
+export const defaults = {
   uuid: "",
   label: "",
   comments: null,

@@ -6,8 +6,9 @@ import Database from "better-sqlite3";
 import { isRunning, markStarted, markStopped } from "../../engines/ostra/storage/run-mark";
 import { isBusy } from "../files";
 import type { Operation } from "../history";
-import { chainOf, partsOf } from "./manifest";
-import { serverFile } from "./snapshot";
+import { chainOf, type Manifest, partsOf, readManifest } from "./manifest";
+import { restoreTables } from "./restore-tables";
+import { type SchemaRow, serverFile, takeSnapshot } from "./snapshot";
 import { rebuildFile } from "./stored-files";
 import type { Work } from "./work";
 
@@ -25,32 +26,31 @@ export async function restoreBackup(work: Work, backup: Operation, force: boolea
   const { home, operation, signal, log } = work;
   const folder = home.server!.datadir;
   log(`Restoring the backup in ${home.folderOf(backup)} to ${folder}`);
-  refuseWhileRunning(folder);
+  if (isRunning(folder) && existsSync(join(folder, serverFile))) {
+    throw new Error("The Ostra server is running. Stop it before you restore a backup.");
+  }
+  const manifest = readManifest(home.folderOf(backup));
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const staging = join(folder, stagingFolder);
   rmSync(staging, { recursive: true, force: true });
-  const old = readdirSync(folder).filter(isData);
-  if (old.length > 0 && !force) {
-    throw new Error(`The data directory ${folder} is not empty.`);
+  const isEmpty = !readdirSync(folder).some(isData);
+  if (!isEmpty && !force) throw new Error(`The data directory ${folder} is not empty.`);
+  if (isEmpty && manifest.partial) {
+    throw new Error("A backup of single tables can only be restored to a server that has others.");
   }
   const wasStopped = !isRunning(folder);
   markStopped(folder);
   let isRestored = false;
   try {
     mkdirSync(staging, { mode: 0o700 });
-    const names = new Map<string, string>();
-    for (const [file, parts] of partsOf(home, chainOf(home, backup))) {
-      const name = file.schema === undefined ? serverFile : unusedName(file.name);
-      names.set(file.name, name);
-      await rebuildFile(parts, join(staging, name), signal);
-      log(`${file.schema === undefined ? "Accounts and settings" : `Schema "${file.schema}"`}: OK`);
-    }
-    renameFiles(join(staging, serverFile), names);
+    const prepare = manifest.partial ? prepareTables : prepareServer;
+    const replaced = await prepare(work, backup, manifest, staging);
     signal.throwIfAborted();
-    await replace(folder, staging, [...names.values()]);
+    await replace(folder, staging);
     isRestored = true;
-    for (const name of old.filter((one) => !one.startsWith(serverFile))) {
-      rmSync(join(folder, name), { force: true });
+    for (const name of replaced) {
+      for (const ending of ["", "-wal", "-shm"])
+        rmSync(join(folder, name + ending), { force: true });
     }
   } finally {
     rmSync(staging, { recursive: true, force: true });
@@ -61,34 +61,99 @@ export async function restoreBackup(work: Work, backup: Operation, force: boolea
   log("Restore completed. The server can be used again.");
 }
 
-/** A server whose files are gone cannot run, whatever it says of itself. */
-function refuseWhileRunning(folder: string): void {
-  if (isRunning(folder) && existsSync(join(folder, serverFile))) {
-    throw new Error("The Ostra server is running. Stop it before you restore a backup.");
+/** Makes all files of the server again. Answers the schemas' files that are not needed any more. */
+async function prepareServer(
+  { home, signal, log }: Work,
+  backup: Operation,
+  _: Manifest,
+  staging: string,
+): Promise<string[]> {
+  const names = new Map<string, string>();
+  for (const [file, parts] of partsOf(home, chainOf(home, backup))) {
+    const isSchema = file.schema !== undefined;
+    const name = isSchema ? newName(file.name) : serverFile;
+    if (isSchema) names.set(file.name, name);
+    await rebuildFile(parts, join(staging, name), signal);
+    log(`${isSchema ? `Schema "${file.schema}"` : "Accounts and settings"}: OK`);
   }
+  inServerFile(staging, (database) => {
+    const rename = database.prepare("UPDATE schemas SET file = ? WHERE file = ?");
+    for (const [old, name] of names) rename.run(name, old);
+  });
+  return readdirSync(home.server!.datadir).filter(
+    (name) => name.endsWith(".db") && name !== serverFile,
+  );
+}
+
+/** Copies the server as it is, and gives the backup's tables their old rows. */
+async function prepareTables(
+  { home, signal, log }: Work,
+  backup: Operation,
+  { schemas, withDefinitions }: Manifest,
+  staging: string,
+): Promise<string[]> {
+  const snapshot = await takeSnapshot(home.server!.datadir, false);
+  const changes: { schema: SchemaRow; file: string }[] = [];
+  const replaced: string[] = [];
+  try {
+    const server = snapshot.files.find(({ schema }) => !schema)!;
+    await server.copy(join(staging, serverFile), signal);
+    for (const [file, parts] of partsOf(home, chainOf(home, backup))) {
+      const schema = schemas.find((one) => one.file === file.name)!;
+      const name = newName(file.name);
+      const known = snapshot.files.find(
+        (one) => one.schema?.name.toLowerCase() === schema.name.toLowerCase(),
+      );
+      if (!known && !withDefinitions) {
+        throw new Error(
+          `The schema "${schema.name}" no longer exists, and the backup was made without transportable tablespaces.`,
+        );
+      }
+      const rebuilt = join(staging, known ? `${name}.backup` : name);
+      await rebuildFile(parts, rebuilt, signal);
+      if (known) {
+        await known.copy(join(staging, name), signal);
+        const warnings = restoreTables(join(staging, name), rebuilt, withDefinitions);
+        for (const warning of warnings) log(`WARNING: ${warning}`);
+        rmSync(rebuilt);
+        replaced.push(known.name);
+      }
+      changes.push({ schema, file: name });
+      log(`${file.tables.map((table) => `${schema.name}.${table}`).join(", ")}: OK`);
+    }
+  } finally {
+    snapshot.close();
+  }
+  inServerFile(staging, (database) => {
+    const write = database.prepare(
+      `INSERT INTO schemas (name, file, charset, collation, read_only)
+       VALUES ($name, $file, $charset, $collation, $read_only)
+       ON CONFLICT (name) DO UPDATE SET file = excluded.file`,
+    );
+    for (const { schema, file } of changes) write.run({ ...schema, file });
+  });
+  return replaced;
 }
 
 /** Schemas get new files, so that the old ones stay as they are until the last step. */
-function unusedName(name: string): string {
-  return name.replace(/(-[0-9a-f]{8})?\.db$/, `-${randomBytes(4).toString("hex")}.db`);
+function newName(old: string): string {
+  return old.replace(/(-[0-9a-f]{8})?\.db$/, `-${randomBytes(4).toString("hex")}.db`);
 }
 
-function renameFiles(server: string, names: Map<string, string>): void {
-  const database = new Database(server, { fileMustExist: true });
+function inServerFile(staging: string, change: (database: Database.Database) => void): void {
+  const database = new Database(join(staging, serverFile), { fileMustExist: true });
   try {
     database.pragma("journal_mode = delete");
-    const rename = database.prepare("UPDATE schemas SET file = ? WHERE file = ?");
-    database.transaction(() => {
-      for (const [old, name] of names) rename.run(name, old);
-    })();
+    database.transaction(change)(database);
   } finally {
     database.close();
   }
 }
 
-async function replace(folder: string, staging: string, names: string[]): Promise<void> {
+/** Takes over what was prepared, the server's own file last. */
+async function replace(folder: string, staging: string): Promise<void> {
   const release = holdServer(join(folder, serverFile));
-  const schemas = names.filter((name) => name !== serverFile);
+  const schemas = readdirSync(staging).filter((name) => name !== serverFile);
   try {
     for (const name of schemas) renameSync(join(staging, name), join(folder, name));
     renameSync(join(staging, serverFile), join(folder, serverFile));

@@ -66,11 +66,15 @@ export function addFunctions(database: Database.Database): void {
   natives.useKnown(names as string[]);
 }
 
-/** The file is a copy that nobody else uses, so it needs no log beside it. */
-function using<Result>(file: string, work: (database: Database.Database) => Result): Result {
+/**
+ * Works in a file that is a copy and nobody else uses, so that it needs no log beside it. Foreign keys
+ * are off: taking away a table or its rows must not touch others.
+ */
+export function using<Result>(file: string, work: (database: Database.Database) => Result): Result {
   const database = new Database(file, { fileMustExist: true });
   try {
     database.pragma("journal_mode = delete");
+    database.pragma("foreign_keys = off");
     return work(database);
   } finally {
     database.close();

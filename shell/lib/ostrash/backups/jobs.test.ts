@@ -1,0 +1,51 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import type { BackupJobSettings } from "../../../../protocol/backup-records";
+import { BackupHome } from "./home";
+import { defaults } from "./status";
+
+let folder: string;
+let home: BackupHome;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "ostra-backups-"));
+  home = new BackupHome(folder);
+  const server = { datadir: "", basedir: "", version: "", edition: "", account: "", options: {} };
+  home.saveServer(server);
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+const save = (settings: Partial<BackupJobSettings>, configPath: string | null = null) => {
+  const all = { ...defaults, label: "Daily", destination: join(folder, "data"), ...settings };
+  return home.jobs.save(folder, all, configPath);
+};
+
+it("keeps a job's identity through a new name, and takes no name twice", () => {
+  const daily = save({});
+  expect(() => save({ label: "DAILY" })).toThrow('already a backup job named "DAILY"');
+  const weekly = save({ label: "Weekly", comments: "é😀" }, daily.configPath);
+  expect(home.jobs.list()).toEqual([{ ...daily, ...weekly, uuid: daily.uuid }]);
+  expect(() => save({}, daily.configPath)).toThrow("no longer there");
+  expect(() => save({}, "/etc/passwd")).toThrow("no job of this backup home");
+});
+
+it.each<[Partial<BackupJobSettings>, string]>([
+  [{ label: "../x" }, "cannot be used in a filename"],
+  [{ label: "a\nb" }, "cannot be used in a filename"],
+  [{ label: "é".repeat(120) }, "too long"],
+  [{ destination: "HOME" }, "Enter a backup storage directory"],
+  [{ destination: "HOME/../x" }, "must be inside the backup home"],
+  [{ destination: "HOMEx/data" }, "must be inside the backup home"],
+  [{ destination: "HOME/ostrabackup/jobs" }, "is needed for jobs and logs"],
+  [{ compress: true, applyLog: true }, "Compress cannot be used with backup-and-apply-log"],
+  [{ compress: true, applyLog: false, compressMethod: "rar" }, "no method of compression"],
+  [{ partial: true }, "Enter an include or exclude expression"],
+  [{ partial: true, includeTables: "shop.(" }, "The tables cannot be selected"],
+  [{ storageType: "s3" }, "only be stored on this machine"],
+])("refuses %o", (settings, problem) => {
+  const destination = settings.destination?.replace("HOME", folder);
+  expect(() => save({ ...settings, ...(destination && { destination }) })).toThrow(problem);
+  expect(home.jobs.list()).toEqual([]);
+});

@@ -1,0 +1,236 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import Database from "better-sqlite3";
+import { afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import type { BackupActivity, BackupJobSettings } from "../../../../../protocol/backup-records";
+import { markStarted } from "../../engines/ostra/storage/run-mark";
+import { type TestClient, TestServer } from "../../engines/ostra/testing/test-server";
+import { buildBackend } from "../../testing/build-backend";
+import { BackupHome } from "../home";
+import { defaults, statusOf } from "../status";
+import { backupProgramFlag } from "./flags";
+
+let program: string;
+let server: TestServer;
+let client: TestClient;
+let folder: string;
+let home: BackupHome;
+
+beforeAll(async () => {
+  program = await buildBackend();
+});
+
+beforeEach(() => {
+  server = new TestServer();
+  client = server.connect();
+  folder = mkdtempSync(join(tmpdir(), "ostra-backups-"));
+  home = new BackupHome(folder);
+  home.saveServer({
+    datadir: server.folder,
+    basedir: "",
+    version: "9.5.0",
+    edition: "",
+    account: "",
+    options: {},
+  });
+});
+
+afterEach(() => {
+  server.stop();
+  rmSync(folder, { recursive: true });
+});
+
+function saveJob(settings: Partial<BackupJobSettings> = {}, label = "Daily"): string {
+  const all = { ...defaults, destination: join(folder, "data"), label, ...settings };
+  return home.jobs.save(folder, all, null).uuid;
+}
+
+/** Starts the program and resolves when its work has begun, or when it has ended. */
+async function start(words: string[], through: string[] = []) {
+  const [kind, ...rest] = words;
+  const [command, ...all] = [
+    ...[...through, process.execPath, program, backupProgramFlag],
+    ...[kind, folder, ...rest],
+  ];
+  const child = Object.assign(spawn(command, all), { errors: "" });
+  child.stderr.on("data", (text) => {
+    child.errors += text;
+  });
+  await Promise.race([once(child.stdout, "data"), once(child, "close")]);
+  return child;
+}
+
+/** Runs the program to its end and answers the newest line of the history, with any refusal. */
+async function run(words: string[], through?: string[]) {
+  const child = await start(words, through);
+  if (child.exitCode === null) await once(child, "close");
+  return { ...(await latest()), refusal: child.errors.trim() };
+}
+
+const latest = async () => (await statusOf(home)).recentActivity[0];
+
+/** Restores a backup while the server is down, and starts the server whatever came of it. */
+async function restore(backup: BackupActivity) {
+  client.run("shutdown");
+  server.disconnect(client);
+  const result = await run(["restore", backup.activityId, "--force"]);
+  markStarted(server.folder);
+  client = server.connect();
+  return result;
+}
+
+const folders = () => readdirSync(join(folder, "data"));
+
+it("puts a server together from backups that were stored in different ways", async () => {
+  const all = () => [
+    client.rows("select * from customers order by id"),
+    client.rows("select * from order_items order by order_id, line"),
+    client.rows("select id, name, length(picture) from pictures order by id"),
+  ];
+  const plain = { applyLog: false };
+  const job = saveJob({ ...plain, compress: true, skipUnusedPages: true });
+  client.run("create table pictures (id int primary key, name text, picture longblob)");
+  const fill = (from: number) => {
+    for (let id = from; id < from + 40; id++) {
+      client.run("insert into pictures values (?, ?, repeat(?, 9000))", id, `é${id}`, `${id}`);
+    }
+  };
+  fill(0);
+  const backups = [{ backup: await run(["full", job]), content: all() }];
+  for (const settings of [
+    { compress: true, compressMethod: "lzma" },
+    { compress: true, compressMethod: "lz4", skipUnusedPages: true },
+    { skipUnusedPages: true },
+    {},
+  ]) {
+    const from = backups.length * 100;
+    client.run("delete from pictures where id % 3 = 1");
+    client.run("update customers set city = ? where id % 7 = 0", `City ${from}`);
+    fill(from);
+    const { configPath } = home.jobs.find(job);
+    const changed = { ...defaults, ...plain, destination: join(folder, "data"), ...settings };
+    home.jobs.save(folder, { ...changed, label: "Daily" }, configPath);
+    backups.push({ backup: await run(["incremental", job]), content: all() });
+  }
+  expect(backups.map(({ backup }) => backup.status)).toEqual(Array(5).fill("apply-log pending"));
+  for (const { backup, content } of [backups[4], backups[2]]) {
+    expect(await run(["verify", backup.activityId])).toMatchObject({ tone: "ok" });
+    expect(await restore(backup)).toMatchObject({ tone: "ok" });
+    expect(all()).toEqual(content);
+  }
+});
+
+it("finds damage, and leaves the server as it is then", async () => {
+  const backup = await run(["full", saveJob()]);
+  const path = join(folder, "data", folders()[0]);
+  const file = join(path, readdirSync(path).find((name) => /^shop.*db$/.test(name))!);
+  const bytes = readFileSync(file);
+  bytes[bytes.length >> 1] ^= 1;
+  writeFileSync(file, bytes);
+  const refusal = `"${file}" is damaged`;
+  expect(await run(["verify", backup.activityId])).toMatchObject({ status: "Failed" });
+  client.run("update customers set city = 'Here'");
+  expect(await restore(backup)).toMatchObject({ detail: expect.stringContaining(refusal) });
+  expect(client.value("select count(distinct city) from customers")).toBe(1);
+});
+
+it("copies all schemas as they are at one moment, whatever is written meanwhile", async () => {
+  client.run("create database ledger");
+  client.run("create table ledger.entries (id int primary key)");
+  client.run("create table shop.entries (id int primary key)");
+  const job = saveJob();
+  const child = await start(["full", job]);
+  let id = 0;
+  while (child.exitCode === null) {
+    client.run("start transaction");
+    client.run("insert into ledger.entries values (?)", ++id);
+    client.run("insert into shop.entries values (?)", id);
+    client.run("commit");
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+  expect(await restore(await latest())).toMatchObject({ tone: "ok" });
+  const [[ledger, shop]] = client.rows(
+    "select (select count(*) from ledger.entries), (select count(*) from shop.entries)",
+  );
+  expect(ledger).toBe(shop);
+  expect(ledger).toBeLessThan(id);
+});
+
+describe("a run that does not come to its end", () => {
+  it("leaves no half backup when it is killed", async () => {
+    const job = saveJob();
+    // It waits for this transaction for a while.
+    client.run("start transaction");
+    client.run("update customers set city = 'Here'");
+    const child = await start(["full", job]);
+    expect(await latest()).toMatchObject({ status: "Running", isBackup: true });
+    expect(await run(["full", job])).toMatchObject({ refusal: expect.stringContaining("running") });
+    child.kill("SIGKILL");
+    await once(child, "close");
+    expect(await latest()).toMatchObject({ status: "Failed", isBackup: false });
+    client.run("commit");
+    expect(await run(["full", job])).toMatchObject({ status: "Completed OK" });
+    expect(folders()).toHaveLength(1);
+  });
+
+  it("leaves the old server when a restore is killed or stopped", async () => {
+    const backup = await run(["full", saveJob()]);
+    client.run("update customers set city = 'Here'");
+    for (const signal of ["SIGKILL", "SIGTERM"] as const) {
+      client.run("shutdown");
+      server.disconnect(client);
+      // With this it cannot take its last step.
+      const reader = new Database(join(server.folder, "server.db"));
+      reader.exec("begin; select * from schemas");
+      const child = await start(["restore", backup.activityId, "--force"]);
+      child.kill(signal);
+      await once(child, "close");
+      reader.close();
+      expect(await latest()).toMatchObject({ status: expect.stringMatching(/Failed|Stopped/) });
+      markStarted(server.folder);
+      client = server.connect();
+      expect(client.value("select count(distinct city) from customers")).toBe(1);
+    }
+    expect(await restore(backup)).toMatchObject({ tone: "ok" });
+    expect(client.value("select count(distinct city) from customers")).toBeGreaterThan(1);
+    expect(readdirSync(server.folder).filter((name) => /^shop.*db$/.test(name))).toHaveLength(1);
+  });
+
+  it("takes its part of a backup away when there is no room for it", async () => {
+    const limited = ["sh", "-c", 'trap "" XFSZ; ulimit -f 400; exec "$@"', "sh"];
+    const backup = await run(["full", saveJob()], limited);
+    expect(backup).toMatchObject({ status: "Failed", detail: expect.stringMatching(/full|I.O/) });
+    expect(folders()).toEqual([]);
+  });
+});
+
+describe("a backup of single tables", () => {
+  const include = { partial: true, includeTables: "^shop\\.(orders|order_items)$" };
+  const items = () => client.rows("select count(*), sum(amount) from order_items");
+
+  it("brings back their rows and leaves all others as they are", async () => {
+    const before = items();
+    const backup = await run(["full", saveJob(include)]);
+    client.run("delete from orders");
+    client.run("update customers set city = 'Elsewhere'");
+    expect(await restore(backup)).toMatchObject({ tone: "ok" });
+    expect(items()).toEqual(before);
+    expect(client.value("select count(distinct city) from customers")).toBe(1);
+    // Their numbers go on where they were.
+    client.run("insert into orders (customer_id) values (1)");
+    expect(client.value("select max(id) - count(*) from orders")).toBe(10000);
+  });
+
+  it("makes missing tables only with transportable tablespaces", async () => {
+    const before = items();
+    const [without, withTts] = [saveJob(include), saveJob({ ...include, usingTts: "1" }, "TTS")];
+    const backups = [await run(["full", without]), await run(["full", withTts])];
+    client.run("drop table order_items");
+    expect(await restore(backups[0])).toMatchObject({ status: "Failed" });
+    expect(await restore(backups[1])).toMatchObject({ status: "Completed OK" });
+    expect(items()).toEqual(before);
+  });
+});
