@@ -70,7 +70,7 @@ export class BackupAccount {
     const password = given ?? this.password;
     const passwordStatus = await this.passwordStatus(password);
     const passwordStored = passwordStatus.tone === "ok";
-    if (given !== undefined && passwordStored) this.store(given);
+    if (password !== undefined && passwordStored) this.store(password);
     const valid = passwordStored && missingGrants.length === 0;
     const status: CheckStatus = valid
       ? { tone: "ok", message: `The account ${this.id} is ready for backups.` }
@@ -139,17 +139,27 @@ export class BackupAccount {
     }
   }
 
+  /** The user may have a connection with the same account. */
   private get password(): string | undefined {
-    return this.services.credentials.get(this.services.userId, this.url);
+    const { credentials, userId } = this.services;
+    return credentials.get(userId, this.url) ?? credentials.get(userId, this.connectionUrl);
   }
 
   private store(password: string): void {
-    this.services.credentials.set(this.services.userId, this.url, password);
+    const { credentials, userId } = this.services;
+    credentials.set(userId, this.url, password);
+    if (credentials.get(userId, this.connectionUrl) !== undefined) {
+      credentials.set(userId, this.connectionUrl, password);
+    }
   }
 
   /** Apart from the passwords of connections, which go with these. */
   private get url(): string {
-    return `ostrabackup:${credentialUrl({ ...this.server.options, user: this.id })}`;
+    return `ostrabackup:${this.connectionUrl}`;
+  }
+
+  private get connectionUrl(): string {
+    return credentialUrl({ ...this.server.options, user: this.name.user });
   }
 }
 

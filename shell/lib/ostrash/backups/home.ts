@@ -39,10 +39,17 @@ export class BackupHome {
     return existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : undefined;
   }
 
-  saveServer(server: HomeServer): void {
+  saveServer({ datadir, basedir, version, edition, account, options }: HomeServer): void {
+    const text = JSON.stringify(
+      { datadir, basedir, version, edition, account, options },
+      undefined,
+      2,
+    );
+    const file = this.own("server.json");
+    if (existsSync(file) && readFileSync(file, "utf8") === text) return;
     mkdirSync(this.own("logs"), { recursive: true, mode: 0o700 });
     mkdirSync(this.own("jobs"), { recursive: true, mode: 0o700 });
-    writeWhole(this.own("server.json"), JSON.stringify(server, undefined, 2));
+    writeWhole(file, text);
   }
 
   logOf({ id }: Operation): string {

@@ -35,15 +35,14 @@ export class Restores {
     if (!run) return { state: "starting", output: "", message: "" };
     const operation = home.history.find(run.id);
     const log = home.logOf(operation);
-    const isOver = operation.state === "running" && !home.isLocked;
-    return {
-      state:
-        { done: "succeeded", stopped: "stopped", running: isOver ? "failed" : "running" }[
-          operation.state as string
-        ] ?? "failed",
-      output: existsSync(log) ? readFileSync(log, "utf8") : "",
-      message: isOver ? "The restore has ended unexpectedly." : operation.detail,
-    };
+    const output = existsSync(log) ? readFileSync(log, "utf8") : "";
+    if (operation.state === "running") {
+      return home.isLocked
+        ? { state: "running", output, message: "" }
+        : { state: "failed", output, message: "The restore has ended unexpectedly." };
+    }
+    const state = operation.state === "done" ? "succeeded" : operation.state;
+    return { state, output, message: operation.detail };
   }
 
   /** The restore itself tells how it ends. */

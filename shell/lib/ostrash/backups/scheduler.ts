@@ -6,7 +6,8 @@ import { type Job, nextRun } from "./jobs";
 import { startJob } from "./runs";
 import { failureText } from "./texts";
 
-const pause = 20_000;
+/** Milliseconds. At the start the user's own work comes first. */
+const pause = { atStart: 5000, between: 20_000 };
 
 type SchedulerServices = Omit<AccountServices, "userId">;
 
@@ -15,17 +16,14 @@ type SchedulerServices = Omit<AccountServices, "userId">;
  * after the next start.
  */
 export function startScheduler(homes: KnownHomes, services: SchedulerServices): void {
-  let isLooking = false;
   const look = async () => {
-    if (isLooking) return;
-    isLooking = true;
     for (const known of homes.list()) {
       // A home that cannot be read says so on its page.
       await startDue(known, services).catch(() => {});
     }
-    isLooking = false;
+    setTimeout(look, pause.between).unref();
   };
-  setInterval(look, pause).unref();
+  setTimeout(look, pause.atStart).unref();
 }
 
 async function startDue(known: KnownHome, services: SchedulerServices): Promise<void> {

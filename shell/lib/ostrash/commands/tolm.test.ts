@@ -1,4 +1,14 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
@@ -83,32 +93,121 @@ it("brings back every value as it was when the backup was made", async () => {
   const full = await backUp(job);
   expect(full).toMatchObject({ status: "Completed OK", is_backup: true });
   await root.execute("update a_b.`select` set t = 'later'");
-  await root.execute("insert into a_b.`select` (id) values (2)");
   const later = await backUp(job, "incremental");
-  const rows = "select id, cast(big as char), cast(price as char), t, n, e from a_b.`select`";
+  await expect(run("delete_backup", full)).rejects.toThrow("Later backups build upon this one");
+  const content = await run("read_backup_content", later);
+  expect(content.restore_chain.map(({ type }: { type: string }) => type)).toEqual([
+    "Full",
+    "Incremental",
+  ]);
 
-  for (const [backup, expected] of [
-    [
-      later,
-      [
-        [...values.slice(0, 3), "later", null, ""],
-        [2, null, null, null, null, null],
-      ],
-    ],
-    [full, [values]],
-  ] as const) {
-    await root.execute("drop database a_b");
-    await expect(restore(backup)).resolves.toMatchObject({
-      succeeded: false,
-      message: "The Ostra server is running. Stop it before you restore a backup.",
-    });
-    await root.execute("shutdown");
-    await expect(restore(backup, false)).resolves.toMatchObject({ succeeded: false });
-    const { status, ...result } = await restore(backup);
-    expect(result).toMatchObject({ succeeded: true });
-    expect(status.recent_activity[0]).toMatchObject({ title: "Restore", is_backup: false });
-    root = await connect();
-    expect(await root.rows(rows)).toEqual(expected);
-    expect(await root.rows("select count(*) from shop.customers")).toEqual([[480]]);
+  await root.execute("drop database a_b");
+  await expect(restore(later)).resolves.toMatchObject({
+    succeeded: false,
+    message: "The Ostra server is running. Stop it before you restore a backup.",
+  });
+  await root.execute("shutdown");
+  await expect(restore(later, false)).resolves.toMatchObject({
+    succeeded: false,
+    message: expect.stringContaining("is not empty"),
+  });
+  const restoring = restore(later);
+  const states = new Set<string>();
+  const noteProgress = async () => {
+    const { state } = await run("get_restore_progress", { operation_id: "restore-1" });
+    states.add(state);
+    return state;
+  };
+  await expect.poll(noteProgress, { interval: 10 }).toBe("succeeded");
+  expect([...states]).toContain("running");
+  const { succeeded, output, status } = await restoring;
+  expect([succeeded, output]).toEqual([true, expect.stringContaining("Restore completed.")]);
+  const [entry] = status.recent_activity;
+  expect(entry).toMatchObject({ title: "Restore", status: "Completed OK", is_backup: false });
+
+  root = await connect();
+  const rows = "select id, cast(big as char), cast(price as char), t, n, e from a_b.`select`";
+  expect(await root.rows(rows)).toEqual([[...values.slice(0, 3), "later", null, ""]]);
+
+  // Of a restore only the entry goes, of a backup also its files.
+  await run("delete_backup", entry);
+  expect(existsSync(await run("get_backup_path", later))).toBe(true);
+  await run("delete_backup", later);
+  const { recent_activity: left } = await run("delete_backup", full);
+  expect(left.filter((one: { is_backup: boolean }) => one.is_backup)).toEqual([]);
+  expect(readdirSync(join(home, "data"))).toEqual([]);
+});
+
+it("looks after the backup account, and keeps its password out of the home", async () => {
+  await root.execute(`revoke select on *.* from ${account}`);
+  expect(await run("validate_backup_ostra_user")).toMatchObject({
+    valid: false,
+    missing_grants: ["SELECT"],
+    password_stored: true,
+  });
+  expect(await run("fix_backup_ostra_user")).toMatchObject({ valid: true, missing_grants: [] });
+
+  await root.execute(`alter user ${account} identified by 'Geheim-1'`);
+  const job = await saveJob();
+  const start = () => run("start_profile_execution", { profile_uuid: job, backup_mode: "full" });
+  await expect(start()).rejects.toMatchObject({ code: 1045 });
+  const check = (password: string) => run("validate_backup_ostra_user", { password });
+  expect(await check("wrong")).toMatchObject({ valid: false, password_stored: false });
+  expect(await check("Geheim-1")).toMatchObject({ valid: true, password_stored: true });
+  expect(await run("reset_backup_ostra_user_password")).toMatchObject({ valid: true });
+  expect(await run("reset_backup_ostra_user_password", { password: "Geheim-2" })).toMatchObject({
+    valid: true,
+  });
+  await backUp(job);
+  for (const name of readdirSync(home, { recursive: true, encoding: "utf8" })) {
+    const file = join(home, name);
+    if (statSync(file).isFile()) expect(readFileSync(file).includes("Geheim")).toBe(false);
   }
+  const own = run("reset_backup_ostra_user_password", { ostra_user: "root@localhost" });
+  await expect(own).rejects.toThrow("the account of this connection");
+});
+
+it("refuses homes that others can open, or that belong to another server", async () => {
+  const check = (path: string) => run("validate_backup_home", { backup_home_path: path });
+  const open = join(folder, "open");
+  mkdirSync(open);
+  chmodSync(open, 0o755);
+  const taken = join(folder, "taken");
+  mkdirSync(join(taken, "ostrabackup"), { recursive: true, mode: 0o700 });
+  writeFileSync(join(taken, "ostrabackup/server.json"), '{ "datadir": "/elsewhere" }');
+  const { datadir } = await run("get_setup_state");
+  const file = join(folder, "file");
+  writeFileSync(file, "");
+  const problems = [open, taken, join(datadir, "backups"), file, join(folder, "none")].map(check);
+  expect((await Promise.all(problems)).map(({ valid, status }) => [valid, status.message])).toEqual(
+    [
+      [false, "Others can open the directory. Allow only its owner to: chmod 700."],
+      [false, "The directory has the backups of another server, in /elsewhere."],
+      [false, expect.any(String)],
+      [false, "This is a file, not a directory."],
+      [false, "The directory does not exist."],
+    ],
+  );
+  await expect(check("backups")).rejects.toThrow("no full path");
+});
+
+it("starts a job that was due while the client was closed", async () => {
+  const everyDay = { ...never, enabled: true, frequency: 1 };
+  await saveJob({ full_schedule: everyDay, inc_schedule: everyDay });
+  await backend.kill();
+  const file = join(home, "ostrabackup/jobs/Daily.json");
+  const job = JSON.parse(readFileSync(file, "utf8"));
+  const twoDaysAgo = Date.now() - 2 * 86_400_000;
+  for (const mode of ["full", "incremental"]) {
+    job.scheduled[mode] = { since: twoDaysAgo, handled: twoDaysAgo };
+  }
+  writeFileSync(file, JSON.stringify(job));
+
+  backend = await BackendClient.start({ folder: backend.folder });
+  const status = () => backend.run("gui.tolm.get_status", { backup_home_path: home });
+  const runs = async () =>
+    (await status()).recent_activity.map((one: Record<string, string>) => [one.title, one.status]);
+  await expect.poll(runs, { timeout: 40_000 }).toEqual([["Full backup", "Completed OK"]]);
+  const [{ next_full: next }] = (await status()).profiles;
+  expect(Date.parse(next.replace(" ", "T"))).toBeGreaterThan(Date.now());
 });

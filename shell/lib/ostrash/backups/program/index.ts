@@ -22,7 +22,7 @@ export async function runBackupProgram(words: string[]): Promise<void> {
   process.stdout.on("error", () => {});
   const [kind, path, subject] = words.filter((word) => !word.startsWith("--"));
   const stopping = new AbortController();
-  const stop = () => stopping.abort(new Error("It was stopped."));
+  const stop = () => stopping.abort();
   process.on("SIGTERM", stop);
   process.on("SIGINT", stop);
   if (words.includes(attendedFlag)) process.stdin.on("close", stop).resume();
@@ -86,8 +86,8 @@ async function finish({ home, operation, signal, log }: Work, run: () => Promise
     await run();
   } catch (error) {
     operation.state = signal.aborted ? "stopped" : "failed";
-    operation.detail = signal.aborted ? "" : failureText(error);
-    log(signal.aborted ? "Stopped." : `ERROR: ${operation.detail}`);
+    operation.detail = signal.aborted ? "It was stopped before its end." : failureText(error);
+    log(signal.aborted ? operation.detail : `ERROR: ${operation.detail}`);
     process.exitCode = 1;
     // A full disk has to get some room before the history can be written.
     if (isBackup(operation)) await removeFolder(home, operation);

@@ -34,7 +34,8 @@ export async function restoreBackup(work: Work, backup: Operation, force: boolea
   const staging = join(folder, stagingFolder);
   rmSync(staging, { recursive: true, force: true });
   const isEmpty = !readdirSync(folder).some(isData);
-  if (!isEmpty && !force) throw new Error(`The data directory ${folder} is not empty.`);
+  if (!isEmpty && !force)
+    throw new Error(`The data directory ${folder} is not empty. Empty it, or force the restore.`);
   if (isEmpty && manifest.partial) {
     throw new Error("A backup of single tables can only be restored to a server that has others.");
   }
