@@ -66,9 +66,11 @@ abstract class StatusBarEntryBase {
 
 /** An item of the status bar in the page. */
 export class StatusBarItem extends StatusBarEntryBase implements StatusBarEntry {
-  private static nextId = 0;
+  private static nextNumber = 0;
 
   readonly id: string;
+  /** Tells items apart that stand for the same: one may come before the other has gone. */
+  readonly number = StatusBarItem.nextNumber++;
 
   private currentTimeout?: number;
   private isVisible = true;
@@ -79,7 +81,7 @@ export class StatusBarItem extends StatusBarEntryBase implements StatusBarEntry 
     private readonly remove: (item: StatusBarItem) => void,
   ) {
     super(options);
-    this.id = options.id ?? `statusBarItem.${StatusBarItem.nextId++}`;
+    this.id = options.id ?? `statusBarItem.${this.number}`;
     this.command = options.command;
     this.currentTimeout = options.timeout;
   }

@@ -104,7 +104,7 @@ export class StatusBar extends ComponentBase<{}, StatusBarState> {
       >
         {items.map((item) => (
           <Button
-            key={item.id}
+            key={item.number}
             id={item.id}
             className="statusbarItem"
             title={item.tooltip}
