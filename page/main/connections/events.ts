@@ -27,6 +27,7 @@ declare module "../../messaging/hub-events" {
     connectionUpdated: ConnectionDetails;
     connectionRemoved: ConnectionDetails;
     connectionsUpdated: undefined;
+    refreshConnection: undefined;
     refreshConnectionGroup: string | { id: number } | undefined;
     selectConnectionWorkspace: { connectionId: number };
 

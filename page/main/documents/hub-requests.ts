@@ -1,6 +1,6 @@
 import { type DocumentModels, EntityType } from "../../app";
 import { errorText, ui } from "../../base";
-import type { HubEventName, HubHandlers } from "../../messaging";
+import { type HubEventName, type HubHandlers, requisitions } from "../../messaging";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { canOpenConsoles, openConsole } from "./console-tabs";
 import type { DocumentRequest } from "./document-opening";
@@ -40,6 +40,8 @@ declare module "../../messaging/hub-events" {
     sqlSetCurrentSchema: { id?: string; connectionInfo?: { connectionId: number }; schema: string };
     /** For the editor on the screen. Without one, offered again until it is there. */
     editorInsertText: string;
+    /** The text of a block that belongs to something the host keeps. */
+    codeBlocksUpdate: { linkId: string; code: string };
   }
 }
 
@@ -85,6 +87,11 @@ export function hubRequests(
       const notebook = page.tabs.find((tab) => tab.entry.type === type);
       if (type === EntityType.Notebook && notebook) await workplace.showTab(notebook);
       else await workplace.add(page, documentDetails);
+      return true;
+    },
+    editorRunCommand: async ({ command, context: { code, linkId } }) => {
+      if (command !== "sendBlockUpdates" || !linkId) return false;
+      requisitions.executeRemote("codeBlocksUpdate", { linkId, code });
       return true;
     },
     editorInsertText: () => provideEditor(workplace, "editorInsertText"),

@@ -444,14 +444,6 @@ export class ConnectionBrowser extends ComponentBase<
       this.forceUpdate();
       return true;
     },
-    refreshConnectionGroup: async (folder) => {
-      const group =
-        typeof folder === "object" &&
-        folder.id >= 0 &&
-        (await this.model?.findConnectionGroupEntryById(folder.id));
-      await (group ? group.refresh() : this.model?.reloadConnections());
-      return true;
-    },
     dbFileDropped: async (dbFile) => {
       this.tilesRef.current?.classList.remove("dropTarget");
       if (!this.model) return false;
