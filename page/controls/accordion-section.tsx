@@ -16,6 +16,7 @@ export interface AccordionCommand extends MenuCommand {
 export interface AccordionAction {
   icon?: string | IconGlyph;
   command?: AccordionCommand;
+  disabled?: boolean;
 
   /** With choices the action opens a menu of them. */
   choices?: Array<{ command: AccordionCommand; icon?: string | IconGlyph }>;
@@ -128,7 +129,7 @@ export function renderActions(
   onAction: (command: AccordionCommand) => void,
   onMenuToggle?: (isOpen: boolean) => void,
 ): ReactNode {
-  return actions.map(({ choices, command, icon, tooltip }, index) => {
+  return actions.map(({ choices, command, disabled = false, icon, tooltip }, index) => {
     const key = command?.command ?? `menu${index}`;
     if (choices) {
       return (
@@ -160,7 +161,7 @@ export function renderActions(
 
     const report = (event: MouseEvent | KeyboardEvent) => {
       event.stopPropagation();
-      if (command) {
+      if (command && !disabled) {
         onAction(command);
       }
     };
@@ -171,7 +172,8 @@ export function renderActions(
         id={command?.command}
         className="accordionAction"
         role="button"
-        tabIndex={0}
+        tabIndex={disabled ? -1 : 0}
+        aria-disabled={disabled || undefined}
         src={icon}
         aria-label={command?.title}
         data-tooltip={command?.tooltip}

@@ -1,20 +1,27 @@
 import type { ComponentType } from "react";
-import type { Command, TreeCommand } from "../app/commands/commands";
+import type { Command, CommandTable, TreeCommand } from "../app/commands/commands";
 import type { CdmEntityType } from "../app/entries/entity-types";
 import type { AccordionSectionDescription, IconGlyph } from "../controls";
 import type { CdmEntry, TreeCommands } from "./connections/tree/cdm-entry";
 import type { ConnectionPage, DocumentKind, StandalonePlace } from "./documents/open-document";
+import type { OpenDocumentEntry } from "./documents/open-document-entry";
 import type { SideBarMode } from "./side-bar/modes";
 
 export interface SectionProperties {
   /** None on the home screen. */
   page?: ConnectionPage;
+  /** The id of the document on the screen. */
+  shownDocument?: string;
   commands: TreeCommands;
+  /** For the entries of the tree of open documents. */
+  pageCommands: PageCommands;
   /** Shows a bar in the section's title while the work takes its time. */
   track<Result>(work: Promise<Result>): Promise<Result>;
   /** An entry that opens a page of its own was chosen. */
   onUse(entry: CdmEntry): void;
 }
+
+export type PageCommands = CommandTable<TreeCommand<OpenDocumentEntry>>;
 
 export type CatalogueAction = readonly [title: string, id: string, icon: string | IconGlyph];
 

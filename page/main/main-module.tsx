@@ -207,5 +207,16 @@ export class MainModule extends ComponentBase<MainModuleProperties, MainModuleSt
       title: "Reset Remembered UI State...",
       run: () => this.resetRememberedUiState(),
     },
+    ...(isDesktopHost()
+      ? []
+      : [
+          {
+            id: "dev.toggleDebugger",
+            title: "Toggle Communication Debugger",
+            isEnabled: () => this.canDebug,
+            isChecked: () => this.canDebug && !["none", "closed"].includes(this.state.debugger),
+            run: () => this.toggleDebugger(),
+          },
+        ]),
   ];
 }

@@ -33,6 +33,7 @@ export function ClassicLayout({
     canClose: true,
   });
 
+  const all = [...pages, ...standalone];
   const select = async (id: string) => {
     const page = pages.find(({ entry }) => entry.id === id);
     const tab = standalone.find(({ entry }) => entry.id === id);
@@ -47,6 +48,7 @@ export function ClassicLayout({
       stretchTabs={false}
       tabBorderWidth={1}
       contentSeparatorWidth={1}
+      canReorderTabs
       selectedId={isAlone ? shown.entry.id : (shownPage?.entry.id ?? homeWorkspaceId)}
       pages={[
         { id: homeWorkspaceId, caption: "Connections", icon: IconGlyph.Home, content: home },
@@ -65,6 +67,11 @@ export function ClassicLayout({
         await showLast(workplace);
       }}
       onSelectTab={(id) => void select(id)}
+      // The home screen stays the first.
+      onMoveTab={(id, _from, to) => {
+        const moved = all.find(({ entry }) => entry.id === id);
+        if (moved && to > 0) workplace.moveTab(moved, all[to - 1]);
+      }}
     />
   );
 }

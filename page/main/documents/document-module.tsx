@@ -11,6 +11,7 @@ import { runTask } from "../../app/tasks/tasks";
 import { isDesktopHost, Lifetime, RunMode } from "../../base";
 import { IconGlyph, Label, Orientation, ProgressIndicator, SplitContainer } from "../../controls";
 import { desktopCommandRegistry, requisitions, webSession } from "../../messaging";
+import { hostChanges } from "../connections/storing/host-changes";
 import { ConnectionTags } from "../connections/tags/connection-tags";
 import type { TreeCommands } from "../connections/tree/cdm-entry";
 import { ConnectionDataModel } from "../connections/tree/connection-data-model";
@@ -23,6 +24,7 @@ import { Home } from "./home";
 import { followDocuments } from "./host-notices";
 import { hubRequests } from "./hub-requests";
 import { OpenDocumentDataModel } from "./open-document-data-model";
+import { pageCommands } from "./page-commands";
 import { reopenPages } from "./returning-backend";
 import { ScreenReport } from "./screen-report";
 import { sideBarCommands } from "./side-bar-commands";
@@ -69,6 +71,9 @@ export class DocumentModule extends Component<
       ...sideBarCommands(this.workplace, this.models),
     ].map((command) => [command.id, command]),
   );
+  private readonly pageCommands = new Map(
+    pageCommands(this.workplace, this.models.documentDataModel).map((each) => [each.id, each]),
+  );
   private readonly debugger = this.props.features.find((each) => each.debugger)?.debugger;
   private readonly dialogs = this.props.features.flatMap(({ dialogs = [] }) => dialogs);
   private readonly lifetime = new Lifetime();
@@ -86,6 +91,7 @@ export class DocumentModule extends Component<
       followDocuments(this.models.documentDataModel),
       requisitions.registerAll({
         ...hubRequests(this.workplace, this.models, () => isReady),
+        ...hostChanges(connectionsDataModel),
         desktopWindowCloseRequested: (request) =>
           answerCloseRequest(request, () => this.workplace.mayCloseWindow()),
         settingsChanged: this.handleSettingsChanged,
@@ -106,7 +112,11 @@ export class DocumentModule extends Component<
         ),
       ),
       desktopCommandRegistry.registerProvider(
-        hostCommands([this.sideBarCommand, this.debuggerCommand], () => {}),
+        // In a browser the frame of the application has a pane for the debugger.
+        hostCommands(
+          isDesktopHost() ? [this.sideBarCommand, this.debuggerCommand] : [this.sideBarCommand],
+          () => {},
+        ),
       ),
     );
     const readCatalogue = runTask("The connections could not be read", () =>
@@ -171,18 +181,20 @@ export class DocumentModule extends Component<
   }
 
   private renderSideBar(): ReactNode {
-    const { page, workspace } = this.workplace;
+    const { page, tab, workspace } = this.workplace;
     return (
       <div className="desktopSidebarPane" role="region" aria-label={workspace.caption}>
-        <div className="desktopSidebarHeader">{sideBarToggle(this.sideBarCommand)}</div>
+        <div className="desktopSidebarHeader">{sideBarToggle(this.sideBarCommand, true)}</div>
         {workspace.kind === "debugger" ? (
           <div id={debuggerSideBar} />
         ) : (
           <SideBar
             features={this.props.features}
             commands={this.commands}
+            pageCommands={this.pageCommands}
             workspace={workspace.kind}
             page={page}
+            shownDocument={tab?.entry.id}
             state={this.state.sections}
             onStateChange={(sections) => this.setState({ sections })}
             onUse={(entry) => void openAdministration(this.workplace, entry)}
@@ -236,8 +248,7 @@ export class DocumentModule extends Component<
   private readonly debuggerCommand: Command = {
     id: "dev.toggleDebugger",
     title: "Toggle Communication Debugger",
-    isEnabled: () =>
-      isDesktopHost() && this.debugger !== undefined && webSession.runMode === RunMode.LocalUser,
+    isEnabled: () => this.debugger !== undefined && webSession.runMode === RunMode.LocalUser,
     isChecked: () => this.workplace.hasDebugger,
     run: () => this.workplace.toggleDebugger(),
   };

@@ -94,7 +94,7 @@ export class AppProviderEntry implements OpenDocumentEntry {
 export class ShellSessionRootEntry implements OpenDocumentEntry {
   readonly id = uuid();
   readonly type = EntityType.ShellSessionRoot;
-  readonly state = createTreeEntryState();
+  readonly state = openFromStart();
   readonly caption = "Ostra Shell Consoles";
   readonly sessions: ShellSessionEntry[] = [];
 
@@ -108,7 +108,7 @@ export class ShellSessionRootEntry implements OpenDocumentEntry {
 /** A connection that is open, with its documents. */
 export class ConnectionPageEntry implements OpenDocumentEntry {
   readonly type = EntityType.ConnectionPage;
-  readonly state = createTreeEntryState();
+  readonly state = openFromStart();
   readonly documents: ConnectionDocumentEntry[] = [];
 
   constructor(
@@ -121,6 +121,11 @@ export class ConnectionPageEntry implements OpenDocumentEntry {
   getChildren(): ConnectionDocumentEntry[] {
     return this.documents;
   }
+}
+
+/** What the user has opened is in view without another click. */
+function openFromStart(): TreeEntryState {
+  return { ...createTreeEntryState(), expanded: true, expandedOnce: true };
 }
 
 /** The home screen. */

@@ -48,6 +48,10 @@ export async function showFile(
   path: string,
   bytes: Uint8Array<ArrayBuffer> | ArrayBuffer,
 ): Promise<boolean> {
+  if (!workplace.workspace.details) {
+    void ui.showInformationMessage(`Open a connection first, to work with ${path} there.`);
+    return false;
+  }
   const page = await workplace.opening.userPage();
   if (!page) return false;
   const document = documentOfFile(path, page.connection.details.dbType);

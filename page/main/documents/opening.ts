@@ -104,7 +104,9 @@ export class PageOpening {
     // The tree says what it could not read; statements run all the same.
     if (!isService) await openCurrentTables(connection).catch(() => {});
     progress.tell("Connection opened, creating the editor...");
-    const documents = editor === "none" ? [] : [{ type: firstDocument(editor, details) }];
+    const type = firstDocument(editor, details);
+    const caption = type === EntityType.Notebook ? "DB Notebook" : "Script";
+    const documents = editor === "none" ? [] : [{ type, caption }];
     const page = await workplace.openPage(connection, documents, { isService, suppressAbout });
     if (!isService) void page.work.readState().catch(() => {});
     return page;

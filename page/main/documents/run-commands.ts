@@ -136,7 +136,7 @@ export function runMenu(workplace: Workplace): Array<RunCommand | "-"> {
     ...(canExecuteParts ? [{ ...executeCurrent, title: "Run Current Statement" }] : []),
     ...(canExecuteParts ? [{ ...executeAsText, title: "Run (Results as Text)" }] : []),
     ...(hasExplain ? ["-" as const, ...explain] : []),
-    ...(hasVantor ? ["-" as const, ...onVantor] : []),
+    ...(hasVantor ? onVantor : []),
   ];
 }
 

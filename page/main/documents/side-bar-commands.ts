@@ -122,6 +122,11 @@ export function sideBarCommands(workplace: Workplace, models: Models): readonly 
     createRoutine("Function", "new_function"),
     createRoutine("FunctionJs", "new_function"),
     createRoutine("LibraryJs", "new_library"),
+    command("vyr.collapseAll", "Collapse All", () => {
+      const { connectionsDataModel: model } = models;
+      for (const { state } of model.roots) state.expanded = false;
+      model.notifySubscribers(model.roots.map((entry) => ({ action: "update", entry })));
+    }),
     command("vyr.logOut", "Log Out", () => logOut(workplace, models.connectionsDataModel)),
     command("vyr.importDavenloftConnections", "Import Connections", async () => {
       const [file] = (await selectFile([".xml"], false)) ?? [];

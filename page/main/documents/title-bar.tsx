@@ -42,7 +42,7 @@ export class TitleBar extends Component<TitleBarProperties> {
         className={`desktopWorkspaceTitlebar ${details ? "withMetadata" : ""} ${showSideBar ? "sidebarHidden" : "sidebarVisible"}`}
       >
         <div className="desktopWorkspaceTitlebarLeft">
-          {showSideBar && sideBarToggle(showSideBar)}
+          {showSideBar && sideBarToggle(showSideBar, false)}
           {this.renderSelector()}
           {tags.length > 0 && (
             <div className="desktopWorkspaceSelectorTags">
@@ -195,10 +195,12 @@ export class TitleBar extends Component<TitleBarProperties> {
   }
 }
 
-export function sideBarToggle(command: Command): ReactNode {
+export function sideBarToggle(command: Command, isOpen: boolean): ReactNode {
+  const title = isOpen ? "Hide Sidebar" : "Show Sidebar";
+  const icon = isOpen ? IconGlyph.LayoutSidebarLeft : IconGlyph.LayoutSidebarLeftOff;
   return (
     <div id="desktopWorkspaceSidebarToggle">
-      {commandButtons([command], undefined, "desktopWorkspaceTitlebarButton")}
+      {commandButtons([{ ...command, icon, title }], undefined, "desktopWorkspaceTitlebarButton")}
     </div>
   );
 }

@@ -204,14 +204,20 @@ function adminPageOf({ documents, page }: Workplace, type: string): AdminPageEnt
 }
 
 /** What the menus offer beyond documents is done by the commands of the trees. */
-function databaseCommands(commands: readonly TreeCommand<CdmEntry>[]): WorkplaceCommand[] {
-  return treeCommands.map(({ command: name, id, title }) => {
+function databaseCommands(
+  commands: readonly TreeCommand<CdmEntry>[],
+  connections: ConnectionDataModel,
+): WorkplaceCommand[] {
+  return treeCommands.map(({ command: name, id, isForAll = false, title }) => {
     const command = commands.find((each) => each.id === name);
     return {
       id,
       title,
-      isEnabled: (workplace) => command !== undefined && isOstraOnline(workplace),
-      run: ({ page }) => page && command?.run(page.connection),
+      isEnabled: (workplace) => command !== undefined && (isForAll || isOstraOnline(workplace)),
+      run: ({ page }) => {
+        const entry = isForAll ? connections.rootGroup : page?.connection;
+        return entry && command?.run(entry);
+      },
     };
   });
 }
@@ -231,6 +237,7 @@ const treeCommands = [
     id: "database.kalo.browseDocs",
     title: "Browse Ostra REST Service Documentation",
     command: "vyr.kalo.docs",
+    isForAll: true,
   },
 ];
 
@@ -245,7 +252,7 @@ export function workplaceCommands(
     showSystemSchemas(connections),
     ...runCommands,
     ...administration,
-    ...databaseCommands(commands),
+    ...databaseCommands(commands, connections),
   ].map((command) => ({
     ...command,
     run: (workplace) => (hasDialog() ? undefined : command.run(workplace)),

@@ -202,11 +202,16 @@ export class Workplace implements OpenTabs {
     return (await this.tab?.document.mayLeave?.()) ?? true;
   }
 
-  /** To the place of another tab of the same kind of list. */
-  moveTab(tab: DocumentTab, target: DocumentTab): void {
-    for (const tabs of [...this.pages.map((page) => page.tabs), this.standalone]) {
-      const [from, to] = [tabs.indexOf(tab), tabs.indexOf(target)];
-      if (from >= 0 && to >= 0) tabs.splice(to, 0, ...tabs.splice(from, 1));
+  /** To the place of another one in the same list. */
+  moveTab(tab: DocumentTab | ConnectionPage, target: DocumentTab | ConnectionPage): void {
+    const lists: unknown[][] = [
+      this.pages,
+      ...this.pages.map((page) => page.tabs),
+      this.standalone,
+    ];
+    for (const list of lists) {
+      const [from, to] = [list.indexOf(tab), list.indexOf(target)];
+      if (from >= 0 && to >= 0) list.splice(to, 0, ...list.splice(from, 1));
     }
     void this.redraw();
   }

@@ -1,7 +1,8 @@
 import { type ReactNode, use } from "react";
 import { CdmEntityType, DocumentContext, hiddenSystemSchemas, Settings } from "../../app";
+import { offered, type TreeCommand } from "../../app/commands/commands";
 import { partition } from "../../base";
-import { Accordion } from "../../controls";
+import { Accordion, Assets, IconGlyph } from "../../controls";
 import { requisitions } from "../../messaging";
 import { isConnection, isGroup } from "../connections/tree/catalogue-entries";
 import type { CdmEntry } from "../connections/tree/cdm-entry";
@@ -30,9 +31,14 @@ function Catalogue({
   if (model.roots.length === 0) {
     return model.isLoaded && <Accordion.Item caption="<no connections>" />;
   }
-  const buttons = ["vyr.openConnection:notebook", "vyr.openConnection:script"].flatMap(
-    (id) => commands.get(id) ?? [],
-  );
+  const { runNotebookIcon, runScriptIcon } = Assets.db;
+  const openWith = (what: string, id: string, icon: string) =>
+    offered(commands, `Open New Connection using ${what}`, `vyr.openConnection:${id}`, icon);
+  const buttons = [
+    openWith("Notebook", "notebook", runNotebookIcon),
+    openWith("SQL Script", "script", runScriptIcon),
+    ...(canOpen ? [] : [refreshConnection]),
+  ];
   return (
     <ModelTree<CdmEntry>
       className="connectionTree"
@@ -49,6 +55,14 @@ function Catalogue({
     />
   );
 }
+
+/** Where the tree shows what the connection holds. */
+const refreshConnection: TreeCommand<CdmEntry> = {
+  id: "refreshConnection",
+  title: "Refresh Connection",
+  icon: IconGlyph.Refresh,
+  run: async (entry) => [entry],
+};
 
 /** A connection opens as its tile does; the name of anything else goes into the editor. */
 function open(entry: CdmEntry): void {

@@ -32,6 +32,7 @@ export const sideBar: Feature = {
       catalogueActions: [
         ["Create New DB Connection", "vyr.addConnection", IconGlyph.Add],
         ["Refresh the Connection List", "vyr.refreshConnections", IconGlyph.Refresh],
+        ["Collapse All", "vyr.collapseAll", IconGlyph.CollapseAll],
       ],
       content: FullConnectionsSection,
     },
@@ -62,6 +63,7 @@ export const sideBar: Feature = {
           id: "vyr.desktopSchemas.refresh",
           title: "Refresh Schemas",
           icon: IconGlyph.Refresh,
+          isEnabled: (page) => page?.connection.isOffline === false,
           run: (page) => page && reloadLoaded<CdmEntry>(page.connection),
         },
       ],

@@ -77,8 +77,8 @@ const menus: Partial<Record<CdmEntityType, (entry: CdmEntry) => readonly MenuLin
       "vyr.startOstraCloudMigrationAssistant",
       IconGlyph.CloudUpload,
     ],
-    ["Connect with New SQL Script", "vyr.openConnection:script", Assets.db.runScriptIcon],
-    ["Connect with New Notebook", "vyr.openConnection:notebook", Assets.db.runNotebookIcon],
+    ["Connect with New SQL Script", "vyr.openConnection:script", IconGlyph.CloudUpload],
+    ["Connect with New Notebook", "vyr.openConnection:notebook", IconGlyph.CloudUpload],
     "-",
     ["Edit Connection…", "vyr.editConnection", Assets.misc.editIcon],
     ["Duplicate Connection…", "vyr.duplicateConnection", Assets.misc.cloneIcon],
@@ -144,7 +144,7 @@ const menus: Partial<Record<CdmEntityType, (entry: CdmEntry) => readonly MenuLin
     {
       title: "Send to SQL Editor",
       lines: [
-        sendName,
+        ["Name", "editorColumnNameMenuItem"],
         ["Insert Statement", "editorInsertStatementMenuItem"],
         ["Update Statement", "editorUpdateStatementMenuItem"],
       ],

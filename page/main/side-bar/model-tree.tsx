@@ -36,10 +36,13 @@ export interface ModelTreeProperties<Entry extends TreeNode> {
   lookOf(entry: Entry): EntryLook;
   /** What a search has found, in place of the whole tree. */
   found?: readonly FoundNode<Entry>[];
+  /** The row that is selected at first. */
   selected?: string;
+  /** The row of what is on the screen. Its selection follows. */
+  current?: string;
   menuOf?(entry: Entry): readonly MenuEntry<Entry>[];
   /** Buttons at the end of a row, seen under the pointer. */
-  buttonsOf?(entry: Entry): readonly TreeCommand<Entry>[];
+  buttonsOf?(entry: Entry): readonly Command<Entry>[];
   onSelect?(entry: Entry): void;
   /** The entry was clicked. */
   onUse?(entry: Entry): void;
@@ -62,7 +65,7 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
   );
   private shownRows = this.currentRows;
   private showsSearch = this.props.found !== undefined;
-  private readonly startRows = [this.props.selected ?? ""];
+  private readonly startRows = [this.props.selected ?? this.props.current ?? ""];
   private nextFrame = 0;
 
   override componentDidMount(): void {
@@ -71,8 +74,9 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
     );
   }
 
-  override componentDidUpdate(): void {
+  override componentDidUpdate({ current }: ModelTreeProperties<Entry>): void {
     this.showRows();
+    if (this.props.current !== current) this.selectCurrent();
   }
 
   override componentWillUnmount(): void {
@@ -117,6 +121,11 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
         {menuOf && <CommandMenu ref={this.menuRef} entriesOf={menuOf} run={this.run} />}
       </div>
     );
+  }
+
+  private selectCurrent(): void {
+    this.gridRef.current?.deselectRow();
+    if (this.props.current) this.gridRef.current?.selectRow(this.props.current);
   }
 
   /** A search shows what it has found, however the user has left the tree. */
@@ -178,8 +187,19 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
   /** Loading a schema brings many notices at once. */
   private showSoon = (): void => {
     cancelAnimationFrame(this.nextFrame);
-    this.nextFrame = requestAnimationFrame(() => this.showRows());
+    this.nextFrame = requestAnimationFrame(() => {
+      this.closeRows();
+      this.showRows();
+    });
   };
+
+  /** An entry at the top can be closed from elsewhere, too. */
+  private closeRows(): void {
+    if (this.props.found) return;
+    for (const row of this.gridRef.current?.getRows() ?? []) {
+      if (row.isTreeExpanded() && !entryOf(row).state.expanded) row.treeCollapse();
+    }
+  }
 
   private get currentRows(): TreeRow<Entry>[] {
     const { found, roots } = this.props;

@@ -12,20 +12,28 @@ import { parseSchemaSearchFilter, searchEntries } from "./schema-search";
 import { loadForSearch } from "./search-loading";
 
 /** The schemas of the connection on the screen, with all that is in them. */
-export function SchemasSection({ commands, page, track }: SectionProperties): ReactNode {
+export function SchemasSection(properties: SectionProperties): ReactNode {
+  const { page } = properties;
+  // What was looked for in one connection says nothing in another.
+  return page && <Schemas key={page.entry.id} {...properties} connection={page.connection} />;
+}
+
+function Schemas({
+  commands,
+  connection,
+  track,
+}: SectionProperties & { connection: ConnectionEntryImpl }): ReactNode {
   const { connectionsDataModel: model } = use(DocumentContext)!;
   const [search, setSearch] = useState("");
   const selected = useRef<CdmEntry>(undefined);
-  const connection = page?.connection;
   const [, redraw] = useState(0);
 
   // Lists that a search needs arrive one by one, and each may hold what is looked for.
   useEffect(() => {
-    if (!connection || search.trim() === "") return;
+    if (search.trim() === "") return;
     return loadForSearch(connection, () => redraw((count) => count + 1), track);
   }, [connection, search, track]);
 
-  if (!connection) return null;
   const parts = parseSchemaSearchFilter(search);
   const isSearching = search.trim() !== "";
   const schemas = shownSchemas(connection);
@@ -40,7 +48,6 @@ export function SchemasSection({ commands, page, track }: SectionProperties): Re
         <Accordion.Item caption={found ? "<no matching schemas>" : "no schemas available"} />
       ) : (
         <ModelTree<CdmEntry>
-          key={connection.id}
           className="schemasSectionTree"
           model={model}
           roots={() => shownSchemas(connection)}

@@ -1,20 +1,28 @@
 import { Component, type ContextType, createRef, type ReactNode, type RefObject } from "react";
 import { DocumentContext } from "../../app";
-import { runCommand } from "../../app/commands/commands";
+import { isEnabled, runCommand } from "../../app/commands/commands";
 import { isDesktopHost, isEmbedded, sleep } from "../../base";
 import { Accordion, type AccordionSection, Assets, IconGlyph } from "../../controls";
 import type { CdmEntry, TreeCommands } from "../connections/tree/cdm-entry";
 import type { ConnectionPage } from "../documents/open-document";
-import type { CatalogueAction, Feature, SectionProperties, SideBarSection } from "../feature";
+import type {
+  CatalogueAction,
+  Feature,
+  PageCommands,
+  SectionProperties,
+  SideBarSection,
+} from "../feature";
 import { type SideBarState, sectionState, sideBarMode, withSectionState } from "./modes";
 import "./side-bar.css";
 
 interface SideBarProperties {
   features: readonly Feature[];
   commands: TreeCommands;
+  pageCommands: PageCommands;
   /** The kind of workspace that is shown. */
   workspace: Parameters<typeof sideBarMode>[0];
   page?: ConnectionPage;
+  shownDocument?: string;
   /** How the sections stand. The owner keeps it, since the side bar can be closed. */
   state: SideBarState;
   onStateChange(state: SideBarState): void;
@@ -43,6 +51,7 @@ export class SideBar extends Component<SideBarProperties> {
     const shown = this.sections.filter(
       ({ isOffered, modes }) => (modes?.includes(this.mode) ?? true) && (isOffered?.(page) ?? true),
     );
+    const isFilled = shown.some((section) => section.stretch && this.stateOf(section).expanded);
     return (
       <Accordion
         id="documentSideBar"
@@ -52,7 +61,7 @@ export class SideBar extends Component<SideBarProperties> {
             ? undefined
             : [{ icon: IconGlyph.KebabHorizontal, tooltip: "More Actions", choices: moreActions }]
         }
-        sections={shown.map((section) => this.describe(section))}
+        sections={shown.map((section) => this.describe(section, !isFilled))}
         onSectionExpand={(_props, id, expanded) => this.change(id, { expanded })}
         onSectionAction={({ command }) => {
           for (const { actions, id } of shown) {
@@ -73,26 +82,37 @@ export class SideBar extends Component<SideBarProperties> {
     return sideBarMode(this.props.workspace, isDesktopHost());
   }
 
-  private describe(description: SideBarSection) {
+  private stateOf({ id, isClosedAtFirst = false }: SideBarSection) {
+    return { expanded: !isClosedAtFirst, ...sectionState(this.props.state, this.mode, id) };
+  }
+
+  /** With `hasRoom`, no section that stretches is open. */
+  private describe(description: SideBarSection, hasRoom: boolean) {
     const { actions = [], catalogueActions = [], content: Content, ...section } = description;
-    const { id, initialSize, isClosedAtFirst = false } = section;
-    const { expanded = !isClosedAtFirst, size } = sectionState(this.props.state, this.mode, id);
-    const { onUse, page } = this.props;
+    const { id, initialSize, maxSize } = section;
+    const { expanded, size } = this.stateOf(description);
+    const { commands, onUse, page, pageCommands, shownDocument } = this.props;
     return {
       minSize: 100,
       resizable: true,
       ...section,
+      stretch: section.stretch ?? (hasRoom && maxSize === undefined),
       ref: this.sectionRefs.get(id),
       expanded,
       initialSize: size ?? initialSize,
       actions: [
-        ...actions.map((action) => buttonOf([action.title, action.id, action.icon ?? ""])),
+        ...actions.map((action) => ({
+          ...buttonOf([action.title, action.id, action.icon ?? ""]),
+          disabled: !isEnabled(action, page),
+        })),
         ...catalogueActions.map(buttonOf),
       ],
       content: expanded && (
         <Content
           page={page}
-          commands={this.props.commands}
+          shownDocument={shownDocument}
+          commands={commands}
+          pageCommands={pageCommands}
           track={this.trackers.get(id)!}
           onUse={onUse}
         />
