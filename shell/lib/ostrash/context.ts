@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { Backups } from "./backups";
 import type { CommandContext } from "./commands/command";
 import { engines } from "./engines";
+import { RestServices } from "./rest";
 import { DatabaseSession, type SessionServices } from "./sessions/database-session";
 import { EmbeddedServer } from "./sessions/embedded-server";
 import { ModuleSessions } from "./sessions/module-sessions";
@@ -45,6 +46,7 @@ export function openServices(folder: string): Services {
     sessions,
     embeddedServer,
     backups: new Backups(folder, { sessions, credentials }),
+    rest: new RestServices(sessions),
     moduleSessions: new ModuleSessions(),
   };
 }

@@ -1,6 +1,7 @@
 import type { CommandArguments } from "../arguments";
 import type { Backups } from "../backups";
 import type { Request } from "../request";
+import type { RestServices } from "../rest";
 import type { SessionServices } from "../sessions/database-session";
 import type { EmbeddedServer } from "../sessions/embedded-server";
 import type { ModuleSessions } from "../sessions/module-sessions";
@@ -31,6 +32,7 @@ export interface CommandContext {
   sessions: SessionServices;
   embeddedServer: EmbeddedServer;
   backups: Backups;
+  rest: RestServices;
   /** The page's own sessions, by the ids that it was given. */
   moduleSessions: ModuleSessions;
 }

@@ -8,6 +8,7 @@ import { drav } from "./drav";
 import { duality } from "./duality";
 import { executionHistory } from "./execution-history";
 import { format } from "./format";
+import { kalo } from "./kalo";
 import { shell } from "./shell";
 import { sqlEditor } from "./sql-editor";
 import { tolm } from "./tolm";
@@ -26,6 +27,7 @@ const families: Record<string, CommandFamily> = {
   "gui.sqlEditor": { ...sqlEditor, ...executionHistory, ...format, ...visualExplain },
   "gui.tolm": tolm,
   "gui.users": users,
+  kalo,
 };
 
 /** Answered before anybody has signed in. */

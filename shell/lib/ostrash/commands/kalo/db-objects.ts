@@ -1,0 +1,231 @@
+import { type CommandArguments, isRecord } from "../../arguments";
+import {
+  type Grants,
+  grant,
+  joinGrants,
+  missingGrants,
+  neededGrants,
+  revoke,
+} from "../../rest/grants";
+import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
+import { columnEntries } from "../../rest/relations";
+import { queryRows } from "../../sessions/query-rows";
+import type { CommandContext, CommandFamily } from "../command";
+import { leasing, reading, values } from "./metadata-command";
+import { checkItemsPerPage, checkPath } from "./paths";
+import { addSchema } from "./schemas";
+
+const fields = `request_path enabled crud_operation_format requires_auth auto_detect_media_type options metadata
+  items_per_page comments media_type auth_stored_procedure`;
+
+/** Tables, views and routines that REST services offer. */
+export const dbObjects: CommandFamily = {
+  "list.db_objects": reading(async (metadata, args, context) =>
+    describeAll(
+      metadata,
+      context,
+      await metadata.list("db_object", { db_schema_id: args.text("schema_id") }),
+    ),
+  ),
+  "get.db_object": reading(async (metadata, args, context) => {
+    const id = args.optionalText("db_object_id");
+    if (id) {
+      return (await describeAll(metadata, context, [await metadata.get("db_object", id)]))[0];
+    }
+    const path = args.optionalText("absolute_request_path");
+    const all = await describeAll(metadata, context, await metadata.list("db_object"));
+    return all.find(
+      (one) => `${one.service_path}${one.schema_request_path}${one.request_path}` === path,
+    );
+  }),
+  "add.db_object": leasing(async (metadata, args) => {
+    const record = {
+      ...values(args, fields),
+      name: args.text("db_object_name"),
+      object_type: args.text("db_object_type"),
+    };
+    const schemaId = args.optionalText("schema_id") ?? (await schemaFor(metadata, args));
+    const objects = args.has("objects") ? args.list("objects") : [];
+    return publish(metadata, { ...record, db_schema_id: schemaId }, objects);
+  }),
+  "update.db_object": leasing(async (metadata, args) => {
+    const held = await metadata.get("db_object", args.text("db_object_id"));
+    const { objects, ...value } = args.record("value");
+    if (value.db_schema_id === undefined || value.db_schema_id === null) {
+      throw new Error("The schema does not belong to the chosen REST service.");
+    }
+    const record = { ...held, ...value };
+    const isSent = Array.isArray(objects);
+    await publish(metadata, record, isSent ? objects : await objectsOf(metadata, held.id));
+  }),
+  "delete.db_object": leasing(async (metadata, args) => {
+    const { id } = await metadata.get("db_object", args.text("db_object_id"));
+    await metadata.change(() => metadata.delete("db_object", id));
+    await revokeSurplus(metadata);
+  }),
+
+  "get.objects": reading(async (metadata, args) =>
+    (await objectsOf(metadata, args.text("db_object_id"))).map((object) => ({
+      ...object,
+      fields: undefined,
+    })),
+  ),
+  "get.object_fields_with_references": reading(async (metadata, args) => {
+    const { definition } = await metadata.get("object", args.text("object_id"));
+    return withLevels((definition as { fields?: Field[] }).fields ?? []);
+  }),
+  "get.table_columns_with_references": reading(async (metadata, args) => {
+    const table = args.text("db_object_name");
+    return columnEntries(metadata.session, { schema: args.text("schema_name"), table });
+  }),
+  "get.db_object_parameters": reading(async ({ session }, args) =>
+    queryRows(
+      session,
+      `SELECT PARAMETER_NAME AS name, ORDINAL_POSITION AS position, PARAMETER_MODE AS mode,
+         DTD_IDENTIFIER AS datatype, CHARACTER_SET_NAME AS charset, COLLATION_NAME AS collation
+       FROM information_schema.PARAMETERS
+       WHERE SPECIFIC_SCHEMA = ? AND SPECIFIC_NAME = ? AND ORDINAL_POSITION > 0 ORDER BY ORDINAL_POSITION`,
+      [args.text("db_schema_name"), args.text("db_object_name")],
+    ),
+  ),
+  "get.db_function_return_type": reading(async ({ session }, args) => {
+    const name = args.text("db_object_name");
+    const [found] = await queryRows(
+      session,
+      `SELECT DTD_IDENTIFIER AS datatype FROM information_schema.ROUTINES
+       WHERE ROUTINE_TYPE = 'FUNCTION' AND ROUTINE_SCHEMA = ? AND ROUTINE_NAME = ?`,
+      [args.text("db_schema_name"), name],
+    );
+    if (!found) throw new Error(`There is no function "${name}".`);
+    return found.datatype;
+  }),
+};
+
+interface Field {
+  parent_reference_id?: string;
+  represents_reference_id?: string;
+  position?: number;
+  lev?: number;
+}
+
+/** How deep each field lies, 1 for the top. */
+function withLevels(all: Field[]): Field[] {
+  const levelOf = ({ parent_reference_id: id }: Field, depth = 1): number => {
+    const owner = id ? all.find((field) => field.represents_reference_id === id) : undefined;
+    return owner && depth < 100 ? levelOf(owner, depth + 1) : depth;
+  };
+  return all.map((field) => ({ ...field, lev: levelOf(field) }));
+}
+
+async function objectsOf(metadata: RestMetadata, dbObjectId: string): Promise<MetadataRow[]> {
+  const rows = await metadata.list("object", { db_object_id: dbObjectId });
+  return rows
+    .toSorted((one, other) => Number(one.position) - Number(other.position))
+    .map(({ definition, id }) => ({ ...(definition as Record<string, unknown>), id }));
+}
+
+/** Stores an object with all that it is made of, and lets the HTTP service reach it. */
+async function publish(
+  metadata: RestMetadata,
+  record: Record<string, unknown>,
+  objects: unknown[],
+): Promise<string> {
+  checkItemsPerPage(record);
+  const schema = await metadata.get("db_schema", String(record.db_schema_id));
+  const needed = neededGrants(record, schema.name, objects);
+  const held = ((await metadata.config()).grants ?? {}) as Grants;
+  await grant(metadata, missingGrants(needed, held));
+  const id = await metadata.change(async () => {
+    checkPath(record, await metadata.list("db_object", { db_schema_id: schema.id }));
+    await metadata.changeConfig({ grants: joinGrants([held, needed]) });
+    return store(metadata, record, objects);
+  });
+  await revokeSurplus(metadata);
+  return id;
+}
+
+async function store(
+  metadata: RestMetadata,
+  record: Record<string, unknown>,
+  objects: unknown[],
+): Promise<string> {
+  const known = record.id as string | undefined;
+  if (known) await metadata.update("db_object", known, record);
+  const id = known ?? (await metadata.insert("db_object", record));
+  for (const old of await metadata.list("object", { db_object_id: id })) {
+    await metadata.delete("object", old.id);
+  }
+  for (const object of objects.filter(isRecord)) {
+    const definition = { ...object, db_object_id: id };
+    const { id: objectId, position = 0 } = object;
+    await metadata.insert("object", { id: objectId, db_object_id: id, position, definition });
+  }
+  return id;
+}
+
+/** Takes back what no published object needs any more. */
+async function revokeSurplus(metadata: RestMetadata): Promise<void> {
+  const schemas = await metadata.list("db_schema");
+  const needed = await Promise.all(
+    (await metadata.list("db_object")).map(async (one) => {
+      const schema = schemas.find(({ id }) => id === one.db_schema_id);
+      return neededGrants(one, schema?.name, await objectsOf(metadata, one.id));
+    }),
+  );
+  const all = joinGrants(needed);
+  const held = ((await metadata.config()).grants ?? {}) as Grants;
+  await revoke(metadata, missingGrants(held, all));
+  await metadata.changeConfig({ grants: all });
+}
+
+/** The REST schema that offers a schema of the server, made when it is missing. */
+async function schemaFor(metadata: RestMetadata, args: CommandArguments): Promise<string> {
+  const name = args.text("schema_name");
+  const { current_service_id: serviceId } = await metadata.config();
+  if (!serviceId) throw new Error("Please create a REST Service first.");
+  const where = { service_id: serviceId };
+  const found = (await metadata.list("db_schema", where)).find((schema) => schema.name === name);
+  if (found) return found.id;
+  if (!args.flag("auto_add_schema")) throw new Error(`The schema ${name} is not offered yet.`);
+  const record = { ...where, name, request_path: `/${name}`, enabled: 1 };
+  return metadata.change(() => addSchema(metadata, record));
+}
+
+async function describeAll(
+  metadata: RestMetadata,
+  { rest }: CommandContext,
+  found: MetadataRow[],
+): Promise<MetadataRow[]> {
+  if (found.length === 0) return [];
+  const address = await rest.http.address(metadata);
+  const schemas = await metadata.list("db_schema");
+  const services = await metadata.list("service");
+  return Promise.all(
+    found.map(async (one) => {
+      const schema = schemas.find(({ id }) => id === one.db_schema_id);
+      const service = services.find(({ id }) => id === schema?.service_id);
+      const service_path = service?.url_context_root ?? "";
+      return {
+        ...one,
+        schema_name: schema?.name,
+        schema_request_path: schema?.request_path,
+        service_id: service?.id,
+        service_path,
+        host_ctx: `${address}${service_path}`,
+        crud_operations: crudOperations(one, await objectsOf(metadata, one.id)),
+      };
+    }),
+  );
+}
+
+/** What clients may do with an object, as its mapping says. */
+function crudOperations(
+  { object_type: type }: MetadataRow,
+  objects: Array<Record<string, unknown>>,
+): string[] {
+  if (type === "PROCEDURE" || type === "FUNCTION") return ["UPDATE"];
+  const options = objects.map((object) => (isRecord(object.options) ? object.options : {}));
+  const allows = (name: string) => options.some((one) => one[`dataMappingView${name}`]);
+  const writes = ["Insert", "Update", "Delete"].filter(allows);
+  return ["READ", ...writes.map((name) => name.toUpperCase())];
+}

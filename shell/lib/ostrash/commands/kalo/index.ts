@@ -1,0 +1,17 @@
+import type { CommandFamily } from "../command";
+import { authApps } from "./auth-apps";
+import { configuration } from "./configuration";
+import { dbObjects } from "./db-objects";
+import { schemas } from "./schemas";
+import { services } from "./services";
+import { restUsers } from "./users";
+
+/** The REST services of a server. */
+export const kalo: CommandFamily = {
+  ...configuration,
+  ...services,
+  ...authApps,
+  ...restUsers,
+  ...schemas,
+  ...dbObjects,
+};

@@ -1,0 +1,136 @@
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { BackendClient, TestConnection } from "../../testing";
+
+let backend: BackendClient;
+let root: TestConnection;
+
+async function connect(user: string, password: string): Promise<TestConnection> {
+  const options = { scheme: "ostra", host: "localhost", port: 3306, user, schema: "shop" };
+  return TestConnection.open(backend, { db_type: "Ostra", options }, { password });
+}
+
+const run = (name: string, args = {}) => root.run(`kalo.${name}`, args);
+
+beforeEach(async () => {
+  backend = await BackendClient.start();
+  root = await connect("root", "");
+  await run("configure", { enable_kalo: true, update_if_available: true });
+});
+
+afterEach(() => backend.close());
+
+async function addService(path = "/shop"): Promise<string> {
+  const service = { url_context_root: path, name: "Shop", url_protocol: ["HTTPS"], enabled: 1 };
+  return (await run("add.service", service)).id;
+}
+
+it("tells at first that nothing is configured, and then everything about a service", async () => {
+  expect(await run("status")).toMatchObject({ service_configured: true, service_count: 0 });
+  const options = { redirect: { "sign_in.html": "signIn" } };
+  const id = await addService();
+  await run("update.service", { service_id: id, value: { options, published: true } });
+  await run("set.current_service", { service_id: id });
+  const before = await run("get.current_service_metadata");
+  expect(before).toMatchObject({ id, host_ctx: expect.stringMatching(/^http:.*:\d+\/shop$/) });
+  expect(await run("list.services")).toMatchObject([
+    {
+      id,
+      options,
+      published: 1,
+      is_current: 1,
+      full_service_path: "/shop",
+      url_protocol: ["HTTPS"],
+    },
+  ]);
+  await expect(addService("/shop")).rejects.toThrow("There is a REST service with the path /shop");
+  // Addresses differ in upper and lower case, ids too.
+  const other = await addService("/Shop");
+  await run("delete.service", { service_id: other });
+  const after = await run("get.current_service_metadata");
+  expect(after.metadata_version).not.toBe(before.metadata_version);
+  expect(await run("list.services")).toHaveLength(1);
+});
+
+it("publishes a table with the tables around it, and grants only what that needs", async () => {
+  const service_id = await addService();
+  const path = { request_path: "/sales", enabled: 1 };
+  const schema_id = await run("add.schema", { service_id, schema_name: "shop", ...path });
+  const columns = await run("get.table_columns_with_references", {
+    schema_name: "shop",
+    db_object_name: "orders",
+  });
+  const reference = columns.find(
+    (one: { reference_mapping?: { referenced_table: string } }) =>
+      one.reference_mapping?.referenced_table === "customers",
+  );
+  expect(reference).toMatchObject({
+    name: "customers",
+    reference_mapping: { kind: "n:1", columns: [{ from: "customer_id", to: "id" }] },
+  });
+  const object = {
+    id: "AAAAAAAAAAAAAAAAAAAAAA==",
+    name: "ShopOrders",
+    kind: "RESULT",
+    position: 0,
+    options: { dataMappingViewInsert: true },
+    fields: [
+      {
+        id: "BAAAAAAAAAAAAAAAAAAAAA==",
+        name: "customer",
+        enabled: true,
+        represents_reference_id: "r",
+        object_reference: { id: "r", reference_mapping: reference.reference_mapping },
+      },
+      { id: "CAAAAAAAAAAAAAAAAAAAAA==", name: "city", enabled: true, parent_reference_id: "r" },
+    ],
+  };
+  const table = { db_object_name: "orders", db_object_type: "TABLE", request_path: "/orders" };
+  const id = await run("add.db_object", { ...table, schema_id, enabled: 1, objects: [object] });
+  expect(await run("get.db_object", { db_object_id: id })).toMatchObject({
+    service_id,
+    schema_request_path: "/sales",
+    crud_operations: ["READ", "INSERT"],
+  });
+  const fields = await run("get.object_fields_with_references", { object_id: object.id });
+  expect(fields.map(({ lev, name }: { lev: number; name: string }) => [name, lev])).toEqual([
+    ["customer", 1],
+    ["city", 2],
+  ]);
+  const grants = async () => {
+    const [{ rows }] = await root.execute("SHOW GRANTS FOR 'ostra_rest_service'@'localhost'");
+    return rows
+      .flat()
+      .map(String)
+      .filter((one) => !one.includes("USAGE"))
+      .sort();
+  };
+  expect(await grants()).toEqual([
+    "GRANT SELECT ON `shop`.`customers` TO `ostra_rest_service`@`localhost`",
+    "GRANT SELECT, INSERT ON `shop`.`orders` TO `ostra_rest_service`@`localhost`",
+  ]);
+  await run("delete.db_object", { db_object_id: id });
+  expect(await grants()).toEqual([]);
+});
+
+it("keeps passwords of users to itself", async () => {
+  const { auth_app_id } = await run("add.authentication_app", {
+    app_name: "KALO",
+    auth_vendor_id: "MAAAAAAAAAAAAAAAAAAAAA==",
+    default_role_id: "MQAAAAAAAAAAAAAAAAAAAA==",
+  });
+  const user = { auth_app_id, name: "eve", login_permitted: true };
+  await run("add.user", { ...user, auth_string: "secret 7" });
+  const [{ id, ...stored }] = await run("list.users", { auth_app_id });
+  expect(stored).toMatchObject({ name: "eve", auth_string: "[Stored Password]" });
+  const key = async () => {
+    const sql = "SELECT stored_key FROM ostra_rest_service_metadata.user";
+    return (await root.execute(sql))[0].rows[0][0];
+  };
+  const before = await key();
+  const value = { email: "eve@example.org", auth_string: "[Stored Password]" };
+  await run("update.user", { user_id: id, value, user_roles: [] });
+  expect(await key()).toBe(before);
+  expect(await run("list.user_roles", { user_id: id })).toEqual([]);
+  await run("update.user", { user_id: id, value: { auth_string: "other" } });
+  expect(await key()).not.toBe(before);
+});

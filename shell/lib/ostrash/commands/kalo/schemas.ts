@@ -1,0 +1,72 @@
+import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
+import type { CommandFamily } from "../command";
+import { changing, reading, values } from "./metadata-command";
+import { checkItemsPerPage, checkPath } from "./paths";
+
+const fields = `service_id request_path requires_auth enabled items_per_page comments options metadata`;
+
+export const schemas: CommandFamily = {
+  "list.schemas": reading(async (metadata, args) => {
+    const id = args.optionalText("service_id");
+    return describeSchemas(
+      metadata,
+      await metadata.list("db_schema", id ? { service_id: id } : {}),
+    );
+  }),
+  "get.schema": reading(async (metadata, args) => {
+    const id = args.optionalText("schema_id");
+    if (id) return (await describeSchemas(metadata, [await metadata.get("db_schema", id)]))[0];
+    const wanted = Object.entries({
+      service_id: args.optionalText("service_id"),
+      request_path: args.optionalText("request_path"),
+      name: args.optionalText("schema_name"),
+    }).filter(([, value]) => value !== undefined);
+    const found = (await metadata.list("db_schema")).filter((schema) =>
+      wanted.every(([name, value]) => schema[name] === value),
+    );
+    const isMeant = found.length > 0 && (wanted.length > 0 || found.length === 1);
+    return isMeant ? (await describeSchemas(metadata, found))[0] : undefined;
+  }),
+  "add.schema": changing(async (metadata, args) => {
+    const record = { ...values(args, fields), name: args.text("schema_name") };
+    return addSchema(metadata, record);
+  }),
+  "update.schema": changing(async (metadata, args) => {
+    const held = await metadata.get("db_schema", args.text("schema_id"));
+    const { schema_name: name, ...value } = args.record("value");
+    const record = { ...held, ...value, ...(name !== undefined && { name }) };
+    await check(metadata, record);
+    await metadata.update("db_schema", held.id, record);
+  }),
+  "delete.schema": changing(async (metadata, args) => {
+    const { id } = await metadata.get("db_schema", args.text("schema_id"));
+    await metadata.delete("db_schema", id);
+  }),
+};
+
+export async function addSchema(
+  metadata: RestMetadata,
+  record: Record<string, unknown>,
+): Promise<string> {
+  await check(metadata, record);
+  return metadata.insert("db_schema", record);
+}
+
+async function check(metadata: RestMetadata, record: Record<string, unknown>): Promise<void> {
+  const where = { service_id: (await metadata.get("service", String(record.service_id))).id };
+  checkItemsPerPage(record);
+  checkPath(record, [
+    ...(await metadata.list("db_schema", where)),
+    ...(await metadata.list("content_set", where)),
+  ]);
+}
+
+/** The tree compares a schema's place with the caption of its service, so the address stays away. */
+async function describeSchemas(metadata: RestMetadata, found: MetadataRow[]) {
+  const services = await metadata.list("service");
+  return found.map((schema) => {
+    const service = services.find(({ id }) => id === schema.service_id);
+    const host_ctx = `${service?.url_host_name ?? ""}${service?.url_context_root ?? ""}`;
+    return { ...schema, host_ctx };
+  });
+}

@@ -1,0 +1,118 @@
+import type { CommandArguments } from "../../arguments";
+import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
+import type { CommandContext, CommandFamily } from "../command";
+import { changing, reading, values } from "./metadata-command";
+
+const fields = `name url_context_root url_host_name url_protocol enabled published comments options metadata
+  auth_path auth_completed_url auth_completed_url_validation auth_completed_page_content`;
+
+export const services: CommandFamily = {
+  "list.services": reading(async (metadata, _, context) =>
+    describeAll(metadata, context, await metadata.list("service")),
+  ),
+  "get.service": reading(async (metadata, args, context) => {
+    const found = await findService(metadata, args);
+    return found && (await describeAll(metadata, context, [found]))[0];
+  }),
+  "add.service": changing(async (metadata, args, context) => {
+    const record = {
+      ...values(args, fields),
+      url_host_name: args.optionalText("url_host_name") ?? "",
+    };
+    await checkAddress(metadata, record);
+    const id = await metadata.insert("service", record);
+    return (await describeAll(metadata, context, [await metadata.get("service", id)]))[0];
+  }),
+  "update.service": changing(async (metadata, args) => {
+    const id = args.text("service_id");
+    const held = await metadata.get("service", id);
+    const value = args.record("value");
+    await checkAddress(metadata, { ...held, ...value });
+    await metadata.update("service", id, value);
+  }),
+  "delete.service": changing(async (metadata, args) => {
+    const id = args.text("service_id");
+    await metadata.get("service", id);
+    await metadata.delete("service", id);
+    if ((await metadata.config()).current_service_id === id) {
+      await metadata.changeConfig({ current_service_id: null });
+    }
+  }),
+  "set.current_service": changing(async (metadata, args) => {
+    const { id } = await metadata.get("service", args.text("service_id"));
+    await metadata.changeConfig({ current_service_id: id });
+  }),
+  /** Each page asks, whatever it is connected to. */
+  "get.current_service_metadata": reading(async (metadata, _, context) => {
+    if (!(await metadata.isConfigured())) return {};
+    const config = await metadata.config();
+    const id = config.current_service_id as string | null;
+    const service = id === null ? undefined : await metadata.find("service", id);
+    if (!service) return {};
+    const [{ host_ctx }] = await describeAll(metadata, context, [service]);
+    return { id, host_ctx, metadata_version: String(config.metadata_version) };
+  }),
+  "get.service_request_path_availability": reading(async (metadata, args) => {
+    const where = { service_id: args.text("service_id") };
+    const path = args.text("request_path");
+    const taken = [
+      ...(await metadata.list("db_schema", where)),
+      ...(await metadata.list("content_set", where)),
+    ];
+    return !taken.some(({ request_path }) => request_path === path);
+  }),
+};
+
+/** With what follows from elsewhere. */
+export async function describeAll(
+  metadata: RestMetadata,
+  { rest }: CommandContext,
+  found: MetadataRow[],
+) {
+  if (found.length === 0) return [];
+  const address = await rest.http.address(metadata);
+  const { current_service_id: current } = await metadata.config();
+  return found.map((service) => ({
+    ...service,
+    is_current: Number(service.id === current),
+    full_service_path: `${service.url_host_name ?? ""}${service.url_context_root}`,
+    host_ctx: `${address}${service.url_context_root}`,
+  }));
+}
+
+async function findService(
+  metadata: RestMetadata,
+  args: CommandArguments,
+): Promise<MetadataRow | undefined> {
+  const id = args.optionalText("service_id");
+  if (id) return metadata.get("service", id);
+  const all = await metadata.list("service");
+  const root = args.optionalText("url_context_root");
+  if (root) {
+    const host = args.optionalText("url_host_name") ?? "";
+    return all.find((one) => one.url_context_root === root && (one.url_host_name ?? "") === host);
+  }
+  if (args.any("get_default")) {
+    const { current_service_id: current } = await metadata.config();
+    return all.find((one) => one.id === current);
+  }
+  return args.any("auto_select_single") && all.length === 1 ? all[0] : undefined;
+}
+
+async function checkAddress(
+  metadata: RestMetadata,
+  { id, url_context_root: root, url_host_name: host }: Record<string, unknown>,
+): Promise<void> {
+  if (typeof root !== "string" || !/^\/[^/]/.test(root)) {
+    throw new Error('The path of a REST service must begin with "/" and have a name.');
+  }
+  const others = (await metadata.list("service")).filter((one) => one.id !== id);
+  // Texts of the server ignore upper and lower case, addresses don't.
+  if (
+    others.some(
+      (one) => one.url_context_root === root && (one.url_host_name ?? "") === (host ?? ""),
+    )
+  ) {
+    throw new Error(`There is a REST service with the path ${root} already.`);
+  }
+}

@@ -1,0 +1,86 @@
+import { isRecord } from "../arguments";
+import { queryRows } from "../sessions/query-rows";
+import type { RestMetadata } from "./metadata/metadata";
+
+/** The account with which the HTTP service works. */
+export const restUser = { user: "ostra_rest_service", host: "localhost" };
+export const restAccount = `'${restUser.user}'@'${restUser.host}'`;
+
+/** Privileges by what they are held on, as in "TABLE `shop`.`customers`". */
+export type Grants = Record<string, string[]>;
+
+const writes: ReadonlyArray<[option: string, privilege: string]> = [
+  ["dataMappingViewInsert", "INSERT"],
+  ["dataMappingViewUpdate", "UPDATE"],
+  ["dataMappingViewDelete", "DELETE"],
+];
+
+const quoted = (...names: unknown[]) =>
+  names.map((name) => `\`${String(name).replaceAll("`", "``")}\``).join(".");
+
+/** What is needed to serve a published object, and nothing more. */
+export function neededGrants(
+  { name, object_type: type }: Record<string, unknown>,
+  schema: unknown,
+  objects: unknown[],
+): Grants {
+  if (type === "SCRIPT") return {};
+  if (type === "PROCEDURE" || type === "FUNCTION") {
+    return { [`${type} ${quoted(schema, name)}`]: ["EXECUTE"] };
+  }
+  const grants: Grants = {};
+  const need = (table: string, options: unknown) => {
+    const allowed = isRecord(options) ? writes.filter(([option]) => options[option]) : [];
+    grants[`TABLE ${table}`] = [
+      ...new Set([
+        "SELECT",
+        ...(grants[`TABLE ${table}`] ?? []),
+        ...allowed.map(([, privilege]) => privilege),
+      ]),
+    ];
+  };
+  for (const object of objects.filter(isRecord)) {
+    need(quoted(schema, name), object.options);
+    for (const field of Array.isArray(object.fields) ? object.fields.filter(isRecord) : []) {
+      const reference = field.object_reference;
+      if (!isRecord(reference) || !(field.enabled || reference.unnest)) continue;
+      const mapping = reference.reference_mapping as Record<string, unknown>;
+      need(quoted(mapping.referenced_schema, mapping.referenced_table), reference.options);
+    }
+  }
+  return grants;
+}
+
+/** Privileges that only `grants` has. */
+export function missingGrants(grants: Grants, others: Grants): Grants {
+  const missing = Object.entries(grants).map(([target, privileges]) => [
+    target,
+    privileges.filter((privilege) => !others[target]?.includes(privilege)),
+  ]);
+  return Object.fromEntries(missing.filter(([, privileges]) => privileges.length > 0));
+}
+
+export function joinGrants(all: Grants[]): Grants {
+  const joined: Grants = {};
+  for (const grants of all) {
+    for (const [target, privileges] of Object.entries(grants)) {
+      joined[target] = [...new Set([...(joined[target] ?? []), ...privileges])];
+    }
+  }
+  return joined;
+}
+
+/** With the rights of whoever publishes: nobody can open to others what is closed to them. */
+export async function grant({ session }: RestMetadata, grants: Grants): Promise<void> {
+  for (const [target, privileges] of Object.entries(grants)) {
+    await queryRows(session, `GRANT ${privileges.join(", ")} ON ${target} TO ${restAccount}`);
+  }
+}
+
+/** What has gone meanwhile needs no revoking. */
+export async function revoke({ session }: RestMetadata, grants: Grants): Promise<void> {
+  for (const [target, privileges] of Object.entries(grants)) {
+    const sql = `REVOKE ${privileges.join(", ")} ON ${target} FROM ${restAccount}`;
+    await queryRows(session, sql).catch(() => {});
+  }
+}

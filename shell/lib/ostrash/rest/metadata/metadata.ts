@@ -1,0 +1,130 @@
+import { randomBytes } from "node:crypto";
+import type { DatabaseSession } from "../../sessions/database-session";
+import { type QueriedRow, queryRows } from "../../sessions/query-rows";
+import {
+  belongings,
+  createStatements,
+  kindOf,
+  type MetadataTable,
+  metadataSchema,
+  metadataVersion,
+  orderColumn,
+  tableName,
+} from "./tables";
+
+export type MetadataRow = QueriedRow & { id: string };
+
+/** The only row of the table "config". */
+const configId = "config";
+
+/** Reads and changes what a server knows of its REST services. */
+export class RestMetadata {
+  constructor(readonly session: DatabaseSession) {}
+
+  async isConfigured(): Promise<boolean> {
+    if (this.session.target.dbType !== "Ostra") return false;
+    const sql = "SELECT 1 FROM information_schema.SCHEMATA WHERE SCHEMA_NAME = ?";
+    return (await queryRows(this.session, sql, [metadataSchema])).length > 0;
+  }
+
+  async create(): Promise<void> {
+    await queryRows(this.session, `CREATE SCHEMA IF NOT EXISTS \`${metadataSchema}\``);
+    for (const statement of createStatements()) await queryRows(this.session, statement);
+    await this.insert("role", { id: "MQAAAAAAAAAAAAAAAAAAAA==", caption: "Full Access" });
+    const config = { version: metadataVersion, enabled: true, metadata_version: 1 };
+    await this.insert("config", { id: configId, ...config });
+  }
+
+  async config(): Promise<MetadataRow> {
+    return this.get("config", configId);
+  }
+
+  changeConfig(values: QueriedRow): Promise<void> {
+    return this.update("config", configId, values);
+  }
+
+  /** In the order in which they were made. */
+  async list(table: MetadataTable, where: QueriedRow = {}): Promise<MetadataRow[]> {
+    const names = Object.keys(where);
+    const filter = names.map((name) => `\`${name}\` = ?`).join(" AND ");
+    const sql = `SELECT * FROM ${tableName(table)}${filter && ` WHERE ${filter}`} ORDER BY ${orderColumn}`;
+    const rows = await queryRows(this.session, sql, Object.values(where));
+    return rows.map((row) => readRow(table, row));
+  }
+
+  async find(table: MetadataTable, id: string): Promise<MetadataRow | undefined> {
+    return (await this.list(table, { id }))[0];
+  }
+
+  async get(table: MetadataTable, id: string): Promise<MetadataRow> {
+    const row = await this.find(table, id);
+    if (!row) throw new Error(`There is no ${table.replaceAll("_", " ")} with the id "${id}".`);
+    return row;
+  }
+
+  async insert(table: MetadataTable, values: QueriedRow): Promise<string> {
+    const id = String(values.id ?? newId());
+    const row = { id, ...knownValues(table, values) };
+    const names = Object.keys(row).map((name) => `\`${name}\``);
+    const sql = `INSERT INTO ${tableName(table)} (${names}) VALUES (${names.map(() => "?")})`;
+    await queryRows(this.session, sql, Object.values(row));
+    return id;
+  }
+
+  /** Fields that are absent stay as they are. */
+  async update(table: MetadataTable, id: string, values: QueriedRow): Promise<void> {
+    const changed = Object.entries(knownValues(table, values));
+    if (changed.length === 0) return;
+    const assignments = changed.map(([name]) => `\`${name}\` = ?`);
+    const sql = `UPDATE ${tableName(table)} SET ${assignments} WHERE id = ?`;
+    await queryRows(this.session, sql, [...changed.map(([, value]) => value), id]);
+  }
+
+  /** With all that belongs to it. */
+  async delete(table: MetadataTable, id: string): Promise<void> {
+    for (const [other, column, owner] of belongings) {
+      if (owner !== table) continue;
+      for (const row of await this.list(other, { [column]: id })) await this.delete(other, row.id);
+    }
+    await queryRows(this.session, `DELETE FROM ${tableName(table)} WHERE id = ?`, [id]);
+  }
+
+  /** All or nothing. Who holds on to what was read before sees by the version that it has changed. */
+  async change<Result>(work: () => Promise<Result>): Promise<Result> {
+    await this.session.call("startTransaction");
+    try {
+      const result = await work();
+      const { metadata_version: version } = await this.config();
+      await this.changeConfig({ metadata_version: Number(version) + 1 });
+      await this.session.call("commit");
+      return result;
+    } catch (error) {
+      await this.session.call("rollback");
+      throw error;
+    }
+  }
+}
+
+/** 16 random bytes, as all ids of REST services are written. */
+export function newId(): string {
+  return randomBytes(16).toString("base64");
+}
+
+function readRow(table: MetadataTable, { [orderColumn]: _, ...row }: QueriedRow): MetadataRow {
+  const entries = Object.entries(row).map(([name, value]) => {
+    const isJson = kindOf(table, name) === "json" && typeof value === "string";
+    return [name, isJson ? JSON.parse(value) : value];
+  });
+  return Object.fromEntries(entries);
+}
+
+function knownValues(table: MetadataTable, values: QueriedRow): QueriedRow {
+  const known = Object.entries(values).flatMap(([name, value]) => {
+    const kind = kindOf(table, name);
+    if (kind === undefined || value === undefined || name === "id") return [];
+    if (value === null) return [[name, null]];
+    if (kind === "json") return [[name, typeof value === "string" ? value : JSON.stringify(value)]];
+    return [[name, typeof value === "boolean" ? Number(value) : value]];
+  });
+  return Object.fromEntries(known);
+}
