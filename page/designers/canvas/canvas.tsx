@@ -71,6 +71,7 @@ export class Canvas extends ComponentBase<CanvasProperties> {
     this.diagram = diagram;
     this.lifetime.own(() => diagram.end());
     this.componentDidUpdate();
+    if (document.activeElement === document.body) this.focus();
   }
 
   override componentDidUpdate(): void {

@@ -103,7 +103,7 @@ export class DiagramView {
     const { host, overlay, paper, state, world } = this;
     const { scale, x, y } = state.view;
     world.style.transform = `scale(${scale}) translate(${-x}px, ${-y}px)`;
-    // Text of less than four pixels can't be read, and takes the most time.
+    // Text has less than four pixels there.
     world.classList.toggle("far", scale < 0.4);
     host.classList.toggle("locked", state.locked);
     host.style.cursor = this.gestures.cursor;

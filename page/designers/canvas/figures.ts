@@ -48,11 +48,10 @@ export class Figure {
     readonly diagramValues: DiagramValues,
     hoverFade = 1,
   ) {
-    const { height, resizable, selectable, width, x, y } = diagramValues;
+    const { height, selectable, width, x, y } = diagramValues;
     figures.set(this.element, this);
     this.element.append(this.content);
-    this.element.classList.toggle("selectable", selectable);
-    this.element.classList.toggle("resizable", resizable);
+    if (selectable) this.element.tabIndex = 0;
     if (hoverFade >= 0 && hoverFade < 1) {
       this.element.classList.add("fading");
       this.element.style.setProperty("--hover-fade", `${hoverFade}`);

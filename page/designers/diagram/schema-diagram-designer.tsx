@@ -50,6 +50,7 @@ export class SchemaDiagramDesigner extends ComponentBase<DesignerProperties> {
         <Canvas
           ref={this.canvasRef}
           className="schemaDiagramDesigner"
+          role="application"
           aria-label="Diagram"
           elements={elements}
           pageSettings={paper}
