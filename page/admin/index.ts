@@ -31,5 +31,9 @@ export const admin: Feature = {
       );
       return performanceDashboardPage(page);
     }),
+    adminPage("ravelinBackup", async ({ page }) => {
+      const { ravelinBackupPage } = await import("./backup/ravelin-backup-page");
+      return ravelinBackupPage(page);
+    }),
   ],
 };

@@ -1,0 +1,25 @@
+import { ui } from "../../base";
+import type { ConnectionPage, OpenDocument } from "../../main/documents/open-document";
+import { RavelinBackupPage } from "./backup-page";
+
+export function ravelinBackupPage({ connection, remembered }: ConnectionPage): OpenDocument {
+  return {
+    render: () => (
+      <RavelinBackupPage
+        connection={connection}
+        savedState={remembered.ravelinBackup ?? {}}
+        onStateChange={(part) => {
+          remembered.ravelinBackup = { ...remembered.ravelinBackup, ...part };
+        }}
+      />
+    ),
+    // Nobody else could end it, or tell how it went.
+    mayLeave: async () => {
+      if (!remembered.ravelinBackup?.restore?.isUnderWay) return true;
+      void ui.showInformationMessage(
+        "A backup is being restored. Wait for its end, or abort it first.",
+      );
+      return false;
+    },
+  };
+}

@@ -1,0 +1,74 @@
+import { errorText, ui } from "../../../base";
+import type { ConnectionEntryImpl } from "../../../main/connections/tree/connection-entry";
+import { ShellInterface, webSession } from "../../../messaging";
+import type { BackupConfiguration, BackupSetupState } from "../records";
+import type { BackupSetup } from "./backup-setup";
+
+/** Without the blanks around its texts, as it is compared, sent and stored. */
+export function normalizeBackupConfiguration(
+  configuration: BackupConfiguration,
+): BackupConfiguration {
+  return {
+    ostrabackupPath: configuration.ostrabackupPath.trim(),
+    backupHomePath: configuration.backupHomePath.trim(),
+    backupUser: configuration.backupUser.trim(),
+  };
+}
+
+/** The configuration as the backend has settled it, with the former one where it says nothing. */
+export function settledConfiguration(
+  configuration: BackupConfiguration,
+  { backupHomePath, ostrabackupPath, ostraBackupUser }: BackupSetupState,
+): BackupConfiguration {
+  return normalizeBackupConfiguration({
+    ostrabackupPath: ostrabackupPath ?? configuration.ostrabackupPath,
+    backupHomePath: backupHomePath ?? configuration.backupHomePath,
+    backupUser: ostraBackupUser || configuration.backupUser,
+  });
+}
+
+/** Sets the tool up, and keeps the setup with the connection. Answers nothing after a failure. */
+export async function applyBackupConfiguration(
+  setup: BackupSetup,
+  connection: Pick<ConnectionEntryImpl, "details"> | undefined,
+): Promise<{ configuration: BackupConfiguration; reply: BackupSetupState } | undefined> {
+  if (!setup.session) {
+    void ui.showErrorMessage("Open a Ostra connection before configuring Ravelin Backup.");
+    return undefined;
+  }
+  let applied: { configuration: BackupConfiguration; reply: BackupSetupState } | undefined;
+  await setup.run("applyConfiguration", async (session) => {
+    try {
+      const wanted = normalizeBackupConfiguration(setup.configuration);
+      const reply: BackupSetupState = await ShellInterface.tolm.applySetup(
+        session,
+        wanted.backupHomePath,
+        wanted.backupUser,
+      );
+      if (reply.configured !== true) throw new Error(reply.message);
+      const configuration = settledConfiguration(wanted, reply);
+      if (connection) await storeConfiguration(connection, configuration);
+      applied = { configuration, reply };
+    } catch (error) {
+      void ui.showErrorMessage(
+        `Cannot save Ostra Ravelin Backup configuration: ${errorText(error)}`,
+      );
+    }
+  });
+  return applied;
+}
+
+/** Into the record as it is stored now: the page's own may be older. */
+async function storeConfiguration(
+  connection: Pick<ConnectionEntryImpl, "details">,
+  ravelinBackup: BackupConfiguration,
+): Promise<void> {
+  const { dbConnections } = ShellInterface;
+  const { details } = connection;
+  const { currentProfileId } = webSession;
+  const stored = await dbConnections.getDbConnection(details.id, currentProfileId);
+  if (!stored) throw new Error("The connection is not stored any more.");
+  const settings = { ...stored.settings, ravelinBackup };
+  await dbConnections.updateDbConnection(currentProfileId, { ...stored, settings });
+  details.settings = { ...details.settings, ravelinBackup };
+}

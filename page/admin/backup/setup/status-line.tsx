@@ -1,0 +1,23 @@
+import type { ReactNode } from "react";
+import { Icon, IconGlyph } from "../../../controls";
+import type { CheckStatus } from "../records";
+
+const icons: Readonly<Record<CheckStatus["tone"], IconGlyph>> = {
+  ok: IconGlyph.PassFilled,
+  warn: IconGlyph.Warning,
+  info: IconGlyph.Info,
+};
+
+/** How a check stands, with a text of its own or parts that say more. */
+export function ValidationStatusLine(properties: {
+  status: CheckStatus;
+  children?: ReactNode;
+}): ReactNode {
+  const { children, status } = properties;
+  return (
+    <div className={`statusLine ${status.tone}`} role="status">
+      <Icon src={icons[status.tone] ?? IconGlyph.Info} />
+      <span>{children ?? status.message}</span>
+    </div>
+  );
+}
