@@ -81,6 +81,10 @@ export interface BackupProfileEntry extends BackupJobSettings {
   /** "required": due jobs start only while the client is open. */
   schedulerLoginRequirement: string;
   cloudService: "openstack" | "s3" | "GCP" | "NIMBRA";
+  /** A partial backup in the form of older versions was read as filters. */
+  legacyPartialBackupConverted?: boolean;
+  /** What the user should know of that. */
+  legacyPartialBackupConversionMessage?: string;
 }
 
 /** One line of a backup home's history. */

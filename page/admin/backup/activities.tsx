@@ -1,7 +1,7 @@
 import { createRef, PureComponent, type ReactNode } from "react";
+import type { BackupActivity } from "../../../protocol/backup-records";
 import { pill, type Tone } from "../../app/admin-pages/page-frame";
 import { type CellComponent, type ColumnDefinition, cellElement, IconGlyph } from "../../controls";
-import type { BackupActivity } from "./records";
 import { relativeTime } from "./relative-time";
 import { RowList, twoLines } from "./row-list";
 

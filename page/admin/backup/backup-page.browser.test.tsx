@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import type { BackupStatus, RestoreResult } from "../../../protocol/backup-records";
 import { DialogHost } from "../../app/dialogs/dialog-host";
 import { PageMessages } from "../../app/dialogs/page-messages";
 import { type ConnectionDetails, setUi } from "../../base";
 import { ShellInterface } from "../../messaging";
 import { RavelinBackupPage, type RavelinBackupState } from "./backup-page";
-import type { BackupStatus, RestoreResult } from "./records";
 import { activity, backupStatus, profile } from "./testing/samples";
 
 let status: BackupStatus;
@@ -213,7 +213,7 @@ it("refuses a storage directory outside the home, and keeps what is typed", asyn
 });
 
 it("restores without a server, cannot be closed meanwhile, and goes on after an abort", async () => {
-  let ending = Promise.withResolvers<RestoreResult>();
+  let ending = Promise.withResolvers<Partial<RestoreResult>>();
   Object.assign(answers, {
     readBackupContent: () => ({ gtidExecuted: "uuid:1-9" }),
     restoreBackup: () => ending.promise,

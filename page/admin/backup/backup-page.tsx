@@ -1,4 +1,5 @@
 import { Component, type ReactNode } from "react";
+import type { BackupSetupState, BackupStatus } from "../../../protocol/backup-records";
 import { AdministrationPageBody } from "../../app/admin-pages/administration-page-body";
 import {
   AdministrationPageFrame,
@@ -9,16 +10,15 @@ import { type End, errorText } from "../../base";
 import { Assets, Button, Icon, IconGlyph, ProgressIndicator } from "../../controls";
 import type { ConnectionEntryImpl } from "../../main/connections/tree/connection-entry";
 import { ShellInterface } from "../../messaging";
+import {
+  type BackupConfiguration,
+  type BackupServerInfo,
+  normalizeBackupConfiguration,
+  settledConfiguration,
+} from "./configuration";
 import { BackupOverview } from "./overview";
 import { defaultOstrabackupPath } from "./paths";
-import type {
-  BackupConfiguration,
-  BackupServerInfo,
-  BackupSetupState,
-  BackupStatus,
-} from "./records";
 import type { RestoreRun } from "./restore-run";
-import { normalizeBackupConfiguration, settledConfiguration } from "./setup/apply";
 import { BackupSetupDialog } from "./setup/setup-dialog";
 import { BackupSetupWizard } from "./setup/setup-wizard";
 import { isLocalConnection, type SurfaceFacts, surfaceOf, targetText } from "./surface";

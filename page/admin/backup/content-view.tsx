@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
+import type { BackupContent } from "../../../protocol/backup-records";
 import { Icon, IconGlyph } from "../../controls";
 import { BackupWarnings } from "./log-view";
-import type { BackupContent } from "./records";
 
 /** What a backup holds. */
 export function BackupContentViewer({ content }: { content?: BackupContent }): ReactNode {

@@ -1,11 +1,11 @@
 import { Component, createRef, type ReactNode } from "react";
+import type { BackupProfileEntry, BackupStatus } from "../../../protocol/backup-records";
 import { errorText, ui } from "../../base";
 import { Button, Dialog } from "../../controls";
 import { ShellInterface } from "../../messaging";
 import { type BackupProfileDraft, type JobMode, jobDraft, jobRecord } from "./job-draft";
 import { BackupProfileEditor } from "./job-editor";
 import { type JobTab, jobProblem } from "./job-rules";
-import type { BackupProfileEntry, BackupStatus } from "./records";
 import { scheduleChanged } from "./schedules";
 
 /** A job as it was opened for editing, or the template of a new one. */

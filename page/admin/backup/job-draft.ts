@@ -1,5 +1,5 @@
+import type { BackupProfileEntry } from "../../../protocol/backup-records";
 import { joinUnderHome } from "./paths";
-import type { BackupProfileEntry } from "./records";
 import {
   type BackupScheduleDraft,
   parseBooleanText,

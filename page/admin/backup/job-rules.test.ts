@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import type { BackupProfileEntry } from "../../../protocol/backup-records";
 import { type BackupProfileDraft, jobDraft } from "./job-draft";
 import { jobProblem } from "./job-rules";
 import { profile } from "./testing/samples";
@@ -49,5 +50,5 @@ it.each([
   [{ cloudService: undefined }, "Backup profile defaults must be supplied by the profile."],
   [{ incrementalBase: "toString" }, "Backup profile defaults must be supplied by the profile."],
 ])("refuses to edit a job with %o", (part, reason) => {
-  expect(() => jobDraft({ ...profile, ...part }, "edit")).toThrow(reason);
+  expect(() => jobDraft({ ...profile, ...part } as BackupProfileEntry, "edit")).toThrow(reason);
 });

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
+import type { BackupProfileEntry } from "../../../protocol/backup-records";
 import { Button, type ColumnDefinition, cellElement, Icon, IconGlyph } from "../../controls";
-import type { BackupProfileEntry } from "./records";
 import { twoLines } from "./row-list";
 import { parseBooleanText } from "./schedules";
 

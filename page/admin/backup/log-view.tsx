@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
+import type { BackupLog } from "../../../protocol/backup-records";
 import { Icon, IconGlyph } from "../../controls";
-import type { BackupLog } from "./records";
 
 /** What there is to heed, a line each. */
 export function BackupWarnings({ warnings = [] }: { warnings?: readonly string[] }): ReactNode {

@@ -1,8 +1,8 @@
+import type { BackupProfileEntry } from "../../../protocol/backup-records";
 import type { MenuEntry } from "../../app/commands/command-menu";
 import { type ActivityRow, isLogApplicable, isRestorable } from "./activities";
 import { hasDestination } from "./jobs";
 import type { OperationName } from "./operations";
-import type { BackupProfileEntry } from "./records";
 
 /** What the menus ask of the page they belong to. */
 export interface BackupActions {

@@ -1,6 +1,6 @@
+import type { BackupContent, BackupLog, BackupStatus } from "../../../protocol/backup-records";
 import { errorText, ui } from "../../base";
 import { requisitions, ShellInterface } from "../../messaging";
-import type { BackupContent, BackupLog, BackupStatus } from "./records";
 
 type Tolm = typeof ShellInterface.tolm;
 

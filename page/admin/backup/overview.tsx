@@ -1,4 +1,11 @@
 import { Component, createRef, type ReactNode } from "react";
+import type {
+  BackupActivity,
+  BackupContent,
+  BackupLog,
+  BackupProfileEntry,
+  BackupStatus,
+} from "../../../protocol/backup-records";
 import { AdministrationPageBody } from "../../app/admin-pages/administration-page-body";
 import {
   AdministrationPageFrame,
@@ -16,6 +23,7 @@ import {
   isBackupRunning,
   lastSuccessfulBackup,
 } from "./activities";
+import type { BackupConfiguration, BackupServerInfo } from "./configuration";
 import { BackupContentViewer } from "./content-view";
 import { JobDialog, type OpenedJob, openJob } from "./job-dialog";
 import type { JobMode } from "./job-draft";
@@ -23,15 +31,6 @@ import { JobInspector, jobColumns } from "./jobs";
 import { EmbeddedLogViewer } from "./log-view";
 import { activityCommands, type BackupActions, jobCommands } from "./menus";
 import { BackupOperations, type OperationName } from "./operations";
-import type {
-  BackupActivity,
-  BackupConfiguration,
-  BackupContent,
-  BackupLog,
-  BackupProfileEntry,
-  BackupServerInfo,
-  BackupStatus,
-} from "./records";
 import { BackupRestoreFlow } from "./restore-dialog";
 import { RestoreRun } from "./restore-run";
 import { RowList } from "./row-list";

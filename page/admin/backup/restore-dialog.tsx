@@ -1,7 +1,7 @@
 import { Component, createRef, type ReactNode } from "react";
+import type { BackupContent } from "../../../protocol/backup-records";
 import { CheckState } from "../../base";
 import { Button, Checkbox, Dialog, Icon, IconGlyph, ProgressIndicator } from "../../controls";
-import type { BackupContent } from "./records";
 import type { RestorePhase, RestoreRun } from "./restore-run";
 
 interface BackupRestoreFlowProperties {

@@ -1,13 +1,13 @@
-import { poll } from "../../app/tasks/tasks";
-import { errorText, ui, uuid } from "../../base";
-import { ShellInterface } from "../../messaging";
 import type {
   BackupActivity,
   BackupContent,
   BackupStatus,
   RestoreProgress,
   RestoreResult,
-} from "./records";
+} from "../../../protocol/backup-records";
+import { poll } from "../../app/tasks/tasks";
+import { errorText, ui, uuid } from "../../base";
+import { ShellInterface } from "../../messaging";
 
 export type RestorePhase = "confirm" | "starting" | "running" | "aborting" | "failed" | "done";
 
@@ -74,10 +74,7 @@ export class RestoreRun {
     if (this.phase !== "running") return;
     this.change({ phase: "aborting" });
     try {
-      const { output }: RestoreProgress = await this.tolm.abortBackupRestore(
-        this.home,
-        this.operationId,
-      );
+      const { output } = await this.tolm.abortBackupRestore(this.home, this.operationId);
       this.addOutput(output);
     } catch (error) {
       // It may have ended by itself.

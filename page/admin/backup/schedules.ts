@@ -1,4 +1,4 @@
-import type { BackupSchedule } from "./records";
+import type { BackupSchedule } from "../../../protocol/backup-records";
 
 /** A schedule while it is edited, with the texts of its fields. */
 export interface BackupScheduleDraft {

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
+import type { BackupStatus } from "../../../protocol/backup-records";
 import { Figure } from "../../app/admin-pages/page-frame";
-import type { BackupStatus } from "./records";
 
 /** The parts of a disk in percent. What is there shows, however small it is. */
 export function storageParts(

@@ -1,6 +1,6 @@
+import type { BackupSetupState, BackupStatus } from "../../../protocol/backup-records";
 import { localHostNames } from "../../app/connections/connection-endpoints";
 import type { ConnectionDetails } from "../../base";
-import type { BackupSetupState, BackupStatus } from "./records";
 
 /** What the page shows as a whole. */
 export type Surface = "unavailable" | "loading" | "jobs" | "setup" | "unconfigured";

@@ -1,4 +1,4 @@
-import type { CheckStatus } from "../records";
+import type { CheckStatus } from "../../../../protocol/backup-records";
 import type { BackupSetup } from "./backup-setup";
 
 type Known = Pick<

@@ -1,46 +1,28 @@
+import type { AppliedBackupSetup } from "../../../../protocol/backup-records";
 import { errorText, ui } from "../../../base";
 import type { ConnectionEntryImpl } from "../../../main/connections/tree/connection-entry";
 import { ShellInterface, webSession } from "../../../messaging";
-import type { BackupConfiguration, BackupSetupState } from "../records";
+import {
+  type BackupConfiguration,
+  normalizeBackupConfiguration,
+  settledConfiguration,
+} from "../configuration";
 import type { BackupSetup } from "./backup-setup";
-
-/** Without the blanks around its texts, as it is compared, sent and stored. */
-export function normalizeBackupConfiguration(
-  configuration: BackupConfiguration,
-): BackupConfiguration {
-  return {
-    ostrabackupPath: configuration.ostrabackupPath.trim(),
-    backupHomePath: configuration.backupHomePath.trim(),
-    backupUser: configuration.backupUser.trim(),
-  };
-}
-
-/** The configuration as the backend has settled it, with the former one where it says nothing. */
-export function settledConfiguration(
-  configuration: BackupConfiguration,
-  { backupHomePath, ostrabackupPath, ostraBackupUser }: BackupSetupState,
-): BackupConfiguration {
-  return normalizeBackupConfiguration({
-    ostrabackupPath: ostrabackupPath ?? configuration.ostrabackupPath,
-    backupHomePath: backupHomePath ?? configuration.backupHomePath,
-    backupUser: ostraBackupUser || configuration.backupUser,
-  });
-}
 
 /** Sets the tool up, and keeps the setup with the connection. Answers nothing after a failure. */
 export async function applyBackupConfiguration(
   setup: BackupSetup,
   connection: Pick<ConnectionEntryImpl, "details"> | undefined,
-): Promise<{ configuration: BackupConfiguration; reply: BackupSetupState } | undefined> {
+): Promise<{ configuration: BackupConfiguration; reply: AppliedBackupSetup } | undefined> {
   if (!setup.session) {
     void ui.showErrorMessage("Open a Ostra connection before configuring Ravelin Backup.");
     return undefined;
   }
-  let applied: { configuration: BackupConfiguration; reply: BackupSetupState } | undefined;
+  let applied: { configuration: BackupConfiguration; reply: AppliedBackupSetup } | undefined;
   await setup.run("applyConfiguration", async (session) => {
     try {
       const wanted = normalizeBackupConfiguration(setup.configuration);
-      const reply: BackupSetupState = await ShellInterface.tolm.applySetup(
+      const reply: AppliedBackupSetup = await ShellInterface.tolm.applySetup(
         session,
         wanted.backupHomePath,
         wanted.backupUser,

@@ -1,12 +1,12 @@
-import { errorText, type PasswordRequest, ui } from "../../../base";
-import { ShellInterface } from "../../../messaging";
 import type {
   BackupAccountValidation,
-  BackupConfiguration,
   BackupHomeValidation,
   CheckStatus,
   LocalAccessResult,
-} from "../records";
+} from "../../../../protocol/backup-records";
+import { errorText, type PasswordRequest, ui } from "../../../base";
+import { ShellInterface } from "../../../messaging";
+import type { BackupConfiguration } from "../configuration";
 
 /** What the backend is asked about. */
 export type SetupPart = "access" | "home" | "account";

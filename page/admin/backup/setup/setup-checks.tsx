@@ -1,5 +1,5 @@
 import { Component, type ReactNode } from "react";
-import type { BackupConfiguration } from "../records";
+import type { BackupConfiguration } from "../configuration";
 import { BackupSetup, type SetupPart } from "./backup-setup";
 
 interface SetupChecksProperties {

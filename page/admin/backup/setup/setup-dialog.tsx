@@ -1,7 +1,8 @@
 import { Component, createRef, type ReactNode } from "react";
 import { Button, Dialog } from "../../../controls";
+import { normalizeBackupConfiguration } from "../configuration";
 import { BackupUserStep } from "./account-step";
-import { applyBackupConfiguration, normalizeBackupConfiguration } from "./apply";
+import { applyBackupConfiguration } from "./apply";
 import type { BackupSetup, SetupPart } from "./backup-setup";
 import { BackupHomeStep } from "./home-step";
 import { SetupChecks } from "./setup-checks";

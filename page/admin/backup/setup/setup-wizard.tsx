@@ -1,8 +1,9 @@
 import { Component, type ReactNode } from "react";
+import type { BackupSetupState } from "../../../../protocol/backup-records";
 import { Wizard } from "../../../app/wizard/wizard";
 import { Button } from "../../../controls";
 import type { ConnectionEntryImpl } from "../../../main/connections/tree/connection-entry";
-import type { BackupConfiguration, BackupServerInfo, BackupSetupState } from "../records";
+import type { BackupConfiguration, BackupServerInfo } from "../configuration";
 import { BackupUserStep } from "./account-step";
 import { applyBackupConfiguration } from "./apply";
 import type { BackupSetup, SetupPart } from "./backup-setup";

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
+import type { CheckStatus } from "../../../../protocol/backup-records";
 import { Icon, IconGlyph } from "../../../controls";
-import type { CheckStatus } from "../records";
 
 const icons: Readonly<Record<CheckStatus["tone"], IconGlyph>> = {
   ok: IconGlyph.PassFilled,

@@ -1,4 +1,4 @@
-import type { BackupSetupState, CheckStatus } from "../records";
+import type { BackupSetupState, CheckStatus } from "../../../../protocol/backup-records";
 import type { BackupSetup } from "./backup-setup";
 
 export const setupSteps = [

@@ -1,4 +1,8 @@
-import type { BackupActivity, BackupProfileEntry, BackupStatus } from "../records";
+import type {
+  BackupActivity,
+  BackupProfileEntry,
+  BackupStatus,
+} from "../../../../protocol/backup-records";
 
 const never = {
   enabled: false,
@@ -19,6 +23,17 @@ export const profile: BackupProfileEntry = {
   nextFull: "2026-04-04 02:00",
   nextIncremental: "Not scheduled",
   configPath: "~/backups/profiles/Nightly.cnf",
+  status: "Completed OK",
+  command: "ostrabackup",
+  schedulerLoginRequirement: "",
+  comments: null,
+  partial: false,
+  includeTables: null,
+  excludeTables: null,
+  compress: false,
+  applyLog: false,
+  skipUnusedPages: false,
+  incrementalWithRedoLogOnly: false,
   usingTts: "0",
   storageType: "local",
   cloudService: "s3",
@@ -33,6 +48,7 @@ export const activity = (id: string, more: Partial<BackupActivity> = {}): Backup
   activityId: id,
   time: "2026-03-28 02:00",
   title: "Backup",
+  detail: "",
   tone: "ok",
   status: "Completed OK",
   size: "18 MB",
@@ -45,8 +61,9 @@ export const activity = (id: string, more: Partial<BackupActivity> = {}): Backup
 
 export const backupStatus = (more: Partial<BackupStatus> = {}): BackupStatus => ({
   configured: true,
+  backupHomePath: "/home/ann/backups",
   profiles: [profile],
-  profileTemplate: { ...profile, uuid: undefined, label: "", destination: "~/backups" },
+  profileTemplate: { ...profile, uuid: "", label: "", destination: "~/backups" },
   recentActivity: [activity("one")],
   spaceUsed: "412 GB",
   spaceAvailable: "1.1 TB",
