@@ -198,3 +198,15 @@ it("marks the errors of a text while it changes", async () => {
   expect(model.executionContexts!.last).toBeInstanceOf(SQLExecutionContext);
   disposeEditorState(state);
 });
+
+it("marks the mistakes of a script in JavaScript, without any in TypeScript", async () => {
+  const state = createNotebook("\\js\nconst a = 1;\na = 2;");
+  const { model } = state;
+  const errors = () =>
+    model
+      .getAllDecorations()
+      .filter(({ options }) => options.inlineClassName === "error")
+      .map(({ range }) => range.startLineNumber);
+  await expect.poll(errors, { timeout: 60_000 }).toEqual([3]);
+  disposeEditorState(state);
+}, 70_000);

@@ -90,9 +90,7 @@ export class PresentationInterface implements ResultOwner {
     this.currentHeight = manualHeight ?? this.currentHeight;
     this.maximizedResult = maximized ?? this.maximizedResult;
     this.showIndexes = showIndexes ?? this.showIndexes;
-    const { output, sets } = this.data;
-    const isGone = this.currentSet === 0 ? output.length === 0 : this.currentSet > sets.length;
-    if (isGone) this.currentSet = 1;
+    if (this.currentSet > this.data.sets.length) this.currentSet = 1;
     this.changed();
   }
 

@@ -1,5 +1,6 @@
 import { Component, createRef, type KeyboardEvent, type ReactNode } from "react";
 import { ErrorBoundary } from "../../../app";
+import { MessageType } from "../../../base";
 import { Button, Divider, Label, ProgressIndicator } from "../../../controls";
 import { requisitions } from "../../../messaging";
 import { AboutHost } from "../../results/about-host";
@@ -89,12 +90,15 @@ export class ResultArea extends Component<ResultAreaProperties> {
       );
     }
     if (sets.length === 0 && zone) return texts || <WaitingForResult />;
+    // Below a script, the tab of the texts stays where it is.
+    const shown = zone || output.length > 0 ? data : { ...data, output: noOutput };
+    const firstSet = sets.length > 0 && shown.output.length === 0 ? 1 : 0;
     return (
       <ResultTabView
         {...resultHandlers}
         contextId={contextId}
-        resultSets={data}
-        currentSet={sets.length > 0 ? currentSet : 0}
+        resultSets={shown}
+        currentSet={sets.length > 0 ? currentSet || firstSet : 0}
         hideTabs={zone ? "single" : "never"}
         toggleOptions={{
           showMaximizeButton: maximizedResult && !zone ? "tab" : "statusBar",
@@ -116,6 +120,8 @@ export class ResultArea extends Component<ResultAreaProperties> {
     this.props.zone.leave(isUp);
   };
 }
+
+const noOutput = [{ type: MessageType.Text, content: "" }];
 
 function renderPanel(panel: PanelRecord): ReactNode {
   switch (panel.type) {

@@ -11,9 +11,13 @@ const item = (content: string, index?: number, type = MessageType.Info): OutputI
 const set = { resultId: "a" } as ResultSet;
 
 it("joins what one statement has printed", () => {
-  const texts = [item("a", 0), item("b", 0), item("failed", 0, MessageType.Error), item("c", 1)];
-  const { output } = texts.reduce((data, text) => addOutput(data, [text]), noResult);
-  expect(output.map(({ content }) => content)).toEqual(["ab", "failed", "c"]);
+  const texts = [
+    [item("a", 0)],
+    [item("b", 0), item("failed", 0, MessageType.Error)],
+    [item("c", 1), item("d", 1)],
+  ];
+  const { output } = texts.reduce(addOutput, noResult);
+  expect(output.map(({ content }) => content)).toEqual(["ab", "failed", "c", "d"]);
 });
 
 const text = { ...noResult, output: [item("x")] };

@@ -21,21 +21,17 @@ export function kindOf({ output, panel, sets }: ResultData): ResultKind | undefi
   return output.length > 0 ? "text" : undefined;
 }
 
-/** Texts of one kind and statement that follow each other are one, as they were printed. */
+/** What a statement goes on to print joins what it printed last. Texts that come together stay apart. */
 export function addOutput(data: ResultData, items: readonly OutputItem[]): ResultData {
-  const output = [...data.output];
-  for (const item of items) {
-    const last = output.at(-1);
-    const continues =
-      data.sets.length === 0 &&
-      last?.index === item.index &&
-      last?.language === item.language &&
-      last?.type === item.type;
-    if (last && continues)
-      output[output.length - 1] = { ...last, content: last.content + item.content };
-    else output.push(item);
-  }
-  return { ...data, output };
+  const last = data.output.at(-1);
+  const continues = ({ index, language, type }: OutputItem) =>
+    last !== undefined && last.index === index && last.language === language && last.type === type;
+  const others = items.findIndex((item) => data.sets.length > 0 || !continues(item));
+  const joined = others < 0 ? items : items.slice(0, others);
+  if (!last || joined.length === 0) return { ...data, output: [...data.output, ...items] };
+  const content = [last, ...joined].map((item) => item.content).join("");
+  const output = [...data.output.slice(0, -1), { ...last, content }];
+  return { ...data, output: [...output, ...items.slice(joined.length)] };
 }
 
 /** An UPDATE has no rows to show, only something to say. So has an empty result among texts. */

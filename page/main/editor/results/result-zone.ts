@@ -12,6 +12,7 @@ export type ZoneSurface = Pick<
   | "getLayoutInfo"
   | "getScrollTop"
   | "getTopForLineNumber"
+  | "revealPosition"
   | "setPosition"
   | "setScrollTop"
 >;
@@ -91,7 +92,9 @@ export class ResultZone {
   /** Puts the caret into the text above or below. */
   leave(isUp: boolean): void {
     const { endLine, startLine } = this.block;
-    this.surface.setPosition({ lineNumber: isUp ? startLine : endLine + 1, column: 1 });
+    const position = { lineNumber: isUp ? startLine : endLine + 1, column: 1 };
+    this.surface.setPosition(position);
+    this.surface.revealPosition(position);
     this.surface.focus();
   }
 

@@ -35,6 +35,8 @@ function prepareScriptService(): void {
     // 3 is "force": every block is a module, with names and a top-level `await` of its own.
     moduleDetection: 3,
   });
+  // The component loads a language with its first text, and the service for both comes with this one.
+  monaco.editor.createModel("", "typescript").dispose();
 }
 
 /** Declares types that all script blocks know. */
@@ -89,7 +91,7 @@ export class ScriptFile {
   }
 }
 
-/** It rejects until the language has been loaded, which its first model sets off. */
+/** It rejects until the language has been loaded. */
 async function typescriptWorker(): ReturnType<typeof typescript.getTypeScriptWorker> {
   for (;;) {
     try {
