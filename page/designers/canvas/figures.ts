@@ -175,8 +175,8 @@ const part = (width: number, height: number): DiagramValues => ({
 
 /** The shape of a picture, in the colour of the text around it. */
 export class ImageFigure extends Figure {
-  constructor(address: string, width: number, height: number) {
-    super(part(width, height));
+  constructor(address: string) {
+    super(part(16, 16));
     this.element.classList.add("imageFigure");
     Object.assign(this.content.style, shapeMask(address));
   }

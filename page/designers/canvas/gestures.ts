@@ -40,9 +40,7 @@ export class Gestures {
   /** Back to the chosen tool, whatever is held or under way. */
   returnToCurrentUiPointerMode(): void {
     this.stopInteraction();
-    this.held = g.noKeys;
-    this.modifiers = new Set();
-    this.diagram.changed();
+    this.releaseKeys();
   }
 
   stopInteraction(): void {
@@ -84,9 +82,14 @@ export class Gestures {
 
   /** No key-up comes from elsewhere. */
   private readonly forgetKeys = ({ relatedTarget }: FocusEvent): void => {
-    if (this.diagram.host.contains(relatedTarget as Node | null)) return;
-    this.hold(new KeyboardEvent("keyup"), false);
+    if (!this.diagram.host.contains(relatedTarget as Node | null)) this.releaseKeys();
   };
+
+  private releaseKeys(): void {
+    this.held = g.noKeys;
+    this.modifiers = new Set();
+    this.diagram.changed();
+  }
 
   private hold(event: KeyboardEvent, space: boolean): void {
     this.modifiers = getModifierKeys(event);

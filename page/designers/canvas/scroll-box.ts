@@ -131,11 +131,9 @@ export class ScrollableContainer {
     return this.fixedSize.vertical ?? this.contentSize.vertical;
   }
 
+  /** By the user. */
   get canScroll(): boolean {
-    return (
-      !this.disabled &&
-      directions.some((direction) => clampScroll(Infinity, this.axis(direction)) > 0)
-    );
+    return !this.disabled && directions.some((direction) => this.leads(direction));
   }
 
   get scrollTop(): number {
@@ -205,6 +203,14 @@ export class ScrollableContainer {
     };
   }
 
+  /** Along the bars; without any, only up and down. */
+  private leads(direction: Direction): boolean {
+    const isAcross = this.isHorizontalScrollbarVisible;
+    const isLed =
+      direction === "horizontal" ? isAcross : this.isVerticalScrollbarVisibile || !isAcross;
+    return isLed && clampScroll(Infinity, this.axis(direction)) > 0;
+  }
+
   private pageOf(direction: Direction): number {
     const { box, otherBar } = this.axis(direction);
     return box - otherBar;
@@ -230,8 +236,8 @@ export class ScrollableContainer {
   };
 
   private scrollBy(dx: number, dy: number): void {
-    this.place.horizontal += dx;
-    this.place.vertical += dy;
+    if (this.leads("horizontal")) this.place.horizontal += dx;
+    if (this.leads("vertical")) this.place.vertical += dy;
     this.update();
   }
 

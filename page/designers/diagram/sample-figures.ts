@@ -70,9 +70,9 @@ function generateElement(caption: string, address: string, x: number, y: number)
   const server = new Figure(box, 0.5);
   server.element.classList.add("serverFigure");
   server.isDraggable = true;
-  const logo = new ImageFigure(Assets.db.ostraConnectionIcon, 50, 50).move(190, 20);
+  const logo = new ImageFigure(Assets.db.ostraConnectionIcon).setSize(50, 50).move(190, 20);
   logo.alpha = 0.1;
-  const network = new ImageFigure(networkIcon, 20, 17).move(15, 38);
+  const network = new ImageFigure(networkIcon).setSize(20, 17).move(15, 38);
   network.alpha = 0.5;
   const texts = [new TextFigure(caption).move(15, 10), new TextFigure(address).move(45, 36)];
   return server.addChild(...texts, logo, network);
