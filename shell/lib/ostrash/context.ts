@@ -46,7 +46,7 @@ export function openServices(folder: string): Services {
     sessions,
     embeddedServer,
     backups: new Backups(folder, { sessions, credentials }),
-    rest: new RestServices(sessions),
+    rest: new RestServices(sessions, credentials),
     moduleSessions: new ModuleSessions(),
   };
 }

@@ -14,7 +14,10 @@ type Row = Record<string, unknown>;
 const longNumber = /"(?:[^"\\]|\\.)*"|-?\d{16,}(?![\d.eE])/g;
 
 export function readPacket(json: readonly Uint8Array[]): Packet {
-  const text = Buffer.concat(json).toString();
+  return parseWithLongNumbers(Buffer.concat(json).toString()) as Packet;
+}
+
+export function parseWithLongNumbers(text: string): unknown {
   return JSON.parse(text.replace(longNumber, (found) => (found[0] === '"' ? found : `"${found}"`)));
 }
 

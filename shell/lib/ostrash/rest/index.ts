@@ -1,5 +1,6 @@
 import type { SessionServices } from "../sessions/database-session";
 import { SessionLeases } from "../sessions/leases";
+import type { Credentials } from "../store/credentials";
 import { RestHttp } from "./http/server";
 
 /** The REST services of the embedded server: what is known of them, and who serves them. */
@@ -7,8 +8,8 @@ export class RestServices {
   readonly leases: SessionLeases;
   readonly http: RestHttp;
 
-  constructor(sessions: SessionServices) {
+  constructor(sessions: SessionServices, credentials: Credentials) {
     this.leases = new SessionLeases(sessions);
-    this.http = new RestHttp(this.leases);
+    this.http = new RestHttp({ leases: this.leases, sessions, credentials });
   }
 }

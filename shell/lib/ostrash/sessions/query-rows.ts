@@ -3,21 +3,42 @@ import type { DatabaseSession } from "./database-session";
 
 export type QueriedRow = Record<string, unknown>;
 
+export interface QueriedResult {
+  rows: QueriedRow[];
+  /** The type of each column by its name. */
+  types: Record<string, string>;
+}
+
 /** Runs a statement for the backend itself. Its rows come as records. */
-export async function queryRows(
+export async function queryResults(
   session: DatabaseSession,
   sql: string,
   params: unknown[] = [],
-): Promise<QueriedRow[]> {
-  const found: QueriedRow[] = [];
+): Promise<QueriedResult[]> {
+  const results: QueriedResult[] = [];
   let names: string[] = [];
   await session.execute(sql, params, 10_000, (json) => {
     const { columns, rows = [] } = readPacket(json);
-    if (columns) names = uniqueNames(columns.map(({ name }) => name));
+    if (columns) {
+      names = uniqueNames(columns.map(({ name }) => name));
+      const types = columns.map(({ type }, index) => [names[index], type.toLowerCase()]);
+      results.push({ rows: [], types: Object.fromEntries(types) });
+    }
     for (const values of rows) {
-      found.push(Object.fromEntries(names.map((name, index) => [name, values[index]])));
+      results
+        .at(-1)
+        ?.rows.push(Object.fromEntries(names.map((name, index) => [name, values[index]])));
     }
     return undefined;
   });
-  return found;
+  return results;
+}
+
+/** For a statement with one result at most. */
+export async function queryRows(
+  session: DatabaseSession,
+  sql: string,
+  params?: unknown[],
+): Promise<QueriedRow[]> {
+  return (await queryResults(session, sql, params))[0]?.rows ?? [];
 }

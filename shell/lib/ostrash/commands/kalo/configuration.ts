@@ -1,5 +1,5 @@
 import { restAccount, restUser } from "../../rest/grants";
-import { metadataVersion } from "../../rest/metadata/tables";
+import { metadataSchema, metadataVersion, tableName } from "../../rest/metadata/tables";
 import { queryRows } from "../../sessions/query-rows";
 import type { CommandFamily } from "../command";
 import { leasing, reading } from "./metadata-command";
@@ -34,6 +34,15 @@ export const configuration: CommandFamily = {
       const { generated_password: password } = await session.accounts("create", account);
       credentials.set(userId, restAccount, String(password));
       await metadata.create();
+      // It enters the accounts of the server that sign in.
+      for (const [privilege, table] of [
+        ["SELECT", `\`${metadataSchema}\`.*`],
+        ["INSERT", tableName("user")],
+        ["INSERT", tableName("user_role")],
+        ["UPDATE", tableName("config")],
+      ]) {
+        await queryRows(session, `GRANT ${privilege} ON ${table} TO ${restAccount}`);
+      }
       await metadata.changeConfig({ account_owner: userId });
     }
     const options = args.any("options");

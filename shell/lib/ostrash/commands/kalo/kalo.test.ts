@@ -101,7 +101,7 @@ it("publishes a table with the tables around it, and grants only what that needs
     return rows
       .flat()
       .map(String)
-      .filter((one) => !one.includes("USAGE"))
+      .filter((one) => one.includes("`shop`"))
       .sort();
   };
   expect(await grants()).toEqual([

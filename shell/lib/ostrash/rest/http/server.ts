@@ -1,23 +1,65 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import { parseWithLongNumbers } from "../../console/sql-replies";
+import { EngineError } from "../../engines/engine";
+import type {
+  DatabaseSession,
+  SessionServices,
+  SessionTarget,
+} from "../../sessions/database-session";
 import type { SessionLeases } from "../../sessions/leases";
-import type { RestMetadata } from "../metadata/metadata";
+import { queryRows } from "../../sessions/query-rows";
+import type { Credentials } from "../../store/credentials";
+import { restAccount, restUser } from "../grants";
+import { RestMetadata } from "../metadata/metadata";
+import {
+  type Catalog,
+  readCatalog,
+  type ServedObject,
+  type ServedRoutine,
+  type ServedService,
+} from "./catalog";
+import { jsonText, withoutNullMarks } from "./json-text";
+import { Logins } from "./logins";
+import { answerObject } from "./object-requests";
+import { answerHeaders, checkHost, checkOrigin } from "./origins";
+import { notFound, Refusal } from "./refusal";
+import { callRoutine } from "./routines";
+import { Tasks } from "./tasks";
 
 /** The first port that is tried. Later ones are odd, too: pages count on that. */
 const firstPort = 8443;
+
+/** Seconds to wait for rows that somebody has locked. Clients wait a little longer for an answer. */
+const patience = 5;
+
+/** What the server says when they are over. */
+const lockWaitTimeout = 1205;
+
+const longestBody = 64 << 20;
+
+export interface HttpServices {
+  leases: SessionLeases;
+  sessions: SessionServices;
+  credentials: Credentials;
+}
+
+/** An answer: a text in JSON, or something else with its type. */
+type Answer = string | { type: string; content: Buffer };
 
 /**
  * Serves what is published, on this machine alone. It starts when somebody is told the address of a
  * service.
  */
 export class RestHttp {
-  private server?: Server;
   private starting?: Promise<string>;
+  private target!: SessionTarget;
+  private catalog?: Catalog;
+  private readonly logins = new Logins();
+  private readonly tasks = new Tasks();
+  /** Undefined until it runs. */
+  port?: number;
 
-  constructor(readonly leases: SessionLeases) {}
-
-  get isRunning(): boolean {
-    return this.server !== undefined;
-  }
+  constructor(private readonly services: HttpServices) {}
 
   /** The address below which all services stand, without a "/" at its end. */
   address(metadata: RestMetadata): Promise<string> {
@@ -29,21 +71,228 @@ export class RestHttp {
   }
 
   private async start(metadata: RestMetadata): Promise<string> {
-    const { port: remembered } = await metadata.config();
-    const server = createServer((request, response) => void this.answer(request, response));
+    const { account_owner: owner, port: remembered } = await metadata.config();
+    const { dbType, options } = metadata.session.target;
+    this.target = {
+      dbType,
+      options: { ...options, user: restUser.user, schema: undefined },
+      password: this.services.credentials.get(Number(owner), restAccount),
+    };
+    const server = createServer((request, response) => void this.serve(request, response));
     let port = Number(remembered ?? firstPort);
     while (!(await listens(server, port))) port += 2;
     // Exported code names the port. Where another program has it now, the next start tries it again.
     if (remembered === null) await metadata.changeConfig({ port });
     server.unref();
-    this.server = server;
+    this.port = port;
     return `http://localhost:${port}`;
   }
 
-  private async answer(_request: IncomingMessage, response: ServerResponse): Promise<void> {
-    response.writeHead(404, { "content-type": "application/json" });
-    response.end(JSON.stringify({ status: 404, message: "There is nothing at this address." }));
+  private async serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    let options: Record<string, unknown> = {};
+    const send = (status: number, answer: Answer) => {
+      const { content, type } =
+        typeof answer === "string"
+          ? { type: "application/json; charset=utf-8", content: answer }
+          : answer;
+      const headers = { ...answerHeaders(request, options), "Content-Type": type };
+      response.writeHead(status, headers).end(content);
+    };
+    try {
+      checkHost(request);
+      const { pathname, searchParams } = new URL(request.url ?? "", "http://localhost");
+      const catalog = await this.currentCatalog();
+      const service = serviceAt(pathname, catalog);
+      options = service?.options ?? {};
+      checkOrigin(request, options);
+      if (request.method === "OPTIONS")
+        return void response.writeHead(204, answerHeaders(request, options)).end();
+      if (!service) throw notFound();
+      const body = await readBody(request);
+      const path = pathname.slice(service.path.length);
+      const token = request.headers.authorization?.replace(/^Bearer /, "");
+      const asked = { method: request.method ?? "GET", path, query: searchParams, body, token };
+      send(200, await this.answer(asked, service, catalog));
+    } catch (error) {
+      const { message, status } = refusalOf(error);
+      send(status, JSON.stringify({ status, message }));
+    }
   }
+
+  private async answer(request: Asked, service: ServedService, catalog: Catalog): Promise<Answer> {
+    const { body, method, path, token } = request;
+    const authPath = [service.authPath, "/authentication"].find((one) =>
+      path.startsWith(`${one}/`),
+    );
+    if (authPath) return this.authenticate(path.slice(authPath.length), request, service, catalog);
+    if (path.endsWith("/_metadata") && method === "GET") return metadataAt(path, service);
+
+    const object = service.objects.find(
+      (one) => path === one.path || path.startsWith(`${one.path}/`),
+    );
+    if (!object) throw notFound();
+    const user = this.logins.userOf(token, service, catalog);
+    if (object.requiresAuth && !user) throw new Refusal(401, "Sign in first.");
+    if (object.requiresAuth && !catalog.userRoles.some(({ user_id: id }) => id === user?.id)) {
+      throw new Refusal(403, "Your account may not use this service.");
+    }
+    const rest = path.slice(object.path.length + 1) || undefined;
+    if (object.routine) return this.callRoutine(request, object, object.routine, rest);
+    const { table } = object;
+    if (!table) throw notFound();
+    return this.work((session) =>
+      answerObject(session, {
+        method,
+        object: { ...object, table },
+        url: `http://localhost:${this.port}${service.path}${object.path}`,
+        key: rest,
+        query: request.query,
+        body,
+        userId: user?.id,
+        withLinks: service.options.includeLinksInResults === true,
+      }),
+    );
+  }
+
+  private async authenticate(
+    step: string,
+    { body, method, token }: Asked,
+    service: ServedService,
+    catalog: Catalog,
+  ): Promise<string> {
+    if (method === "GET" && step === "/status") {
+      const user = this.logins.userOf(token, service, catalog);
+      return JSON.stringify(
+        user
+          ? { status: "authorized", user: { name: user.name, email: user.email ?? "" } }
+          : { status: "unauthorized" },
+      );
+    }
+    if (method === "GET" && step === "/authApps") {
+      return JSON.stringify(
+        service.apps.map(({ auth_vendor_id: vendor, name }) => ({
+          name,
+          vendorId: `0x${Buffer.from(String(vendor), "base64").toString("hex")}`,
+        })),
+      );
+    }
+    if (method === "POST" && step === "/login") {
+      const login = (body ?? {}) as Record<string, unknown>;
+      const { sessions } = this.services;
+      const result = await this.work((session) => {
+        const metadata = new RestMetadata(session);
+        return this.logins.login(login, service, catalog, metadata, {
+          sessions,
+          target: this.target,
+        });
+      });
+      return JSON.stringify(result);
+    }
+    if (method === "POST" && step === "/logout") {
+      this.logins.logout(token);
+      return "{}";
+    }
+    throw notFound();
+  }
+
+  private async callRoutine(
+    { body, method }: Asked,
+    { path }: ServedObject,
+    routine: ServedRoutine,
+    taskId?: string,
+  ): Promise<string> {
+    if (taskId !== undefined) {
+      const answer =
+        method === "GET"
+          ? this.tasks.status(path, taskId)
+          : method === "DELETE" && (await this.tasks.kill(path, taskId)) && {};
+      if (!answer) throw notFound();
+      return jsonText(answer);
+    }
+    if (method !== "POST") throw notFound();
+    const parameters = withoutNullMarks(body ?? {}) as Record<string, unknown>;
+    if (!routine.isTask) {
+      return this.work(async (session) =>
+        jsonText(await callRoutine(session, routine, parameters)),
+      );
+    }
+    const task = this.tasks.start(path, (began) =>
+      this.work(async (session) => {
+        began(session);
+        const result = await callRoutine(session, routine, parameters);
+        return routine.isFunction ? result : ((result.outParameters ?? {}) as typeof result);
+      }),
+    );
+    return jsonText(task);
+  }
+
+  private work<Result>(task: (session: DatabaseSession) => Promise<Result>): Promise<Result> {
+    return this.services.leases.use(this.target, async (session) => {
+      await queryRows(session, `SET SESSION korbe_lock_wait_timeout = ${patience}`);
+      return task(session);
+    });
+  }
+
+  /** Read again only when something has changed. */
+  private currentCatalog(): Promise<Catalog> {
+    return this.work(async (session) => {
+      const metadata = new RestMetadata(session);
+      const { metadata_version: version } = await metadata.config();
+      if (this.catalog?.version !== version) this.catalog = await readCatalog(metadata);
+      return this.catalog as Catalog;
+    });
+  }
+}
+
+interface Asked {
+  method: string;
+  /** Below the service. */
+  path: string;
+  query: URLSearchParams;
+  body: unknown;
+  token?: string;
+}
+
+/** The longest path wins, since one service may stand below another. */
+function serviceAt(path: string, { isEnabled, services }: Catalog): ServedService | undefined {
+  if (!isEnabled) return undefined;
+  return services
+    .filter((one) => path === one.path || path.startsWith(`${one.path}/`))
+    .toSorted((one, other) => other.path.length - one.path.length)[0];
+}
+
+function metadataAt(path: string, { objects, row, schemas }: ServedService): string {
+  const place = path.slice(0, -"/_metadata".length);
+  const found =
+    place === ""
+      ? row
+      : (schemas.find(({ request_path }) => request_path === place) ??
+        objects.find((object) => object.path === place)?.row);
+  if (!found) throw notFound();
+  return JSON.stringify(found.metadata ?? {});
+}
+
+async function readBody(request: IncomingMessage): Promise<unknown> {
+  const pieces: Buffer[] = [];
+  let length = 0;
+  for await (const piece of request) {
+    length += piece.length;
+    if (length > longestBody) throw new Refusal(413, "The request is too long.");
+    pieces.push(piece);
+  }
+  if (length === 0) return undefined;
+  try {
+    return parseWithLongNumbers(Buffer.concat(pieces).toString());
+  } catch {
+    throw new Refusal(400, "The body is no JSON text.");
+  }
+}
+
+function refusalOf(error: unknown): { status: number; message: string } {
+  if (error instanceof Refusal) return error;
+  const message = error instanceof Error ? error.message : String(error);
+  if (!(error instanceof EngineError)) return { status: 500, message };
+  return { status: error.code === lockWaitTimeout ? 503 : 400, message };
 }
 
 /** False when another program has the port. */

@@ -1,0 +1,129 @@
+import type { MetadataRow, RestMetadata } from "../metadata/metadata";
+import { type MappedColumn, type MappedTable, mappedColumn, mappedTable } from "./mapping";
+
+/** All that the HTTP service needs to know of what is published, read at once. */
+export interface Catalog {
+  version: unknown;
+  isEnabled: boolean;
+  services: ServedService[];
+  users: MetadataRow[];
+  userRoles: MetadataRow[];
+}
+
+export interface ServedService {
+  row: MetadataRow;
+  /** Below the address of the machine. */
+  path: string;
+  authPath: string;
+  options: Record<string, unknown>;
+  apps: MetadataRow[];
+  objects: ServedObject[];
+  contentSets: MetadataRow[];
+  schemas: MetadataRow[];
+}
+
+export interface ServedObject {
+  row: MetadataRow;
+  schema: MetadataRow;
+  /** Below the service. */
+  path: string;
+  requiresAuth: boolean;
+  itemsPerPage: number;
+  table?: MappedTable;
+  routine?: ServedRoutine;
+}
+
+export interface ServedRoutine {
+  schema: string;
+  name: string;
+  isFunction: boolean;
+  isTask: boolean;
+  parameters: MappedColumn[];
+  /** What each result set is called, and the names of its columns. */
+  results: Array<{ name: string; columns: MappedColumn[] }>;
+}
+
+const usualItemsPerPage = 25;
+
+export async function readCatalog(metadata: RestMetadata): Promise<Catalog> {
+  const config = await metadata.config();
+  const [schemas, dbObjects, definitions, apps, links, contentSets] = [
+    await metadata.list("db_schema"),
+    await metadata.list("db_object"),
+    await metadata.list("object"),
+    await metadata.list("auth_app"),
+    await metadata.list("service_auth_app"),
+    await metadata.list("content_set"),
+  ];
+  const services = (await metadata.list("service")).map((row) => {
+    const own = schemas.filter(({ enabled, service_id: id }) => id === row.id && enabled === 1);
+    return {
+      row,
+      path: encodeURI(String(row.url_context_root)),
+      authPath: String(row.auth_path || "/authentication"),
+      options: (row.options ?? {}) as Record<string, unknown>,
+      apps: apps.filter(({ enabled, id }) =>
+        links.some((link) => link.service_id === row.id && link.auth_app_id === id && enabled),
+      ),
+      contentSets: contentSets.filter((set) => set.service_id === row.id && set.enabled === 1),
+      schemas: own,
+      objects: own.flatMap((schema) =>
+        dbObjects
+          .filter((one) => one.db_schema_id === schema.id && one.enabled === 1)
+          .map((one) => servedObject(one, schema, definitions)),
+      ),
+    };
+  });
+  return {
+    version: config.metadata_version,
+    isEnabled: Boolean(config.enabled),
+    services: services.filter(({ row }) => row.enabled === 1),
+    users: await metadata.list("user"),
+    userRoles: await metadata.list("user_role"),
+  };
+}
+
+function servedObject(
+  row: MetadataRow,
+  schema: MetadataRow,
+  definitions: MetadataRow[],
+): ServedObject {
+  const place = { schema: String(schema.name), table: String(row.name) };
+  const objects = definitions
+    .filter(({ db_object_id: id }) => id === row.id)
+    .toSorted((one, other) => Number(one.position) - Number(other.position))
+    .map(({ definition }) => definition as Record<string, unknown>);
+  const isRoutine = row.object_type === "PROCEDURE" || row.object_type === "FUNCTION";
+  return {
+    row,
+    schema,
+    path: encodeURI(`${schema.request_path}${row.request_path}`),
+    requiresAuth: Boolean(row.requires_auth || schema.requires_auth),
+    itemsPerPage: Number(row.items_per_page ?? schema.items_per_page ?? usualItemsPerPage),
+    ...(isRoutine
+      ? { routine: servedRoutine(row, place.schema, objects) }
+      : { table: mappedTable(objects[0] ?? {}, place) }),
+  };
+}
+
+function servedRoutine(
+  row: MetadataRow,
+  schema: string,
+  objects: Array<Record<string, unknown>>,
+): ServedRoutine {
+  const columnsOf = ({ fields }: Record<string, unknown> = {}) =>
+    ((fields ?? []) as Array<Record<string, unknown>>)
+      .filter(({ enabled }) => enabled)
+      .map((field) => mappedColumn(field));
+  const options = (row.options ?? {}) as Record<string, unknown>;
+  return {
+    schema,
+    name: String(row.name),
+    isFunction: row.object_type === "FUNCTION",
+    isTask: options.task === true,
+    parameters: columnsOf(objects.find(({ kind }) => kind === "PARAMETERS")),
+    results: objects
+      .filter(({ kind }) => kind === "RESULT")
+      .map((object) => ({ name: String(object.name), columns: columnsOf(object) })),
+  };
+}

@@ -1,0 +1,260 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { request } from "node:http";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { BackendClient, TestConnection } from "../../testing";
+import { sdkRuntime } from "../sdk-runtime";
+
+type Sdk = typeof import("../../plugins/kalo_plugin/sdk/typescript/service") &
+  typeof import("../../plugins/kalo_plugin/sdk/typescript/operations") &
+  typeof import("../../plugins/kalo_plugin/sdk/typescript/tasks");
+
+let backend: BackendClient;
+let root: TestConnection;
+let sdk: Sdk;
+let url: string;
+let schemaId: string;
+
+const folder = mkdtempSync(join(tmpdir(), "rest-"));
+const run = (name: string, args = {}) => root.run(`kalo.${name}`, args);
+
+/** As the page designs it: each column a field of its own name. */
+async function publish(table: string, settings = {}, references: object[] = []): Promise<void> {
+  const columns = await run("get.table_columns_with_references", {
+    schema_name: "shop",
+    db_object_name: table,
+  });
+  const own = columns.flatMap((column: Record<string, unknown>, position: number) =>
+    column.db_column
+      ? [{ ...column, id: `${table}${position}`, enabled: true, allow_sorting: true }]
+      : [],
+  );
+  const object = {
+    id: `${table}-object`,
+    name: table,
+    kind: "RESULT",
+    position: 0,
+    options: {
+      dataMappingViewInsert: true,
+      dataMappingViewUpdate: true,
+      dataMappingViewDelete: true,
+    },
+    fields: [...own, ...references],
+  };
+  await run("add.db_object", {
+    db_object_name: table,
+    db_object_type: "TABLE",
+    request_path: `/${table}`,
+    schema_id: schemaId,
+    enabled: 1,
+    requires_auth: true,
+    objects: [object],
+    ...settings,
+  });
+}
+
+beforeAll(async () => {
+  backend = await BackendClient.start();
+  const options = { scheme: "ostra", host: "localhost", port: 3306, user: "root", schema: "shop" };
+  root = await TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
+  await run("configure", { enable_kalo: true });
+  const service = await run("add.service", { url_context_root: "/api", name: "Api", enabled: 1 });
+  url = service.host_ctx;
+  const schema = { service_id: service.id, schema_name: "shop", request_path: "/shop", enabled: 1 };
+  schemaId = await run("add.schema", schema);
+  const { auth_app_id } = await run("add.authentication_app", {
+    app_name: "KALO",
+    auth_vendor_id: "MAAAAAAAAAAAAAAAAAAAAA==",
+    default_role_id: "MQAAAAAAAAAAAAAAAAAAAA==",
+    service_id: service.id,
+  });
+  await run("add.user", { auth_app_id, name: "eve", login_permitted: true, auth_string: "Käse 7" });
+  const file = join(folder, "KaloBaseClasses.ts");
+  writeFileSync(file, sdkRuntime("export"));
+  sdk = (await import(/* @vite-ignore */ file)) as Sdk;
+});
+
+afterAll(async () => {
+  await backend.close();
+  rmSync(folder, { recursive: true });
+});
+
+async function signedIn() {
+  const service = new sdk.KaloBaseService(url);
+  const result = await service.authenticate({ app: "KALO", username: "eve", password: "Käse 7" });
+  expect(result.errorMessage).toBeUndefined();
+  return new sdk.KaloBaseSchema(service, "/shop");
+}
+
+it("lets in who proves the password, and nobody else", async () => {
+  await root.execute("CREATE TABLE shop.notes (id INT PRIMARY KEY, text VARCHAR(20))");
+  await publish("notes");
+  const service = new sdk.KaloBaseService(url);
+  const wrong = await service.authenticate({ app: "KALO", username: "eve", password: "Käse 8" });
+  expect(wrong).toMatchObject({ errorCode: 401 });
+  const stranger = new sdk.KaloBaseSchema(service, "/shop");
+  const query = (schema: typeof stranger) => new sdk.KaloBaseObjectQuery(schema, "/notes").fetch();
+  await expect(query(stranger)).rejects.toThrow("Not authenticated.");
+  const schema = await signedIn();
+  expect((await query(schema)).items).toEqual([]);
+  expect(await schema.service.session.getAuthenticationStatus()).toMatchObject({
+    status: "authorized",
+    user: { name: "eve" },
+  });
+});
+
+it("keeps each digit and each null on the way into a table and back", async () => {
+  await root.execute(
+    "CREATE TABLE shop.sums (id BIGINT PRIMARY KEY AUTO_INCREMENT, total DECIMAL(25,3), big BIGINT, note TEXT, data JSON)",
+  );
+  await publish("sums");
+  const schema = await signedIn();
+  const view = { identifierKeys: ["id"], bigIntKeys: ["id", "big"], fixedPointKeys: ["total"] };
+  const data = {
+    total: "1234567890123456789.125",
+    big: 9007199254740993n,
+    note: null,
+    data: { not: null, list: [1, null] },
+  };
+  const created = await new sdk.KaloBaseObjectCreate<typeof data & { id: number }>(
+    schema,
+    "/sums",
+    { data },
+    view,
+  ).fetch();
+  expect({ ...created }).toEqual({ id: 1, ...data });
+
+  Object.assign(created, { note: "changed" });
+  const updated = await created.update?.();
+  expect(updated?.note).toBe("changed");
+  // The first document has become stale.
+  await expect(created.update?.()).rejects.toThrow("changed by somebody else");
+  const where = { big: 9007199254740993n, note: { $like: "chan%" }, total: { $gt: 5 } };
+  const found = await new sdk.KaloBaseObjectQuery(schema, "/sums", { where }, view).fetch();
+  expect(found.items).toHaveLength(1);
+  expect(await updated?.delete?.()).toBe(true);
+});
+
+it("nests the rows of other tables, and changes them only where that is allowed", async () => {
+  await root.execute("CREATE TABLE shop.authors (id INT PRIMARY KEY AUTO_INCREMENT, name TEXT)");
+  await root.execute(
+    "CREATE TABLE shop.books (id INT PRIMARY KEY AUTO_INCREMENT, title TEXT, author_id INT, FOREIGN KEY (author_id) REFERENCES shop.authors (id))",
+  );
+  const columns = await run("get.table_columns_with_references", {
+    schema_name: "shop",
+    db_object_name: "authors",
+  });
+  const { reference_mapping } = columns.at(-1);
+  const column = (name: string, is_primary = false) => ({
+    id: name,
+    name,
+    enabled: true,
+    parent_reference_id: "r",
+    db_column: { name, datatype: is_primary ? "int" : "text", is_primary },
+  });
+  const options = { dataMappingViewInsert: true };
+  const reference = {
+    id: "books",
+    name: "books",
+    enabled: true,
+    represents_reference_id: "r",
+    object_reference: { id: "r", reference_mapping, options },
+  };
+  await publish("authors", {}, [reference, column("id", true), column("title")]);
+  const schema = await signedIn();
+  const view = { identifierKeys: ["id"] };
+  const data = { name: "Ann", books: [{ title: "One" }, { title: "Two" }] };
+  const author = await new sdk.KaloBaseObjectCreate<typeof data & { id: number }>(
+    schema,
+    "/authors",
+    { data },
+    view,
+  ).fetch();
+  const books = [
+    { id: 1, title: "One" },
+    { id: 2, title: "Two" },
+  ];
+  expect({ ...author }).toEqual({ id: 1, name: "Ann", books });
+  const where = { books: { title: "Two" } };
+  const options2 = { where, select: ["name", "books.title"] };
+  const found = await new sdk.KaloBaseObjectQuery(schema, "/authors", options2, view).fetch();
+  expect(JSON.parse(JSON.stringify(found))).toEqual([
+    { name: "Ann", books: [{ title: "One" }, { title: "Two" }] },
+  ]);
+
+  Object.assign(author, { name: "Anna" });
+  expect((await author.update?.())?.name).toBe("Anna");
+  const changed = new sdk.KaloBaseObjectUpdate(
+    schema,
+    "/authors",
+    { data: { id: 1, name: "Anna", books: [books[0]] } },
+    view,
+  );
+  await expect(changed.fetch()).rejects.toThrow("Rows of books cannot be deleted here.");
+  expect((await root.execute("SELECT COUNT(*) FROM shop.books"))[0].rows).toEqual([[2]]);
+});
+
+it("refuses pages and hosts that it does not know before it does anything", async () => {
+  const { port, pathname } = new URL(url);
+  const status = (headers: Record<string, string>, method = "GET") =>
+    new Promise((resolve) => {
+      const path = `${pathname}/authentication/authApps`;
+      request({ host: "127.0.0.1", port, path, method, headers }, (response) => {
+        response.resume();
+        resolve(response.statusCode);
+      }).end();
+    });
+  expect(await status({ origin: "https://example.org" })).toBe(403);
+  expect(await status({ host: "example.org" })).toBe(403);
+  expect(await status({ origin: "https://app.localhost" })).toBe(200);
+});
+
+it("calls procedures, and runs those that take long as tasks", async () => {
+  await root.execute(
+    "CREATE PROCEDURE shop.twice(IN given BIGINT, OUT result BIGINT) BEGIN SET result = given * 2; SELECT given AS seen; END",
+  );
+  const field = (name: string, io: object) => ({
+    id: name,
+    name,
+    enabled: true,
+    db_column: { name, datatype: "bigint", ...io },
+  });
+  const fields = [field("given", { in: true }), field("result", { out: true })];
+  const objects = [{ id: "twice", name: "Twice", kind: "PARAMETERS", position: 0, fields }];
+  const routine = {
+    db_object_name: "twice",
+    db_object_type: "PROCEDURE",
+    schema_id: schemaId,
+    enabled: 1,
+  };
+  await run("add.db_object", { ...routine, request_path: "/twice", objects });
+  const later = [{ ...objects[0], id: "later" }];
+  await run("add.db_object", {
+    ...routine,
+    request_path: "/later",
+    objects: later,
+    options: { task: true },
+  });
+  const schema = await signedIn();
+  const given = 4503599627370500n;
+  const numbers = { bigIntKeys: ["result", "seen"] };
+  const call = new sdk.KaloBaseObjectProcedureCall(schema, "/twice", { given }, numbers);
+  expect(
+    JSON.parse(
+      JSON.stringify(await call.fetch(), (_, value) =>
+        typeof value === "bigint" ? String(value) : value,
+      ),
+    ),
+  ).toMatchObject({
+    outParameters: { result: "9007199254741000" },
+    resultSets: [{ items: [{ seen: 4503599627370500 }] }],
+  });
+  const { taskId } = await new sdk.KaloBaseTaskStart(schema, "/later", { given: 4 }).submit();
+  const task = new sdk.KaloTask(schema, "/later", taskId, {
+    refreshRate: 20,
+    routineType: "PROCEDURE",
+  });
+  const result = await new sdk.KaloBaseTaskRun(schema, "/later", task).execute();
+  expect(result).toEqual({ outParameters: { result: 8 }, resultSets: [] });
+});

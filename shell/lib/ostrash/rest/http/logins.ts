@@ -1,0 +1,158 @@
+import { createHash, createHmac, randomBytes, timingSafeEqual } from "node:crypto";
+import {
+  DatabaseSession,
+  type SessionServices,
+  type SessionTarget,
+} from "../../sessions/database-session";
+import type { MetadataRow, RestMetadata } from "../metadata/metadata";
+import type { Catalog, ServedService } from "./catalog";
+import { Refusal } from "./refusal";
+
+/** The service's own accounts: their passwords never travel. */
+const ownVendor = "MAAAAAAAAAAAAAAAAAAAAA==";
+/** Accounts of the server. */
+const serverVendor = "MQAAAAAAAAAAAAAAAAAAAA==";
+
+/** For how long an unanswered challenge holds. */
+const challengeTime = 60_000;
+
+interface Challenge {
+  user?: MetadataRow;
+  serviceId: string;
+  /** All that both sides have told each other. */
+  message: string;
+  expires: number;
+}
+
+interface Login {
+  userId: string;
+  serviceId: string;
+}
+
+export interface LoginServices {
+  sessions: SessionServices;
+  target: SessionTarget;
+}
+
+const refused = () => new Refusal(401, "The user name or the password is wrong.");
+
+/** Who has signed in to which service. Nothing of it outlives the client. */
+export class Logins {
+  private readonly challenges = new Map<string, Challenge>();
+  private readonly tokens = new Map<string, Login>();
+  /** So that a name that nobody has gets the same salt each time, as one that exists. */
+  private readonly secret = randomBytes(32);
+
+  /** The user whose token a request bears. */
+  userOf(token: string | undefined, { row }: ServedService, { users }: Catalog) {
+    const login = token === undefined ? undefined : this.tokens.get(token);
+    if (login?.serviceId !== row.id) return undefined;
+    return users.find(({ id, login_permitted: may }) => id === login.userId && may);
+  }
+
+  /** One step of a login. */
+  async login(
+    body: Record<string, unknown>,
+    service: ServedService,
+    catalog: Catalog,
+    metadata: RestMetadata,
+    services: LoginServices,
+  ): Promise<object> {
+    if (Array.isArray(body.clientProof)) return this.prove(body, service, catalog);
+    const app = service.apps.find(({ name }) => name === (body.authApp ?? body.app));
+    if (!app) throw refused();
+    if (typeof body.nonce === "string") {
+      if (app.auth_vendor_id !== ownVendor) throw refused();
+      return this.challenge(String(body.user), body.nonce, app, service, catalog);
+    }
+    // Without a token, clients know that the app is of another vendor.
+    if (app.auth_vendor_id !== serverVendor) return {};
+    return this.signInAtServer(body, app, service, metadata, services);
+  }
+
+  logout(token: string | undefined): void {
+    if (token !== undefined) this.tokens.delete(token);
+  }
+
+  private challenge(
+    name: string,
+    clientNonce: string,
+    app: MetadataRow,
+    { row }: ServedService,
+    { users }: Catalog,
+  ): object {
+    const user = users.find((one) => one.auth_app_id === app.id && one.name === name);
+    const salt = user?.salt
+      ? Buffer.from(String(user.salt), "base64")
+      : createHmac("sha256", this.secret).update(name).digest().subarray(0, 16);
+    const iterations = Number(user?.iterations ?? 5000);
+    const nonce = `${clientNonce}${randomBytes(12).toString("hex")}`;
+    const first = `n=${name},r=${clientNonce}`;
+    const answer = `r=${nonce},s=${salt.toString("base64")},i=${iterations}`;
+    const now = Date.now();
+    for (const [old, { expires }] of this.challenges) {
+      if (expires < now) this.challenges.delete(old);
+    }
+    const message = `${first},${answer},r=${nonce}`;
+    this.challenges.set(nonce, { user, serviceId: row.id, message, expires: now + challengeTime });
+    return { nonce, iterations, salt: [...salt] };
+  }
+
+  private prove(
+    { clientProof, nonce }: Record<string, unknown>,
+    { row }: ServedService,
+    { users }: Catalog,
+  ): object {
+    const challenge = this.challenges.get(String(nonce));
+    // One proof for each challenge.
+    this.challenges.delete(String(nonce));
+    if (!challenge || challenge.expires < Date.now() || challenge.serviceId !== row.id) {
+      throw refused();
+    }
+    const user = users.find(({ id }) => id === challenge.user?.id);
+    const proof = Buffer.from(clientProof as number[]);
+    if (!user?.stored_key || !user.login_permitted || proof.length !== 32) throw refused();
+    const storedKey = Buffer.from(String(user.stored_key), "base64");
+    const signature = createHmac("sha256", storedKey).update(challenge.message).digest();
+    const clientKey = Buffer.from(proof.map((byte, index) => byte ^ signature[index]));
+    const shown = createHash("sha256").update(clientKey).digest();
+    if (!timingSafeEqual(shown, storedKey)) throw refused();
+    return this.admit({ userId: user.id, serviceId: row.id });
+  }
+
+  private async signInAtServer(
+    { password, username }: Record<string, unknown>,
+    app: MetadataRow,
+    { row }: ServedService,
+    metadata: RestMetadata,
+    { sessions, target }: LoginServices,
+  ): Promise<object> {
+    if (typeof username !== "string" || typeof password !== "string") throw refused();
+    const options = { ...target.options, user: username };
+    const session = await DatabaseSession.open({ ...target, options, password }, sessions).catch(
+      () => {
+        throw refused();
+      },
+    );
+    await session.close();
+    const where = { auth_app_id: app.id, name: username };
+    const [known] = await metadata.list("user", where);
+    if (known && !known.login_permitted) throw refused();
+    if (!known && app.limit_to_registered_users) throw refused();
+    const userId =
+      known?.id ??
+      (await metadata.change(async () => {
+        const id = await metadata.insert("user", { ...where, login_permitted: true });
+        const role = app.default_role_id;
+        if (role) await metadata.insert("user_role", { user_id: id, role_id: role });
+        return id;
+      }));
+    return this.admit({ userId, serviceId: row.id });
+  }
+
+  private admit(login: Login): object {
+    const accessToken = randomBytes(32).toString("base64url");
+    this.tokens.set(accessToken, login);
+    return { accessToken };
+  }
+}

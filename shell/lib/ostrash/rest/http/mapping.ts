@@ -1,0 +1,129 @@
+import { isRecord } from "../../arguments";
+import type { ReferenceMapping } from "../relations";
+
+/** A field of a document that stands for one column. */
+export interface MappedColumn {
+  name: string;
+  column: string;
+  datatype: string;
+  isKey: boolean;
+  canFilter: boolean;
+  canSort: boolean;
+  /** Changes of it by others are no reason to refuse an update. */
+  noCheck: boolean;
+  noUpdate: boolean;
+  /** For routines. */
+  isIn: boolean;
+  isOut: boolean;
+}
+
+interface Permissions {
+  insert: boolean;
+  update: boolean;
+  delete: boolean;
+}
+
+/** What of one table goes into a document, and what lies around it. */
+export interface MappedTable {
+  schema: string;
+  table: string;
+  columns: MappedColumn[];
+  references: MappedReference[];
+  allows: Permissions;
+  /** The column that holds the id of the user to whom a row belongs. */
+  owner?: string;
+}
+
+export interface MappedReference {
+  name: string;
+  /** False for one row at most. */
+  isList: boolean;
+  keys: ReferenceMapping["columns"];
+  table: MappedTable;
+  /** Its fields stand among those around it. */
+  isMerged: boolean;
+  /** The field whose value stands for the whole row. */
+  reducedTo?: string;
+}
+
+type Definition = Record<string, unknown>;
+
+/** Reads the mapping as it was designed in the page. */
+export function mappedTable(
+  object: Definition,
+  place: { schema: string; table: string },
+): MappedTable {
+  const all = Array.isArray(object.fields) ? object.fields.filter(isRecord) : [];
+  return tableOf(all, undefined, place, object);
+}
+
+function tableOf(
+  all: Definition[],
+  parentId: unknown,
+  { schema, table }: { schema: string; table: string },
+  owner: Definition,
+): MappedTable {
+  const own = all.filter((field) => (field.parent_reference_id ?? undefined) === parentId);
+  const options = isRecord(owner.options) ? owner.options : {};
+  const noCheck = Boolean(options.dataMappingViewNoCheck);
+  const reducedTo = owner.reduce_to_value_of_field_id;
+  const ownerField = own.find((field) => field.id === owner.row_ownership_field_id);
+  return {
+    schema,
+    table,
+    columns: own.flatMap((field) =>
+      !isRecord(field.object_reference) && (field.enabled || field.id === reducedTo)
+        ? [mappedColumn(field, noCheck)]
+        : [],
+    ),
+    references: own.flatMap((field) => {
+      const reference = field.object_reference;
+      if (!isRecord(reference) || !(field.enabled || reference.unnest)) return [];
+      return [mappedReference(all, field, reference)];
+    }),
+    allows: {
+      insert: Boolean(options.dataMappingViewInsert),
+      update: Boolean(options.dataMappingViewUpdate),
+      delete: Boolean(options.dataMappingViewDelete),
+    },
+    ...(ownerField && { owner: String((ownerField.db_column as Definition).name) }),
+  };
+}
+
+function mappedReference(
+  all: Definition[],
+  field: Definition,
+  reference: Definition,
+): MappedReference {
+  const mapping = reference.reference_mapping as unknown as ReferenceMapping;
+  const place = { schema: mapping.referenced_schema, table: mapping.referenced_table };
+  const table = tableOf(all, field.represents_reference_id, place, reference);
+  const reducedTo = all.find(({ id }) => id === reference.reduce_to_value_of_field_id);
+  return {
+    name: String(field.name),
+    isList: mapping.kind === "1:n",
+    keys: mapping.columns,
+    table,
+    isMerged: Boolean(reference.unnest) && !reducedTo && mapping.kind !== "1:n",
+    ...(reducedTo && { reducedTo: String(reducedTo.name) }),
+  };
+}
+
+export function mappedColumn(field: Definition, noCheck = false): MappedColumn {
+  const column = (field.db_column ?? {}) as Definition;
+  return {
+    name: String(field.name),
+    column: String(column.name),
+    datatype: String(column.datatype ?? "").toLowerCase(),
+    isKey: Boolean(column.is_primary),
+    canFilter: field.allow_filtering !== false,
+    canSort: Boolean(field.allow_sorting),
+    noCheck: noCheck || Boolean(field.no_check),
+    noUpdate: Boolean(field.no_update),
+    isIn: Boolean(column.in),
+    isOut: Boolean(column.out),
+  };
+}
+
+export const quoted = (...names: string[]) =>
+  names.map((name) => `\`${name.replaceAll("`", "``")}\``).join(".");

@@ -1,0 +1,198 @@
+import { isRecord } from "../../arguments";
+import type { DatabaseSession } from "../../sessions/database-session";
+import { queryRows } from "../../sessions/query-rows";
+import type { ServedObject } from "./catalog";
+import { type Condition, conditionOf, join, orderOf } from "./filter";
+import { jsonText } from "./json-text";
+import { type MappedTable, quoted } from "./mapping";
+import { choose, type Document, etagOf, type FoundDocument, readDocuments } from "./read-documents";
+import { notFound, Refusal } from "./refusal";
+import { DocumentWriter, keyColumns } from "./write-documents";
+
+/** A request for the documents of a table or view. */
+export interface ObjectRequest {
+  method: string;
+  object: ServedObject & { table: MappedTable };
+  /** Where the object's documents stand. */
+  url: string;
+  /** What follows the object's path. */
+  key?: string;
+  query: URLSearchParams;
+  body: unknown;
+  userId?: string;
+  withLinks: boolean;
+}
+
+/** Answers the text that goes out, digit for digit. */
+export async function answerObject(session: DatabaseSession, request: ObjectRequest) {
+  const { key, method } = request;
+  if (method === "GET" && key === undefined) return find(session, request);
+  if (method === "POST" && key === undefined)
+    return inTransaction(session, () => create(session, request));
+  if (method === "PUT" && key !== undefined)
+    return inTransaction(session, () => replace(session, request));
+  if (method === "DELETE" && key === undefined)
+    return inTransaction(session, () => remove(session, request));
+  throw notFound();
+}
+
+async function find(session: DatabaseSession, request: ObjectRequest): Promise<string> {
+  const { object, query, url, withLinks } = request;
+  const { itemsPerPage, table } = object;
+  const filter = filterOf(query);
+  const limit = wholeNumber(query.get("limit")) ?? itemsPerPage;
+  const offset = wholeNumber(query.get("offset")) ?? 0;
+  const found = await readDocuments(session, table, {
+    condition: join("AND", [conditionOf(filter, table, "t"), ownRows(request)]),
+    order: orderOf(filter, table, "t"),
+    // One more tells whether there are any.
+    limit: limit + 1,
+    offset,
+  });
+  const items = found.slice(0, limit).map((one) => shown(one, request, query.get("f")));
+  return jsonText({
+    items,
+    limit,
+    offset,
+    hasMore: found.length > limit,
+    count: items.length,
+    links: withLinks ? [{ rel: "self", href: url }] : [],
+  });
+}
+
+async function create(session: DatabaseSession, request: ObjectRequest): Promise<string> {
+  const { object, userId } = request;
+  const writer = new DocumentWriter(session, userId);
+  const key = await writer.insert(object.table, bodyOf(request));
+  return jsonText(shown(await readOne(session, request, key), request));
+}
+
+async function replace(session: DatabaseSession, request: ObjectRequest): Promise<string> {
+  const { object, userId } = request;
+  const { table } = object;
+  const document = bodyOf(request);
+  const key = keyOf(request);
+  const held = await readOne(session, request, key);
+  if (!table.allows.update)
+    throw new Refusal(400, `Rows of ${table.table} cannot be updated here.`);
+  const { etag } = (document._metadata ?? {}) as { etag?: unknown };
+  if (etag !== undefined && etag !== etagOf(held)) {
+    throw new Refusal(412, "The document has been changed by somebody else since it was read.");
+  }
+  const fixed = table.columns.find(
+    ({ name, noUpdate }) =>
+      noUpdate && name in document && jsonText(document[name]) !== jsonText(held.fields[name]),
+  );
+  if (fixed) throw new Refusal(400, `The field "${fixed.name}" cannot be updated.`);
+  await new DocumentWriter(session, userId).update(table, key, document);
+  return jsonText(shown(await readOne(session, request, key), request));
+}
+
+async function remove(session: DatabaseSession, request: ObjectRequest): Promise<string> {
+  const { object, query } = request;
+  const { table } = object;
+  if (!table.allows.delete)
+    throw new Refusal(400, `Rows of ${table.table} cannot be deleted here.`);
+  const filter = filterOf(query);
+  const isEmpty = Object.keys(filter).every((name) => name === "$asof" || name === "$orderby");
+  if (isEmpty) throw new Refusal(400, "Deleting needs a filter.");
+  const { sql, values } = join("AND", [conditionOf(filter, table, "t"), ownRows(request)]);
+  const keys = keyColumns(table).map(({ column }) => column);
+  if (keys.length === 0) throw new Refusal(400, `Rows of ${table.table} have no key here.`);
+  const rows = await queryRows(
+    session,
+    `SELECT ${keys.map((name) => `t.${quoted(name)}`)} FROM ${quoted(table.schema, table.table)} t WHERE ${sql}`,
+    values,
+  );
+  const writer = new DocumentWriter(session);
+  for (const row of rows) await writer.delete(table, row);
+  return jsonText({ itemsDeleted: rows.length });
+}
+
+async function readOne(
+  session: DatabaseSession,
+  request: ObjectRequest,
+  key: Record<string, unknown>,
+): Promise<FoundDocument> {
+  const conditions = Object.entries(key).map(([name, value]) => ({
+    sql: `t.${quoted(name)} = ?`,
+    values: [value],
+  }));
+  const condition = join("AND", [...conditions, ownRows(request)]);
+  const [found] = await readDocuments(session, request.object.table, { condition, limit: 1 });
+  if (!found) throw new Refusal(404, "There is no such document.");
+  return found;
+}
+
+function shown(
+  found: FoundDocument,
+  { object, url, withLinks }: ObjectRequest,
+  choice: string | null = null,
+) {
+  const keys = keyColumns(object.table).map(({ name }) =>
+    encodeURIComponent(jsonText(found.fields[name]).replaceAll('"', "")),
+  );
+  return {
+    ...choose(found.fields, choice),
+    links: withLinks ? [{ rel: "self", href: `${url}/${keys.join(",")}` }] : [],
+    _metadata: { etag: etagOf(found) },
+  };
+}
+
+/** In tables whose rows belong to users, each sees his own. */
+function ownRows({ object, userId }: ObjectRequest): Condition {
+  const { owner } = object.table;
+  if (!owner) return join("AND", []);
+  if (userId === undefined) throw new Refusal(401, "Sign in first: rows belong to users.");
+  return { sql: `t.${quoted(owner)} = FROM_BASE64(?)`, values: [userId] };
+}
+
+function keyOf({ key = "", object }: ObjectRequest): Record<string, unknown> {
+  const columns = keyColumns(object.table);
+  // Commas within a value are encoded.
+  const values = key.split(",").map(decodeURIComponent);
+  if (columns.length === 0 || values.length !== columns.length) throw notFound();
+  return Object.fromEntries(columns.map(({ column }, index) => [column, values[index]]));
+}
+
+function filterOf(query: URLSearchParams): Record<string, unknown> {
+  const text = query.get("q");
+  if (!text) return {};
+  const filter = parsed(text, "The filter is no JSON text.");
+  if (!isRecord(filter)) throw new Refusal(400, "The filter must be a record.");
+  return filter;
+}
+
+export function parsed(text: string, problem: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new Refusal(400, problem);
+  }
+}
+
+function bodyOf({ body }: ObjectRequest): Document {
+  if (!isRecord(body)) throw new Refusal(400, "The document must be a record.");
+  return body;
+}
+
+function wholeNumber(text: string | null): number | undefined {
+  if (text === null) return undefined;
+  if (!/^\d{1,9}$/.test(text)) throw new Refusal(400, `"${text}" is no whole number.`);
+  return Number(text);
+}
+
+async function inTransaction<Result>(
+  session: DatabaseSession,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  await session.call("startTransaction");
+  try {
+    const result = await work();
+    await session.call("commit");
+    return result;
+  } catch (error) {
+    await session.call("rollback");
+    throw error;
+  }
+}

@@ -1,0 +1,47 @@
+import type { IncomingMessage } from "node:http";
+import { Refusal } from "./refusal";
+
+const loopback = /^(localhost|127\.0\.0\.1|\[::1\]|[\w-]+\.localhost)$/;
+
+/** A name that only looks like this machine could lead a stranger's page here. */
+export function checkHost({ headers }: IncomingMessage): void {
+  const host = (headers.host ?? "").replace(/:\d+$/, "");
+  if (host !== "localhost" && host !== "127.0.0.1") throw new Refusal(403, "Unknown host.");
+}
+
+/**
+ * A page of a stranger could send something that is done before it is told that it may not read the answer.
+ * So its request is refused before any work.
+ */
+export function checkOrigin({ headers }: IncomingMessage, options: Record<string, unknown>): void {
+  const { origin } = headers;
+  if (origin === undefined || isAllowed(origin, options)) return;
+  throw new Refusal(403, `Pages from ${origin} may not use this service.`);
+}
+
+export function isAllowed(origin: string, options: Record<string, unknown>): boolean {
+  const { allowedOrigin } = (options.http ?? {}) as { allowedOrigin?: unknown };
+  const named = Array.isArray(allowedOrigin) ? allowedOrigin : [allowedOrigin];
+  if (named.includes(origin) || named.includes("*")) return true;
+  return URL.canParse(origin) && loopback.test(new URL(origin).hostname);
+}
+
+const usualHeaders = {
+  "Access-Control-Allow-Credentials": "true",
+  "Access-Control-Allow-Headers":
+    "Content-Type, Authorization, X-Requested-With, Origin, X-Auth-Token",
+  "Access-Control-Allow-Methods": "GET, POST, PUT, DELETE, OPTIONS",
+};
+
+export function answerHeaders(
+  { headers: { origin } }: IncomingMessage,
+  options: Record<string, unknown>,
+): Record<string, string> {
+  const headers = (options.headers ?? {}) as Record<string, string>;
+  const mayRead = origin !== undefined && isAllowed(origin, options);
+  return {
+    ...usualHeaders,
+    ...headers,
+    ...(mayRead && { "Access-Control-Allow-Origin": origin, Vary: "Origin" }),
+  };
+}

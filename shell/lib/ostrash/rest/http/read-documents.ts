@@ -1,0 +1,166 @@
+import { createHash } from "node:crypto";
+import type { DatabaseSession } from "../../sessions/database-session";
+import { type QueriedRow, queryRows } from "../../sessions/query-rows";
+import { type Condition, join } from "./filter";
+import { documentValue, jsonText } from "./json-text";
+import { type MappedReference, type MappedTable, quoted } from "./mapping";
+
+export interface Page {
+  condition: Condition;
+  order?: string[];
+  limit: number;
+  offset?: number;
+}
+
+export type Document = Record<string, unknown>;
+
+export interface FoundDocument {
+  fields: Document;
+  /** The fields whose changes count. */
+  checked: Document;
+}
+
+/** Which version of a document this is. */
+export function etagOf({ checked }: FoundDocument): string {
+  return createHash("sha256").update(jsonText(checked)).digest("hex").toUpperCase();
+}
+
+/** Reads documents with one query for each level, however many rows there are. */
+export async function readDocuments(
+  session: DatabaseSession,
+  table: MappedTable,
+  { condition, limit, offset = 0, order = [] }: Page,
+): Promise<FoundDocument[]> {
+  // Without an order, the next page could bring the same rows again.
+  const keys = table.columns
+    .filter(({ isKey }) => isKey)
+    .map(({ column }) => `t.${quoted(column)}`);
+  const sorted = [...order, ...keys];
+  const rows = await queryRows(
+    session,
+    `SELECT ${selection(table)} FROM ${quoted(table.schema, table.table)} t WHERE ${condition.sql}
+     ${sorted.length > 0 ? `ORDER BY ${sorted.join(", ")}` : ""} LIMIT ? OFFSET ?`,
+    [...condition.values, limit, offset],
+  );
+  return documentsOf(session, table, rows);
+}
+
+/** The columns by their place, since fields may share one, then the keys that lead to other tables. */
+function selection({ columns, references }: MappedTable, more: string[] = []): string {
+  const own = columns.map(({ column }, index) => `t.${quoted(column)} AS c${index}`);
+  const keys = references.flatMap(({ keys }, index) =>
+    keys.map(({ from }, part) => `t.${quoted(from)} AS k${index}_${part}`),
+  );
+  const links = more.map((column, part) => `t.${quoted(column)} AS l${part}`);
+  return [...own, ...keys, ...links, "1 AS one"].join(", ");
+}
+
+async function documentsOf(
+  session: DatabaseSession,
+  table: MappedTable,
+  rows: QueriedRow[],
+): Promise<FoundDocument[]> {
+  const documents = rows.map((row) => {
+    const values = table.columns.map(({ datatype, name, noCheck }, index) => ({
+      entry: [name, documentValue(row[`c${index}`], datatype)] as const,
+      noCheck,
+    }));
+    return {
+      fields: Object.fromEntries(values.map(({ entry }) => entry)) as Document,
+      checked: Object.fromEntries(
+        values.filter(({ noCheck }) => !noCheck).map(({ entry }) => entry),
+      ) as Document,
+    };
+  });
+  for (const [index, reference] of table.references.entries()) {
+    const keyOf = (row: QueriedRow) => reference.keys.map((_, part) => row[`k${index}_${part}`]);
+    const related = await relatedDocuments(session, reference, rows.map(keyOf));
+    for (const [place, row] of rows.entries()) {
+      attach(documents[place], reference, related.get(JSON.stringify(keyOf(row))) ?? []);
+    }
+  }
+  return documents;
+}
+
+/** So many keys go into one query. */
+const keysPerQuery = 500;
+
+/** The rows that belong to each key. */
+async function relatedDocuments(
+  session: DatabaseSession,
+  { keys, table }: MappedReference,
+  wanted: unknown[][],
+): Promise<Map<string, FoundDocument[]>> {
+  const related = new Map<string, FoundDocument[]>();
+  const distinct = new Map(
+    wanted.filter((key) => !key.includes(null)).map((key) => [JSON.stringify(key), key]),
+  );
+  const all = [...distinct.values()];
+  const columns = keys.map(({ to }) => to);
+  const order = table.columns
+    .filter(({ isKey }) => isKey)
+    .map(({ column }) => `t.${quoted(column)}`);
+  for (let start = 0; start < all.length; start += keysPerQuery) {
+    const conditions = all.slice(start, start + keysPerQuery).map((key) =>
+      join(
+        "AND",
+        columns.map((column, part) => ({ sql: `t.${quoted(column)} = ?`, values: [key[part]] })),
+      ),
+    );
+    const { sql, values } = join("OR", conditions);
+    const rows = await queryRows(
+      session,
+      `SELECT ${selection(table, columns)} FROM ${quoted(table.schema, table.table)} t WHERE ${sql}
+       ${order.length > 0 ? `ORDER BY ${order.join(", ")}` : ""}`,
+      values,
+    );
+    const found = await documentsOf(session, table, rows);
+    for (const [index, row] of rows.entries()) {
+      const key = JSON.stringify(columns.map((_, part) => row[`l${part}`]));
+      related.set(key, [...(related.get(key) ?? []), found[index]]);
+    }
+  }
+  return related;
+}
+
+function attach(
+  { checked, fields }: FoundDocument,
+  { isList, isMerged, name, reducedTo }: MappedReference,
+  related: FoundDocument[],
+): void {
+  if (isMerged) {
+    Object.assign(fields, related[0]?.fields);
+    Object.assign(checked, related[0]?.checked);
+    return;
+  }
+  const shown = (side: keyof FoundDocument) => {
+    const all = related.map((one) => (reducedTo ? one[side][reducedTo] : one[side]));
+    return isList ? all : (all[0] ?? null);
+  };
+  fields[name] = shown("fields");
+  checked[name] = shown("checked");
+}
+
+/** Leaves in a document what a client has asked for, as in "name,address.city" or "!photo". */
+export function choose(document: Document, choice: string | null): Document {
+  if (!choice) return document;
+  const paths = choice.split(",").map((path) => path.trim());
+  const left = paths.filter((path) => path.startsWith("!")).map((path) => path.slice(1));
+  const taken = paths.filter((path) => !path.startsWith("!"));
+  const covers = (path: string, of: string) => of === path || of.startsWith(`${path}.`);
+  const isWanted = (path: string) =>
+    taken.length > 0
+      ? taken.some((one) => covers(path, one) || covers(one, path))
+      : !left.includes(path);
+  const filtered = (value: unknown, path: string): unknown => {
+    if (Array.isArray(value)) return value.map((one) => filtered(one, path));
+    if (typeof value !== "object" || value === null || value.constructor !== Object) return value;
+    return Object.fromEntries(
+      Object.entries(value).flatMap(([name, member]) => {
+        const inner = path ? `${path}.${name}` : name;
+        return isWanted(inner) ? [[name, filtered(member, inner)]] : [];
+      }),
+    );
+  };
+  return filtered(document, "") as Document;
+}

@@ -1,0 +1,78 @@
+import type { DatabaseSession } from "../../sessions/database-session";
+import {
+  type QueriedResult,
+  type QueriedRow,
+  queryResults,
+  queryRows,
+} from "../../sessions/query-rows";
+import type { ServedRoutine } from "./catalog";
+import { columnValue, documentValue } from "./json-text";
+import { type MappedColumn, quoted } from "./mapping";
+import { Refusal } from "./refusal";
+
+/** Calls a procedure or function with the parameters that a client has sent. */
+export async function callRoutine(
+  session: DatabaseSession,
+  routine: ServedRoutine,
+  parameters: Record<string, unknown>,
+): Promise<Record<string, unknown>> {
+  const known = routine.parameters.map(({ name }) => name);
+  const unknown = Object.keys(parameters).find((name) => !known.includes(name));
+  if (unknown !== undefined) throw new Refusal(400, `There is no parameter "${unknown}".`);
+  const sent = ({ datatype, name }: MappedColumn) =>
+    columnValue(parameters[name] ?? null, datatype);
+  const target = quoted(routine.schema, routine.name);
+
+  if (routine.isFunction) {
+    const marks = routine.parameters.map(() => "?");
+    const sql = `SELECT ${target}(${marks}) AS result`;
+    const [{ result }] = await queryRows(session, sql, routine.parameters.map(sent));
+    const type = routine.results[0]?.columns[0]?.datatype ?? "";
+    return { result: documentValue(result, type) };
+  }
+
+  // What comes out needs a variable, and what goes both ways brings its value in it.
+  const variables = routine.parameters.map(({ isOut }, index) => (isOut ? `@rest_${index}` : "?"));
+  for (const [index, parameter] of routine.parameters.entries()) {
+    if (!parameter.isOut) continue;
+    const value = parameter.isIn ? sent(parameter) : null;
+    await queryRows(session, `SET @rest_${index} = ?`, [value]);
+  }
+  const values = routine.parameters.filter(({ isOut }) => !isOut).map(sent);
+  const results = await queryResults(session, `CALL ${target}(${variables})`, values);
+  const out = routine.parameters.flatMap(({ isOut, name }, index) =>
+    isOut ? [`@rest_${index} AS ${quoted(name)}`] : [],
+  );
+  const [read = {}] = out.length > 0 ? await queryRows(session, `SELECT ${out}`) : [];
+  return {
+    resultSets: results.map((result, index) => resultSet(result, routine.results[index], index)),
+    ...(out.length > 0 && { outParameters: document(read, routine.parameters, "name") }),
+  };
+}
+
+function resultSet(
+  { rows, types }: QueriedResult,
+  described: ServedRoutine["results"][number] | undefined,
+  index: number,
+): object {
+  const columns = described?.columns ?? [];
+  return {
+    type: described?.name ?? `items${index}`,
+    items: rows.map((row) => document(row, columns, "column", types)),
+  };
+}
+
+/** Under the names that were designed, where there are some. */
+function document(
+  row: QueriedRow,
+  columns: MappedColumn[],
+  by: "name" | "column",
+  types: Record<string, string> = {},
+) {
+  return Object.fromEntries(
+    Object.entries(row).map(([name, value]) => {
+      const column = columns.find((one) => one[by] === name);
+      return [column?.name ?? name, documentValue(value, column?.datatype ?? types[name] ?? "")];
+    }),
+  );
+}
