@@ -26,6 +26,14 @@ export function sdkRuntime(form: SdkForm): string {
   return form === "notebook" ? text.replaceAll(/^export /gm, "") : text;
 }
 
+/** A file that is exported as it is. */
+export function sdkFile(name: string): string {
+  if (!sdkFiles.includes(name)) throw new Error(`There is no file "${name}" in the SDK.`);
+  return readFileSync(join(folder, name), "utf8");
+}
+
+const sdkFiles = ["kalo-base-app.tsx"];
+
 /** Leaves out the sections that belong to the other form, and the marks of the rest. */
 export function textOfForm(text: string, form: SdkForm): string {
   const other = form === "notebook" ? "exportOnly" : "notebookOnly";

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { rolldown } from "rolldown";
 
@@ -31,11 +31,15 @@ async function build(): Promise<string> {
     content: file.type === "chunk" ? file.code : file.source,
   }));
   for (const { name, content } of files) hash.update(name).update(content);
-  const folder = join(root, ".cache", `backend-${hash.digest("hex").slice(0, 16)}`);
+  const place = join(root, ".cache", "backend");
+  const folder = join(place, hash.digest("hex").slice(0, 16));
   if (!existsSync(folder)) {
     const unfinished = `${folder}.${process.pid}`;
     mkdirSync(unfinished, { recursive: true });
     for (const { name, content } of files) writeFileSync(join(unfinished, name), content);
+    // The program reads them from beside its folder, as it does where it is installed.
+    const plugins = join(place, "plugins");
+    if (!existsSync(plugins)) linkOnce(join(import.meta.dirname, "../plugins"), plugins);
     try {
       renameSync(unfinished, folder);
     } catch {
@@ -44,4 +48,13 @@ async function build(): Promise<string> {
     }
   }
   return join(folder, "main.mjs");
+}
+
+function linkOnce(target: string, path: string): void {
+  try {
+    symlinkSync(target, path, "junction");
+  } catch (error) {
+    // Another test was quicker.
+    if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+  }
 }

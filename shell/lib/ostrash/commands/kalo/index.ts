@@ -3,6 +3,7 @@ import { authApps } from "./auth-apps";
 import { configuration } from "./configuration";
 import { dbObjects } from "./db-objects";
 import { schemas } from "./schemas";
+import { sdk } from "./sdk";
 import { services } from "./services";
 import { restUsers } from "./users";
 
@@ -14,4 +15,5 @@ export const kalo: CommandFamily = {
   ...restUsers,
   ...schemas,
   ...dbObjects,
+  ...sdk,
 };

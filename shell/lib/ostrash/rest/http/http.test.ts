@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { request } from "node:http";
 import { tmpdir } from "node:os";
@@ -257,4 +258,30 @@ it("calls procedures, and runs those that take long as tasks", async () => {
   });
   const result = await new sdk.KaloBaseTaskRun(schema, "/later", task).execute();
   expect(result).toEqual({ outParameters: { result: 8 }, resultSets: [] });
+});
+
+it("offers code with a class for each published table", async () => {
+  const { id: service_id } = (await run("list.services"))[0];
+  const options = { service_id, sdk_language: "TypeScript" };
+  const directory = join(folder, "export");
+  await run("dump.sdk_service_files", { directory, options });
+  const compiler =
+    "--strict --noEmit --target es2022 --module esnext --moduleResolution bundler --lib es2023,dom,dom.iterable";
+  execFileSync(
+    "npx",
+    ["--no-install", "tsc", "--ignoreConfig", ...compiler.split(" "), join(directory, "Api.ts")],
+    { stdio: "pipe" },
+  );
+  const { ApiService } = await import(/* @vite-ignore */ join(directory, "Api.ts"));
+  const service = new ApiService();
+  await service.authenticate({ app: "KALO", username: "eve", password: "Käse 7" });
+  const { authors } = service.shop;
+  const created = await authors.createMany({ data: [{ name: "Cid" }, { name: "Dan" }] });
+  expect(await authors.findUnique({ where: { id: created[0].id } })).toMatchObject({ name: "Cid" });
+  const page = await authors.find({ orderBy: { name: "ASC" }, take: 1 });
+  expect([page[0].name, (await page.next())[0].name]).toEqual(["Anna", "Cid"]);
+  await expect(authors.findUniqueOrThrow({ where: { id: 99 } })).rejects.toThrow(
+    "Document not found.",
+  );
+  expect(await run("get.sdk_options", { directory })).toMatchObject({ service_url: url });
 });

@@ -1,0 +1,82 @@
+import { existsSync, mkdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { CommandArguments } from "../../arguments";
+import { writeWhole } from "../../backups/files";
+import { readCatalog, type ServedService } from "../../rest/http/catalog";
+import { managementCode } from "../../rest/management-code";
+import type { RestMetadata } from "../../rest/metadata/metadata";
+import { serviceClasses } from "../../rest/sdk-generator";
+import { sdkFile, sdkRuntime } from "../../rest/sdk-runtime";
+import { userPath } from "../../user-path";
+import type { CommandContext, CommandFamily } from "../command";
+import { reading } from "./metadata-command";
+
+/** Where an export keeps how it was made. */
+const optionsFile = "kalo.sdk.json";
+
+/** Code with which programs use a service. */
+export const sdk: CommandFamily = {
+  "get.sdk_base_classes": (args) => {
+    checkLanguage(args.text("sdk_language"));
+    return sdkRuntime(args.any("prepare_for_runtime") ? "notebook" : "export");
+  },
+  "get.sdk_service_classes": reading(async (metadata, args, context) => {
+    checkLanguage(args.text("sdk_language"));
+    const service = await servedService(metadata, args.text("service_id"));
+    const address = await context.rest.http.address(metadata);
+    return serviceClasses(service, {
+      form: args.any("prepare_for_runtime") ? "notebook" : "export",
+      serviceUrl: args.optionalText("service_url") ?? `${address}${service.path}`,
+    });
+  }),
+  "get.runtime_management_code": () => managementCode,
+  "get.sdk_options": (args) => {
+    const file = join(userPath(args.text("directory")), optionsFile);
+    return existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : undefined;
+  },
+  "dump.sdk_service_files": reading(async (metadata, args, context) => {
+    const folder = userPath(args.text("directory"));
+    const options = new CommandArguments(args.record("options"));
+    const files = await exportFiles(metadata, options, context);
+    mkdirSync(folder, { recursive: true });
+    for (const [name, text] of Object.entries(files)) writeWhole(join(folder, name), text);
+    return { files: Object.keys(files) };
+  }),
+};
+
+async function exportFiles(
+  metadata: RestMetadata,
+  options: CommandArguments,
+  { rest }: CommandContext,
+): Promise<Record<string, string>> {
+  checkLanguage(options.text("sdk_language"));
+  const service = await servedService(metadata, options.text("service_id"));
+  const address = await rest.http.address(metadata);
+  const serviceUrl = options.optionalText("service_url") || `${address}${service.path}`;
+  const header = options.optionalText("header") ?? "";
+  const appClass = options.optionalText("add_app_base_class");
+  const stored = Object.fromEntries(
+    ["service_id", "db_connection_uri", "sdk_language", "add_app_base_class", "header"].map(
+      (name) => [name, options.any(name)],
+    ),
+  );
+  return {
+    [`${String(service.row.name)}.ts`]: `${header && `${header}\n`}${serviceClasses(service, { form: "export", serviceUrl })}`,
+    "KaloBaseClasses.ts": sdkRuntime("export"),
+    ...(appClass && { [appClass]: sdkFile(appClass) }),
+    [optionsFile]: JSON.stringify({ ...stored, service_url: serviceUrl }, undefined, 2),
+  };
+}
+
+async function servedService(metadata: RestMetadata, id: string): Promise<ServedService> {
+  const { services } = await readCatalog(metadata);
+  const service = services.find(({ row }) => row.id === id);
+  if (!service) throw new Error("The REST service is disabled or no longer exists.");
+  return service;
+}
+
+function checkLanguage(language: string): void {
+  if (language.toLowerCase() !== "typescript") {
+    throw new Error(`There are no runtime classes for ${language} here.`);
+  }
+}

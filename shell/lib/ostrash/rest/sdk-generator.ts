@@ -1,0 +1,188 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import type { ServedObject, ServedService } from "./http/catalog";
+import { type SdkForm, textOfForm } from "./sdk-runtime";
+import {
+  allColumns,
+  longNumbers,
+  pascal,
+  routineTypes,
+  runtimeTypes,
+  tableTypes,
+  typeOfColumn,
+} from "./sdk-types";
+
+const template = join(
+  import.meta.dirname,
+  "..",
+  "plugins",
+  "kalo_plugin",
+  "sdk",
+  "typescript",
+  "service.template",
+);
+
+/** Names that the classes of the runtime use themselves. */
+const taken = new Set([
+  ...["authPath", "authenticate", "constructor", "deauthenticate", "defaultTimeout", "edit"],
+  ...["addContentSet", "exportSdk", "getAuthApps", "getMetadata", "requestPath", "schema"],
+  ...["service", "serviceUrl", "session", "setAsCurrent", "url"],
+]);
+
+type Values = Record<string, string>;
+
+/** What stands between two marks, for `keep` true; nothing for false; once for each of a list. */
+function section(text: string, name: string, keep: boolean | ((inner: string) => string)): string {
+  const marks = new RegExp(
+    `^ *// --- ${name}Start\\n([^]*?)^ *// --- ${name}End\\n(?:\\n(?=\\n))?`,
+    "gm",
+  );
+  return text.replaceAll(marks, (_, inner: string) => {
+    if (typeof keep === "function") return keep(inner);
+    return keep ? inner : "";
+  });
+}
+
+const fill = (text: string, values: Values) =>
+  text.replaceAll(/\$\{(\w+)\}/g, (mark, name: string) => values[name] ?? mark);
+
+/** Code in TypeScript with a class for the service, each schema and each object in it. */
+export function serviceClasses(
+  service: ServedService,
+  { form, serviceUrl }: { form: SdkForm; serviceUrl: string },
+): string {
+  const objects = named(service.objects, ({ row }) => String(row.name));
+  const schemas = named(service.schemas, ({ name }) => String(name));
+  const hasLogin = service.apps.length > 0;
+  const kinds = service.objects.map(kindsOf);
+  const some = (kind: keyof Kinds) => kinds.some((one) => one[kind]);
+
+  let text = textOfForm(readFileSync(template, "utf8"), form);
+  const types = runtimeTypes.map((name) => `  type ${name},\n`).join("");
+  text = section(text, "importLoop", (inner) => {
+    if (form === "notebook") return "";
+    let imports = section(inner, "importRequiredDatatypesOnly", () => types);
+    imports = section(imports, "importAuthenticateOnly", false);
+    imports = section(imports, "importReadOnly", some("read"));
+    imports = section(imports, "importCreateOnly", some("create"));
+    imports = section(imports, "importUpdateOnly", some("update"));
+    imports = section(imports, "importDeleteOnly", some("delete"));
+    imports = section(imports, "importProcedureCallOnly", some("procedure"));
+    imports = section(imports, "importFunctionCallOnly", some("function"));
+    return section(imports, "importTaskRunOnly", some("task"));
+  });
+  text = section(text, "schemaLoop", (inner) =>
+    schemas
+      .map(({ item: schema, member, name }) => {
+        const own = objects.filter(({ item }) => item.schema.id === schema.id);
+        const code = section(inner, "objectLoop", (part) =>
+          own.map((object) => objectCode(part, object)).join(""),
+        );
+        return fill(code, {
+          schema_class_name: `${name}Schema`,
+          schema_name: member,
+          schema_request_path: String(schema.request_path),
+          schema_id: schema.id,
+        });
+      })
+      .join(""),
+  );
+  text = section(text, "serviceAuthenticate", hasLogin);
+  const serviceName = String(service.row.name || service.path.slice(1));
+  const className = `${pascal(serviceName)}Service`;
+  return fill(text, {
+    service_class_name: className,
+    service_name: camel(pascal(serviceName)),
+    service_url: serviceUrl,
+    service_auth_path: service.authPath,
+    service_id: service.row.id,
+  });
+}
+
+interface Named<Item> {
+  item: Item;
+  /** Of the class. */
+  name: string;
+  /** Under which the class above offers it. */
+  member: string;
+}
+
+const camel = (name: string) => name[0].toLowerCase() + name.slice(1);
+
+/** Each gets a name of its own, and none that a class of the runtime has. */
+function named<Item>(items: Item[], nameOf: (item: Item) => string): Named<Item>[] {
+  const used = new Set<string>();
+  return items.map((item) => {
+    const wanted = pascal(nameOf(item));
+    let name = wanted;
+    for (let number = 2; used.has(name); number++) name = `${wanted}${number}`;
+    used.add(name);
+    const member = camel(name);
+    return { item, name, member: taken.has(member) ? `${member}_` : member };
+  });
+}
+
+interface Kinds {
+  read: boolean;
+  create: boolean;
+  update: boolean;
+  delete: boolean;
+  procedure: boolean;
+  function: boolean;
+  task: boolean;
+}
+
+function kindsOf({ routine, table }: ServedObject): Kinds {
+  return {
+    read: table !== undefined,
+    create: table?.allows.insert ?? false,
+    update: table?.allows.update ?? false,
+    delete: table?.allows.delete ?? false,
+    procedure: routine !== undefined && !routine.isFunction && !routine.isTask,
+    function: routine?.isFunction === true && !routine.isTask,
+    task: routine?.isTask === true,
+  };
+}
+
+function objectCode(part: string, { item, member, name }: Named<ServedObject>): string {
+  const { routine, row, table } = item;
+  const kinds = kindsOf(item);
+  const keys = table?.columns.filter(({ isKey }) => isKey).map((column) => column.name) ?? [];
+  const hasKey = keys.length > 0;
+  const numbers = longNumbers(
+    table
+      ? allColumns(table)
+      : [
+          ...(routine?.parameters ?? []),
+          ...(routine?.results ?? []).flatMap(({ columns }) => columns),
+        ],
+  );
+  let text = section(part, "crudReadOnly", kinds.read);
+  text = section(text, "crudReadUniqueOnly", kinds.read && hasKey);
+  text = section(text, "crudCreateOnly", kinds.create);
+  text = section(text, "crudUpdateOnly", kinds.update && hasKey);
+  text = section(text, "crudDeleteOnly", kinds.delete);
+  text = section(text, "crudDeleteUniqueOnly", kinds.delete && hasKey);
+  text = section(text, "crudProcedureCallOnly", kinds.procedure);
+  text = section(text, "crudFunctionCallOnly", kinds.function);
+  text = section(text, "crudProcedureTaskRunOnly", kinds.task && !routine?.isFunction);
+  text = section(text, "crudFunctionTaskRunOnly", kinds.task && routine?.isFunction === true);
+  const list = (names: string[]) => JSON.stringify(names).slice(1, -1).replaceAll(",", ", ");
+  const canChange = kinds.update || kinds.delete;
+  const result = routine?.results[0]?.columns[0];
+  return fill(text, {
+    obj_interfaces: table ? tableTypes(name, table) : routine ? routineTypes(name, routine) : "",
+    obj_class_name: name,
+    obj_name: member,
+    obj_request_path: String(row.request_path),
+    obj_full_request_path: item.path,
+    obj_type: String(row.object_type).toLowerCase(),
+    obj_id: row.id,
+    obj_quoted_pk_list: canChange ? list(keys) : "",
+    obj_bigint_field_list: list(numbers.bigInt),
+    obj_fixed_point_field_list: list(numbers.fixedPoint),
+    obj_param_interface: `I${name}Params`,
+    obj_meta_interface: `I${name}ResultSet`,
+    obj_function_result_datatype: result ? `MaybeNull<${typeOfColumn(result)}>` : "JsonValue",
+  });
+}

@@ -1,0 +1,120 @@
+import type { ServedRoutine } from "./http/catalog";
+import type { MappedColumn, MappedTable } from "./http/mapping";
+
+/** What of the runtime the declared types need. */
+export const runtimeTypes = [
+  "BigInteger",
+  "Decimal",
+  "Geometry",
+  "IKaloViewMetadata",
+  "JsonValue",
+  "KaloDocumentView",
+  "MaybeNull",
+  "Vector",
+];
+
+const columnTypes: ReadonlyArray<[RegExp, string]> = [
+  [/^(tinyint|bit)\(1\)|^bool/, "boolean"],
+  [/^bigint/, "BigInteger"],
+  [/^(decimal|numeric|dec|fixed)\b/, "Decimal"],
+  [/^(\w*int|integer|float|double|real|year)\b/, "number"],
+  [/^json/, "JsonValue"],
+  [/^vector/, "Vector"],
+  [/^(geometry|point|linestring|polygon|multi\w+|geom\w+)/, "Geometry"],
+];
+
+export function typeOfColumn({ datatype }: { datatype: string }): string {
+  return columnTypes.find(([pattern]) => pattern.test(datatype))?.[1] ?? "string";
+}
+
+/** A name that stands for a member of a record. */
+const member = (name: string) => (/^[A-Za-z_$][\w$]*$/.test(name) ? name : JSON.stringify(name));
+
+function record(fields: Array<[name: string, type: string]>, isOptional = false): string {
+  if (fields.length === 0) return "{}";
+  const lines = fields.map(([name, type]) => `  ${member(name)}${isOptional ? "?" : ""}: ${type};`);
+  return `{\n${lines.join("\n")}\n}`;
+}
+
+type Fields = Array<[name: string, type: string]>;
+
+const typed = (column: MappedColumn): [string, string] => {
+  const type = typeOfColumn(column);
+  return [column.name, column.isKey ? type : `MaybeNull<${type}>`];
+};
+
+/** The types of a table's documents. Nested rows have a type of their own. */
+export function tableTypes(name: string, table: MappedTable): string {
+  const nested: string[] = [];
+  const fieldsOf = ({ columns, references }: MappedTable, path: string): Fields => [
+    ...columns.map(typed),
+    ...references.flatMap((reference): Fields => {
+      if (reference.isMerged) return fieldsOf(reference.table, path);
+      const value = reference.table.columns.find((one) => one.name === reference.reducedTo);
+      if (value) return [[reference.name, `Array<${typed(value)[1]}>`]];
+      const type = `${path}${pascal(reference.name)}`;
+      nested.push(`export interface ${type} ${record(fieldsOf(reference.table, type))}`);
+      return [[reference.name, reference.isList ? `Array<${type}>` : `MaybeNull<${type}>`]];
+    }),
+  ];
+  const filterable = ({ columns, references }: MappedTable): Fields => [
+    ...columns.filter(({ canFilter }) => canFilter).map(typed),
+    ...references.flatMap(
+      (one): Fields =>
+        one.isMerged ? filterable(one.table) : [[one.name, record(filterable(one.table), true)]],
+    ),
+  ];
+  const own = fieldsOf(table, `I${name}`);
+  const keys = table.columns.filter(({ isKey }) => isKey);
+  const sortable = table.columns.filter(({ canSort }) => canSort);
+  const cursors = keys.filter(
+    (column) => column.canSort && ["BigInteger", "number"].includes(typeOfColumn(column)),
+  );
+  return [
+    ...nested,
+    `export interface I${name}Fields ${record(own)}`,
+    `export type I${name} = KaloDocumentView<I${name}Fields>;`,
+    `export type INew${name} = Partial<I${name}Fields>;`,
+    `export type IUpdate${name} = Partial<I${name}Fields>;`,
+    `export interface I${name}Filterable ${record(filterable(table))}`,
+    `export interface I${name}UniqueFilterable ${record(keys.map(typed))}`,
+    `export interface I${name}Sortable ${record(sortable.map(typed))}`,
+    `export interface I${name}Cursors ${record(cursors.map(typed))}`,
+  ].join("\n\n");
+}
+
+/** The types of a routine's parameters and of what it answers. */
+export function routineTypes(name: string, { parameters, results }: ServedRoutine): string {
+  const given = parameters.filter(({ isIn, isOut }) => isIn || !isOut).map(typed);
+  const out = parameters.filter(({ isOut }) => isOut).map(typed);
+  const sets = results.map((set) => {
+    const items = set.columns.map(typed);
+    return record([
+      ["type", JSON.stringify(set.name)],
+      ["items", `Array<${record(items)}>`],
+    ]);
+  });
+  return [
+    `export interface I${name}Params ${record(given, true)}`,
+    `export interface I${name}ParamsOut ${record(out)}`,
+    `export type I${name}ResultSet = ${sets.join(" | ") || "{ type: string; items: JsonValue[] }"};`,
+  ].join("\n\n");
+}
+
+/** The fields of all levels whose numbers a double would damage. */
+export function longNumbers(all: MappedColumn[]): { bigInt: string[]; fixedPoint: string[] } {
+  const names = (type: string) => [
+    ...new Set(all.filter((column) => typeOfColumn(column) === type).map(({ name }) => name)),
+  ];
+  return { bigInt: names("BigInteger"), fixedPoint: names("Decimal") };
+}
+
+export function allColumns({ columns, references }: MappedTable): MappedColumn[] {
+  return [...columns, ...references.flatMap(({ table }) => allColumns(table))];
+}
+
+export function pascal(name: string): string {
+  const words = name.split(/[^A-Za-z0-9]+/).filter((word) => word !== "");
+  const joined = words.map((word) => word[0].toUpperCase() + word.slice(1)).join("");
+  return /^\d/.test(joined) || joined === "" ? `_${joined}` : joined;
+}
