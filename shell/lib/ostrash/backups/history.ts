@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { closeSync, existsSync, fstatSync, openSync, readSync } from "node:fs";
 import Database from "better-sqlite3";
 
 export type OperationKind = "full" | "incremental" | "verify" | "apply" | "restore";
@@ -30,21 +30,29 @@ export const isBackup = ({ kind }: Operation) => kind === "full" || kind === "in
 export const isUsable = (one: Operation) =>
   isBackup(one) && (one.state === "done" || one.state === "pending");
 
+/** What was read last of each history: the pages ask every other second. */
+const known = new Map<string, { version: string; operations: readonly Operation[] }>();
+
 /** The history of a backup home, in a file of its own. Several processes read and write it. */
 export class History {
   constructor(private readonly file: string) {}
 
   /** Newest first. */
-  list(): Operation[] {
-    // A home that cannot be written to can still be looked at.
+  list(): readonly Operation[] {
     if (!existsSync(this.file)) return [];
-    const database = new Database(this.file, { readonly: true, timeout: 2000 });
+    const version = versionOf(this.file);
+    const last = known.get(this.file);
+    if (last?.version === version) return last.operations;
+    // A home that cannot be written to can still be looked at.
+    const database = new Database(this.file, { fileMustExist: true, timeout: 2000 });
     try {
       const records = database
         .prepare("SELECT record FROM operations ORDER BY started DESC, rowid DESC")
         .pluck()
         .all() as string[];
-      return records.map((record) => JSON.parse(record));
+      const operations = records.map((record) => JSON.parse(record));
+      known.set(this.file, { version, operations });
+      return operations;
     } finally {
       database.close();
     }
@@ -77,5 +85,17 @@ export class History {
     } finally {
       database.close();
     }
+  }
+}
+
+/** SQLite counts the changes of a file in its head. */
+function versionOf(file: string): string {
+  const count = Buffer.alloc(4);
+  const descriptor = openSync(file, "r");
+  try {
+    readSync(descriptor, count, 0, 4, 24);
+    return `${count.toString("hex")} ${fstatSync(descriptor).mtimeMs}`;
+  } finally {
+    closeSync(descriptor);
   }
 }

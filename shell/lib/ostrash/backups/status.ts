@@ -1,5 +1,5 @@
 import { readdir, statfs } from "node:fs/promises";
-import { basename, dirname } from "node:path";
+import { join } from "node:path";
 import type {
   BackupActivity,
   BackupProfileEntry,
@@ -86,14 +86,15 @@ export async function statusOf(home: BackupHome | undefined): Promise<BackupStat
 }
 
 /** Looks once into each folder that backups lie in, however many there are. */
-async function existing(home: BackupHome, history: Operation[]) {
-  const folders = new Map<string, Set<string>>();
-  const parents = new Set(history.filter(isBackup).map((one) => dirname(home.folderOf(one))));
+async function existing(home: BackupHome, history: readonly Operation[]) {
+  const parentOf = (folder: string) => folder.slice(0, folder.lastIndexOf("/") + 1);
+  const parents = new Set(history.map(({ folder = "" }) => parentOf(folder)));
+  const found = new Set<string>();
   for (const parent of parents) {
-    folders.set(parent, new Set(await readdir(parent).catch(() => [])));
+    const names = await readdir(join(home.path, parent)).catch(() => []);
+    for (const name of names) found.add(parent + name);
   }
-  return (one: Operation) =>
-    !isBackup(one) || folders.get(dirname(home.folderOf(one)))!.has(basename(home.folderOf(one)));
+  return ({ folder }: Operation) => folder === undefined || found.has(folder);
 }
 
 function activityOf(operation: Operation, isWorking: boolean, isThere: boolean): BackupActivity {
@@ -174,7 +175,7 @@ const noSpace: Space = {
   spaceOtherUsedPercent: null,
 };
 
-async function spaceOf({ path }: BackupHome, history: Operation[]): Promise<Space> {
+async function spaceOf({ path }: BackupHome, history: readonly Operation[]): Promise<Space> {
   const used = history.reduce((sum, { size = 0 }) => sum + size, 0);
   const disk = await statfs(path).catch(() => undefined);
   if (!disk || disk.blocks === 0) return { ...noSpace, spaceUsed: sizeText(used) };

@@ -1,18 +1,26 @@
 /** Records have camel-case keys in the code and snake-case keys on their way to and from the page. */
 
-export const toWire = (record: unknown): unknown => withKeys(record, snakeCase);
+export const toWire = (record: unknown): unknown => withKeys(record, snakeKeys);
 
-export const fromWire = (record: unknown): unknown => withKeys(record, camelCase);
+export const fromWire = (record: unknown): unknown =>
+  withKeys(record, (key) => key.replace(/_([a-z0-9])/g, (_, letter) => letter.toUpperCase()));
 
-const snakeCase = (key: string) => key.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
+/** Lists can be long, and their records have the same few keys. */
+const snakeNames = new Map<string, string>();
 
-const camelCase = (key: string) =>
-  key.replace(/_([a-z0-9])/g, (_, letter: string) => letter.toUpperCase());
+function snakeKeys(key: string): string {
+  let name = snakeNames.get(key);
+  if (name === undefined) {
+    name = key.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
+    snakeNames.set(key, name);
+  }
+  return name;
+}
 
 function withKeys(value: unknown, rename: (key: string) => string): unknown {
   if (Array.isArray(value)) return value.map((one) => withKeys(one, rename));
   if (typeof value !== "object" || value === null) return value;
-  return Object.fromEntries(
-    Object.entries(value).map(([key, part]) => [rename(key), withKeys(part, rename)]),
-  );
+  const renamed: Record<string, unknown> = {};
+  for (const [key, part] of Object.entries(value)) renamed[rename(key)] = withKeys(part, rename);
+  return renamed;
 }

@@ -18,11 +18,24 @@ import { installProgram, startJob, startRun } from "../backups/runs";
 import { type ConnectedServer, serverOf } from "../backups/server";
 import { checkAccess, checkHome, createHome, ownerOf } from "../backups/setup";
 import { statusOf } from "../backups/status";
+import { failureText } from "../backups/texts";
 import { fromWire, toWire } from "../backups/wire";
 import type { DatabaseSession } from "../sessions/database-session";
 import { userPath } from "../user-path";
-import type { CommandContext, CommandFamily } from "./command";
+import type { CommandContext, CommandFamily, CommandFunction } from "./command";
 import { sessionArgument } from "./connection-argument";
+
+/** Answers as the page reads it, and says what is wrong with a file or a disk. */
+function command(run: CommandFunction): CommandFamily[string] {
+  return async (args, context, request) => {
+    try {
+      return toWire(await run(args, context, request));
+    } catch (error) {
+      const isOfFiles = typeof (error as { code?: unknown }).code === "string";
+      throw isOfFiles ? new Error(failureText(error), { cause: error }) : error;
+    }
+  };
+}
 
 /** A command with the page's connection, whose server is to be backed up. */
 interface Connected {
@@ -32,20 +45,16 @@ interface Connected {
   server: ConnectedServer;
 }
 
-const connected =
-  (run: (call: Connected) => unknown): CommandFamily[string] =>
-  async (args, context) => {
+const connected = (run: (call: Connected) => unknown): CommandFamily[string] =>
+  command(async (args, context) => {
     const session = sessionArgument(args, context).serviceSession;
-    return toWire(await run({ args, context, session, server: await serverOf(session) }));
-  };
+    return run({ args, context, session, server: await serverOf(session) });
+  });
 
 /** A command that needs nothing but a backup home, so it also works without a connection. */
-const atHome =
-  (
-    run: (home: BackupHome, args: CommandArguments, context: CommandContext) => unknown,
-  ): CommandFamily[string] =>
-  async (args, context) =>
-    toWire(await run(homeArgument(args), args, context));
+const atHome = (
+  run: (home: BackupHome, args: CommandArguments, context: CommandContext) => unknown,
+): CommandFamily[string] => command((args, context) => run(homeArgument(args), args, context));
 
 /** The same, for one entry of the home's history. */
 const onEntry = (run: (home: BackupHome, entry: Operation) => unknown) =>
@@ -53,7 +62,7 @@ const onEntry = (run: (home: BackupHome, entry: Operation) => unknown) =>
 
 /** The server's backup tool: its setup, its jobs, and what becomes of the backups. */
 export const tolm: CommandFamily = {
-  get_status: async (args) => toWire(await statusOf(optionalHome(args))),
+  get_status: command((args) => statusOf(optionalHome(args))),
   get_setup_state: connected(setupState),
   validate_local_backup_access: connected(({ server }) => checkAccess(server.datadir)),
   validate_backup_home: connected(({ args, server }) =>

@@ -8,7 +8,7 @@ import { failureText } from "../texts";
 import { applyLogs, verifyBackup } from "./check-backup";
 import { attendedFlag } from "./flags";
 import { baseFor, makeBackup, newFolder } from "./make-backup";
-import { restoreBackup } from "./restore-backup";
+import { clearStaging, restoreBackup } from "./restore-backup";
 import { logger, type Work } from "./work";
 
 const usage = `ostrabackup full|incremental HOME JOB
@@ -101,6 +101,7 @@ async function clearInterrupted(home: BackupHome): Promise<void> {
   for (const operation of home.history.list()) {
     if (operation.state === "running") {
       if (isBackup(operation)) await removeFolder(home, operation);
+      if (operation.kind === "restore") clearStaging(home.server!.datadir);
       home.history.save({ ...operation, state: "failed", detail: "It ended unexpectedly." });
     } else if (operation.state === "deleting") {
       await clearDeleted(home, operation);

@@ -13,7 +13,12 @@ import { rebuildFile } from "./stored-files";
 import type { Work } from "./work";
 
 /** Where a restore prepares everything, below the server's folder. */
-const stagingFolder = "restoring";
+const stagingIn = (folder: string) => join(folder, "restoring");
+
+/** Removes what an interrupted restore has prepared. */
+export function clearStaging(folder: string): void {
+  rmSync(stagingIn(folder), { recursive: true, force: true });
+}
 
 const isData = (name: string) => /\.db(-wal|-shm|-journal)?$/.test(name);
 
@@ -31,8 +36,8 @@ export async function restoreBackup(work: Work, backup: Operation, force: boolea
   }
   const manifest = readManifest(home.folderOf(backup));
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const staging = join(folder, stagingFolder);
-  rmSync(staging, { recursive: true, force: true });
+  const staging = stagingIn(folder);
+  clearStaging(folder);
   const isEmpty = !readdirSync(folder).some(isData);
   if (!isEmpty && !force)
     throw new Error(`The data directory ${folder} is not empty. Empty it, or force the restore.`);
@@ -54,7 +59,7 @@ export async function restoreBackup(work: Work, backup: Operation, force: boolea
         rmSync(join(folder, name + ending), { force: true });
     }
   } finally {
-    rmSync(staging, { recursive: true, force: true });
+    clearStaging(folder);
     if (isRestored || !wasStopped) markStarted(folder);
   }
   operation.state = "done";
