@@ -1,7 +1,9 @@
 import type { CommandFamily } from "../command";
 import { authApps } from "./auth-apps";
 import { configuration } from "./configuration";
+import { content } from "./content";
 import { dbObjects } from "./db-objects";
+import { routers } from "./routers";
 import { schemas } from "./schemas";
 import { sdk } from "./sdk";
 import { services } from "./services";
@@ -15,5 +17,7 @@ export const kalo: CommandFamily = {
   ...restUsers,
   ...schemas,
   ...dbObjects,
+  ...routers,
+  ...content,
   ...sdk,
 };

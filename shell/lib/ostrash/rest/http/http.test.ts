@@ -1,8 +1,8 @@
 import { execFileSync } from "node:child_process";
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { request } from "node:http";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { BackendClient, TestConnection } from "../../testing";
 import { sdkRuntime } from "../sdk-runtime";
@@ -284,4 +284,29 @@ it("offers code with a class for each published table", async () => {
     "Document not found.",
   );
   expect(await run("get.sdk_options", { directory })).toMatchObject({ service_url: url });
+});
+
+it("serves the files of a folder, without the ignored ones", async () => {
+  const { id: service_id } = (await run("list.services"))[0];
+  const files = { "index.html": "<p>Hello</p>", "a/data.json": "[1]", ".git/config": "secret" };
+  const content_dir = join(folder, ".site");
+  for (const [name, text] of Object.entries(files)) {
+    mkdirSync(dirname(join(content_dir, name)), { recursive: true });
+    writeFileSync(join(content_dir, name), text);
+  }
+  const seen: unknown[] = [];
+  const set = { content_dir, service_id, request_path: "/site", enabled: 1 };
+  await root.run(
+    "kalo.add.content_set",
+    { ...set, ignore_list: "*node_modules/*, */.*" },
+    { onData: (data) => seen.push(data) },
+  );
+  expect(seen.at(-1)).toEqual({ number_of_files_uploaded: 2 });
+  const get = async (path: string) => {
+    const response = await fetch(`${url}/site${path}`);
+    return [response.status, response.headers.get("content-type"), await response.text()];
+  };
+  expect(await get("/")).toEqual([200, "text/html; charset=utf-8", "<p>Hello</p>"]);
+  expect((await get("/a/data.json"))[2]).toBe("[1]");
+  expect((await get("/.git/config"))[0]).toBe(404);
 });

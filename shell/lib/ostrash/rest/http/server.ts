@@ -18,6 +18,7 @@ import {
   type ServedRoutine,
   type ServedService,
 } from "./catalog";
+import { contentAt } from "./content";
 import { jsonText, withoutNullMarks } from "./json-text";
 import { Logins } from "./logins";
 import { answerObject } from "./object-requests";
@@ -130,12 +131,22 @@ export class RestHttp {
     const object = service.objects.find(
       (one) => path === one.path || path.startsWith(`${one.path}/`),
     );
-    if (!object) throw notFound();
     const user = this.logins.userOf(token, service, catalog);
-    if (object.requiresAuth && !user) throw new Refusal(401, "Sign in first.");
-    if (object.requiresAuth && !catalog.userRoles.some(({ user_id: id }) => id === user?.id)) {
-      throw new Refusal(403, "Your account may not use this service.");
+    const checkUser = (isNeeded: boolean) => {
+      if (!isNeeded) return;
+      if (!user) throw new Refusal(401, "Sign in first.");
+      if (!catalog.userRoles.some(({ user_id: id }) => id === user.id)) {
+        throw new Refusal(403, "Your account may not use this service.");
+      }
+    };
+    if (!object) {
+      const set = service.contentSets.find(({ request_path: own }) => path.startsWith(String(own)));
+      const inner = path.slice(String(set?.request_path).length);
+      if (!set || method !== "GET" || !/^(\/|$)/.test(inner)) throw notFound();
+      checkUser(Boolean(set.requires_auth));
+      return this.work((session) => contentAt(session, set, inner));
     }
+    checkUser(object.requiresAuth);
     const rest = path.slice(object.path.length + 1) || undefined;
     if (object.routine) return this.callRoutine(request, object, object.routine, rest);
     const { table } = object;

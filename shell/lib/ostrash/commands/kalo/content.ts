@@ -1,0 +1,83 @@
+import { readFileSync, statSync } from "node:fs";
+import type { CommandArguments } from "../../arguments";
+import { contentFiles, scriptDefinitions } from "../../rest/content-folder";
+import { newId } from "../../rest/metadata/metadata";
+import { tableName } from "../../rest/metadata/tables";
+import { queryRows } from "../../sessions/query-rows";
+import { userPath } from "../../user-path";
+import type { CommandFamily } from "../command";
+import { changing, reading, values } from "./metadata-command";
+import { checkPath } from "./paths";
+
+const fields = "service_id request_path requires_auth enabled comments options";
+
+/** A file is kept whole in one row. */
+const largestFile = 64 << 20;
+
+/** Files that REST services offer as they are. */
+export const content: CommandFamily = {
+  "get.content_set_count": reading(async (metadata, args) => {
+    const id = args.optionalText("service_id");
+    return (await metadata.list("content_set", id ? { service_id: id } : {})).length;
+  }),
+  "list.content_sets": reading(async (metadata, args) => {
+    const path = args.optionalText("request_path");
+    const all = await metadata.list("content_set", { service_id: args.text("service_id") });
+    return all.filter(({ request_path }) => path === undefined || request_path === path);
+  }),
+  "add.content_set": changing(async (metadata, args, _, request) => {
+    const folder = folderOf(args, "content_dir");
+    const files = contentFiles(folder, args.optionalText("ignore_list"));
+    const large = files.find(({ size }) => size > largestFile);
+    if (large) throw new Error(`The file ${large.path} is larger than 64 MB.`);
+    const record = values(args, fields);
+    const where = { service_id: args.text("service_id") };
+    await metadata.get("service", where.service_id);
+    const sets = await metadata.list("content_set", where);
+    const former = sets.find(({ request_path }) => request_path === record.request_path);
+    if (former && args.any("replace_existing")) await metadata.delete("content_set", former.id);
+    const others = sets.filter((set) => set !== former || !args.any("replace_existing"));
+    checkPath(record, [...others, ...(await metadata.list("db_schema", where))]);
+    const id = await metadata.insert("content_set", record);
+    for (const [index, { file, path, size }] of files.entries()) {
+      request.send({ info: `Uploading file ${index + 1} of ${files.length}: ${path}` });
+      await queryRows(
+        metadata.session,
+        `INSERT INTO ${tableName("content_file")} (id, content_set_id, request_path, size, enabled, content)
+         VALUES (?, ?, ?, ?, 1, FROM_BASE64(?))`,
+        [newId(), id, path, size, readFileSync(file).toString("base64")],
+      );
+    }
+    request.send({ number_of_files_uploaded: files.length });
+  }),
+  "delete.content_set": changing(async (metadata, args) => {
+    const { id } = await metadata.get("content_set", args.text("content_set_id"));
+    await metadata.delete("content_set", id);
+  }),
+  "list.content_files": reading(({ session }, args) =>
+    queryRows(
+      session,
+      `SELECT id, request_path, size, enabled FROM ${tableName("content_file")}
+       WHERE content_set_id = ? ORDER BY request_path`,
+      [args.text("content_set_id")],
+    ),
+  ),
+
+  "get.folder_kalo_script_language": (args) => {
+    const definitions = scriptDefinitions(folderOf(args, "path"));
+    return definitions && (definitions.language ?? "TypeScript");
+  },
+  "get.folder_kalo_script_definitions": (args, _, request) => {
+    const folder = folderOf(args, "path");
+    request.send({ info: `Reading the scripts of ${folder} ...` });
+    request.send(scriptDefinitions(folder) ?? {});
+  },
+};
+
+function folderOf(args: CommandArguments, name: string): string {
+  const folder = userPath(args.text(name));
+  if (!statSync(folder, { throwIfNoEntry: false })?.isDirectory()) {
+    throw new Error(`There is no folder "${folder}".`);
+  }
+  return folder;
+}

@@ -1,0 +1,55 @@
+import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
+import { join } from "node:path";
+import { isRecord } from "../arguments";
+
+export interface ContentFile {
+  /** Below the content set, beginning with "/". */
+  path: string;
+  file: string;
+  size: number;
+}
+
+/** All files below a folder but the ignored ones. Links could lead anywhere, so none is followed. */
+export function contentFiles(folder: string, ignoreList = ""): ContentFile[] {
+  const isIgnored = ignoring(ignoreList);
+  const below = (path: string): ContentFile[] =>
+    readdirSync(join(folder, path), { withFileTypes: true })
+      .toSorted((one, other) => (one.name < other.name ? -1 : 1))
+      .flatMap((entry) => {
+        const inner = `${path}/${entry.name}`;
+        if (isIgnored(entry.isDirectory() ? `${inner}/` : inner)) return [];
+        if (entry.isDirectory()) return below(inner);
+        const file = join(folder, inner);
+        return entry.isFile() ? [{ path: inner, file, size: statSync(file).size }] : [];
+      });
+  return below("");
+}
+
+/** Patterns with * and ? for paths that begin with "/" at the folder itself. */
+function ignoring(list: string): (path: string) => boolean {
+  const patterns = list
+    .split(",")
+    .map((pattern) => pattern.trim())
+    .filter((pattern) => pattern !== "")
+    .map((pattern) => {
+      const source = pattern.replace(/[.+^${}()|[\]\\]/g, "\\$&");
+      return new RegExp(`^${source.replaceAll("*", ".*").replaceAll("?", ".")}$`, "s");
+    });
+  return (path) => patterns.some((pattern) => pattern.test(path));
+}
+
+/** In this file a folder tells of the scripts in it. */
+const scriptFile = "kalo-scripts.json";
+
+/** What a folder says of its scripts, or nothing when it has none. */
+export function scriptDefinitions(folder: string): Record<string, unknown> | undefined {
+  const file = join(folder, scriptFile);
+  if (!existsSync(file)) return undefined;
+  try {
+    const definitions: unknown = JSON.parse(readFileSync(file, "utf8"));
+    if (isRecord(definitions)) return definitions;
+    return { errors: [{ message: `${scriptFile} must hold a record.` }] };
+  } catch (error) {
+    return { errors: [{ message: `${scriptFile} is no JSON text: ${(error as Error).message}` }] };
+  }
+}
