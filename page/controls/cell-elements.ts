@@ -164,13 +164,32 @@ export async function keepCellFocus(host: HTMLElement, draw: () => unknown): Pro
   // Meanwhile the user may have gone on elsewhere.
   if (!rowId || document.activeElement !== document.body) return;
   const controls = host.querySelectorAll<HTMLElement>(
-    `[data-row="${CSS.escape(rowId)}"] :is(select, [role=checkbox], [role=button])`,
+    `[data-row="${CSS.escape(rowId)}"] ${cellControls}`,
   );
   const label = focused?.ariaLabel;
   const same = [...controls].find((control) => control.ariaLabel === label);
   // It may have gone: the row's first control is the nearest.
   (same ?? controls[0])?.focus({ preventScroll: true });
 }
+
+/** Goes from a control to its like in the row above or below. False when the key means something else. */
+export function moveCellFocus({ key, target }: KeyboardEvent): boolean {
+  const step = key === KeyboardKeys.ArrowDown ? 1 : key === KeyboardKeys.ArrowUp ? -1 : 0;
+  const control = target as HTMLElement;
+  const row = control.closest<HTMLElement>("[data-row]");
+  if (step === 0 || !row) return false;
+  const rows = [...row.parentElement!.querySelectorAll<HTMLElement>(":scope > [data-row]")];
+  const place = [...row.querySelectorAll(cellControls)].indexOf(control);
+  for (let at = rows.indexOf(row) + step; rows[at]; at += step) {
+    const controls = rows[at].querySelectorAll<HTMLElement>(cellControls);
+    if (controls.length === 0) continue;
+    controls[Math.min(place, controls.length - 1)].focus();
+    break;
+  }
+  return true;
+}
+
+const cellControls = ":is(select, [role=checkbox], [role=button])";
 
 /** What the control takes is no click on the row, and starts no edit of the cell. */
 const keepToSelf = (event: Event) => event.stopPropagation();

@@ -91,6 +91,21 @@ export class ScriptFile {
   }
 }
 
+/** Whether the service can read a text as a module. Whether what it imports is there doesn't matter. */
+export async function isReadableModule(text: string): Promise<boolean> {
+  prepareScriptService();
+  const uri = monaco.Uri.parse(`module:/${++count}.js`);
+  const model = monaco.editor.createModel(text, "javascript", uri);
+  try {
+    const service = await (await typescriptWorker())(uri);
+    const found = await service.getSyntacticDiagnostics(uri.toString());
+    // 0 and 1 are warnings and errors, the others advice.
+    return found.every(({ category }) => category > 1);
+  } finally {
+    model.dispose();
+  }
+}
+
 /** It rejects until the language has been loaded. */
 async function typescriptWorker(): ReturnType<typeof typescript.getTypeScriptWorker> {
   for (;;) {

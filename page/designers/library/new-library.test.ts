@@ -17,10 +17,13 @@ it.each([
   expect(libraryStatement({ ...library, ...texts }, mode)).toBe(
     `CREATE LIBRARY \`s\`\`1\`.\`l\`
 COMMENT ${comment}
-LANGUAGE JAVASCRIPT AS $qelqelqel$
-$qel$ $qelqel$
-$qelqelqel$;`,
+LANGUAGE JAVASCRIPT AS $qelqelqel$$qel$ $qelqel$$qelqelqel$;`,
   );
+});
+
+it("closes no library before its end", () => {
+  const statement = libraryStatement({ ...library, body: "a $qel" });
+  expect(statement).toMatch(/AS \$qelqel\$a \$qel\$qelqel\$;$/);
 });
 
 it("takes no other languages than those offered", () => {

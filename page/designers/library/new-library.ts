@@ -2,12 +2,13 @@ import { buildQualifiedIdentifier } from "../../base";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 
 /** A library of the server, as the user has described it. */
-export interface NewLibrary {
+export interface CreateLibraryResult {
   schemaName: string;
   libraryName: string;
-  /** One of those that are offered. */
+  /** "JavaScript" or "WebAssembly". */
   language: string;
   comment: string;
+  /** Source text, or the bytes of a module as base 64. */
   body: string;
 }
 
@@ -18,7 +19,7 @@ const languages = new Map([
 
 export async function createLibrary(
   backend: Pick<ShellInterfaceSqlEditor, "executeService">,
-  library: NewLibrary,
+  library: CreateLibraryResult,
 ): Promise<void> {
   const modes = await backend.executeService("SELECT @@SESSION.sql_mode");
   if (!modes) throw new Error("Library cannot be created on the server because NO open session");
@@ -27,19 +28,19 @@ export async function createLibrary(
 
 /** In every SQL mode, whatever the texts hold. */
 export function libraryStatement(
-  { body, comment, language, libraryName, schemaName }: NewLibrary,
+  { body, comment, language, libraryName, schemaName }: CreateLibraryResult,
   sqlMode = "",
 ): string {
   const keyword = languages.get(language.toUpperCase());
   if (!keyword) throw new Error(`Unknown library language: ${language}`);
   let tag = "$qel$";
-  while (body.includes(tag)) tag = `$qel${tag.slice(1)}`;
+  // The end of the body may be the beginning of a tag.
+  while ((body + tag).indexOf(tag) < body.length) tag = `$qel${tag.slice(1)}`;
   return [
     `CREATE LIBRARY ${buildQualifiedIdentifier(schemaName, libraryName)}`,
     ...(comment ? [`COMMENT ${textLiteral(comment, sqlMode)}`] : []),
-    `LANGUAGE ${keyword} AS ${tag}`,
-    body,
-    `${tag};`,
+    // Between the tags every character counts, also a line break.
+    `LANGUAGE ${keyword} AS ${tag}${body}${tag};`,
   ].join("\n");
 }
 

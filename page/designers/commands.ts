@@ -1,0 +1,96 @@
+import type { TreeCommand } from "../app/commands/commands";
+import { errorText, LibraryDialogType, ui } from "../base";
+import type { CdmEntry } from "../main/connections/tree/cdm-entry";
+import type { MemberGroup, TableEntry, ViewEntry } from "../main/connections/tree/schema-objects";
+import { requisitions } from "../messaging";
+import type { JdvViewInfo } from "../messaging/shell/duality-views";
+
+const firstVersionWithJdv = 90400;
+
+/** The commands of schema objects that lead to a dialog. */
+export const designerCommands: readonly TreeCommand<CdmEntry>[] = [
+  {
+    id: "vyr.createJdv",
+    title: "Create a JSON Duality View",
+    isEnabled: ({ connection }) => (connection?.details.version ?? 0) >= firstVersionWithJdv,
+    run: (entry) => {
+      const { caption, schema } = entry as TableEntry;
+      return designView(entry, true, async () => ({
+        id: "",
+        name: `${caption}_dv`,
+        schema,
+        rootTableName: caption,
+        rootTableSchema: schema,
+      }));
+    },
+  },
+  {
+    id: "vyr.editJdv",
+    title: "Edit JSON Duality View",
+    run: (entry) => {
+      const { caption, connection, schema } = entry as ViewEntry;
+      return designView(entry, false, () => connection.backend.getJdvViewInfo(schema, caption));
+    },
+  },
+  {
+    id: "vyr.createLibraryFrom",
+    title: "Create JavaScript Library From",
+    run: async (entry) => {
+      const { connection, parent: schema } = entry as MemberGroup;
+      let changed: CdmEntry[] | undefined;
+      const item = ui.createStatusBarItem();
+      item.text = "$(loading~spin) Creating Library...";
+      try {
+        await requisitions.execute("showCreateLibraryDialog", {
+          type: LibraryDialogType.CreateLibraryFrom,
+          id: "createLibraryDialog",
+          parameters: {},
+          values: { schemaName: schema.caption, serverVersion: connection.details.version },
+          backend: connection.backend,
+          onCreated: ({ language, libraryName, schemaName }) => {
+            const name = `${schemaName}.${libraryName}`;
+            void ui.showInformationMessage(`${language} library ${name} succesfully created.`);
+            changed = groupsOf(entry, schemaName, "libraries");
+          },
+        });
+      } finally {
+        item.dispose();
+      }
+      return changed;
+    },
+  },
+];
+
+async function designView(
+  entry: CdmEntry,
+  createView: boolean,
+  read: () => Promise<JdvViewInfo>,
+): Promise<readonly CdmEntry[] | undefined> {
+  const { backend } = entry.connection!;
+  let changed: CdmEntry[] | undefined;
+  try {
+    // Without a session the record would be one of empty texts.
+    if (!backend.hasSession) throw new Error("The connection is not open.");
+    await requisitions.execute("showJdvObjectDialog", {
+      jdvViewInfo: await read(),
+      createView,
+      backend,
+      onCreated: (schema) => {
+        changed = groupsOf(entry, schema, "views");
+      },
+    });
+  } catch (error) {
+    void ui.showErrorMessage(`Error while creating the duality view: ${errorText(error)}`);
+  }
+  return changed;
+}
+
+/** The list that the new object belongs to: it can lie in another schema than the entry. */
+function groupsOf(
+  { connection }: CdmEntry,
+  schema: string,
+  group: "views" | "libraries",
+): CdmEntry[] {
+  const found = connection?.schemaEntries.find(({ caption }) => caption === schema);
+  return found ? [found[group]] : [];
+}
