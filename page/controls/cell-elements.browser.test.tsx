@@ -17,8 +17,7 @@ async function showFields(fields: Field[], onRowToggled = vi.fn()) {
   const grid = createRef<TreeGrid>();
   const change = (edit: () => void) => () => {
     edit();
-    const host = document.querySelector<HTMLElement>(".treeGrid")!;
-    void keepCellFocus(host, () => grid.current!.setData(fields, SetDataAction.Replace));
+    void grid.current!.setData(fields, SetDataAction.Replace);
   };
   const draw = (cell: CellComponent) => {
     const field = cell.getData() as Field;
@@ -57,8 +56,8 @@ async function showFields(fields: Field[], onRowToggled = vi.fn()) {
       />
     </div>,
   );
-  await grid.current!.table;
-  return screen;
+  await keepCellFocus(grid.current!);
+  return Object.assign(screen, { grid: (await grid.current!.table)! });
 }
 
 it("changes a row by keys alone, and keeps the focus where it was", async () => {
@@ -76,6 +75,8 @@ it("changes a row by keys alone, and keeps the focus where it was", async () => 
   await userEvent.tab();
   await userEvent.selectOptions(choice, "b");
   expect(fields[1].column).toBe("b");
+  await expect.element(choice).toHaveFocus();
+  screen.grid.redraw(true);
   await expect.element(choice).toHaveFocus();
 
   await userEvent.click(screen.getByRole("button", { name: "Locked" }).last(), { force: true });

@@ -1,6 +1,7 @@
 import { CheckState, classNames, convertPixelValue, KeyboardKeys } from "../base";
 import { glyphClassNames, type IconOverlay, imageReference, shapeMask } from "./icon";
 import type { IconGlyph } from "./icon-glyph";
+import type { TreeGrid } from "./tree-grid";
 import "./cell-elements.css";
 
 /**
@@ -153,23 +154,35 @@ export function cellChoice({
 }
 
 /**
- * Lets a grid draw its rows anew, and gives the focus back to the control that had it. Rows are known by
- * `data-row`, controls by their labels.
+ * Gives the focus back to a control whenever the grid has drawn its rows anew: for a change, or in another
+ * size. Rows are known by `data-row`, controls by their labels.
  */
-export async function keepCellFocus(host: HTMLElement, draw: () => unknown): Promise<void> {
-  const focused = document.activeElement as HTMLElement | null;
-  const row = host.contains(focused) ? focused?.closest<HTMLElement>("[data-row]") : undefined;
-  const rowId = row?.dataset.row;
-  await draw();
-  // Meanwhile the user may have gone on elsewhere.
-  if (!rowId || document.activeElement !== document.body) return;
-  const controls = host.querySelectorAll<HTMLElement>(
-    `[data-row="${CSS.escape(rowId)}"] ${cellControls}`,
-  );
-  const label = focused?.ariaLabel;
-  const same = [...controls].find((control) => control.ariaLabel === label);
-  // It may have gone: the row's first control is the nearest.
-  (same ?? controls[0])?.focus({ preventScroll: true });
+export async function keepCellFocus(grid: TreeGrid): Promise<void> {
+  const table = await grid.table;
+  if (!table) return;
+  let wanted: { row: string; label: string | null } | undefined;
+  const { element } = table;
+  element.addEventListener("focusin", ({ target }) => {
+    const control = target as HTMLElement;
+    const row = control.closest<HTMLElement>("[data-row]")?.dataset.row;
+    // The field in which a cell is edited goes, and its row gets the focus.
+    wanted = row === undefined ? undefined : { row, label: control.ariaLabel };
+  });
+  element.addEventListener("focusout", ({ relatedTarget }) => {
+    if (relatedTarget && !element.contains(relatedTarget as Node)) wanted = undefined;
+  });
+  const restore = () => {
+    if (!wanted || document.activeElement !== document.body) return;
+    const { label, row } = wanted;
+    const controls = [
+      ...element.querySelectorAll<HTMLElement>(`[data-row="${CSS.escape(row)}"] ${cellControls}`),
+    ];
+    // It may have gone: the row's first control is the nearest.
+    const control = controls.find(({ ariaLabel }) => ariaLabel === label) ?? controls[0];
+    control?.focus({ preventScroll: true });
+  };
+  table.on("renderComplete", restore);
+  table.on("cellEditCancelled", () => setTimeout(restore));
 }
 
 /** Goes from a control to its like in the row above or below. False when the key means something else. */

@@ -162,7 +162,7 @@ export class Portal extends ComponentBase<PortalProperties, PortalState> {
   /** Escape is for the topmost portal alone, whether or not it heeds it. */
   static handleKeyDown(event: KeyboardEvent): void {
     const portal = Portal.portalStack.top;
-    if (!portal || event.isComposing) return;
+    if (!portal || event.isComposing || endsInnerPart(event)) return;
 
     if (event.key === KeyboardKeys.Escape && portal.state.options.closeOnEscape) {
       event.stopImmediatePropagation();
@@ -190,4 +190,11 @@ export class Portal extends ComponentBase<PortalProperties, PortalState> {
       event.stopPropagation();
     }
   };
+}
+
+/** A cell that is edited, or an open list of choices, is left first. */
+function endsInnerPart({ key, target }: KeyboardEvent): boolean {
+  if (key !== KeyboardKeys.Escape || !(target instanceof Element)) return false;
+  const openList = CSS.supports("selector(:open)") ? ", select:open" : "";
+  return target.closest(`.tabulator-editing${openList}`) !== null;
 }

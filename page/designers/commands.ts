@@ -1,7 +1,13 @@
 import type { TreeCommand } from "../app/commands/commands";
+import { CdmEntityType } from "../app/entries/entity-types";
 import { errorText, LibraryDialogType, ui } from "../base";
 import type { CdmEntry } from "../main/connections/tree/cdm-entry";
-import type { MemberGroup, TableEntry, ViewEntry } from "../main/connections/tree/schema-objects";
+import type {
+  MemberGroup,
+  SchemaEntry,
+  TableEntry,
+  ViewEntry,
+} from "../main/connections/tree/schema-objects";
 import { requisitions } from "../messaging";
 import type { JdvViewInfo } from "../messaging/shell/duality-views";
 
@@ -91,6 +97,8 @@ function groupsOf(
   schema: string,
   group: "views" | "libraries",
 ): CdmEntry[] {
-  const found = connection?.schemaEntries.find(({ caption }) => caption === schema);
-  return found ? [found[group]] : [];
+  const found = connection
+    ?.getChildren?.()
+    .find(({ caption, type }) => type === CdmEntityType.Schema && caption === schema);
+  return found ? [(found as SchemaEntry)[group]] : [];
 }

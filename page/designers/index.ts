@@ -2,8 +2,12 @@
 
 import { EntityType } from "../app/entries/entity-types";
 import type { Feature } from "../main/feature";
+import { designerCommands } from "./commands";
+import { DesignerDialogs } from "./designer-dialogs";
 
 export const designers: Feature = {
+  commands: designerCommands,
+  dialogs: [DesignerDialogs],
   standalone: [
     {
       type: EntityType.SchemaDiagram,

@@ -50,6 +50,7 @@ export class JdvObjectAddTableDialog extends ComponentBase<AddTableProperties, C
       <Dialog
         ref={this.dialogRef}
         id="jdvAddTableDialog"
+        className="jdvAddTable"
         caption={
           <>
             <Icon src={IconGlyph.Add} />

@@ -172,6 +172,8 @@ export class JdvObjectDialog extends AwaitableValueEditDialog {
             values: {
               tree: {
                 type: "custom",
+                // A single page has no tab to bear its name.
+                caption: "Select View Mapping",
                 value: tree,
                 horizontalSpan: 8,
                 component: (

@@ -64,7 +64,7 @@ export class JdvObjectFieldEditor extends ValueEditCustom<
   override state = { sqlPreview: false };
 
   private readonly hostRef = createRef<HTMLDivElement>();
-  private readonly gridRef = createRef<TreeGrid>();
+  private grid: TreeGrid | null = null;
   private readonly addTableRef = createRef<JdvObjectAddTableDialog>();
   private readonly tree: MappingTree;
   private nextFrame = 0;
@@ -119,7 +119,7 @@ export class JdvObjectFieldEditor extends ValueEditCustom<
           <SqlText text={buildDataMappingViewSql(value)} />
         ) : (
           <TreeGrid
-            ref={this.gridRef}
+            ref={this.connectGrid}
             columns={this.columns}
             tableData={value.currentTreeItems}
             isRowExpanded={(row) => itemOf(row).expanded}
@@ -232,27 +232,38 @@ export class JdvObjectFieldEditor extends ValueEditCustom<
     this.showRowsSoon();
   };
 
+  /** A new one whenever the preview gives way to it. */
+  private readonly connectGrid = (grid: TreeGrid | null): void => {
+    this.grid = grid;
+    if (grid) void keepCellFocus(grid);
+  };
+
   /** A stored view brings one table after the other. */
   private readonly showRowsSoon = (): void => {
     cancelAnimationFrame(this.nextFrame);
-    this.nextFrame = requestAnimationFrame(() => {
-      const host = this.hostRef.current;
-      const grid = this.gridRef.current;
-      if (!host || !grid) return;
-      // New rows would take the pressed control away, and its click with it.
-      if (host.querySelector(".treeGrid:active")) {
-        this.showRowsSoon();
-        return;
-      }
-      const rows = [...this.tree.value.currentTreeItems];
-      void keepCellFocus(host, () => grid.setData(rows, SetDataAction.Replace));
-    });
+    this.nextFrame = requestAnimationFrame(this.showRows);
+  };
+
+  private readonly showRows = (): void => {
+    const { grid, hostRef } = this;
+    if (!grid) return;
+    // New rows would take the pressed control away, and its click with it.
+    if (hostRef.current?.querySelector(".treeGrid:active")) {
+      this.showRowsSoon();
+      return;
+    }
+    void grid.setData([...this.tree.value.currentTreeItems], SetDataAction.Replace);
   };
 
   private readonly editKey: ColumnDefinition["editor"] = (cell, onRendered, accept, cancel) => {
     const input = document.createElement("input");
     input.value = itemOf(cell.getRow()).field.jsonKeyname;
     input.ariaLabel = "Key";
+    // The text stays where it stands.
+    const name = cell.getElement().querySelector<HTMLElement>(".mappingName");
+    const left =
+      (name?.getBoundingClientRect().left ?? 0) - cell.getElement().getBoundingClientRect().left;
+    input.style.paddingLeft = `${Math.max(0, left - 5)}px`;
     input.addEventListener("keydown", (event) => {
       // Both would also mean the dialog.
       if (event.key === KeyboardKeys.Enter || event.key === KeyboardKeys.Escape) {
@@ -298,7 +309,7 @@ export class JdvObjectFieldEditor extends ValueEditCustom<
   private readonly handleKey = (event: KeyboardEvent): void => {
     const { target } = event;
     const id = (target as Element).closest<HTMLElement>("[data-row]")?.dataset.row;
-    const row = id === undefined ? undefined : this.gridRef.current?.getRow(id);
+    const row = id === undefined ? undefined : this.grid?.getRow(id);
     if (!row || (target as Element).matches("input, select")) return;
     if (event.key === "F2" && canRename(itemOf(row))) row.getCell("json").edit();
     else if (event.key === KeyboardKeys.ArrowRight) row.treeExpand();

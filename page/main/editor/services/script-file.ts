@@ -95,7 +95,7 @@ export class ScriptFile {
 export async function isReadableModule(text: string): Promise<boolean> {
   prepareScriptService();
   const uri = monaco.Uri.parse(`module:/${++count}.js`);
-  const model = monaco.editor.createModel(text, "javascript", uri);
+  const model = monaco.editor.createModel(text, "typescript", uri);
   try {
     const service = await (await typescriptWorker())(uri);
     const found = await service.getSyntacticDiagnostics(uri.toString());
