@@ -4,6 +4,8 @@ import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { NotificationType, StatusBarAlignment } from "../base";
 import { requisitions } from "../messaging";
+import { Button } from "./button";
+import { Dialog } from "./dialog";
 import { Label } from "./label";
 import { NotificationCenter } from "./notification-center";
 import { StatusBar } from "./status-bar";
@@ -193,4 +195,26 @@ test.each([
     await vi.waitFor(() => expect(tooltip()).toBe("Newer"));
   }
   await userEvent.unhover(screen.getByText(caption.trim()));
+});
+
+test("notifications leave the buttons of a dialog free", async () => {
+  const center = await showCenter();
+  const dialog = createRef<Dialog>();
+  await render(
+    <Dialog
+      ref={dialog}
+      caption="Low"
+      content={<div style={{ height: 5000 }} />}
+      actions={{ end: [<Button key="ok" id="ok" caption="OK" />] }}
+    />,
+  );
+  void center.showNotification({ type: Failure, text: "Not saved" });
+  await pass(500);
+  dialog.current!.open();
+  const box = (selector: string) => document.querySelector(selector)!.getBoundingClientRect();
+
+  await expect.poll(() => document.querySelector("#ok")).not.toBeNull();
+  await expect.poll(() => box(".toast").bottom <= box("#ok").top).toBe(true);
+  dialog.current!.close(true);
+  await expect.poll(() => window.innerHeight - box(".toast").bottom).toBeLessThan(40);
 });

@@ -14,6 +14,7 @@ import { Icon } from "./icon";
 import { IconGlyph } from "./icon-glyph";
 import { Label } from "./label";
 import { ContentAlignment, Orientation } from "./layout";
+import { keepOffButtons } from "./notification-place";
 import { StatusBar } from "./status-bar";
 import type { StatusBarEntry } from "./status-bar-item";
 import "./notification-center.css";
@@ -90,11 +91,13 @@ export class NotificationCenter extends ComponentBase<{}, NotificationCenterStat
     silent: false,
   };
 
+  private readonly hostRef = createRef<HTMLDivElement>();
   private nextId = 0;
   private bellItem?: StatusBarEntry;
 
   override componentDidMount(): void {
     this.lifetime.listen(document, "keydown", this.handleKeyDown);
+    this.lifetime.own(keepOffButtons(this.hostRef.current!));
     const { showError, showInfo, showWarning } = this;
     this.lifetime.own(requisitions.registerAll({ showInfo, showWarning, showError }));
     if (appParameters.hideStatusBar) return;
@@ -133,6 +136,7 @@ export class NotificationCenter extends ComponentBase<{}, NotificationCenterStat
 
     return (
       <Container
+        innerRef={this.hostRef}
         className={this.getEffectiveClassNames(["notificationCenter", showHistory && "history"])}
         orientation={Orientation.TopDown}
         fixedScrollbars={false}
