@@ -38,6 +38,8 @@ interface Step {
 /**
  * Tells what can stand behind a text, given as the types of its visible tokens, within a rule.
  *
+ * `isPossible` can refuse a token that a rule takes too generously.
+ *
  * A preferred rule stands for all tokens in it. Of several around each other the outermost counts.
  */
 export function collectCandidates(
@@ -47,11 +49,14 @@ export function collectCandidates(
   preferredRules: ReadonlySet<number>,
   ignoredTokens: ReadonlySet<number>,
   dot?: number,
+  isPossible: (rule: number, type: number) => boolean = () => true,
 ): CompletionCandidates {
   const tokens = new Map<number, number[]>();
   const rules = new Map<number, number[]>();
   const preferredAround = preferredRulesAround(preferredRules);
-  for (const { entry, transition } of new GrammarWalk(parser, text).findExpected(rule)) {
+  for (const { entry, transition } of new GrammarWalk(parser, text, isPossible).findExpected(
+    rule,
+  )) {
     const types = transition.label?.toArray() ?? [];
     // Behind a whole name its rule could still go on with a dot, but no other name can stand there.
     if (types.length === 1 && types[0] === dot) continue;
@@ -81,6 +86,7 @@ class GrammarWalk {
   constructor(
     private readonly parser: Parser,
     private readonly text: readonly number[],
+    private readonly isPossible: (rule: number, type: number) => boolean,
   ) {
     this.atn = parser.atn;
   }
@@ -125,7 +131,10 @@ class GrammarWalk {
       steps.push({ entry, state: target, position });
     } else if (position === text.length) {
       this.expected.push({ entry, transition });
-    } else if (transition.matches(text[position], Token.MIN_USER_TOKEN_TYPE, atn.maxTokenType)) {
+    } else if (
+      transition.matches(text[position], Token.MIN_USER_TOKEN_TYPE, atn.maxTokenType) &&
+      this.isPossible(entry.rule, text[position])
+    ) {
       steps.push({ entry, state: target, position: position + 1 });
     }
   }

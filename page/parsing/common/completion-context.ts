@@ -23,6 +23,8 @@ export interface TableReference {
 export interface CompletionGrammar extends WithTokens, PartTokens {
   /** The rule that a whole text is read by. */
   statement: number;
+  /** Refuses a token that a rule takes too generously. */
+  isPossible?(rule: number, type: number): boolean;
   /** The tokens after which a new word begins without a blank. */
   noSeparatorRequiredFor: ReadonlySet<number>;
   /** The tokens that are never offered. */
@@ -65,10 +67,18 @@ export class CompletionContext {
   }
 
   collectCandidates(): CompletionCandidates {
-    const { dot, ignoredTokens, preferredRules, statement } = this.grammar;
+    const { dot, ignoredTokens, isPossible, preferredRules, statement } = this.grammar;
     const types = this.tokensBefore.map(({ type }) => type);
     const text = withoutFinishedParts(types, this.grammar);
-    return collectCandidates(this.parser, statement, text, preferredRules, ignoredTokens, dot);
+    return collectCandidates(
+      this.parser,
+      statement,
+      text,
+      preferredRules,
+      ignoredTokens,
+      dot,
+      isPossible,
+    );
   }
 
   /** All but blanks and comments. */

@@ -162,6 +162,8 @@ describe("completion", () => {
     expect(keywords).toEqual(expect.arrayContaining(["DISTINCT", "CASE", "NOT"]));
     expect(keywords).not.toContain("ABORT");
     expect(functions).toContain("cast()");
+    // No alias, though the grammar would take it for one.
+    expect(complete("SELECT * FROM t LEFT |").keywords).toEqual(["OUTER", "JOIN"]);
   });
 
   it("follows a long condition, which has countless readings, once", () => {
