@@ -95,6 +95,13 @@ export function hubRequests(
       return true;
     },
     editorInsertText: () => provideEditor(workplace, "editorInsertText"),
+    editorRunScript: async ({ caption, content }) => {
+      const page = await opening.userPage();
+      const request = { type: EntityType.Script, caption, content: { text: content } } as const;
+      const tab = page && (await workplace.add(page, request));
+      void tab?.document.execute?.({ maximized: true });
+      return page !== undefined;
+    },
     editorRunCode: () => provideEditor(workplace, "editorRunCode"),
     selectDocument: async ({ documentId }) => {
       const isMeant = ({ entry }: { entry: { id: string } }) => entry.id === documentId;

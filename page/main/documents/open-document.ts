@@ -33,6 +33,8 @@ export interface RunOptions {
   explainAnalyze?: boolean;
   visualExplain?: boolean;
   visualExplainAnalyze?: boolean;
+  /** The result takes the place of the text. */
+  maximized?: boolean;
 }
 
 /** Text that is kept in a file. */

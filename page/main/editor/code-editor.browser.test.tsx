@@ -2,7 +2,9 @@ import { createRef } from "react";
 import { expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { EditorMode, MessageType } from "../../base";
+import { DBType, EditorMode, MessageType } from "../../base";
+import { getDataTypeInfo } from "../../controls";
+import { requisitions } from "../../messaging";
 import type { ScriptExecutionOptions } from "./block-runs";
 import type { ExecutionContext } from "./blocks/execution-context";
 import { SQLExecutionContext } from "./blocks/sql-execution-context";
@@ -138,6 +140,37 @@ it("comes back to another text where it was left, with its results", async () =>
   await expect.element(page.getByText("three")).toBeInTheDocument();
   await end();
   disposeEditorState(other);
+});
+
+it("maximizes a query's result in a script of its own, and others where they are", async () => {
+  const state = createNotebook("SELECT 1;");
+  const asked = vi.fn(async () => true);
+  const stopListening = requisitions.register("editorRunScript", asked);
+  const { end } = await showEditor(state, { resultHandlers: {} as never });
+  const { presentation } = state.model.executionContexts!.last;
+  const dataType = getDataTypeInfo(DBType.Ostra, "int");
+  const show = (sql: string, repeatable: boolean) => {
+    const origin = { sql, index: 2, options: { params: [] }, schema: "", repeatable };
+    const flags = { inPK: false, nullable: false, autoIncrement: false };
+    const columns = [{ title: "a", field: "0", dataType, ...flags }];
+    const rows = [{ "0": 1 }];
+    const record = { type: "resultSetRows", rows, columns, executionInfo: { text: sql } } as const;
+    presentation.addResultData(record, { resultId: sql, origin });
+  };
+  const button = page.getByRole("button", { name: "Maximize Result" });
+  show("SELECT 1", true);
+  await button.click();
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  expect(asked.mock.calls).toEqual([[{ caption: "Result #3", content: "SELECT 1" }]]);
+  expect(presentation.maximizedResult).toBe(false);
+
+  await presentation.clearResult();
+  show("CALL p()", false);
+  await button.click();
+  expect(presentation.maximizedResult).toBe(true);
+  expect(asked).toHaveBeenCalledTimes(1);
+  stopListening();
+  await end();
 });
 
 // The workers load their grammars first.

@@ -18,6 +18,8 @@ declare module "../../messaging/hub-events" {
     editorVisualExplain: Pick<EditorExecutionOptions, "visualExplainAnalyze">;
     editorFind: undefined;
     editorFormat: undefined;
+    /** Runs a statement in a new script, with its result in place of the text. */
+    editorRunScript: { caption: string; content: string };
     editorSelectStatement: { contextId: string; statementIndex: number };
 
     /** A command of the editor that its host or its owner is to carry out on a block. */

@@ -94,7 +94,12 @@ export abstract class EditorDocument implements OpenDocument {
     return this.renderView(toolbar);
   };
 
-  async execute(options: RunOptions = {}): Promise<void> {
+  async execute({ maximized, ...options }: RunOptions = {}): Promise<void> {
+    if (maximized) {
+      // The text need not be on the screen for that.
+      this.contexts.last.showNextResultMaximized = true;
+      return this.runner.run(this.contexts.last);
+    }
     await this.editor.current?.run(options);
   }
 

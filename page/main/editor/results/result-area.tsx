@@ -7,6 +7,7 @@ import { AboutHost } from "../../results/about-host";
 import { ActionOutput } from "../../results/action-output";
 import { ChatHost } from "../../results/chat-host";
 import { GraphHost } from "../../results/graphs/graph-host";
+import type { ResultSet } from "../../results/result-set";
 import { type ResultHandlers, ResultTabView } from "../../results/result-tab-view";
 import type { PresentationInterface } from "./presentation-interface";
 import { kindOf } from "./result-data";
@@ -103,7 +104,14 @@ export class ResultArea extends Component<ResultAreaProperties> {
         toggleOptions={{
           showMaximizeButton: maximizedResult && !zone ? "tab" : "statusBar",
           showMaximized: maximizedResult,
-          handleResultToggle: () => presentation.show({ maximized: !maximizedResult }),
+          handleResultToggle: (set) => {
+            if (!zone || maximizedResult || !set || !canRunAlone(set)) {
+              return presentation.show({ maximized: !maximizedResult });
+            }
+            const { index = 0, sql: content } = set.origin;
+            const parameter = { caption: `Result #${index + 1}`, content };
+            void requisitions.execute("job", [{ requestType: "editorRunScript", parameter }]);
+          },
         }}
         onSelectTab={(selected) => presentation.show({ currentSet: selected })}
         onRemoveResult={(resultId) => void presentation.clearResult(resultId)}
@@ -119,6 +127,12 @@ export class ResultArea extends Component<ResultAreaProperties> {
     event.stopPropagation();
     this.props.zone.leave(isUp);
   };
+}
+
+/** A statement that only reads and was run as it stands gives the same result anywhere. */
+function canRunAlone({ image, origin }: ResultSet): boolean {
+  const { params: _, ...changes } = origin.options;
+  return origin.repeatable && !image && Object.values(changes).every((change) => !change);
 }
 
 const noOutput = [{ type: MessageType.Text, content: "" }];

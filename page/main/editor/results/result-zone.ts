@@ -54,6 +54,8 @@ export class ResultZone {
 
   add(zones: editor.IViewZoneChangeAccessor): void {
     this.id = zones.addZone(this.zone);
+    // The editor takes zones for mere decoration, which screen readers need not know of.
+    this.zone.domNode.parentElement?.removeAttribute("aria-hidden");
   }
 
   remove(zones: editor.IViewZoneChangeAccessor): void {

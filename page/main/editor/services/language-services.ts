@@ -77,7 +77,9 @@ export class ScriptingLanguageServices implements BlockLanguageServices {
     const question = await block.statementAround(block.toLocal(position));
     const { info } = await askLanguageWorker("info", block.dialect, question);
     if (!info?.description) return undefined;
-    return { contents: info.description.map((value) => ({ value, supportThemeIcons: true })) };
+    // Of some functions it is not known what they return.
+    const texts = info.description.map((text) => text.replace(/^returns: $/m, ""));
+    return { contents: texts.map((value) => ({ value, supportThemeIcons: true })) };
   }
 
   async getSignatureHelp(
