@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { EntityType } from "../../../app";
 import { appParameters, saveTextAsFile, ui } from "../../../base";
 import { type HubHandlers, requisitions } from "../../../messaging";
 import type { DocumentPlace, RunOptions, ToolbarItems } from "../../documents/open-document";
@@ -14,6 +15,7 @@ import { notebookText } from "./saving";
 export class NotebookDocument extends EditorDocument {
   readonly history: CommandHistory;
   readonly sqlDialect: string;
+  private isToGreet: boolean;
 
   /** Fails before anything is opened when the file is not sound. */
   constructor(place: DocumentPlace) {
@@ -29,6 +31,8 @@ export class NotebookDocument extends EditorDocument {
       insertScript: (sql) => this.insertScript(sql),
     });
     this.sqlDialect = sqlDialect;
+    const isFirst = !page.tabs.some(({ entry }) => entry.type === EntityType.Notebook);
+    this.isToGreet = !content && !page.suppressAbout && isFirst;
     this.history = new CommandHistory(page.connection, this.currentCode, () => place.changed());
     // Without an answer there is nothing to recall.
     this.history.load().catch(() => {});
@@ -42,6 +46,18 @@ export class NotebookDocument extends EditorDocument {
 
   override execute(options: RunOptions = { advance: true }): Promise<void> {
     return super.execute(options);
+  }
+
+  /** The first notebook of a page tells what can be done with it. The user types on below that. */
+  greet(): void {
+    const editor = this.editor.current;
+    if (!editor || !this.isToGreet) return;
+    this.isToGreet = false;
+    const [block] = this.contexts;
+    editor.insertText("\\about");
+    editor.prepareNextExecutionBlock(0);
+    this.markSaved();
+    void editor.run({ context: block });
   }
 
   protected override renderView(toolbar: ToolbarItems): ReactNode {

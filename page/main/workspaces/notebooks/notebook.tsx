@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useLayoutEffect } from "react";
 import { isDesktopHost } from "../../../base";
 import type { ToolbarItems } from "../../documents/open-document";
 import { promptHelp } from "../../documents/prompt-help";
@@ -16,6 +16,7 @@ export function Notebook({
   toolbar: ToolbarItems;
 }): ReactNode {
   const { contexts, history } = document;
+  useLayoutEffect(() => document.greet(), [document]);
   const text = (
     <EditorView
       document={document}
