@@ -3,7 +3,7 @@ import { DBType } from "../../../base";
 import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
 import type { DocumentPlace } from "../../documents/open-document";
 import { checkScript } from "../../editor/services/script-checks";
-import { addScriptLibrary } from "../../editor/services/script-file";
+import { addScriptLibrary, isReadableModule } from "../../editor/services/script-file";
 import { NotebookDocument } from "../notebooks/notebook-document";
 import { documentPlace } from "../testing/document-place";
 import { openConnection } from "../testing/open-connection";
@@ -122,4 +122,16 @@ it("tells the editor what is in scope, and what is not", { timeout: patience }, 
     ]);
   }
   forget();
+});
+
+it("tells a text that can be read as a module from any other", async () => {
+  const texts = {
+    'import { x } from "nowhere";\nexport const a = await x;': true,
+    "undeclared(1).nothing;": true,
+    "export function a( {": false,
+    "const a: number = 1;": false,
+  };
+  for (const [text, isReadable] of Object.entries(texts)) {
+    expect(await isReadableModule(text), text).toBe(isReadable);
+  }
 });
