@@ -48,7 +48,7 @@ export const defaults = {
   status: "",
   command: "",
   configPath: "",
-  schedulerLoginRequirement: "required",
+  schedulerLoginRequirement: "",
   cloudService: "s3",
 } satisfies Partial<BackupProfileEntry>;
 
@@ -109,7 +109,7 @@ function activityOf(operation: Operation, isWorking: boolean, isThere: boolean):
     status,
     profile: job,
     profileId: jobId,
-    backupType: titles[kind],
+    backupType: titles[kind].replace(" backup", ""),
     size: size === undefined ? "" : sizeText(size),
     // One that failed has left nothing but its log.
     isBackup: isBackup(operation) && status !== "Failed" && status !== "Stopped",
@@ -158,7 +158,8 @@ function entryOf(
     nextIncremental: next("incremental"),
     status: runs[0]?.status ?? "",
     command: `${programPath(basedir)} full "${path}" ${job.uuid}`,
-    schedulerLoginRequirement: defaults.schedulerLoginRequirement,
+    schedulerLoginRequirement:
+      job.fullSchedule.enabled || job.incSchedule.enabled ? "required" : "",
     cloudService: defaults.cloudService,
   };
 }

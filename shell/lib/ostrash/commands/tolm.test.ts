@@ -11,6 +11,7 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import Database from "better-sqlite3";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { BackendClient, TestConnection } from "../testing";
 
@@ -136,6 +137,30 @@ it("brings back every value as it was when the backup was made", async () => {
   const { recent_activity: left } = await run("delete_backup", full);
   expect(left.filter((one: { is_backup: boolean }) => one.is_backup)).toEqual([]);
   expect(readdirSync(join(home, "data"))).toEqual([]);
+});
+
+it("stops a restore for whoever asks, and leaves the server as it was", async () => {
+  const backup = await backUp(await saveJob());
+  await root.execute("update customers set city = 'Here'");
+  await root.execute("shutdown");
+  // With this the restore cannot take its last step.
+  const reader = new Database(join(backend.folder, "engines/ostra/server.db"));
+  reader.exec("begin; select * from schemas");
+  const restoring = restore(backup);
+  const id = { operation_id: "restore-1" };
+  await expect
+    .poll(async () => (await run("get_restore_progress", id)).state, { interval: 50 })
+    .toBe("running");
+  await run("abort_backup_restore", id);
+  expect(await restoring).toMatchObject({
+    succeeded: false,
+    message: expect.stringContaining("stopped"),
+  });
+  reader.close();
+  await backend.kill();
+  backend = await BackendClient.start({ folder: backend.folder });
+  root = await connect();
+  expect(await root.rows("select distinct city from customers")).toEqual([["Here"]]);
 });
 
 it("looks after the backup account, and keeps its password out of the home", async () => {

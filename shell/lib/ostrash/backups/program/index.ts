@@ -8,7 +8,7 @@ import { failureText } from "../texts";
 import { applyLogs, verifyBackup } from "./check-backup";
 import { attendedFlag } from "./flags";
 import { baseFor, makeBackup, newFolder } from "./make-backup";
-import { clearStaging, restoreBackup } from "./restore-backup";
+import { clearStaging, restoreBackup, restoreProblem } from "./restore-backup";
 import { logger, type Work } from "./work";
 
 const usage = `ostrabackup full|incremental HOME JOB
@@ -33,8 +33,11 @@ export async function runBackupProgram(words: string[]): Promise<void> {
     const lock = home.lock();
     if (!lock) throw new Error("Another backup operation is running. Wait until it has ended.");
     await clearInterrupted(home);
+    const force = words.includes("--force");
+    const problem = kind === "restore" && restoreProblem(home, home.history.find(subject), force);
+    if (problem) throw new Error(problem);
     const work = begin(home, kind as OperationKind, subject, stopping.signal);
-    await finish(work, () => works[kind as OperationKind](work, words.includes("--force")));
+    await finish(work, () => works[kind as OperationKind](work));
     lock.release();
   } catch (error) {
     process.stderr.write(`${failureText(error)}\n`);
@@ -44,12 +47,10 @@ export async function runBackupProgram(words: string[]): Promise<void> {
   process.stdin.destroy();
 }
 
-const onBackup =
-  (run: (work: Work, backup: Operation, force: boolean) => Promise<void>) =>
-  (work: Work, force: boolean) =>
-    run(work, work.home.history.find(work.operation.subject!), force);
+const onBackup = (run: (work: Work, backup: Operation) => Promise<void>) => (work: Work) =>
+  run(work, work.home.history.find(work.operation.subject!));
 
-const works: Record<OperationKind, (work: Work, force: boolean) => Promise<void>> = {
+const works: Record<OperationKind, (work: Work) => Promise<void>> = {
   full: (work) => makeBackup(work, work.home.jobs.find(work.operation.jobId), "full"),
   incremental: (work) => makeBackup(work, work.home.jobs.find(work.operation.jobId), "incremental"),
   verify: onBackup(verifyBackup),

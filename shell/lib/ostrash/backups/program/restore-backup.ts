@@ -6,6 +6,7 @@ import Database from "better-sqlite3";
 import { isRunning, markStarted, markStopped } from "../../engines/ostra/storage/run-mark";
 import { isBusy } from "../files";
 import type { Operation } from "../history";
+import type { BackupHome } from "../home";
 import { chainOf, type Manifest, partsOf, readManifest } from "./manifest";
 import { restoreTables } from "./restore-tables";
 import { type SchemaRow, serverFile, takeSnapshot } from "./snapshot";
@@ -22,28 +23,38 @@ export function clearStaging(folder: string): void {
 
 const isData = (name: string) => /\.db(-wal|-shm|-journal)?$/.test(name);
 
+/** Why a backup cannot be restored now: the server runs, or has data that nobody wants to lose. */
+export function restoreProblem(
+  home: BackupHome,
+  backup: Operation,
+  force: boolean,
+): string | undefined {
+  const folder = home.server!.datadir;
+  if (isRunning(folder) && existsSync(join(folder, serverFile))) {
+    return "The Ostra server is running. Stop it before you restore a backup.";
+  }
+  const isEmpty = !existsSync(folder) || !readdirSync(folder).some(isData);
+  if (!isEmpty && !force) {
+    return `The data directory ${folder} is not empty. Empty it, or force the restore.`;
+  }
+  return isEmpty && readManifest(home.folderOf(backup)).partial
+    ? "A backup of single tables can only be restored to a server that has others."
+    : undefined;
+}
+
 /**
  * Puts a backup in the place of a server's files. All of it is made and checked beside them; then the
  * server's own file, which names all others, changes in one step. Whatever happens before that, the
  * old server is still there.
  */
-export async function restoreBackup(work: Work, backup: Operation, force: boolean): Promise<void> {
+export async function restoreBackup(work: Work, backup: Operation): Promise<void> {
   const { home, operation, signal, log } = work;
   const folder = home.server!.datadir;
   log(`Restoring the backup in ${home.folderOf(backup)} to ${folder}`);
-  if (isRunning(folder) && existsSync(join(folder, serverFile))) {
-    throw new Error("The Ostra server is running. Stop it before you restore a backup.");
-  }
   const manifest = readManifest(home.folderOf(backup));
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const staging = stagingIn(folder);
   clearStaging(folder);
-  const isEmpty = !readdirSync(folder).some(isData);
-  if (!isEmpty && !force)
-    throw new Error(`The data directory ${folder} is not empty. Empty it, or force the restore.`);
-  if (isEmpty && manifest.partial) {
-    throw new Error("A backup of single tables can only be restored to a server that has others.");
-  }
   const wasStopped = !isRunning(folder);
   markStopped(folder);
   let isRestored = false;
@@ -176,7 +187,7 @@ async function replace(folder: string, staging: string): Promise<void> {
 /** Makes sure that no process has the server's file open, and that none opens it meanwhile. */
 function holdServer(file: string): () => void {
   if (!existsSync(file)) return () => {};
-  const database = new Database(file, { timeout: 1000 });
+  const database = new Database(file, { timeout: 3000 });
   try {
     database.pragma("locking_mode = exclusive");
     // Nothing is left beside the file, where it would be taken for a part of the new one.
