@@ -91,6 +91,14 @@ it("runs what was selected when the key was pressed", async () => {
   await end();
 });
 
+it("has a bracket once that was typed at the end of several lines", async () => {
+  const state = createEditorState("", "ostra", { tabId: "test" });
+  const { end } = await showEditor(state);
+  await userEvent.keyboard("SELECT (({Enter}1{Enter}), 2);");
+  expect(state.model.getValue().replace(/\n */g, "\n")).toBe("SELECT ((\n1\n), 2);");
+  await end();
+});
+
 it("stays with a script that has run, whose only block has the results", async () => {
   const state = createEditorState("SELECT 1", "ostra", { tabId: "test" });
   const run = vi.fn(async () => {});

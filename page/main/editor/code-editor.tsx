@@ -22,6 +22,7 @@ import { ResultZones } from "./results/result-zone";
 import { addScriptLibrary } from "./services/script-file";
 import "./events";
 import "./code-editor.css";
+import { replaceAddedBrackets } from "./typed-brackets";
 
 export interface CodeEditorProperties extends ComponentProperties, EditorLook, RunCallbacks {
   savedState: EditorState;
@@ -123,6 +124,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     const listeners = [
       component.onDidChangeCursorPosition(this.handleCaretMove),
       component.onDidPaste(({ range }) => this.divideAt(range)),
+      ...replaceAddedBrackets(component),
       component.onDidScrollChange(
         ({ scrollLeftChanged }) => scrollLeftChanged && this.placeResults(),
       ),

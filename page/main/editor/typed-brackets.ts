@@ -1,0 +1,59 @@
+import type { editor, IDisposable } from "monaco-editor";
+import { monaco } from "./monaco";
+
+/** What the editor makes of Enter between two brackets: an indented line, and another for the second. */
+const dividedPair = /^\n[ \t]*\n[ \t]*$/;
+
+/**
+ * The editor adds the closing bracket to an opening one. After Enter between the two it stands on a line
+ * of its own, and who types it himself at the end, as one does without looking, would have it twice.
+ */
+export function replaceAddedBrackets(component: editor.ICodeEditor): IDisposable[] {
+  /** Marks from the opening bracket to the added one. They last while the caret is between them. */
+  let pairs: string[] = [];
+  const rangeOf = (id: string) => component.getModel()?.getDecorationRange(id);
+  const forget = (ids: string[]) => {
+    component.getModel()?.deltaDecorations(ids, []);
+    pairs = pairs.filter((id) => !ids.includes(id));
+  };
+
+  const follow = (text: string): void => {
+    const model = component.getModel();
+    const caret = component.getPosition();
+    if (!model || !caret || component.getSelections()?.length !== 1) return;
+    if (dividedPair.test(text)) {
+      const { lineNumber } = caret;
+      const start = model.getPositionAt(model.getOffsetAt({ lineNumber, column: 1 }) - 2);
+      const opening = /[([{]*$/.exec(model.getLineContent(lineNumber - 1))![0];
+      const closing = /^\s*[)\]}]*/.exec(model.getLineContent(lineNumber + 1))![0];
+      const count = Math.min(opening.length, closing.trim().length);
+      const column = closing.length - closing.trim().length + count + 1;
+      const range = new monaco.Range(start.lineNumber, start.column, lineNumber + 1, column);
+      pairs.push(...model.deltaDecorations([], [{ range, options: { stickiness: 1 } }]));
+    } else if (/^\s*[)\]}]$/.test(text)) {
+      const last = pairs.at(-1);
+      const end = last && rangeOf(last)?.getEndPosition();
+      if (!end) return;
+      const range = monaco.Range.fromPositions(caret, end);
+      const behind = model.getValueInRange(range, 1);
+      if (!/^\s*\n\s*[)\]}]+$/.test(behind) || behind.trim()[0] !== text.trim()) return;
+      forget([last]);
+      component.executeEdits("replaceAddedBracket", [{ range, text: "" }]);
+    }
+  };
+
+  return [
+    component.onDidChangeModelContent(({ changes, isRedoing, isUndoing }) => {
+      const [change] = changes;
+      // The caret follows the text only after this.
+      if (changes.length === 1 && !isRedoing && !isUndoing)
+        queueMicrotask(() => follow(change.text));
+    }),
+    component.onDidChangeCursorPosition(({ position }) => {
+      if (pairs.length > 0) forget(pairs.filter((id) => !rangeOf(id)?.containsPosition(position)));
+    }),
+    component.onDidChangeModel(() => {
+      pairs = [];
+    }),
+  ];
+}
