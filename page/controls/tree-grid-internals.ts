@@ -43,6 +43,8 @@ export interface GridInternals {
     setActiveRows(rows: object[]): void;
     addRow(data: object, atTop: boolean, beside: undefined, withoutDrawing: boolean): void;
     regenerateRowPositions(): void;
+    adjustTableSize(): boolean;
+    scrollBarCheck(): void;
     refreshActiveData(handler: false, skipStage: false, inPosition: boolean): void;
   };
   columnManager: {
@@ -52,11 +54,18 @@ export interface GridInternals {
   modules: {
     edit: { getCurrentCell(): CellComponent | false };
     layout: { layout(isForced: boolean): void };
+    mutator: { enabled: boolean };
   };
 }
 
 export function internalsOf(grid: Tabulator): GridInternals {
   return grid as unknown as GridInternals;
+}
+
+/** Sizes that the component would measure, row by row, and write into every cell. */
+export function setRowHeight(row: RowComponent, height: number): void {
+  const heights = { height, heightStyled: `${height}px`, outerHeight: height };
+  Object.assign(innerRowOf(row) as object, heights, { heightInitialized: true });
 }
 
 /** The component's own row behind the one it hands out. */

@@ -4,7 +4,13 @@ import type { ColumnSet } from "./tree-grid-column-set";
 import { type Fields, internalsOf } from "./tree-grid-internals";
 import type { TreeGridOptions } from "./tree-grid-options";
 import type { RowFinder } from "./tree-grid-row-finder";
-import { appendRows, keepActiveRows, keepRowsInPlace, WaitingRows } from "./tree-grid-rows";
+import {
+  appendRows,
+  keepActiveRows,
+  keepRowsInPlace,
+  keepTableSize,
+  WaitingRows,
+} from "./tree-grid-rows";
 import type { RowSelection } from "./tree-grid-selection";
 
 /** How far the rows are scrolled. */
@@ -37,8 +43,10 @@ export class RowLoading {
 
   constructor(private readonly parts: LoadedGrid) {
     const { grid } = parts;
-    const { rowManager } = internalsOf(grid);
+    const { modules, rowManager } = internalsOf(grid);
     keepActiveRows(rowManager);
+    // No column has any, but the component would look for them in every row.
+    modules.mutator.enabled = false;
     grid.on("tableBuilt", () => keepRowsInPlace(rowManager));
     grid.on("cellEdited", this.showRowsAfterEdit);
     grid.on("cellEditCancelled", this.showRowsAfterEdit);
@@ -106,10 +114,12 @@ export class RowLoading {
     this.parts.selection.keep(
       () =>
         this.keepPlace(() => {
+          const { grid } = this.parts;
+          const show = () => void grid.setData(data);
           if (columns) {
             this.parts.columns.replace(columns);
-          }
-          void this.parts.grid.setData(data);
+            show();
+          } else keepTableSize(internalsOf(grid).rowManager, show);
         }),
       listedRows,
     );

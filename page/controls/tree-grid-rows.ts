@@ -44,6 +44,15 @@ export function keepRowsInPlace(manager: GridRows): void {
   };
 }
 
+/** New rows leave the size of the grid as it is. To find that out, the component lays it out anew. */
+export function keepTableSize(manager: GridRows, change: () => void): void {
+  const { adjustTableSize } = manager;
+  manager.adjustTableSize = () => false;
+  change();
+  manager.adjustTableSize = adjustTableSize;
+  manager.scrollBarCheck();
+}
+
 /** Adds rows at the end. What is drawn stays as it is, when the end is out of view. */
 export function appendRows(manager: GridRows, data: readonly object[], isPlain: boolean): void {
   const { renderer } = manager;

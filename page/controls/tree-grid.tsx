@@ -22,6 +22,7 @@ import {
 } from "./tree-grid-columns";
 import { loadGridComponent } from "./tree-grid-component";
 import { CurrentCell } from "./tree-grid-current-cell";
+import { setRowHeight } from "./tree-grid-internals";
 import { RowLoading } from "./tree-grid-loading";
 import { type TreeGridOptions, toGridOptions } from "./tree-grid-options";
 import { RowFinder, type RowTarget } from "./tree-grid-row-finder";
@@ -174,6 +175,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
           verticalGridLines && "verticalGrid",
           alternatingRowBackgrounds && "alternatingRows",
           treeColumn && "tree",
+          rowHeight !== undefined && "evenRows",
         ])}
         style={{ ...this.props.style, ...rowStyle }}
         {...this.unhandledProperties}
@@ -424,6 +426,8 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
       classList.toggle("expanded", Boolean(row.isTreeExpanded()));
       classList.toggle("leaf", !row.getData()[this.options.childKey ?? "children"]);
     }
+    const { resizableRows, rowHeight } = this.options;
+    if (rowHeight && !resizableRows) setRowHeight(row, rowHeight);
     const height = this.rowHeights.get(row.getData());
     if (height) row.getElement().style.setProperty("--least-height", `${height}px`);
     this.props.onFormatRow?.(row);
