@@ -4,6 +4,9 @@ import { createServer } from "vite";
 
 const root = resolve(import.meta.dirname, "../..");
 
+// Users never run the development build of React, which keeps records of all that it draws.
+process.env.NODE_ENV = "production";
+
 /**
  * Hands a page of the bench folder to `use`, with ways to load it anew, to run one of its functions
  * on the new page, and to read how long it has worked.
