@@ -50,14 +50,27 @@ const countPill = (entries: readonly string[]) =>
     tooltipList(entries),
   );
 
-function labelledGrants(account: Account) {
-  return objectGrants(account)
-    .map(({ name, privileges }) => ({ label: objectLabel(name), privileges }))
-    .sort((one, other) => compareStrings(one.label, other.label));
+interface LabelledGrant {
+  label: string;
+  privileges: readonly string[];
+}
+
+/** Accounts are drawn and sorted again and again, and may have many grants. */
+const knownGrants = new WeakMap<Account, LabelledGrant[]>();
+
+function labelledGrants(account: Account): LabelledGrant[] {
+  let grants = knownGrants.get(account);
+  if (!grants) {
+    grants = objectGrants(account)
+      .map(({ name, privileges }) => ({ label: objectLabel(name), privileges }))
+      .sort((one, other) => compareStrings(one.label, other.label));
+    knownGrants.set(account, grants);
+  }
+  return grants;
 }
 
 const privilegeCount = (account: Account) =>
-  objectGrants(account).reduce((count, { privileges }) => count + privileges.length, 0);
+  labelledGrants(account).reduce((count, { privileges }) => count + privileges.length, 0);
 
 /** With partial revokes, global privileges reach objects only as far as nothing else is said. */
 function objectPill(account: Account, partialRevokesEnabled: boolean): HTMLElement {

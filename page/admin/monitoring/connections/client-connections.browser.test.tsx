@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DialogHost } from "../../../app/dialogs/dialog-host";
+import { ui } from "../../../base";
 import { ClientConnections } from "./client-connections";
 import { columnCaptions } from "./process-list";
 import type { RememberedConnections } from "./remembered";
@@ -21,6 +22,7 @@ const client = (id: number, thread: number, more: Thread = {}): Thread => ({
 
 let threads: Thread[];
 let sent: string[];
+let locks: Promise<unknown>;
 let unmount: (() => unknown) | undefined;
 
 const whole = `DELETE FROM products WHERE name <> '${"x".repeat(300)}' AND id = 7`;
@@ -35,6 +37,7 @@ const backend = {
     if (sql.startsWith("KILL") || sql.startsWith("show")) return { rows: [] };
     if (sql.includes("PROCESSLIST_INFO as info"))
       return { columns: [column("info")], rows: [[whole]] };
+    if (sql.includes("metadata_locks")) await locks;
     if (!sql.includes("PROCESSLIST_TIME_FORMATTED")) return { columns: [], rows: [] };
     const names = [...Object.keys(columnCaptions), "PROCESSLIST_TIME_FORMATTED", "IS_OWN"];
     return {
@@ -73,6 +76,7 @@ beforeEach(() => {
   // Ids of threads and connections overlap, as on every server.
   threads = [client(11, 12), client(12, 13), client(13, 14, { IS_OWN: 1 })];
   sent = [];
+  locks = Promise.resolve();
 });
 afterEach(() => unmount?.());
 
@@ -134,4 +138,30 @@ it("takes a statement into the editor whole, or as a comment", async () => {
   await choose("user2");
   await press("Open in SQL Editor");
   await expect.poll(() => openSql.mock.lastCall?.[0]).toMatch(/^-- .*\n-- UPDATE products/);
+});
+
+it("shows locks once they are read, unless the user has gone on, and tells once why it cannot", async () => {
+  const showErrorMessage = vi.spyOn(ui, "showErrorMessage").mockResolvedValue(undefined);
+  const reading = Promise.withResolvers<void>();
+  locks = reading.promise;
+  await show();
+  await choose("user12");
+  await press("Show More Details");
+  const tab = (name: string) => page.getByRole("tab", { name });
+  await tab("Locks").click();
+  await expect.element(tab("Details")).toHaveAttribute("aria-selected", "true");
+  await tab("History").click();
+  reading.resolve();
+  await expect.element(page.getByText("No statement history.")).toBeVisible();
+
+  await choose("user11");
+  locks = Promise.reject(new Error("no rights"));
+  locks.catch(() => {});
+  await tab("Locks").click();
+  await expect.element(page.getByText("no rights")).toBeVisible();
+  await press("Refresh");
+  await expect.element(tab("Locks")).toHaveAttribute("aria-selected", "true");
+  expect(showErrorMessage.mock.calls).toEqual([
+    ["Error looking up metadata lock information error: no rights"],
+  ]);
 });

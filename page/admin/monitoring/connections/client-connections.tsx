@@ -299,9 +299,7 @@ export class ClientConnections extends Component<
             selectedThread={view.selectedThread}
             widths={view.columnWidths}
             onSelect={this.select}
-            onResize={(field, width) =>
-              this.change({ columnWidths: { ...this.state.view.columnWidths, [field]: width } })
-            }
+            onResize={this.keepWidth}
           />
         )}
       </div>
@@ -358,6 +356,9 @@ export class ClientConnections extends Component<
   private change(part: Partial<RememberedConnections>): void {
     this.setState(({ view }) => ({ view: { ...view, ...part } }));
   }
+
+  private readonly keepWidth = (field: string, width: number): void =>
+    this.change({ columnWidths: { ...this.state.view.columnWidths, [field]: width } });
 
   private readonly toggleDetails = (): void =>
     this.change({ showDetails: !this.state.view.showDetails });

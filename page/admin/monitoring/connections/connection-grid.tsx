@@ -1,5 +1,5 @@
-import type { ReactNode } from "react";
-import { SelectionType } from "../../../base";
+import { createRef, PureComponent, type ReactNode } from "react";
+import { SelectionType, SetDataAction } from "../../../base";
 import {
   Assets,
   type CellComponent,
@@ -49,29 +49,44 @@ interface ConnectionGridProperties {
 }
 
 /** The threads in the server's order. */
-export function ConnectionGrid(properties: ConnectionGridProperties): ReactNode {
-  const { onResize, onSelect, rows, selectedThread, widths } = properties;
-  return (
-    <TreeGrid
-      columns={columns.map((column) => ({
-        ...column,
-        title: columnCaptions[column.field],
-        minWidth: column.minWidth ?? 32,
-        width: widths[column.field] ?? column.width,
-      }))}
-      tableData={rows as ThreadRow[]}
-      selectedRows={selectedThread ? [selectedThread] : []}
-      onRowSelected={(row) => onSelect(row.getData() as ThreadRow)}
-      onColumnResized={(column) => onResize(column.getField(), column.getWidth())}
-      options={{
-        index: "THREAD_ID",
-        layout: "fitColumns",
-        rowHeight: 28,
-        selectionType: SelectionType.Single,
-        selectOnMouseDown: true,
-        horizontalGridLines: true,
-        alternatingRowBackgrounds: true,
-      }}
-    />
-  );
+export class ConnectionGrid extends PureComponent<ConnectionGridProperties> {
+  private readonly gridRef = createRef<TreeGrid>();
+
+  /** The grid keeps the widths that the user gives them later. */
+  private readonly columns = columns.map((column) => ({
+    ...column,
+    title: columnCaptions[column.field],
+    minWidth: column.minWidth ?? 32,
+    width: this.props.widths[column.field] ?? column.width,
+  }));
+
+  /** Rows alone: with new columns the grid would lay out each of thousands anew. */
+  override componentDidUpdate({ rows }: ConnectionGridProperties): void {
+    if (rows === this.props.rows) return;
+    void this.gridRef.current?.setData(this.props.rows as ThreadRow[], SetDataAction.Replace);
+  }
+
+  override render(): ReactNode {
+    const { onResize, onSelect, rows, selectedThread } = this.props;
+    return (
+      <TreeGrid
+        ref={this.gridRef}
+        columns={this.columns}
+        tableData={rows as ThreadRow[]}
+        selectedRows={selectedThread ? [selectedThread] : []}
+        onRowSelected={(row) => onSelect(row.getData() as ThreadRow)}
+        onColumnResized={(column) => onResize(column.getField(), column.getWidth())}
+        options={{
+          index: "THREAD_ID",
+          layout: "fitColumns",
+          rowHeight: 28,
+          selectionType: SelectionType.Single,
+          selectOnMouseDown: true,
+          updateDataOnComponentUpdate: false,
+          horizontalGridLines: true,
+          alternatingRowBackgrounds: true,
+        }}
+      />
+    );
+  }
 }

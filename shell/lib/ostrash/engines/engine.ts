@@ -231,6 +231,9 @@ export function interruption(consequence = ""): EngineError {
   );
 }
 
+export const lostError = () =>
+  new EngineError("Lost connection to the database session", errorCode.sessionLost);
+
 /** Errors that the backend itself acts on; an engine throws them with these codes. */
 export const errorCode = {
   /** User or password refused: the backend asks the user for the password and tries again. */

@@ -5,8 +5,8 @@ import {
   type EngineCatalog,
   EngineError,
   type EngineInfo,
-  errorCode,
   interruption,
+  lostError,
   type SessionRecord,
 } from "../engines/engine";
 import {
@@ -299,10 +299,6 @@ export class DatabaseSession {
     this.state.inTransaction = false;
     running?.settle({ error: lostError() });
   }
-}
-
-function lostError(): EngineError {
-  return new EngineError("Lost connection to the database session", errorCode.sessionLost);
 }
 
 function errorFrom({ message, code }: { message: string; code?: number }): Error {

@@ -6,8 +6,8 @@ import {
   type EngineCatalog,
   EngineError,
   type EngineSession,
-  errorCode,
   interruption,
+  lostError,
 } from "../engines/engine";
 import { readLines } from "../read-lines";
 import { PacketWriter } from "./packet-writer";
@@ -114,7 +114,7 @@ const calls: SessionCalls = {
 };
 
 function opened(): EngineSession {
-  if (!session) throw new EngineError("The session is not open.", errorCode.sessionLost);
+  if (!session) throw lostError();
   return session;
 }
 

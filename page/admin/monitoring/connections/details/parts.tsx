@@ -89,6 +89,8 @@ export interface AnswerColumn {
 }
 
 const rowHeight = 28;
+/** Wide lists end with one. */
+const scrollbarHeight = 12;
 
 /** Short lists: all their rows are shown. */
 export function AnswerGrid(properties: {
@@ -115,7 +117,7 @@ export function AnswerGrid(properties: {
   return (
     <TreeGrid
       className="answerGrid"
-      height={rowHeight * (rows.length + 1) + 2}
+      height={rowHeight * (rows.length + 1) + scrollbarHeight}
       columns={definitions}
       tableData={rows as object[]}
       options={{ layout: "fitColumns", rowHeight, horizontalGridLines: true }}

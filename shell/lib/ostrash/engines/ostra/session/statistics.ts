@@ -249,6 +249,14 @@ export class Statistics {
   }
 }
 
+/** Words of the server in statements like SHOW GLOBAL STATUS; in others they are names. */
+const plainWords = new Set(
+  "COLUMNS CONNECTION ENGINES ERRORS EVENTS FIELDS FULL GLOBAL GRANTS LOCAL PLUGINS PRIVILEGES PROCESSLIST QUERY SESSION STATUS TABLES TRANSACTION TRIGGERS USER VARIABLES WARNINGS WORK".split(
+    " ",
+  ),
+);
+const plainStatements = new Set("COMMIT KILL ROLLBACK SHOW START".split(" "));
+
 /** The statement without its values, so that like statements count together. */
 function digestText(sql: string, settings: Pick<Settings, "readingMode">): string {
   let tokens: Token[];
@@ -257,12 +265,18 @@ function digestText(sql: string, settings: Pick<Settings, "readingMode">): strin
   } catch {
     return cut(sql, 1024);
   }
+  const isPlain = plainStatements.has(tokens[0].upper);
   const text = tokens
     .filter(({ kind, value }) => kind !== "end" && value !== ";")
     .map((token, index) => {
       if (["text", "number", "bytes", "parameter"].includes(token.kind)) return "?";
       const isCall = tokens[index + 1]?.value === "(";
-      const isWord = token.kind === "word" && (isCall || reservedWords.has(token.upper));
+      const isWord =
+        token.kind === "word" &&
+        (index === 0 ||
+          isCall ||
+          reservedWords.has(token.upper) ||
+          (isPlain && plainWords.has(token.upper)));
       return isWord
         ? token.upper
         : token.kind === "word" || token.kind === "name"

@@ -123,3 +123,17 @@ it("explains a statement as a table, a tree and steps", () => {
   const { cost } = client.session.explain(sql, false);
   expect(cost).toBeLessThan(client.session.explain("SELECT * FROM orders", false).cost!);
 });
+
+it("counts statements by what they do, whatever their letters", () => {
+  client.run("start transaction");
+  client.run("commit work");
+  const counted = client.rows(
+    "show global status where variable_name in ('Com_begin', 'Com_commit')",
+  );
+  expect(counted.map(([, count]) => Number(count) > 0)).toEqual([true, true]);
+  const digests = "performance_schema.events_statements_summary_by_digest";
+  const like = "SHOW GLOBAL STATUS WHERE%";
+  expect(client.value(`SELECT COUNT(*) FROM ${digests} WHERE digest_text LIKE '${like}'`)).not.toBe(
+    0,
+  );
+});
