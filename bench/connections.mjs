@@ -2,7 +2,7 @@ import { join } from "node:path";
 import Database from "better-sqlite3";
 import { withModule } from "./shared/with-module.mjs";
 
-/** The home screen with many connections, and a schema with many tables. */
+/** The home screen with many connections, a schema with many tables, and many open documents. */
 export function run() {
   return withModule("/e2e/host-application.ts", measure);
 }
@@ -23,6 +23,13 @@ async function measure({ HostApplication, createAppFolder, removeAppFolder }) {
     await page.evaluate(addFile, file);
     await timeToTiles(page);
     await page.getByRole("button", { name: /^Many tables/ }).click();
+    await page.getByRole("tab", { name: "Untitled.sql" }).waitFor();
+    const key = await workForKey(page);
+    for (let tabs = 1; tabs < 20; tabs++) {
+      await page.keyboard.press("Control+N");
+      await page.getByRole("tab", { name: `Untitled-${tabs}.sql` }).waitFor();
+    }
+    const keyAmongTabs = await workForKey(page);
     const tree = page.locator(".schemasSectionTree, .modelTree").last();
     for (const name of ["table_0", "Columns"]) {
       await tree.getByText(name, { exact: true }).first().click();
@@ -43,11 +50,41 @@ async function measure({ HostApplication, createAppFolder, removeAppFolder }) {
       },
       { name: "click to connection editor, 50 folders", value: editor, unit: "ms" },
       { name: "reload 10,000 tables and a new one, with what was open", value: reload, unit: "ms" },
+      {
+        name: "a key in a script beside 10,000 tables, with 20 tabs (1 tab = 1)",
+        value: keyAmongTabs,
+        unit: "ms",
+        ratio: keyAmongTabs / key,
+      },
+      {
+        name: "the same against a frame",
+        value: keyAmongTabs,
+        unit: "ms",
+        ratio: keyAmongTabs / (1000 / 60),
+      },
     ];
   } finally {
     await application.end();
     removeAppFolder(folder);
   }
+}
+
+/** What the page itself works for a key, without the time that it waits. */
+async function workForKey(page) {
+  const devTools = await page.context().newCDPSession(page);
+  await devTools.send("Performance.enable", { timeDomain: "threadTicks" });
+  const worked = async () => {
+    const { metrics } = await devTools.send("Performance.getMetrics");
+    return 1000 * metrics.find(({ name }) => name === "TaskDuration").value;
+  };
+  const text = "SELECT 12345 ";
+  const best = await bestOf(5, async () => {
+    const before = await worked();
+    await page.keyboard.type(text, { delay: 40 });
+    return (await worked()) - before;
+  });
+  await devTools.detach();
+  return best / text.length;
 }
 
 async function bestOf(rounds, measure) {

@@ -2,6 +2,8 @@
 
 /** A new version-4 UUID. */
 export function uuid(): string {
+  // Missing where the page comes by a plain address.
+  if (crypto.randomUUID as unknown) return crypto.randomUUID();
   const bytes = crypto.getRandomValues(new Uint8Array(16));
   bytes[6] = (bytes[6] & 0x0f) | 0x40;
   bytes[8] = (bytes[8] & 0x3f) | 0x80;

@@ -17,6 +17,8 @@ export interface Command<Target = void> {
 
 /** A command for an entry of a tree. */
 export interface TreeCommand<Entry> extends Command<Entry> {
+  /** Stands before what went wrong. */
+  failure?: string;
   /** Resolves with the entries whose children are to be loaded again. */
   run(entry: Entry): Promise<readonly Entry[] | undefined>;
 }

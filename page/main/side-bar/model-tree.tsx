@@ -17,6 +17,7 @@ import {
   changedRows,
   type EntryLook,
   type FoundNode,
+  firstBranches,
   isSameList,
   type TreeNode,
   type TreeRow,
@@ -52,6 +53,9 @@ export interface ModelTreeProperties<Entry extends TreeNode> {
   track?<Result>(work: Promise<Result>): Promise<Result>;
 }
 
+/** So many rows a search opens. Nobody reads thousands, and each takes its time to make. */
+const mostFound = 500;
+
 /** Shows the entries of a model. A branch loads when it is first opened. */
 export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProperties<Entry>> {
   private readonly hostRef = createRef<HTMLDivElement>();
@@ -65,6 +69,7 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
   );
   private shownRows = this.currentRows;
   private showsSearch = this.props.found !== undefined;
+  private openedBySearch: ReadonlySet<Entry> = new Set();
   private readonly startRows = [this.props.selected ?? this.props.current ?? ""];
   private nextFrame = 0;
 
@@ -130,8 +135,8 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
 
   /** A search shows what it has found, however the user has left the tree. */
   private isExpanded = (row: RowComponent): boolean => {
-    const { children, entry } = row.getData() as TreeRow<Entry>;
-    return this.props.found ? (children?.length ?? 0) > 0 : entry.state.expanded;
+    const entry = entryOf<Entry>(row);
+    return this.props.found ? this.openedBySearch.has(entry) : entry.state.expanded;
   };
 
   /** Loads what is known below an entry again, and keeps it open. */
@@ -142,8 +147,8 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
 
   private readonly run = async (command: Command<Entry>, entry: Entry): Promise<void> => {
     if (!isEnabled(command, entry)) return;
-    const title = command.title.replace(/( ?\.{3}|…)$/, "");
-    const changed = await runTask(title, () => (command as TreeCommand<Entry>).run(entry));
+    const { failure = "Error while executing the command" } = command as TreeCommand<Entry>;
+    const changed = await runTask(failure, () => (command as TreeCommand<Entry>).run(entry));
     for (const each of changed ?? []) await this.reload(each);
   };
 
@@ -216,6 +221,7 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
       return;
     }
     const isSearch = this.props.found !== undefined;
+    this.openedBySearch = isSearch ? firstBranches(rows, mostFound) : new Set();
     const isOther = isSearch || this.showsSearch;
     const changed = isOther ? undefined : changedRows(this.shownRows, rows);
     this.showsSearch = isSearch;

@@ -11,8 +11,8 @@ import {
 const { Column, Schema, SchemaGroup, Table, TableGroup } = CdmEntityType;
 
 function entry(type: CdmEntityType, caption: string, ...children: CdmEntry[]): CdmEntry {
-  const isLeaf = type === Column;
-  return { type, caption, state: { isLeaf }, getChildren: () => children } as unknown as CdmEntry;
+  const state = { isLeaf: type === Column, expandedOnce: caption !== "products" };
+  return { type, caption, state, getChildren: () => children } as unknown as CdmEntry;
 }
 
 const tree = [
@@ -23,7 +23,7 @@ const tree = [
       SchemaGroup,
       "Tables",
       entry(Table, "orders", entry(TableGroup, "Columns", entry(Column, "note"))),
-      entry(Table, "products"),
+      entry(Table, "products", entry(TableGroup, "Columns")),
     ),
   ),
   entry(Schema, "orders_db", entry(SchemaGroup, "Tables")),
@@ -43,6 +43,8 @@ it.each([
   ["s.p", [{ Shop: [{ tables: ["Products"] }] }]],
   ["orders.note", [{ shop: [{ tables: [{ ORDERS: [{ columns: ["NOTE"] }] }] }] }]],
   ["s.o.nt", [{ Shop: [{ tables: [{ Orders: [{ columns: ["NoTe"] }] }] }] }]],
+  // Every table has such a folder: only those that were opened tell something.
+  ["columns", [{ shop: [{ tables: [{ orders: ["COLUMNS"] }] }] }]],
   ["a.b.c.d", []],
 ])("finds %s in the tree", (text, found) => {
   expect(shown(searchEntries(tree, parseSchemaSearchFilter(text)))).toEqual(found);

@@ -45,8 +45,7 @@ export function searchEntries(
 ): FoundEntry[] {
   return entries.flatMap((entry) => {
     const inner = contextBelow(entry, context);
-    const below = entry.state.isLeaf ? [] : (entry.getChildren?.() ?? []);
-    const children = searchEntries(below, parts, inner);
+    const children = searchEntries(searchedBelow(entry), parts, inner);
     const isFound = matches(entry, parts, context);
     if (!isFound && children.length === 0) return [];
     const isLeaf = children.length === 0 && (entry.state.isLeaf || !isFound);
@@ -54,6 +53,13 @@ export function searchEntries(
       { entry, marks: marksOf(entry, parts, context), children: isLeaf ? undefined : children },
     ];
   });
+}
+
+/** Each table has folders of the same names: only those that somebody has opened are worth a look. */
+function searchedBelow(entry: CdmEntry): readonly CdmEntry[] {
+  const { state, type } = entry;
+  if (state.isLeaf || (type === CdmEntityType.Table && !state.expandedOnce)) return [];
+  return entry.getChildren?.() ?? [];
 }
 
 export function contextBelow({ caption, type }: CdmEntry, context: SearchContext): SearchContext {

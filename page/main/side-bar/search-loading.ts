@@ -44,16 +44,20 @@ async function loadSchemas(
     ...schemaEntries.filter((schema) => !isCurrent(schema)),
   ];
   let lastNews = performance.now();
+  let hasNews = false;
   const tell = () => {
     lastNews = performance.now();
+    hasNews = false;
     for (const listener of listeners) listener();
   };
   for (const schema of schemas) {
     const groups = schema.getChildren().filter(({ state }) => !state.initialized || state.failure);
     if (groups.length === 0) continue;
     await Promise.all(groups.map((group) => group.refresh()));
+    hasNews = true;
     if (listeners.size === 0) return;
     if (performance.now() - lastNews > newsInterval) tell();
   }
-  tell();
+  // With everything there already, the key itself has shown what is found.
+  if (hasNews) tell();
 }

@@ -129,3 +129,20 @@ export function changedRows<Entry>(
     return inner ?? [{ way, row }];
   });
 }
+
+/** The branches that can be opened from the top until so many rows are in view. */
+export function firstBranches<Entry>(rows: readonly TreeRow<Entry>[], most: number): Set<Entry> {
+  const opened = new Set<Entry>();
+  let count = rows.length;
+  const open = (level: readonly TreeRow<Entry>[]): void => {
+    for (const { children = [], entry } of level) {
+      if (children.length === 0) continue;
+      if (count > most) return;
+      opened.add(entry);
+      count += children.length;
+      open(children);
+    }
+  };
+  open(rows);
+  return opened;
+}

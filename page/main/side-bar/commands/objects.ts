@@ -31,7 +31,8 @@ export const objectCommands: readonly TreeCommand<CdmEntry>[] = [
   },
   {
     id: "vyr.dropDbEntity",
-    title: "Error dropping the object",
+    title: "Drop Object",
+    failure: "Error dropping the object",
     isEnabled: (entry) => !(isSqlite(entry) && entry.type === CdmEntityType.Schema),
     run: dropAfterAsking,
   },
