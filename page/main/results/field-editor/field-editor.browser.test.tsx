@@ -32,8 +32,17 @@ it.each([
   expect(await result).toBe(DialogResponseClosure.Cancel);
 });
 
+it("keeps the line breaks of a text whose other lines are changed, in whichever tab", async () => {
+  const { result } = await open(DataType.Json, btoa("[1,\r\n2]"));
+  await page.getByRole("tab", { name: "JSON" }).click();
+  await page.getByRole("textbox").fill("[1,\n3]");
+  await page.getByRole("button", { name: "OK" }).click();
+  expect(await result).toEqual({ dataType: DataType.Json, value: btoa("[1,\r\n3]") });
+});
+
 it("gives back bytes that are no text as they were", async () => {
   const { result } = await open(DataType.Blob, "/wD+");
+  await expect.element(page.getByRole("textbox")).toHaveAttribute("readonly");
   await page.getByRole("button", { name: "OK" }).click();
   expect(await result).toEqual({ dataType: DataType.Blob, value: "/wD+" });
 });

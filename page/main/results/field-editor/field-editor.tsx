@@ -1,6 +1,7 @@
 import {
   base64ToBytes,
   bufferToBase64,
+  CommonDialogValueOption,
   DataType,
   type DialogRequest,
   DialogResponseClosure,
@@ -9,16 +10,19 @@ import {
 import {
   AwaitableValueEditDialog,
   type DialogSection,
+  type DialogValidation,
   type DialogValue,
   type DialogValues,
   Image,
 } from "../../../controls";
+import { withFormerLineBreaks } from "../grid/typed-values";
 import { HexEditor } from "./hex-editor";
 
 export interface FieldValue {
   dataType: DataType;
   /** Bytes as base-64 text. */
   value?: string;
+  isReadOnly?: boolean;
 }
 
 const imageTypes = [
@@ -40,24 +44,40 @@ export class FieldEditor extends AwaitableValueEditDialog {
 
   override async show(request: DialogRequest): Promise<FieldValue | DialogResponseClosure> {
     const field = request.parameters as unknown as FieldValue;
-    const former = textOf(field);
+    const { text: former } = textOf(field);
     const { closure, values } = await this.doShow(() => this.dialogValues(field), {
       title: "Database Field Editor",
     });
     if (closure !== DialogResponseClosure.Accept) return DialogResponseClosure.Cancel;
-    const text = values.sections.get("textSection")?.values.text.value as string;
+    const text = typedText(values);
     // Bytes that are no text would not survive the way there and back.
     if (text === former) return field;
-    return { ...field, value: bufferToBase64(new TextEncoder().encode(text)) };
+    const bytes = new TextEncoder().encode(withFormerLineBreaks(text, former));
+    return { ...field, value: bufferToBase64(bytes) };
+  }
+
+  protected override validateInput(_closing: boolean, values: DialogValues): DialogValidation {
+    // It would arrive as another character.
+    const isWhole = typedText(values).isWellFormed();
+    return { messages: isWhole ? {} : { text: "The text holds half a character." } };
   }
 
   private dialogValues(field: FieldValue): DialogValues {
-    const { dataType, value = "" } = field;
-    const text = textOf(field);
-    const textValue: DialogValue = { type: "text", caption: "Value", multiLine: true, value: text };
+    const { dataType, isReadOnly, value = "" } = field;
+    const { isText, text } = textOf(field);
+    const textValue = (twin: string): DialogValue => ({
+      type: "text",
+      caption: "Value",
+      multiLine: true,
+      multiLineCount: 18,
+      value: text,
+      options: isText && !isReadOnly ? [] : [CommonDialogValueOption.ReadOnly],
+      description: isText ? undefined : "These bytes are no text, so they cannot be changed here.",
+      onChange: (typed, dialog) => dialog.updateInputValue(typed, twin),
+    });
     const bytes = base64ToBytes(value).buffer;
     const sections: [string, DialogSection][] = [
-      ["textSection", section("Text", { text: textValue })],
+      ["textSection", section("Text", { text: textValue("json") })],
       [
         "hexSection",
         section("Binary", {
@@ -75,13 +95,25 @@ export class FieldEditor extends AwaitableValueEditDialog {
       sections.push(["imageSection", section("Image", { image: { type: "custom", component } })]);
     }
     if (dataType === DataType.Json) {
-      sections.push(["jsonSection", section("JSON", { json: { ...textValue } })]);
+      sections.push(["jsonSection", section("JSON", { json: textValue("text") })]);
     }
     return { id: "mainSection", sections: new Map(sections) };
   }
 }
 
-const textOf = ({ value = "" }: FieldValue) => new TextDecoder().decode(base64ToBytes(value));
+const typedText = ({ sections }: DialogValues) =>
+  (sections.get("textSection")?.values.text.value ?? "") as string;
+
+function textOf({ value = "" }: FieldValue): { text: string; isText: boolean } {
+  const bytes = base64ToBytes(value);
+  try {
+    return { text: new TextDecoder("utf-8", exactly).decode(bytes), isText: true };
+  } catch {
+    return { text: new TextDecoder().decode(bytes), isText: false };
+  }
+}
+
+const exactly = { fatal: true, ignoreBOM: true };
 
 function section(caption: string, values: Record<string, DialogValue>): DialogSection {
   for (const value of Object.values(values)) value.horizontalSpan = 8;

@@ -18,6 +18,8 @@ export interface MenuTarget {
   /** Of the selected rows, or else of the row of the cell. */
   copiedRows(format: CopyFormat, ofAll?: boolean): string;
   set(value: unknown): void;
+  /** Shows the whole value in a dialog, where it can be changed like the cell. */
+  openEditor(): void;
   toggleDeleted(): void;
 }
 
@@ -34,7 +36,7 @@ const separator: CellCommand = { id: "", title: "-" };
 
 const isSingle = ({ selectedRowCount }: MenuTarget) => selectedRowCount <= 1;
 const isBlob = ({ column }: MenuTarget) => kindOf(column) === "blob";
-const canChange = ({ isDeleted, isEditable, isReadOnly }: MenuTarget) =>
+export const canChange = ({ isDeleted, isEditable, isReadOnly }: MenuTarget) =>
   isEditable && !isReadOnly && !isDeleted;
 
 const copy = (text: string) => requisitions.writeToClipboard(text);
@@ -59,7 +61,12 @@ const unquoted = { unquoted: true };
 
 /** The menu of a cell. What is never enabled has its place until it can be done. */
 export const cellCommands: readonly CellCommand[] = [
-  { id: "openValueMenuItem", title: "Open Value in Editor", isEnabled: () => false },
+  {
+    id: "openValueMenuItem",
+    title: "Open Value in Editor",
+    isEnabled: isSingle,
+    run: ({ openEditor }) => openEditor(),
+  },
   {
     id: "setNullMenuItem",
     title: "Set Field to Null",

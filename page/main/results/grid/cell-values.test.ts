@@ -2,7 +2,7 @@ import { expect, it } from "vitest";
 import { DataType, defaultCellValue } from "../../../base";
 import { copiedRows, copiedText, shownText } from "./cell-texts";
 import { type ColumnKind, kindOf } from "./column-kinds";
-import { areEqualValues, editedText, readTyped } from "./typed-values";
+import { areEqualValues, bytesText, editedText, readTyped, valueOfBytes } from "./typed-values";
 
 it.each<[ColumnKind, unknown, string]>([
   ["date", "2024-02-29", "02/29/2024"],
@@ -38,6 +38,17 @@ it.each<[ColumnKind, unknown, string, unknown]>([
 ])("reads in a %s column with %j what is typed as %j", (kind, previous, text, value) => {
   expect(readTyped(text, kind, previous)).toBe(value);
   expect(readTyped(editedText(value, kind), kind, previous)).toBe(value);
+});
+
+it.each<[ColumnKind, unknown]>([
+  ["text", "\ufeffa\r\n🙂\0"],
+  ["json", '{"a": 1}'],
+  ["number", "1.50"],
+  ["integer", 9007199254740993n],
+  ["binary", "AP8="],
+  ["blob", Uint8Array.from([0, 255]).buffer],
+])("hands a %s value as bytes to an editor and takes it back as it was", (kind, value) => {
+  expect(valueOfBytes(bytesText(value, kind)!, kind, value)).toEqual(value);
 });
 
 it.each<[ColumnKind, string]>([

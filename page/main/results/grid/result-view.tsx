@@ -1,6 +1,7 @@
 import { Component, createRef, type KeyboardEvent, type ReactNode } from "react";
 import { Settings } from "../../../app";
 import {
+  DialogType,
   defaultCellValue,
   isDefaultCellValue,
   Lifetime,
@@ -19,16 +20,17 @@ import {
   TreeGrid,
 } from "../../../controls";
 import { addRow, type RowChange, recordEdit, toggleDeleted } from "../editing-info";
+import { FieldEditor } from "../field-editor/field-editor";
 import { newRow } from "../new-row";
 import type { ResultSet } from "../result-set";
 import { toolButton } from "../tool-button";
-import type { MenuTarget } from "./cell-commands";
+import { canChange, type MenuTarget } from "./cell-commands";
 import { CellEditor } from "./cell-editor";
 import { CellMenu } from "./cell-menu";
 import { type CopyFormat, copiedRows, copiedText, shownText } from "./cell-texts";
 import { type ColumnKind, kindOf } from "./column-kinds";
 import { columnLayout, fieldsWithLongTexts, longestFigures } from "./columns";
-import { areEqualValues, editedText, readTyped } from "./typed-values";
+import { areEqualValues, bytesText, editedText, readTyped, valueOfBytes } from "./typed-values";
 import { valueEditor } from "./value-editors";
 import "./result-view.css";
 
@@ -46,11 +48,18 @@ const pictures: Partial<Record<ColumnKind, string>> = {
   geometry: Assets.data.geometryIcon,
 };
 
+const fieldNames: Partial<Record<ColumnKind, string>> = {
+  blob: "Blob",
+  geometry: "Geometry",
+  json: "JSON",
+};
+
 /** The rows of a result in a grid, where they can be edited. The result set keeps the changes. */
 export class ResultView extends Component<ResultViewProperties> {
   private readonly lifetime = new Lifetime();
   private readonly gridRef = createRef<TreeGrid>();
   private readonly menuRef = createRef<CellMenu>();
+  private readonly fieldEditorRef = createRef<FieldEditor>();
   private readonly wideColumnWidth = Settings.get("editor.wideColumnsWidth", 800);
 
   /** By field, as of the last answer: every page brings columns of its own. */
@@ -128,6 +137,7 @@ export class ResultView extends Component<ResultViewProperties> {
             onClick: this.addRow,
           })}
         <CellMenu ref={this.menuRef} />
+        <FieldEditor ref={this.fieldEditorRef} />
       </div>
     );
   }
@@ -349,7 +359,7 @@ export class ResultView extends Component<ResultViewProperties> {
     const rows = selected.length > 0 ? selected.map((row) => row.getData() as RowRecord) : [data];
     const valueIn = (row: RowRecord, field: string) =>
       isDefaultCellValue(this.changedValue(row, field)) ? defaultCellValue : row[field];
-    return {
+    const target: MenuTarget = {
       column,
       value: cell.getValue(),
       isEditable: this.set.isEditable,
@@ -372,6 +382,7 @@ export class ResultView extends Component<ResultViewProperties> {
         if (!isDefaultCellValue(value)) cell.setValue(value, true);
         this.recordEdit(cell, value, previous);
       },
+      openEditor: () => void this.openFieldEditor(target),
       toggleDeleted: () => {
         const keys = this.set.columns.filter(({ inPK }) => inPK);
         const toggled = rows.map((row) => {
@@ -380,6 +391,20 @@ export class ResultView extends Component<ResultViewProperties> {
         this.set.edit((editing) => toggleDeleted(editing, toggled));
       },
     };
+    return target;
+  }
+
+  private async openFieldEditor(target: MenuTarget): Promise<void> {
+    const { column, set, value } = target;
+    const kind = kindOf(column);
+    const bytes = bytesText(value, kind);
+    const isReadOnly = !canChange(target);
+    const parameters = { dataType: column.dataType.type, value: bytes, isReadOnly };
+    const title = `Edit ${fieldNames[kind] ?? "String"} Data`;
+    const request = { id: "fieldEditor", type: DialogType.Prompt, title, parameters };
+    const result = await this.fieldEditorRef.current!.show(request);
+    if (typeof result !== "object" || isReadOnly || result.value === bytes) return;
+    set(valueOfBytes(result.value ?? "", kind, value));
   }
 }
 

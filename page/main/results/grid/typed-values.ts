@@ -1,4 +1,11 @@
-import { base64ToHex, hexToBase64, isNumericValue, toNumericValue } from "../../../base";
+import {
+  base64ToBytes,
+  base64ToHex,
+  bufferToBase64,
+  hexToBase64,
+  isNumericValue,
+  toNumericValue,
+} from "../../../base";
 import { isFalse } from "./cell-texts";
 import type { ColumnKind } from "./column-kinds";
 
@@ -7,9 +14,11 @@ export function editedText(value: unknown, kind: ColumnKind): string {
   if (value === null || value === undefined) return "";
   if (kind === "binary") return base64ToHex(value);
   if (kind === "boolean") return isFalse(value) ? "false" : "true";
-  // Text fields know only this line break.
-  return String(value).replace(/\r\n?/g, "\n");
+  return withPlainLineBreaks(String(value));
 }
+
+/** Text fields know only this line break. */
+const withPlainLineBreaks = (text: string) => text.replace(/\r\n?/g, "\n");
 
 /** The value that was typed in place of another. Fails when it cannot be meant so. */
 export function readTyped(text: string, kind: ColumnKind, previous: unknown): unknown {
@@ -38,8 +47,26 @@ export function readTyped(text: string, kind: ColumnKind, previous: unknown): un
   }
 }
 
+/** The bytes of a value as base-64 text, whatever form it has in its row. */
+export function bytesText(value: unknown, kind: ColumnKind): string | undefined {
+  if (value === null || value === undefined) return undefined;
+  if (value instanceof ArrayBuffer) return bufferToBase64(value);
+  return kind === "binary"
+    ? String(value)
+    : bufferToBase64(new TextEncoder().encode(String(value)));
+}
+
+/** The value of a row that has these bytes. */
+export function valueOfBytes(base64: string, kind: ColumnKind, previous: unknown): unknown {
+  if (kind === "binary") return base64;
+  const bytes = base64ToBytes(base64);
+  if (kind === "blob") return bytes.buffer;
+  const text = new TextDecoder("utf-8", { ignoreBOM: true }).decode(bytes);
+  return readTyped(kind === "text" ? withPlainLineBreaks(text) : text, kind, previous);
+}
+
 /** Lines that weren't touched keep the breaks they had. */
-function withFormerLineBreaks(text: string, previous: unknown): string {
+export function withFormerLineBreaks(text: string, previous: unknown): string {
   if (typeof previous !== "string" || !previous.includes("\r")) return text;
   const former = previous.split(/(\r\n|\r|\n)/);
   const lines = text.split("\n");
