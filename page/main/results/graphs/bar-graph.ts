@@ -1,14 +1,9 @@
 import { extent } from "d3-array";
 import { type AxisScale, axisBottom, axisLeft } from "d3-axis";
 import { scaleBand, scaleLinear, scaleTime } from "d3-scale";
-import { domainFromZero, drawAxis, drawingOf, drawYLabel, type Look } from "./drawing";
+import { drawAxis, drawingOf, drawYLabel, type Look } from "./drawing";
+import { type Bar, barsOf, domainFromZero, textFor } from "./graph-data";
 import type { DatumDataType, IBarGraphConfiguration } from "./graph-options";
-
-interface Bar {
-  category: DatumDataType;
-  value: DatumDataType;
-  index: number;
-}
 
 export function drawBars(element: SVGSVGElement, series: IBarGraphConfiguration, look: Look): void {
   const { colors, height, pixel, width } = look;
@@ -56,21 +51,10 @@ export function drawBars(element: SVGSVGElement, series: IBarGraphConfiguration,
     .attr("height", ({ value }) => Math.abs(foot - y(Number(value))))
     .attr("fill", (_, position) => colors[position % colors.length])
     .attr("data-tooltip", ({ category, index, value }) =>
-      xTitle ? xTitle(category, index, categories) : `${english(category)}\n${english(value)}`,
+      xTitle
+        ? textFor(xTitle, category, index, categories)
+        : `${english(category)}\n${english(value)}`,
     );
-}
-
-/** Rows below their headings, or records with the two fields that the first of them begins with. */
-function barsOf(data: IBarGraphConfiguration["data"] = []): Bar[] {
-  const [first] = data;
-  const rows = Array.isArray(first)
-    ? (data as readonly (readonly DatumDataType[])[]).slice(1)
-    : (data as readonly Record<string, DatumDataType>[]).map((record) =>
-        Object.keys(first)
-          .slice(0, 2)
-          .map((name) => record[name]),
-      );
-  return rows.map(([category, value], index) => ({ category, value, index }));
 }
 
 function categoryText(category: DatumDataType): string {

@@ -57,10 +57,4 @@ export function drawYLabel(drawing: Drawing, { pixel }: Look, text = ""): void {
     .text(text);
 }
 
-/** Bars and lines stand on 0. All zeros lie on the ground, too, rather than half-way up. */
-export function domainFromZero(lowest = 0, highest = 0): [number, number] {
-  const domain: [number, number] = [Math.min(0, lowest), Math.max(0, highest)];
-  return domain[0] === domain[1] ? [0, 1] : domain;
-}
-
 export const drawingOf = (element: SVGSVGElement): Drawing => select(element);

@@ -35,9 +35,13 @@ export interface IBaseGraphEntry<Datum = unknown> {
   animation?: { disabled?: boolean; duration?: number };
 }
 
+/** Gives each datum its text. Or the texts themselves, in the order of the data. */
+export type TextSource<Datum> =
+  readonly string[] | ((datum: Datum, index: number, data: readonly Datum[]) => string);
+
 export interface ITooltipOptions<Datum = unknown> {
   /** An empty text shows none. */
-  format(datum: Datum, index?: number, data?: readonly Datum[]): string;
+  format: TextSource<Datum>;
   position?: { left: number; top: number };
 }
 
@@ -63,8 +67,8 @@ interface Margins {
 export interface IBarGraphConfiguration extends IBaseGraphEntry, Margins {
   type: "bar";
   data?: IGraphData;
-  /** The tooltip of a bar. */
-  xTitle?(category: DatumDataType, index: number, categories: readonly DatumDataType[]): string;
+  /** The tooltip of a bar, by its category. */
+  xTitle?: TextSource<DatumDataType>;
   /** The share of a band that stays empty. */
   xPadding?: number;
   /** The categories to show. */
@@ -85,7 +89,8 @@ export interface IXYDatum {
 export interface ILineGraphConfiguration extends IBaseGraphEntry<IXYDatum>, Margins {
   type: "line";
   data?: readonly IXYDatum[];
-  xTitle?(datum: IXYDatum, index: number, data: readonly IXYDatum[]): string;
+  /** The tooltip of a point. */
+  xTitle?: TextSource<IXYDatum>;
   strokeWidth?: number;
   strokeLinejoin?: string;
   strokeLinecap?: string;
@@ -93,7 +98,8 @@ export interface ILineGraphConfiguration extends IBaseGraphEntry<IXYDatum>, Marg
   xTickCount?: number;
   yDomain?: readonly [number, number];
   yTickCount?: number;
-  yFormat?: string | ((value: number) => string);
+  /** How to write numbers, or the texts of the numbers that can stand there. */
+  yFormat?: string | ((value: number) => string) | Readonly<Record<number, string>>;
   yLabel?: string;
   curve?: LineGraphCurve;
 }

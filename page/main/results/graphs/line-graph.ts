@@ -12,14 +12,8 @@ import {
   curveStepBefore,
   line,
 } from "d3-shape";
-import {
-  type Drawing,
-  domainFromZero,
-  drawAxis,
-  drawingOf,
-  drawYLabel,
-  type Look,
-} from "./drawing";
+import { type Drawing, drawAxis, drawingOf, drawYLabel, type Look } from "./drawing";
+import { domainFromZero, textFor } from "./graph-data";
 import type { ILineGraphConfiguration, IXYDatum, LineGraphCurve } from "./graph-options";
 import { thin } from "./thin";
 
@@ -65,8 +59,14 @@ export function drawLines(
 
   const xAxis = axisBottom(x).ticks(xTickCount ?? width / 80 / pixel);
   drawAxis(drawing, "x", xAxis.tickSizeOuter(0), look, { y: height - marginBottom });
-  const yAxis = axisLeft(y).ticks(yTickCount ?? height / 40 / pixel, yFormat);
+  const yAxis = axisLeft(y).ticks(
+    yTickCount ?? height / 40 / pixel,
+    typeof yFormat === "string" ? yFormat : undefined,
+  );
   if (typeof yFormat === "function") yAxis.tickFormat((value) => yFormat(Number(value)));
+  if (typeof yFormat === "object") {
+    yAxis.tickFormat((value) => yFormat[Number(value)] ?? String(value));
+  }
   drawAxis(drawing, "y", yAxis, look, { x: marginLeft }, width - marginLeft - marginRight);
   drawYLabel(drawing, look, yLabel);
 
@@ -136,8 +136,8 @@ function pointText(
   datum: IXYDatum,
   index: number,
 ): string {
-  if (tooltip) return tooltip.format(datum, index, data);
-  if (xTitle) return xTitle(datum, index, data);
+  const source = tooltip?.format ?? xTitle;
+  if (source) return textFor(source, datum, index, data);
   const { xValue, yValue } = datum;
   if (!yValue) return "";
   const day = { month: "short", day: "numeric", year: "numeric" } as const;

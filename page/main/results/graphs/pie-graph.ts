@@ -1,6 +1,7 @@
 import { interpolate } from "d3-interpolate";
 import { arc, type PieArcDatum, pie } from "d3-shape";
 import { drawingOf, type Look } from "./drawing";
+import { textFor } from "./graph-data";
 import type { IPieDatum, IPieGraphConfiguration } from "./graph-options";
 
 type Slice = PieArcDatum<IPieDatum>;
@@ -79,7 +80,7 @@ function tooltipOf(
   datum: IPieDatum,
   index: number,
 ): string {
-  if (tooltip) return tooltip.format(datum, index, data);
+  if (tooltip) return textFor(tooltip.format, datum, index, data);
   const { name, value } = datum;
   const text = Number.isInteger(value) ? value.toLocaleString() : twoDecimals(value);
   return name ? `${name}: ${text}` : text;

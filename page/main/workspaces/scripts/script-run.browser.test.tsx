@@ -1,9 +1,11 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { render } from "vitest-browser-react";
 import { DBType } from "../../../base";
 import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
 import type { DocumentPlace } from "../../documents/open-document";
 import { checkScript } from "../../editor/services/script-checks";
 import { addScriptLibrary, isReadableModule } from "../../editor/services/script-file";
+import { GraphHost } from "../../results/graphs/graph-host";
 import { NotebookDocument } from "../notebooks/notebook-document";
 import { documentPlace } from "../testing/document-place";
 import { openConnection } from "../testing/open-connection";
@@ -89,6 +91,25 @@ it("keeps what scripts give each other, and nothing that they break", async () =
   expect(notebook.contexts.last.presentation.data.panel).toMatchObject({
     type: "graphData",
     options: { series: [{ type: "pie", data: [{ name: "x", value: 1 }] }] },
+  });
+});
+
+it("shows what the functions of a graph say, which stay behind in the worker", async () => {
+  const code = `const data = [{ xValue: 1, yValue: 40 }, { xValue: 2, yValue: 100 }];
+    Graph.render({ series: [
+      { type: "line", id: "l", data, yFormat: (y) => y + " km", tooltip: { format: (d, i) => i + ":" + d.yValue } },
+      { type: "bar", id: "b", data: [["a", "b"], ["x", 1]], xTitle: (name) => name + "!" },
+    ] })`;
+  expect(await outputOf(code)).toBe("");
+  const { panel } = notebook.contexts.last.presentation.data;
+  const { container } = await render(
+    <GraphHost options={(panel as { options: object }).options} />,
+  );
+  const labels = Array.from(container.querySelectorAll(".yAxis .tick text"), (e) => e.textContent);
+  expect(labels).toContain("20 km");
+  expect(container.querySelector<SVGElement>(".bar")!.dataset.tooltip).toBe("x!");
+  expect(panel).toMatchObject({
+    options: { series: [{ tooltip: { format: ["0:40", "1:100"] } }, {}] },
   });
 });
 

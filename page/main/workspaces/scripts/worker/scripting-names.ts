@@ -1,6 +1,8 @@
 import { ScriptingApi } from "../../../../app/scripting/scripting-api";
+import type { IGraphOptions } from "../../../results/graphs/graph-options";
 import { PieGraphLayout, pieGraph } from "./pie-graph";
 import type { Run } from "./run";
+import { sendableGraph } from "./sendable-graph";
 import { shownText } from "./shown-text";
 
 type AnswerHandler = (result: unknown) => void;
@@ -20,7 +22,10 @@ export function scriptingNames(run: Run): Record<string, unknown> {
       run.request(RunSql, code, params, onAnswer),
     runSqlIterative: (code: string, onAnswer?: AnswerHandler, params?: unknown[]) =>
       run.request(RunSqlIterative, code, params, onAnswer),
-    Graph: { render: (options: object) => run.send(ScriptingApi.Graph, { options }) },
+    Graph: {
+      render: (options: IGraphOptions) =>
+        run.send(ScriptingApi.Graph, { options: sendableGraph(options) }),
+    },
     PieGraph: {
       render: (...values: Parameters<typeof pieGraph>) =>
         run.send(ScriptingApi.Graph, { options: pieGraph(...values) }),

@@ -1,0 +1,62 @@
+import { extent, ticks } from "d3-array";
+import { barsOf, domainFromZero, textFor } from "../../../results/graphs/graph-data";
+import type {
+  IGraphConfiguration,
+  IGraphOptions,
+  ILineGraphConfiguration,
+  TextSource,
+} from "../../../results/graphs/graph-options";
+
+/** Functions cannot leave a worker. What they say of the data goes in their place. */
+export function sendableGraph(options: IGraphOptions): IGraphOptions {
+  const { series } = options ?? {};
+  return Array.isArray(series) ? { ...options, series: series.map(withTexts) } : options;
+}
+
+function withTexts(series: IGraphConfiguration): IGraphConfiguration {
+  switch (series.type) {
+    case "bar": {
+      const categories = barsOf(series.data).map(({ category }) => category);
+      return { ...series, xTitle: textsOf(series.xTitle, categories) };
+    }
+    case "line": {
+      const { data = [], tooltip, xTitle } = series;
+      return {
+        ...series,
+        xTitle: textsOf(xTitle, data),
+        tooltip: tooltip && { ...tooltip, format: textsOf(tooltip.format, data) },
+        yFormat: typeof series.yFormat === "function" ? tickTexts(series) : series.yFormat,
+      };
+    }
+    case "pie": {
+      const { data = [], tooltip } = series;
+      return {
+        ...series,
+        tooltip: tooltip && { ...tooltip, format: textsOf(tooltip.format, data) },
+      };
+    }
+    default:
+      return series;
+  }
+}
+
+function textsOf<Source extends TextSource<Datum> | undefined, Datum>(
+  source: Source,
+  data: readonly Datum[],
+): Source | string[] {
+  if (typeof source !== "function") return source;
+  return data.map((datum, index) => String(textFor<Datum>(source, datum, index, data) ?? ""));
+}
+
+/** More fit on no screen. */
+const mostTicks = 60;
+
+/** How many ticks there are follows from the height on the screen: the texts of all that can be. */
+function tickTexts({ data = [], yDomain, yFormat, yTickCount }: ILineGraphConfiguration) {
+  const [lowest, highest] = extent(data, ({ yValue }) => yValue);
+  const [start, end] = yDomain ?? domainFromZero(lowest, highest);
+  const counts = yTickCount ? [yTickCount] : Array.from({ length: mostTicks }, (_, i) => i + 1);
+  const values = new Set(counts.flatMap((count) => ticks(start, end, count)));
+  const format = yFormat as (value: number) => string;
+  return Object.fromEntries(Array.from(values, (value) => [value, String(format(value))]));
+}
