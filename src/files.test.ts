@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { gzipSync } from "node:zlib";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { buildScriptDialogFilters, toDialogFilters } from "./files";
 import { eventually } from "./testing/eventually";
@@ -94,6 +95,9 @@ it("saves a notebook under the proposed name and content in its encoding", async
     ["editorSaveNotebook", { id: "n", fileName: path("n.ostra-notebook") }],
   ]);
   expect(host.shell.dialogs[0].start).toBe("Untitled.ostra-notebook");
+  const packed = { id: "n", fileName: path("n.ostra-notebook"), encoding: "gzip" };
+  await ask("editorSaveNotebook", { ...packed, content: gzipSync("[🙂]").toString("base64") });
+  expect(readFileSync(path("n.ostra-notebook"), "utf8")).toBe("[🙂]");
   for (const [encoding, written] of [
     ["base64", "ü"],
     ["BASE64", base64("ü")],

@@ -1,5 +1,7 @@
 import { open, readFile, stat } from "node:fs/promises";
 import { basename, normalize } from "node:path";
+import { promisify } from "node:util";
+import { gunzip } from "node:zlib";
 import type { FileDialog, Shell, ShellWindow } from "../windowing";
 import { appendDesktopLog, describeError, errorMessage } from "./desktop-log";
 import { isSupportedRecentFile, type RecentFiles } from "./recent-files";
@@ -16,6 +18,9 @@ export interface FilesOptions {
 }
 
 type PageRequest = Record<string, unknown>;
+
+/** Long texts come packed: the page would stand still while they are copied. */
+const unpack = promisify(gunzip);
 
 /** Does the file work of the pages: dialogs, reading what was chosen, saving. */
 export class Files {
@@ -96,9 +101,10 @@ export class Files {
       }));
     if (!target) return;
     if (typeof content !== "string") throw new Error("editorSaveNotebook requires string content.");
-    if (!(await this.write(window, target, content, target === fileName))) return;
+    const { encoding, version } = request;
+    const text = encoding === "gzip" ? await unpack(Buffer.from(content, "base64")) : content;
+    if (!(await this.write(window, target, text, target === fileName))) return;
     this.options.recentFiles.addRecentFile(window, target);
-    const { version } = request;
     this.options.sendHostMessage(window, "editorSaveNotebook", { id, fileName: target, version });
   }
 
@@ -134,7 +140,12 @@ export class Files {
   }
 
   /** Asks before it replaces what others have written since. False when the user would rather not. */
-  private async write(window: ShellWindow, path: string, content: string, isKnown: boolean) {
+  private async write(
+    window: ShellWindow,
+    path: string,
+    content: string | Uint8Array,
+    isKnown: boolean,
+  ) {
     const known = isKnown ? this.known.get(path) : undefined;
     const found = await changeTime(path);
     if (known && found && found !== known) {

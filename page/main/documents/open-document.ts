@@ -48,6 +48,8 @@ export interface DocumentFile {
   format?: TextFormat;
   /** What is written. */
   content(): string | Promise<string>;
+  /** Whether a file with this text shows the same. Its content is compared when not given. */
+  matches?(text: string): boolean;
 }
 
 /** What a document begins with. */

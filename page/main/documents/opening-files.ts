@@ -86,7 +86,8 @@ async function findFile(
 ): Promise<DocumentTab | undefined> {
   for (const tab of tabs) {
     const { file } = tab.document;
-    if (file?.fileName === path && (await file.content()) === text) return tab;
+    if (file?.fileName !== path) continue;
+    if (file.matches?.(text) ?? (await file.content()) === text) return tab;
   }
   return undefined;
 }

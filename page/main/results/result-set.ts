@@ -124,6 +124,10 @@ export class ResultSet {
     });
   }
 
+  get tabId(): string {
+    return this.owner.tabId;
+  }
+
   /** The rows can be edited, once all are there. */
   get isEditable(): boolean {
     const { executionInfo, isCommitting, stored, updatable } = this;
@@ -155,6 +159,11 @@ export class ResultSet {
       detach();
       this.rows = [];
     };
+  }
+
+  /** The rows as they came, without changes that are not applied yet. */
+  readPackets(): Promise<RowRecord[][]> {
+    return this.stored.packets();
   }
 
   /** Starts edit mode, and may change something. */

@@ -97,6 +97,10 @@ export class StoredRows {
     });
   }
 
+  packets(): Promise<RowRecord[][]> {
+    return this.inTurn(() => this.read());
+  }
+
   change(change: (rows: RowRecord[]) => RowRecord[]): Promise<void> {
     return this.inTurn(async () => this.write(change((await this.read()).flat()), true));
   }

@@ -1,7 +1,7 @@
 import { extent } from "d3-array";
 import { type AxisScale, axisBottom, axisLeft } from "d3-axis";
 import { scaleBand, scaleLinear, scaleTime } from "d3-scale";
-import { drawAxis, drawingOf, drawYLabel, type Look } from "./drawing";
+import { type Drawing, drawAxis, drawingOf, drawYLabel, type Look } from "./drawing";
 import { type Bar, barsOf, domainFromZero, textFor } from "./graph-data";
 import type { DatumDataType, IBarGraphConfiguration } from "./graph-options";
 
@@ -32,7 +32,11 @@ export function drawBars(element: SVGSVGElement, series: IBarGraphConfiguration,
 
   const texts = new Map(categories.map((category) => [String(category), categoryText(category)]));
   const xAxis = axisBottom(x).tickFormat((name) => texts.get(name) ?? name);
+  // Names of narrow bars would run into each other: then only some have room for theirs.
+  const namedBars = Math.ceil((leastNameWidth * pixel) / x.step());
+  xAxis.tickValues(x.domain().filter((_, index) => index % namedBars === 0));
   drawAxis(drawing, "x", xAxis, look, { y: ground });
+  shortenNames(drawing, namedBars * x.step() - 6 * pixel);
   const yAxis = axisLeft<Date | number>(y as AxisScale<Date | number>).ticks(
     height / 40 / pixel,
     yFormat,
@@ -55,6 +59,18 @@ export function drawBars(element: SVGSVGElement, series: IBarGraphConfiguration,
         ? textFor(xTitle, category, index, categories)
         : `${english(category)}\n${english(value)}`,
     );
+}
+
+/** In pixels. */
+const leastNameWidth = 48;
+
+/** The tooltips of the bars have the whole names. */
+function shortenNames(drawing: Drawing, room: number): void {
+  drawing.selectAll<SVGTextElement, string>(".xAxis .tick text").each(function () {
+    const text = this.textContent;
+    const part = room / this.getComputedTextLength();
+    if (part < 1) this.textContent = `${text.slice(0, Math.floor(text.length * part) - 1)}…`;
+  });
 }
 
 function categoryText(category: DatumDataType): string {

@@ -9,7 +9,7 @@ import { CommandHistory, type RecalledCode } from "../running/command-history";
 import { showNotebook } from "./loading";
 import { Notebook } from "./notebook";
 import { readNotebook } from "./notebook-file";
-import { notebookText } from "./saving";
+import { notebookText, packedText } from "./saving";
 
 /** Blocks in several languages with all that they have answered, which is saved with them. */
 export class NotebookDocument extends EditorDocument {
@@ -33,6 +33,8 @@ export class NotebookDocument extends EditorDocument {
     this.sqlDialect = sqlDialect;
     const isFirst = !page.tabs.some(({ entry }) => entry.type === EntityType.Notebook);
     this.isToGreet = !content && !page.suppressAbout && isFirst;
+    // Results and the place of the caret change without anybody's doing.
+    this.file.matches = (text) => readNotebook(text).content === state.model.getValue();
     this.history = new CommandHistory(page.connection, this.currentCode, () => place.changed());
     // Without an answer there is nothing to recall.
     this.history.load().catch(() => {});
@@ -94,8 +96,11 @@ export class NotebookDocument extends EditorDocument {
     if (this.editor.current?.backend) state.viewState = this.editor.current.backend.saveViewState();
     const content = await notebookText(caption, state);
     const defaultFileName = caption.endsWith(extension) ? caption : `${caption}${extension}`;
-    const request = { id, fileName, defaultFileName, content, saveAs, version };
-    if (appParameters.embedded) return requisitions.executeRemote("editorSaveNotebook", request);
+    if (appParameters.embedded) {
+      const request = { id, fileName, defaultFileName, saveAs, version };
+      const packed = await packedText(content);
+      return requisitions.executeRemote("editorSaveNotebook", { ...request, ...packed });
+    }
     saveTextAsFile(content, defaultFileName);
     this.markSaved(version);
     return true;

@@ -1,5 +1,4 @@
-import { ApplicationDB, ResultStoreName } from "../../../app";
-import type { RowRecord } from "../../../controls";
+import { bufferToBase64 } from "../../../base";
 import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
 import type { EditorState } from "../../editor/editor-model";
@@ -60,16 +59,13 @@ function spansOf(block: ExecutionContext): NotebookBlock["state"]["statements"] 
 }
 
 async function packetsOf(set: ResultSet): Promise<StoredPacket[]> {
-  const db = await ApplicationDB.db;
-  type Stored = { tabId: string; rows: RowRecord[] };
-  const { Document } = ResultStoreName;
-  const packets = await db.getAllFromIndex<Stored>(Document, "resultIndex", set.resultId);
+  const packets = await set.readPackets();
   const { caption, columns, currentPage, executionInfo, hasMoreRows, image, origin } = set;
   const { fullTableName, readOnlyTitles, resultId, updatable } = set;
   const { index, options, repeatable, schema, sql, subIndex } = origin;
   const viewType = image && "image";
-  return packets.map(({ rows, tabId }, position) => ({
-    tabId,
+  return packets.map((rows, position) => ({
+    tabId: set.tabId,
     resultId,
     rows,
     ...(position === 0 && { columns }),
@@ -77,4 +73,15 @@ async function packetsOf(set: ResultSet): Promise<StoredPacket[]> {
     ...{ hasMoreRows, currentPage, index, subIndex, sql, options, schema, repeatable },
     ...{ updatable, fullTableName, readOnlyTitles, viewType, image, caption },
   }));
+}
+
+/** The page stands still while a message is copied for the host. */
+const longestPlainText = 1_000_000;
+
+/** A text as it travels to the host. */
+export async function packedText(content: string): Promise<{ content: string; encoding?: "gzip" }> {
+  if (content.length <= longestPlainText) return { content };
+  const packed = new Blob([content]).stream().pipeThrough(new CompressionStream("gzip"));
+  const bytes = await new Response(packed).arrayBuffer();
+  return { content: bufferToBase64(bytes), encoding: "gzip" };
 }
