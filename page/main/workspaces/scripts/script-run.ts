@@ -9,12 +9,21 @@ import { ScriptFile } from "../../editor/services/script-file";
 import { askLanguageWorker } from "../../editor/services/worker-requests";
 import { ExecutionWorkerPool } from "../../editor/workers";
 import { stoppable } from "../executor/stoppable";
+import { IsolatedWorker } from "./isolated-worker";
 import { scriptCode } from "./script-code";
 import { SqlRecords } from "./sql-records";
 import type { ScriptMessage } from "./worker/script-messages";
 import workerAddress from "./worker/script-worker?worker&url";
 
-let pool: ExecutionWorkerPool<ScriptMessage> | undefined;
+class ScriptWorkerPool extends ExecutionWorkerPool<ScriptMessage> {
+  protected override createNewWorker(): Worker {
+    // Before the build, its script is in many files, which a frame without origin cannot load.
+    if (import.meta.env.DEV) return super.createNewWorker();
+    return new IsolatedWorker(String(this.workerAddress)) as unknown as Worker;
+  }
+}
+
+let pool: ScriptWorkerPool | undefined;
 
 /** A loop that prints would fill the page's memory. */
 const mostOutput = 10_000;
@@ -46,7 +55,7 @@ export class ScriptRun {
     if (signal.aborted) return stop();
     await new Promise<void>((resolve) => {
       this.stopping.signal.addEventListener("abort", () => resolve());
-      pool ??= new ExecutionWorkerPool(workerAddress);
+      pool ??= new ScriptWorkerPool(workerAddress);
       const task = pool.runTask({
         api: ScriptingApi.Request,
         code,

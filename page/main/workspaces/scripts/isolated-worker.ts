@@ -1,0 +1,112 @@
+import { withTimeout } from "../../../base";
+
+/** The frame that workers start in. It has no origin, so the browser gives it a process of its own. */
+class WorkerFrame {
+  private static current?: WorkerFrame;
+
+  readonly loaded: Promise<Window>;
+  private readonly element = document.createElement("iframe");
+
+  static get open(): WorkerFrame {
+    WorkerFrame.current ??= new WorkerFrame();
+    return WorkerFrame.current;
+  }
+
+  private constructor() {
+    const { element } = this;
+    element.hidden = true;
+    element.sandbox.add("allow-scripts");
+    // The host lets the documents of this name evaluate text.
+    element.src = "/script-frame-workers.html";
+    this.loaded = new Promise((resolve) => {
+      element.onload = () => resolve(element.contentWindow!);
+    });
+    document.body.append(element);
+  }
+
+  get isGone(): boolean {
+    return WorkerFrame.current !== this;
+  }
+
+  /** Nothing tells the page when the process ends: it has to ask. */
+  async check(): Promise<void> {
+    const { port1, port2 } = new MessageChannel();
+    const answer = new Promise((resolve) => {
+      port1.onmessage = resolve;
+    });
+    (await this.loaded).postMessage(undefined, "*", [port2]);
+    await withTimeout(answer, patience).catch(() => this.remove());
+    port1.close();
+  }
+
+  private remove(): void {
+    if (this.isGone) return;
+    WorkerFrame.current = undefined;
+    this.element.remove();
+  }
+}
+
+/** In milliseconds. A busy machine may take its time, too. */
+const patience = 10_000;
+const timeBetweenChecks = 3000;
+
+const texts = new Map<string, Promise<string>>();
+
+function textOf(address: string): Promise<string> {
+  const text = texts.get(address) ?? fetch(address).then((response) => response.text());
+  texts.set(address, text);
+  return text;
+}
+
+/** A worker that takes nobody else along when it has filled its memory. */
+export class IsolatedWorker extends EventTarget {
+  private frame = WorkerFrame.open;
+  private port: MessagePort;
+  private watch?: ReturnType<typeof setInterval>;
+  private isTerminated = false;
+
+  constructor(private readonly address: string) {
+    super();
+    this.port = this.start();
+  }
+
+  postMessage(data: unknown): void {
+    if (!this.watch) {
+      // It has waited since the page began, perhaps in a frame that another script has brought down.
+      if (this.frame.isGone) this.port = this.start();
+      this.watch = setInterval(this.check, timeBetweenChecks);
+    }
+    this.port.postMessage({ data });
+  }
+
+  terminate(): void {
+    this.isTerminated = true;
+    clearInterval(this.watch);
+    this.port.postMessage(undefined);
+  }
+
+  /** What is posted meanwhile waits in the channel. */
+  private start(): MessagePort {
+    this.frame = WorkerFrame.open;
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = ({ data: { data, failure } }) => {
+      if (failure !== undefined) this.fail(failure);
+      else this.dispatchEvent(new MessageEvent("message", { data }));
+    };
+    Promise.all([this.frame.loaded, textOf(this.address)]).then(
+      ([frame, text]) => frame.postMessage(text, "*", [port2]),
+      (error) => this.fail(String(error)),
+    );
+    return port1;
+  }
+
+  private readonly check = async (): Promise<void> => {
+    await this.frame.check();
+    if (this.frame.isGone) this.fail("The script has ended, perhaps for want of memory.");
+  };
+
+  private fail(message: string): void {
+    if (this.isTerminated) return;
+    this.dispatchEvent(new ErrorEvent("error", { message }));
+  }
+}
