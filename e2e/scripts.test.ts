@@ -1,0 +1,52 @@
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { createAppFolder, HostApplication, removeAppFolder } from "./host-application";
+
+let folder: string;
+let application: HostApplication;
+
+beforeEach(() => {
+  folder = createAppFolder();
+  application = new HostApplication(folder, { environment: { OSTRA_TEST_BROWSER: "1" } });
+});
+afterEach(async () => {
+  await application.end();
+  removeAppFolder(folder);
+});
+
+it("keeps the notebook when a script brings its process down, and runs the next one", async () => {
+  const page = await application.page();
+  const run = async (text: string) => {
+    await page.keyboard.insertText(text);
+    await page.keyboard.press("Control+Enter");
+  };
+  await page.getByRole("button", { name: "Sample Shop" }).click();
+  await page.getByRole("tab", { name: "Untitled.sql" }).waitFor();
+  await page.locator("#desktopTitlebarAddButton").click();
+  await page.getByText("New Notebook").last().click();
+  await page.getByRole("tab", { name: "Untitled-1.ostra-notebook" }).waitFor();
+  await run("\\js");
+  await run("print('begun'); for (;;) {}");
+  await page.getByText("begun", { exact: true }).waitFor();
+
+  const browser = await page.context().browser()!.newBrowserCDPSession();
+  const { targetInfos } = await browser.send("Target.getTargets");
+  const frame = targetInfos.find(({ type, url }) => type === "iframe" && /script-frame/.test(url))!;
+  const { targetId } = frame;
+  const { sessionId } = await browser.send("Target.attachToTarget", { targetId, flatten: false });
+  const message = JSON.stringify({ id: 1, method: "Page.crash" });
+  await browser.send("Target.sendMessageToTarget", { sessionId, message });
+
+  // The driver takes the loss of any frame for that of the page. Another one sees it go on, once the
+  // page has noticed and removed the frame.
+  const isThere = async () =>
+    (await browser.send("Target.getTargets")).targetInfos.some(
+      (each) => each.targetId === targetId,
+    );
+  await expect.poll(isThere, { timeout: 40_000 }).toBe(false);
+  const survivor = await application.page();
+  await survivor.getByText("perhaps for want of memory").first().waitFor();
+  await survivor.keyboard.insertText("40 + 2");
+  await survivor.keyboard.press("Control+Enter");
+  await survivor.getByText("42", { exact: true }).waitFor();
+  expect(await survivor.getByText("begun", { exact: true }).count()).toBe(1);
+});
