@@ -2,6 +2,8 @@ import type { languages } from "monaco-editor";
 import { compile } from "monaco-editor/editor/standalone/common/monarch/monarchCompile";
 import { MonarchTokenizer } from "monaco-editor/editor/standalone/common/monarch/monarchLexer";
 
+import { ostraTokens } from "./ostra-tokens";
+
 /** A stretch of code with its type, e.g. "string.key.json"; white space has none. */
 export interface CodeToken {
   content: string;
@@ -27,13 +29,11 @@ const json: languages.IMonarchLanguage = {
   },
 };
 
-const sql = () => import("monaco-editor/languages/definitions/sql/sql");
-
 /** Those of the script languages bring the whole editor along. */
 const definitions: Record<string, () => Promise<Definition>> = {
   json: async () => ({ language: json }),
-  sql,
-  ostra: sql,
+  sql: () => import("monaco-editor/languages/definitions/sql/sql"),
+  ostra: ostraTokens,
   ini: () => import("monaco-editor/languages/definitions/ini/ini"),
   markdown: () => import("monaco-editor/languages/definitions/markdown/markdown"),
   xml: () => import("monaco-editor/languages/definitions/xml/xml"),

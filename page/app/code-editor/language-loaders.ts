@@ -1,4 +1,5 @@
 import type { languages } from "monaco-editor";
+import { ostraTokens } from "../../controls/ostra-tokens";
 import { vyrLanguage } from "./language-records";
 
 /** What the code editor has to know of a language before its first text. */
@@ -32,5 +33,5 @@ export const pageLanguages: readonly (languages.ILanguageExtensionPoint & {
   loader(): Promise<LanguageDefinition>;
 })[] = [
   { ...vyrLanguage, loader: async () => mixedText },
-  { id: "ostra", loader: () => import("monaco-editor/languages/definitions/sql/sql") },
+  { id: "ostra", loader: ostraTokens },
 ];

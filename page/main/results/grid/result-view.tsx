@@ -73,8 +73,10 @@ export class ResultView extends Component<ResultViewProperties> {
     canEdit: (cell) => this.canEdit(cell),
     onStart: () => this.set.editing || this.set.edit(),
     onEnd: ({ accepted, cell, previous }) => {
-      if (accepted) this.recordEdit(cell, accepted.value, previous);
-      else this.leaveEmptyEditMode();
+      if (accepted) {
+        this.recordEdit(cell, accepted.value, previous);
+        this.widenFor([cell.getData() as RowRecord]);
+      } else this.leaveEmptyEditMode();
     },
   });
   private readonly columns = this.set.columns.map(
