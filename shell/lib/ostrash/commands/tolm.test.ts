@@ -216,10 +216,16 @@ it("refuses homes that others can open, or that belong to another server", async
   await expect(check("backups")).rejects.toThrow("no full path");
 });
 
-it("starts a job that was due while the client was closed", async () => {
+it("ends a backup without the client, and starts one that was due meanwhile", async () => {
   const everyDay = { ...never, enabled: true, frequency: 1 };
-  await saveJob({ full_schedule: everyDay, inc_schedule: everyDay });
+  const uuid = await saveJob({ full_schedule: everyDay, inc_schedule: everyDay });
+  // The backup waits for this transaction, which goes with the client.
+  await root.execute("start transaction");
+  await root.execute("update customers set city = 'Here'");
+  await run("start_profile_execution", { profile_uuid: uuid, backup_mode: "full" });
   await backend.kill();
+  const [data] = readdirSync(join(home, "data"));
+  await expect.poll(() => existsSync(join(home, "data", data, "backup.json"))).toBe(true);
   const file = join(home, "ostrabackup/jobs/Daily.json");
   const job = JSON.parse(readFileSync(file, "utf8"));
   const twoDaysAgo = Date.now() - 2 * 86_400_000;
@@ -232,7 +238,8 @@ it("starts a job that was due while the client was closed", async () => {
   const status = () => backend.run("gui.tolm.get_status", { backup_home_path: home });
   const runs = async () =>
     (await status()).recent_activity.map((one: Record<string, string>) => [one.title, one.status]);
-  await expect.poll(runs, { timeout: 40_000 }).toEqual([["Full backup", "Completed OK"]]);
+  const full = ["Full backup", "Completed OK"];
+  await expect.poll(runs, { timeout: 40_000 }).toEqual([full, full]);
   const [{ next_full: next }] = (await status()).profiles;
   expect(Date.parse(next.replace(" ", "T"))).toBeGreaterThan(Date.now());
 });
