@@ -53,9 +53,7 @@ export class BackupAccount {
 
   /** Checks account, rights and the stored password; a given one is stored when it is right. */
   async check(session: DatabaseSession, given?: string): Promise<BackupAccountValidation> {
-    const accounts = (await session.accounts("users")) as unknown as ListedAccount[];
-    const account = accounts.find((one) => accountId(one) === this.id);
-    if (!account) {
+    if (!(await this.find(session))) {
       return {
         valid: false,
         exists: false,
@@ -65,8 +63,7 @@ export class BackupAccount {
         status: { tone: "warn", message: `The account ${this.id} does not exist.` },
       };
     }
-    const held = privilegesOf(account, accounts);
-    const missingGrants = neededPrivileges.filter((one) => !held.has(one));
+    const missingGrants = await this.missingGrants(session);
     const password = given ?? this.password;
     const passwordStatus = await this.passwordStatus(password);
     const passwordStored = passwordStatus.tone === "ok";
@@ -89,14 +86,14 @@ export class BackupAccount {
 
   /** Grants what is missing. */
   async grant(session: DatabaseSession): Promise<BackupAccountValidation> {
-    const accounts = (await session.accounts("users")) as unknown as ListedAccount[];
-    const account = accounts.find((one) => accountId(one) === this.id);
+    const account = await this.find(session);
     if (!account) throw new Error(`The account ${this.id} does not exist.`);
-    const { user, host } = this.name;
-    const held = privilegesOf(account, accounts);
-    const missing = neededPrivileges.filter((one) => !held.has(one));
-    const all = [...account.global_privileges, ...missing];
-    if (missing.length > 0) await session.accounts("setGlobalPrivileges", user, host, all);
+    const missing = await this.missingGrants(session);
+    if (missing.length > 0) {
+      const { user, host } = this.name;
+      const all = [...account.global_privileges, ...missing];
+      await session.accounts("setGlobalPrivileges", user, host, all);
+    }
     return this.check(session);
   }
 
@@ -117,18 +114,38 @@ export class BackupAccount {
     return this.check(session);
   }
 
-  /** Signs in as a backup does. Rejects with the server's reason. */
-  async signIn(password = this.password): Promise<void> {
+  /** Signs in as a backup does, and refuses one that the account may not make. */
+  async requireRights(): Promise<void> {
+    const session = await this.signIn(this.password);
+    try {
+      const missing = await this.missingGrants(session);
+      if (missing.length === 0) return;
+      throw new Error(`The account ${this.id} lacks privileges: ${missing.join(", ")}.`);
+    } finally {
+      await session.close();
+    }
+  }
+
+  private signIn(password: string | undefined): Promise<DatabaseSession> {
     const { options } = this.server;
     const target = { dbType: "Ostra", options: { ...options, user: this.name.user }, password };
-    const session = await DatabaseSession.open(target, this.services.sessions);
-    await session.close();
+    return DatabaseSession.open(target, this.services.sessions);
+  }
+
+  private async find(session: DatabaseSession): Promise<ListedAccount | undefined> {
+    return (await listed(session)).find((one) => accountId(one) === this.id);
+  }
+
+  private async missingGrants(session: DatabaseSession): Promise<string[]> {
+    const all = await listed(session);
+    const held = privilegesOf(this.id, all);
+    return neededPrivileges.filter((one) => !held.has(one));
   }
 
   private async passwordStatus(password: string | undefined): Promise<CheckStatus> {
     if (password === undefined) return { tone: "warn", message: "Password not set." };
     try {
-      await this.signIn(password);
+      await (await this.signIn(password)).close();
       return { tone: "ok", message: "Password valid." };
     } catch (error) {
       const isRefused = error instanceof EngineError && error.code === errorCode.accessDenied;
@@ -163,19 +180,19 @@ export class BackupAccount {
   }
 }
 
+const listed = async (session: DatabaseSession) =>
+  (await session.accounts("users")) as unknown as ListedAccount[];
+
 /** What an account may do everywhere, by itself and through the roles that it uses. */
-function privilegesOf(account: ListedAccount, all: ListedAccount[]): Set<string> {
-  const held = new Set<string>();
-  const seen = new Set<ListedAccount>();
-  const collect = (one: ListedAccount | undefined) => {
-    if (!one || seen.has(one)) return;
-    seen.add(one);
-    for (const privilege of one.global_privileges) held.add(privilege);
-    const roles = one.is_role ? one.roles : one.default_roles;
-    for (const role of roles) collect(all.find((other) => accountId(other) === role));
-  };
-  collect(account);
-  return held;
+function privilegesOf(id: string, all: ListedAccount[], seen = new Set<string>()): Set<string> {
+  const account = all.find((one) => accountId(one) === id);
+  if (!account || seen.has(id)) return new Set();
+  seen.add(id);
+  const roles = account.is_role ? account.roles : account.default_roles;
+  return new Set([
+    ...account.global_privileges,
+    ...roles.flatMap((role) => [...privilegesOf(role, all, seen)]),
+  ]);
 }
 
 function chosenBy(answer: Record<string, unknown>): string {

@@ -30,7 +30,7 @@ export class BackupHome {
   constructor(path: string) {
     this.path = userPath(path.trim()).replace(/(?<=.)[/\\]+$/, "");
     this.history = new History(this.own("history.db"));
-    this.jobs = new Jobs(this.own("jobs"));
+    this.jobs = new Jobs(this.path);
   }
 
   /** Undefined as long as the home is not set up. */

@@ -19,7 +19,7 @@ afterEach(() => rmSync(folder, { recursive: true }));
 
 const save = (settings: Partial<BackupJobSettings>, configPath: string | null = null) => {
   const all = { ...defaults, label: "Daily", destination: join(folder, "data"), ...settings };
-  return home.jobs.save(folder, all, configPath);
+  return home.jobs.save(all, configPath);
 };
 
 it("keeps a job's identity through a new name, and takes no name twice", () => {

@@ -1,7 +1,7 @@
 import { spawnSync } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
-import { basename, dirname, join, resolve } from "node:path";
+import { basename, dirname, join, relative, resolve } from "node:path";
 import type {
   BackupJobSettings,
   BackupMode,
@@ -32,7 +32,11 @@ export function nextRun(job: Job, mode: BackupMode): Date | undefined {
 
 /** The jobs of a backup home, a file each, named after the job. */
 export class Jobs {
-  constructor(private readonly folder: string) {}
+  private readonly folder: string;
+
+  constructor(private readonly home: string) {
+    this.folder = join(home, ownFolder, "jobs");
+  }
 
   list(): Job[] {
     if (!existsSync(this.folder)) return [];
@@ -49,11 +53,11 @@ export class Jobs {
   }
 
   /** Keeps a new job, or changes the one whose file is given. */
-  save(home: string, settings: BackupJobSettings, configPath: string | null): Job {
+  save(settings: BackupJobSettings, configPath: string | null): Job {
     const jobs = this.list();
     const former = configPath === null ? undefined : this.atPath(jobs, configPath);
     const others = jobs.filter((job) => job !== former);
-    const problem = settingsProblem(settings, home) ?? nameProblem(settings.label, others);
+    const problem = settingsProblem(settings, this.home) ?? nameProblem(settings.label, others);
     if (problem) throw new Error(problem);
     const now = Date.now();
     const scheduledFor = (mode: BackupMode) => {
@@ -87,14 +91,17 @@ export class Jobs {
 
   private read(configPath: string): Job {
     try {
-      return { ...JSON.parse(readFileSync(configPath, "utf8")), configPath };
+      const { folder, ...kept } = JSON.parse(readFileSync(configPath, "utf8"));
+      return { ...kept, destination: join(this.home, folder), configPath };
     } catch (error) {
       throw new Error(`The backup job in "${configPath}" cannot be read.`, { cause: error });
     }
   }
 
-  private write({ configPath, ...kept }: Job): void {
-    writeWhole(configPath, JSON.stringify(kept, undefined, 2));
+  /** The home can be moved, so its own path stands in no file. */
+  private write({ configPath, destination, ...kept }: Job): void {
+    const folder = relative(this.home, destination);
+    writeWhole(configPath, JSON.stringify({ ...kept, folder }, undefined, 2));
   }
 
   private atPath(jobs: Job[], configPath: string): Job {

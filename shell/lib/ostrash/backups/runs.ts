@@ -37,7 +37,7 @@ export async function startJob(
   services: AccountServices,
 ): Promise<Run> {
   const server = home.server!;
-  await new BackupAccount(server.account, server, services).signIn();
+  await new BackupAccount(server.account, server, services).requireRights();
   return startRun(installProgram(server.basedir), mode, home.path, job.uuid);
 }
 

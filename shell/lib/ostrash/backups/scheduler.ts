@@ -17,9 +17,10 @@ type SchedulerServices = Omit<AccountServices, "userId">;
  */
 export function startScheduler(homes: KnownHomes, services: SchedulerServices): void {
   const look = async () => {
-    for (const known of homes.list()) {
+    try {
+      for (const known of homes.list()) await startDue(known, services);
+    } catch {
       // A home that cannot be read says so on its page.
-      await startDue(known, services).catch(() => {});
     }
     setTimeout(look, pause.between).unref();
   };

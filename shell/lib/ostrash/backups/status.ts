@@ -75,18 +75,21 @@ export async function statusOf(home: BackupHome | undefined): Promise<BackupStat
   if (!home || !server) return { ...common, ...noSpace, profiles: [], recentActivity: [] };
   const history = home.history.list().filter(({ state }) => state !== "deleting");
   const isWorking = history.some(({ state }) => state === "running") && home.isLocked;
-  const isThere = await existing(home, history);
+  const isThere = await whatIsThere(home, history);
   const recentActivity = history.map((one) => activityOf(one, isWorking, isThere(one)));
   return {
     ...common,
-    ...(await spaceOf(home, history)),
+    ...(await spaceOf(home, history.filter(isThere))),
     profiles: home.jobs.list().map((job) => entryOf(home, server, job, recentActivity)),
     recentActivity,
   };
 }
 
-/** Looks once into each folder that backups lie in, however many there are. */
-async function existing(home: BackupHome, history: readonly Operation[]) {
+/**
+ * Answers whether a backup is still there, with all that it builds upon. It looks once into each folder
+ * that backups lie in, however many there are.
+ */
+async function whatIsThere(home: BackupHome, history: readonly Operation[]) {
   const parentOf = (folder: string) => folder.slice(0, folder.lastIndexOf("/") + 1);
   const parents = new Set(history.map(({ folder = "" }) => parentOf(folder)));
   const found = new Set<string>();
@@ -94,7 +97,12 @@ async function existing(home: BackupHome, history: readonly Operation[]) {
     const names = await readdir(join(home.path, parent)).catch(() => []);
     for (const name of names) found.add(parent + name);
   }
-  return ({ folder }: Operation) => folder === undefined || found.has(folder);
+  const whole = new Set<string>();
+  // The oldest first: a backup builds upon an earlier one.
+  for (const { id, kind, folder = "", subject = "" } of [...history].reverse()) {
+    if (found.has(folder) && (kind === "full" || whole.has(subject))) whole.add(id);
+  }
+  return (one: Operation) => !isBackup(one) || whole.has(one.id);
 }
 
 function activityOf(operation: Operation, isWorking: boolean, isThere: boolean): BackupActivity {
@@ -127,7 +135,12 @@ function outcomeOf(operation: Operation, isWorking: boolean, isThere: boolean): 
   }
   if (state === "failed") return { status: "Failed", detail, tone: "warn" };
   if (state === "stopped") return { status: "Stopped", detail, tone: "warn" };
-  if (!isThere) return { status: "Backup missing", detail: "Its folder is gone.", tone: "warn" };
+  if (!isThere)
+    return {
+      status: "Backup missing",
+      detail: "Its files are gone, or others that it needs.",
+      tone: "warn",
+    };
   return state === "pending"
     ? { status: "apply-log pending", detail, tone: "info" }
     : { status: "Completed OK", detail, tone: "ok" };

@@ -164,17 +164,18 @@ it("stops a restore for whoever asks, and leaves the server as it was", async ()
 });
 
 it("looks after the backup account, and keeps its password out of the home", async () => {
-  await root.execute(`revoke select on *.* from ${account}`);
+  const job = await saveJob();
+  const start = () => run("start_profile_execution", { profile_uuid: job, backup_mode: "full" });
+  await root.execute(`revoke backup_admin on *.* from ${account}`);
+  await expect(start()).rejects.toThrow("lacks privileges: BACKUP_ADMIN");
   expect(await run("validate_backup_ostra_user")).toMatchObject({
     valid: false,
-    missing_grants: ["SELECT"],
+    missing_grants: ["BACKUP_ADMIN"],
     password_stored: true,
   });
   expect(await run("fix_backup_ostra_user")).toMatchObject({ valid: true, missing_grants: [] });
 
   await root.execute(`alter user ${account} identified by 'Geheim-1'`);
-  const job = await saveJob();
-  const start = () => run("start_profile_execution", { profile_uuid: job, backup_mode: "full" });
   await expect(start()).rejects.toMatchObject({ code: 1045 });
   const check = (password: string) => run("validate_backup_ostra_user", { password });
   expect(await check("wrong")).toMatchObject({ valid: false, password_stored: false });

@@ -87,11 +87,16 @@ export const tolm: CommandFamily = {
       fromWire(args.record("profile")) as Record<string, unknown>,
     );
     const configPath = profile.optionalText("configPath") ?? null;
-    home.jobs.save(home.path, jobSettings(profile), configPath);
+    home.jobs.save(jobSettings(profile), configPath);
     return statusOf(home);
   }),
   delete_profile: atHome((home, args) => {
-    home.jobs.remove(args.text("profile_uuid"));
+    const uuid = args.text("profile_uuid");
+    const isRunning = home.history
+      .list()
+      .some(({ state, jobId }) => state === "running" && jobId === uuid);
+    if (isRunning && home.isLocked) throw new Error("The job is running.");
+    home.jobs.remove(uuid);
     return statusOf(home);
   }),
   start_profile_execution: atHome(async (home, args, context) => {

@@ -19,7 +19,8 @@ ostrabackup verify|apply|restore HOME BACKUP [--force]`;
  * is the id under which the home's history has this run.
  */
 export async function runBackupProgram(words: string[]): Promise<void> {
-  process.stdout.on("error", () => {});
+  // A backup goes on when nobody listens any more.
+  for (const output of [process.stdout, process.stderr]) output.on("error", () => {});
   const [kind, path, subject] = words.filter((word) => !word.startsWith("--"));
   const stopping = new AbortController();
   const stop = () => stopping.abort();

@@ -8,7 +8,7 @@ import { scopeText, tableFilter } from "../job-texts";
 import type { Job } from "../jobs";
 import { secondsText, sizeText } from "../texts";
 import type { CompressionMethod } from "./compression";
-import { readManifest, writeManifest } from "./manifest";
+import { chainOf, readManifest, writeManifest } from "./manifest";
 import { type SnapshotFile, takeSnapshot } from "./snapshot";
 import { knownSums, type StoredFile, storeFile } from "./stored-files";
 import { keepTables, problemsIn, tablesIn } from "./tables";
@@ -19,13 +19,17 @@ export function baseFor(home: BackupHome, job: Job): Operation {
   const onFull = job.incrementalBase === "history:last_full_backup";
   const base = home.history
     .list()
-    .filter((one) => isUsable(one) && one.jobId === job.uuid && existsSync(home.folderOf(one)))
+    .filter((one) => isUsable(one) && one.jobId === job.uuid && isWhole(home, one))
     .find(({ kind }) => kind === "full" || !onFull);
   if (base) return base;
   throw new Error(
     `"${job.label}" has no full backup yet that an incremental one could build upon.`,
   );
 }
+
+/** Whether a backup is still there with all that it builds upon. */
+const isWhole = (home: BackupHome, backup: Operation) =>
+  chainOf(home, backup).every((one) => existsSync(home.folderOf(one)));
 
 /** Makes the folder of a new backup, named after its time. */
 export function newFolder({ destination }: Job, startedAt: number): string {
@@ -54,6 +58,7 @@ export async function makeBackup(work: Work, job: Job, mode: BackupMode): Promis
     (name) => `"${name}" had an open transaction. Its changes are not part of the backup.`,
   );
   const files: StoredFile[] = [];
+  let isSound = true;
   try {
     for (const source of snapshot.files) {
       signal.throwIfAborted();
@@ -81,8 +86,7 @@ export async function makeBackup(work: Work, job: Job, mode: BackupMode): Promis
     files,
     warnings,
   });
-  const isChecked = job.applyLog && warnings.every((one) => !one.includes("damaged"));
-  operation.state = isChecked ? "done" : "pending";
+  operation.state = job.applyLog && isSound ? "done" : "pending";
   operation.size = await sizeOf(folder);
   const schemas = files.filter(({ schema }) => schema !== undefined).length;
   operation.detail = `${schemas} ${schemas === 1 ? "schema" : "schemas"}`;
@@ -104,7 +108,10 @@ export async function makeBackup(work: Work, job: Job, mode: BackupMode): Promis
     const title = schema ? `Schema "${schema.name}"` : "Accounts and settings";
     if (job.applyLog) {
       const problems = problemsIn(temporary);
-      if (problems.length > 0) warnings.push(`${title} is damaged: ${problems[0]}`);
+      if (problems.length > 0) {
+        isSound = false;
+        warnings.push(`${title} is damaged: ${problems[0]}`);
+      }
     }
     const byLogOnly = mode === "incremental" && job.incrementalWithRedoLogOnly;
     const method =

@@ -45,7 +45,7 @@ afterEach(() => {
 
 function saveJob(settings: Partial<BackupJobSettings> = {}, label = "Daily"): string {
   const all = { ...defaults, destination: join(folder, "data"), label, ...settings };
-  return home.jobs.save(folder, all, null).uuid;
+  return home.jobs.save(all, null).uuid;
 }
 
 /** Starts the program and resolves when its work has begun, or when it has ended. */
@@ -110,7 +110,7 @@ it("puts a server together from backups that were stored in different ways", asy
     fill(from);
     const { configPath } = home.jobs.find(job);
     const changed = { ...defaults, ...plain, destination: join(folder, "data"), ...settings };
-    home.jobs.save(folder, { ...changed, label: "Daily" }, configPath);
+    home.jobs.save({ ...changed, label: "Daily" }, configPath);
     backups.push({ backup: await run(["incremental", job]), content: all() });
   }
   expect(backups.map(({ backup }) => backup.status)).toEqual(Array(3).fill("apply-log pending"));

@@ -23,6 +23,9 @@ export function clearStaging(folder: string): void {
 
 const isData = (name: string) => /\.db(-wal|-shm|-journal)?$/.test(name);
 
+/** Files of schemas are named after them, with a number. */
+const schemaEnding = /-[0-9a-f]{8}\.db$/;
+
 /** Why a backup cannot be restored now: the server runs, or has data that nobody wants to lose. */
 export function restoreProblem(
   home: BackupHome,
@@ -66,8 +69,9 @@ export async function restoreBackup(work: Work, backup: Operation): Promise<void
     await replace(folder, staging);
     isRestored = true;
     for (const name of replaced) {
-      for (const ending of ["", "-wal", "-shm"])
-        rmSync(join(folder, name + ending), { force: true });
+      for (const file of [name, `${name}-wal`, `${name}-shm`]) {
+        rmSync(join(folder, file), { force: true });
+      }
     }
   } finally {
     clearStaging(folder);
@@ -97,9 +101,7 @@ async function prepareServer(
     const rename = database.prepare("UPDATE schemas SET file = ? WHERE file = ?");
     for (const [old, name] of names) rename.run(name, old);
   });
-  return readdirSync(home.server!.datadir).filter(
-    (name) => name.endsWith(".db") && name !== serverFile,
-  );
+  return readdirSync(home.server!.datadir).filter((name) => schemaEnding.test(name));
 }
 
 /** Copies the server as it is, and gives the backup's tables their old rows. */
@@ -154,7 +156,7 @@ async function prepareTables(
 
 /** Schemas get new files, so that the old ones stay as they are until the last step. */
 function newName(old: string): string {
-  return old.replace(/(-[0-9a-f]{8})?\.db$/, `-${randomBytes(4).toString("hex")}.db`);
+  return old.replace(schemaEnding, `-${randomBytes(4).toString("hex")}.db`);
 }
 
 function inServerFile(staging: string, change: (database: Database.Database) => void): void {
