@@ -29,7 +29,9 @@ export function sdkRuntime(form: SdkForm): string {
 /** A file that is exported as it is. */
 export function sdkFile(name: string): string {
   if (!sdkFiles.includes(name)) throw new Error(`There is no file "${name}" in the SDK.`);
-  return readFileSync(join(folder, name), "utf8");
+  // All that it needs of the others stands in the one file that goes with it.
+  const text = readFileSync(join(folder, name), "utf8");
+  return text.replaceAll(/from "\.\/\w+"/g, 'from "./KaloBaseClasses"');
 }
 
 const sdkFiles = ["kalo-base-app.tsx"];

@@ -310,3 +310,27 @@ it("serves the files of a folder, without the ignored ones", async () => {
   expect((await get("/a/data.json"))[2]).toBe("[1]");
   expect((await get("/.git/config"))[0]).toBe(404);
 });
+
+it("signs users of web apps in with a form, and sends the token to known addresses alone", async () => {
+  const submit = (password: string, target: string) =>
+    fetch(
+      `${url}/authentication/login?app=KALO&onCompletionRedirect=${encodeURIComponent(target)}`,
+      {
+        method: "POST",
+        redirect: "manual",
+        body: new URLSearchParams({ username: "eve", password }),
+      },
+    );
+  const back = "http://localhost:3000/app?authApp=KALO";
+  const right = await submit("Käse 7", back);
+  const location = new URL(right.headers.get("location") ?? "");
+  const accessToken = location.searchParams.get("accessToken") ?? "";
+  expect([right.status, location.origin]).toEqual([303, "http://localhost:3000"]);
+  const status = await fetch(`${url}/authentication/status`, {
+    headers: { authorization: `Bearer ${accessToken}` },
+  });
+  expect(await status.json()).toMatchObject({ status: "authorized" });
+  const wrong = await submit("Käse 8", back);
+  expect([wrong.status, await wrong.text()]).toEqual([401, expect.stringContaining("is wrong.")]);
+  expect((await submit("Käse 7", "https://example.org/")).status).toBe(403);
+});

@@ -5,6 +5,7 @@ import {
   type SessionTarget,
 } from "../../sessions/database-session";
 import type { MetadataRow, RestMetadata } from "../metadata/metadata";
+import { isPassword, type StoredPassword } from "../stored-password";
 import type { Catalog, ServedService } from "./catalog";
 import { Refusal } from "./refusal";
 
@@ -70,6 +71,28 @@ export class Logins {
     return this.signInAtServer(body, app, service, metadata, services);
   }
 
+  /** For the form of the service itself, which sends the password. */
+  async signIn(
+    { password, username }: Record<string, unknown>,
+    app: MetadataRow,
+    service: ServedService,
+    catalog: Catalog,
+    metadata: RestMetadata,
+    services: LoginServices,
+  ): Promise<{ accessToken: string }> {
+    if (app.auth_vendor_id === serverVendor) {
+      return this.signInAtServer({ password, username }, app, service, metadata, services);
+    }
+    const user = catalog.users.find(
+      (one) => one.auth_app_id === app.id && one.name === username && one.login_permitted,
+    );
+    const stored = user as unknown as StoredPassword | undefined;
+    if (!user || !stored?.stored_key || !(await isPassword(String(password), stored))) {
+      throw refused();
+    }
+    return this.admit({ userId: user.id, serviceId: service.row.id });
+  }
+
   logout(token: string | undefined): void {
     if (token !== undefined) this.tokens.delete(token);
   }
@@ -126,7 +149,7 @@ export class Logins {
     { row }: ServedService,
     metadata: RestMetadata,
     { sessions, target }: LoginServices,
-  ): Promise<object> {
+  ): Promise<{ accessToken: string }> {
     if (typeof username !== "string" || typeof password !== "string") throw refused();
     const options = { ...target.options, user: username };
     const session = await DatabaseSession.open({ ...target, options, password }, sessions).catch(
@@ -150,7 +173,7 @@ export class Logins {
     return this.admit({ userId, serviceId: row.id });
   }
 
-  private admit(login: Login): object {
+  private admit(login: Login): { accessToken: string } {
     const accessToken = randomBytes(32).toString("base64url");
     this.tokens.set(accessToken, login);
     return { accessToken };

@@ -20,6 +20,7 @@ import {
 } from "./catalog";
 import { contentAt } from "./content";
 import { jsonText, withoutNullMarks } from "./json-text";
+import { completedPage, completionAddress, loginPage } from "./login-page";
 import { Logins } from "./logins";
 import { answerObject } from "./object-requests";
 import { answerHeaders, checkHost, checkOrigin } from "./origins";
@@ -45,7 +46,8 @@ export interface HttpServices {
 }
 
 /** An answer: a text in JSON, or something else with its type. */
-type Answer = string | { type: string; content: Buffer };
+type Answer =
+  string | { type: string; content: Buffer; status?: number; headers?: Record<string, string> };
 
 /**
  * Serves what is published, on this machine alone. It starts when somebody is told the address of a
@@ -91,13 +93,15 @@ export class RestHttp {
 
   private async serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     let options: Record<string, unknown> = {};
-    const send = (status: number, answer: Answer) => {
-      const { content, type } =
-        typeof answer === "string"
-          ? { type: "application/json; charset=utf-8", content: answer }
-          : answer;
-      const headers = { ...answerHeaders(request, options), "Content-Type": type };
-      response.writeHead(status, headers).end(content);
+    const send = (usualStatus: number, answer: Answer) => {
+      const text = { type: "application/json; charset=utf-8", content: answer };
+      const { content, headers, status, type } = {
+        status: usualStatus,
+        headers: {},
+        ...(typeof answer === "string" ? text : answer),
+      };
+      const all = { ...answerHeaders(request, options), "Content-Type": type, ...headers };
+      response.writeHead(status, all).end(content);
     };
     try {
       checkHost(request);
@@ -112,7 +116,12 @@ export class RestHttp {
       const body = await readBody(request);
       const path = pathname.slice(service.path.length);
       const token = request.headers.authorization?.replace(/^Bearer /, "");
-      const asked = { method: request.method ?? "GET", path, query: searchParams, body, token };
+      const isForm = isFormRequest(request);
+      const asked = {
+        ...{ body, isForm, path, token },
+        method: request.method ?? "GET",
+        query: searchParams,
+      };
       send(200, await this.answer(asked, service, catalog));
     } catch (error) {
       const { message, status } = refusalOf(error);
@@ -167,10 +176,16 @@ export class RestHttp {
 
   private async authenticate(
     step: string,
-    { body, method, token }: Asked,
+    { body, isForm, method, query, token }: Asked,
     service: ServedService,
     catalog: Catalog,
-  ): Promise<string> {
+  ): Promise<Answer> {
+    if (method === "GET" && step === "/completed") return completedPage();
+    if (method === "GET" && step === "/login") {
+      // Whoever would be refused afterwards need not type a password.
+      completionAddress(service, query);
+      return loginPage();
+    }
     if (method === "GET" && step === "/status") {
       const user = this.logins.userOf(token, service, catalog);
       return JSON.stringify(
@@ -186,6 +201,9 @@ export class RestHttp {
           vendorId: `0x${Buffer.from(String(vendor), "base64").toString("hex")}`,
         })),
       );
+    }
+    if (method === "POST" && step === "/login" && isForm) {
+      return this.signInByForm(body as Record<string, string>, query, service, catalog);
     }
     if (method === "POST" && step === "/login") {
       const login = (body ?? {}) as Record<string, unknown>;
@@ -204,6 +222,31 @@ export class RestHttp {
       return "{}";
     }
     throw notFound();
+  }
+
+  private async signInByForm(
+    form: Record<string, string>,
+    query: URLSearchParams,
+    service: ServedService,
+    catalog: Catalog,
+  ): Promise<Answer> {
+    const app = service.apps.find(({ name }) => name === query.get("app"));
+    if (!app) return loginPage("This service has no such authentication app.");
+    try {
+      const { accessToken } = await this.work((session) =>
+        this.logins.signIn(form, app, service, catalog, new RestMetadata(session), {
+          sessions: this.services.sessions,
+          target: this.target,
+        }),
+      );
+      const address = completionAddress(service, query, accessToken);
+      const completed = `http://localhost:${this.port}${service.path}${service.authPath}/completed`;
+      const location = address ?? `${completed}?login=success&onCompletionClose=manual`;
+      return { status: 303, type: "text/plain", content: Buffer.of(), headers: { location } };
+    } catch (error) {
+      if (error instanceof Refusal && error.status === 401) return loginPage(error.message);
+      throw error;
+    }
   }
 
   private async callRoutine(
@@ -261,6 +304,8 @@ interface Asked {
   path: string;
   query: URLSearchParams;
   body: unknown;
+  /** Sent by a form of a page, not by a program. */
+  isForm: boolean;
   token?: string;
 }
 
@@ -283,6 +328,9 @@ function metadataAt(path: string, { objects, row, schemas }: ServedService): str
   return JSON.stringify(found.metadata ?? {});
 }
 
+const isFormRequest = ({ headers }: IncomingMessage) =>
+  headers["content-type"]?.startsWith("application/x-www-form-urlencoded") ?? false;
+
 async function readBody(request: IncomingMessage): Promise<unknown> {
   const pieces: Buffer[] = [];
   let length = 0;
@@ -292,6 +340,9 @@ async function readBody(request: IncomingMessage): Promise<unknown> {
     pieces.push(piece);
   }
   if (length === 0) return undefined;
+  if (isFormRequest(request)) {
+    return Object.fromEntries(new URLSearchParams(Buffer.concat(pieces).toString()));
+  }
   try {
     return parseWithLongNumbers(Buffer.concat(pieces).toString());
   } catch {

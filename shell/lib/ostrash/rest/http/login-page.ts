@@ -1,0 +1,47 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import type { ServedService } from "./catalog";
+import { isAllowed } from "./origins";
+import { Refusal } from "./refusal";
+
+const folder = join(import.meta.dirname, "..", "plugins", "kalo_plugin", "internal");
+
+const html = (text: string, status = 200) => ({
+  status,
+  type: "text/html; charset=utf-8",
+  content: Buffer.from(text),
+});
+
+/** The form for web apps that leave the login to the service. */
+export function loginPage(problem = "") {
+  const text = readFileSync(join(folder, "login.html"), "utf8");
+  const escaped = problem.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
+  return html(
+    text.replace("<!-- problem -->", () => escaped),
+    problem ? 401 : 200,
+  );
+}
+
+export function completedPage() {
+  return html(readFileSync(join(folder, "completed.html"), "utf8"));
+}
+
+/** Where a login leads to. A token goes only to addresses that the service knows. */
+export function completionAddress(
+  { options, row }: ServedService,
+  query: URLSearchParams,
+  accessToken?: string,
+): string | undefined {
+  const wanted = query.get("onCompletionRedirect") ?? row.auth_completed_url;
+  if (!wanted) return undefined;
+  const pattern = row.auth_completed_url_validation;
+  const isKnown =
+    URL.canParse(String(wanted)) &&
+    (pattern
+      ? new RegExp(`^(?:${pattern})$`).test(String(wanted))
+      : isAllowed(new URL(String(wanted)).origin, options));
+  if (!isKnown) throw new Refusal(403, "This service does not send logins to that address.");
+  const address = new URL(String(wanted));
+  if (accessToken !== undefined) address.searchParams.set("accessToken", accessToken);
+  return address.href;
+}
