@@ -45,7 +45,7 @@ const maxStackTraceLines = 50;
  * lines read "file:line:column-column" or "file:line-line:column-column"; others, like those of the
  * server's own modules, stay as they are. The range is that of the last line moved.
  */
-export function shiftStackTrace(
+export function shiftQELStacktraceLineNumbers(
   trace: string | undefined | null,
   lineOffset: number,
 ): { message: string; range?: TextRange } | undefined {

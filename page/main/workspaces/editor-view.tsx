@@ -49,6 +49,7 @@ export class EditorView extends Component<EditorViewProperties> {
         scrollbar={scrollbar}
         canClose={mayLeave}
         onScriptExecution={runner.run}
+        onExplainError={runner.explainError}
         onModelChange={noteChange}
         onSave={document.save}
         resultHandlers={resultHandlers}

@@ -12,6 +12,7 @@ import type { ScriptExecutionOptions } from "../../editor/block-runs";
 import type { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
 import { askLanguageWorker } from "../../editor/services/worker-requests";
 import type { ResultSet } from "../../results/result-set";
+import { isJavascriptCreateStmt } from "../running/routine-errors";
 import { addDetails, columnsOfTable, findTable } from "./column-details";
 import { reasonAgainstOffload } from "./engine-trace";
 import { notOffloaded, type StatementError, sessionLost, statementError } from "./error-texts";
@@ -56,6 +57,10 @@ export interface ExecutionSummary {
   errorCount: number;
   /** In milliseconds since 1970. */
   startTime: number;
+  /** The last one. */
+  failure?: { sql: string; message: string };
+  /** The last statement reached that creates a routine in another language. */
+  routine?: string;
 }
 
 /** What a statement does to the session beyond its own result. */
@@ -89,17 +94,22 @@ export class SqlQueryExecutor {
     block.clearExecutionErrors();
     await block.clearResult();
     let errorCount = 0;
+    let failure: ExecutionSummary["failure"];
+    let routine: string | undefined;
     for (const { index, line, text } of statements) {
+      if (isJavascriptCreateStmt(text)) routine = text;
       try {
         await this.executeQuery(block, { sql: text, index, line, options, pageSize }, signal);
       } catch (error) {
         errorCount++;
+        failure = { sql: text, message: errorText(error) };
         if (!signal.aborted && !options.sourceText) block.markExecutionError(index);
         const isLost = statementError(error, line).code === sessionLost;
         if (stopOnErrors || signal.aborted || isLost || !this.connection.backend.hasSession) break;
       }
     }
-    return { statementCount: isSingle ? 0 : statements.length, errorCount, startTime };
+    const statementCount = isSingle ? 0 : statements.length;
+    return { statementCount, errorCount, startTime, failure, routine };
   }
 
   /** Runs the statement of a result again, for another page of its rows or the same. */

@@ -9,6 +9,12 @@ import { type ExecutionOptions, SqlQueryExecutor } from "../executor/sql-query-e
 import { ScriptRun } from "../scripts/script-run";
 import type { RecalledCode } from "./command-history";
 import { runNlQuery } from "./nl-query";
+import {
+  explainError,
+  isJavascriptCreateStmt,
+  resetRoutineOutput,
+  showRoutineOutput,
+} from "./routine-errors";
 import { confirmExplainAnalyze } from "./run-questions";
 import { summaryLine } from "./summary-line";
 
@@ -69,6 +75,15 @@ export class BlockRunner {
     block.executionEnded();
     this.owner.changed();
   }
+
+  /** Tells more of why a routine has failed. */
+  readonly explainError = async (block: ExecutionContext): Promise<void> => {
+    const { connection, work } = this.owner.page;
+    if (!(block instanceof SQLExecutionContext) || !block.getRuntimeErrorData()) return;
+    await this.follow(block, async (signal) => {
+      await work.inTurn(() => explainError(block, connection), signal);
+    });
+  };
 
   /** Ends the run of a block, or all when that one rests. */
   stop(block?: ExecutionContext): void {
@@ -139,11 +154,23 @@ export class BlockRunner {
     signal: AbortSignal,
   ): Promise<void> {
     const { executor } = this;
+    const { connection, work } = this.owner.page;
+    const { qelAvailable, version = 0 } = connection.details;
+    const isForRoutines = options.is3rdLanguage || isJavascriptCreateStmt(block.code);
     const stopOnErrors = Settings.get("editor.stopOnErrors", true);
     const settings = { pageSize: resultPageSize(), stopOnErrors };
-    const summary = await this.owner.page.work.inTurn(async () => {
-      if (!options.visualExplain) return executor.runSQLCode(block, options, settings, signal);
-      await executor.runVisualExplain(block, options, signal);
+    const summary = await work.inTurn(async () => {
+      if (options.visualExplain) {
+        await executor.runVisualExplain(block, options, signal);
+        return undefined;
+      }
+      if (!qelAvailable || !isForRoutines) {
+        return executor.runSQLCode(block, options, settings, signal);
+      }
+      await resetRoutineOutput(connection.backend, version);
+      const outcome = await executor.runSQLCode(block, options, settings, signal);
+      await showRoutineOutput(block, connection, outcome);
+      return outcome;
     }, signal);
     if (!summary || this.owner.remember || signal.aborted) return;
     const line = summaryLine(summary);
