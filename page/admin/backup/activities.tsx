@@ -83,13 +83,14 @@ const columns: ColumnDefinition[] = [
   {
     title: "Type",
     field: "backupType",
-    width: 108,
+    width: 164,
     formatter: (cell) => cellElement("ellipsis", activityOf(cell).backupType || "--"),
   },
   {
     title: "Profile",
     field: "profile",
     minWidth: 84,
+    widthGrow: 1,
     formatter: (cell) => {
       const { profile, title } = activityOf(cell);
       return cellElement("ellipsis", profile || title);
@@ -98,12 +99,15 @@ const columns: ColumnDefinition[] = [
   {
     title: "Status",
     field: "status",
-    width: 176,
+    minWidth: 150,
+    widthGrow: 2,
     formatter: (cell) => {
       const { detail, status, tone = "" } = activityOf(cell);
       const [shade, icon] = tones[tone] ?? ["neutral", IconGlyph.Info];
       const more = status && detail !== status ? detail : undefined;
-      return twoLines(pill(status || detail || "", shade, icon), more);
+      const element = twoLines(pill(status || detail, shade, icon), more);
+      if (more) element.dataset.tooltip = more;
+      return element;
     },
   },
   {

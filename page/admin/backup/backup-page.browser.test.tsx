@@ -245,11 +245,21 @@ it("restores without a server, cannot be closed meanwhile, and goes on after an 
   expect(new Set(restores.map(([, , , operation]) => operation)).size).toBe(2);
 });
 
+it("leads to the backups of a server that has gone down since", async () => {
+  delete answers.getSetupState;
+  await show();
+  await expect.element(page.getByText("No getSetupState.")).toBeVisible();
+  await rowOf("18 MB").click({ button: "right" });
+  await expect
+    .element(page.getByRole("menuitem", { name: "Restore Backup..." }))
+    .not.toHaveAttribute("aria-disabled", "true");
+});
+
 it.each([
   ["a server elsewhere", { details: { useSSH: true } }, /Current connection target: SSH tunnel/],
   ["a home that cannot be read", {}, "No getSetupState."],
 ])("tells about %s", async (_, more, text) => {
-  delete answers.getSetupState;
+  answers = {};
   await show(more);
   await expect.element(page.getByText(text)).toBeVisible();
 });

@@ -253,7 +253,11 @@ export class RavelinBackupPage extends Component<
         throw new Error("Open a Ostra connection before configuring Ravelin Backup.");
       }
     } catch (error) {
-      if (!signal.aborted) this.setState({ loadError: errorText(error) });
+      // A restore needs a server that is down, and so does the way to it.
+      const status = await ShellInterface.tolm.getStatus(home).catch(() => undefined);
+      if (signal.aborted) return;
+      if (status?.configured) this.takeStatus(status);
+      this.setState({ loadError: errorText(error) });
     } finally {
       if (!signal.aborted) this.setState({ isLoading: false });
     }

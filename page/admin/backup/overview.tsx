@@ -153,14 +153,14 @@ export class BackupOverview
     );
   }
 
-  /** A server that is down doesn't keep anybody from its backups. */
   get mayChangeBackups(): boolean {
-    const { isOffline, moduleSessionId, restore } = this.props;
-    return (
-      (isOffline || moduleSessionId !== undefined) &&
-      !this.operations.isBusy("activity") &&
-      !restore?.isUnderWay
-    );
+    return this.mayRestore && !this.props.restore?.isUnderWay;
+  }
+
+  /** A server that is down doesn't keep anybody from its backups. */
+  private get mayRestore(): boolean {
+    const { isOffline, moduleSessionId } = this.props;
+    return (isOffline || moduleSessionId !== undefined) && !this.operations.isBusy("activity");
   }
 
   private get canReachServer(): boolean {
@@ -352,7 +352,7 @@ export class BackupOverview
           <BackupRestoreFlow
             run={restore}
             datadir={serverInfo.datadir}
-            disabled={!this.mayChangeBackups}
+            disabled={!this.mayRestore}
             onClose={() => onRestore(undefined)}
           />
         )}
