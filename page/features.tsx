@@ -5,6 +5,7 @@ import { communicationDebugger } from "./main/debugger";
 import type { Feature } from "./main/feature";
 import { MainModule } from "./main/index";
 import { sideBar } from "./main/side-bar";
+import { rest } from "./rest";
 
 /** Everything the main window can show. The code of a document comes with the first of its kind. */
 export const features: readonly Feature[] = [
@@ -12,6 +13,7 @@ export const features: readonly Feature[] = [
   admin,
   communicationDebugger,
   designers,
+  rest,
   {
     documents: [
       {

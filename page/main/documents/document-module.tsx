@@ -81,6 +81,11 @@ export class DocumentModule extends Component<
 
   override componentDidMount(): void {
     const { connectionsDataModel } = this.models;
+    for (const { branches = {} } of this.props.features) {
+      for (const [type, load] of Object.entries(branches)) {
+        connectionsDataModel.loaders.set(Number(type), load);
+      }
+    }
     let isReady = false;
     window.addEventListener("resize", this.handleResize);
     this.lifetime.own(

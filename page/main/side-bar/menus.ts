@@ -5,9 +5,10 @@ import { isDesktopHost } from "../../base";
 import { Assets, IconGlyph } from "../../controls";
 import type { CdmEntry, TreeCommands } from "../connections/tree/cdm-entry";
 import type { MemberGroup } from "../connections/tree/schema-objects";
+import { restMenus } from "./rest-menus";
 
 /** An entry of a menu by the id of its command, which may come from any feature. */
-type MenuLine =
+export type MenuLine =
   "-" | readonly [title: string, id: string, icon?: string | IconGlyph] | SubMenuLines;
 
 interface SubMenuLines {
@@ -179,6 +180,7 @@ const menus: Partial<Record<CdmEntityType, (entry: CdmEntry) => readonly MenuLin
   [CdmEntityType.Index]: () => copyGroup,
   [CdmEntityType.Trigger]: () => copyGroup,
   [CdmEntityType.ForeignKey]: () => copyGroup,
+  ...restMenus,
   [CdmEntityType.SchemaGroup]: (entry) => groupMenus[(entry as MemberGroup).subType] ?? [],
 };
 

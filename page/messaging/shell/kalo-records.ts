@@ -124,6 +124,12 @@ export interface KaloDbObject {
   options?: FreeRecord;
   metadata?: FreeRecord;
   objects?: KaloObject[];
+  /** Of the service that offers it. */
+  serviceId?: string;
+  hostCtx?: string;
+  schemaRequestPath?: string;
+  crudOperations?: string[];
+  rowUserOwnershipEnforced?: number;
 }
 
 export interface KaloObject {

@@ -19,7 +19,7 @@ export class KaloRootEntry implements CdmEntry {
   constructor(
     readonly parent: ConnectionEntry,
     readonly requiredRouterVersion: string,
-    readonly serviceEnabled: boolean,
+    public serviceEnabled: boolean,
     readonly showUpdateAvailable: boolean,
   ) {}
 

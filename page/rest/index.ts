@@ -1,0 +1,12 @@
+/** REST services of a server: their tree, their dialogs, and code that uses them. */
+
+import { CdmEntityType } from "../app/entries/entity-types";
+import type { KaloRootEntry } from "../main/connections/tree/rest-service";
+import type { Feature } from "../main/feature";
+import { kaloCommands } from "./tree/commands";
+import { updateKaloRoot } from "./tree/loaders";
+
+export const rest: Feature = {
+  commands: kaloCommands,
+  branches: { [CdmEntityType.KaloRoot]: (entry) => updateKaloRoot(entry as KaloRootEntry) },
+};
