@@ -14,9 +14,13 @@ import { loadForSearch } from "./search-loading";
 /** The schemas of the connection on the screen, with all that is in them. */
 export function SchemasSection(properties: SectionProperties): ReactNode {
   const { page } = properties;
+  // Consoles have a connection of their own, which shows none.
+  if (!page) return <Accordion.Item caption={noSchemas} />;
   // What was looked for in one connection says nothing in another.
-  return page && <Schemas key={page.entry.id} {...properties} connection={page.connection} />;
+  return <Schemas key={page.entry.id} {...properties} connection={page.connection} />;
 }
+
+const noSchemas = "no schemas available";
 
 function Schemas({
   commands,
@@ -45,7 +49,7 @@ function Schemas({
   return (
     <>
       {(found ?? schemas).length === 0 ? (
-        <Accordion.Item caption={found ? "<no matching schemas>" : "no schemas available"} />
+        <Accordion.Item caption={found ? "<no matching schemas>" : noSchemas} />
       ) : (
         <ModelTree<CdmEntry>
           className="schemasSectionTree"

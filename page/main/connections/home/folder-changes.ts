@@ -31,9 +31,10 @@ async function promptForFolderName(
 /** Answers the new folder, or nothing when the user gave up or it could not be made. */
 export async function createFolder(
   parent: ConnectionGroupEntry,
+  title = "Create New Folder",
+  prompt = "Enter the name of the new folder.",
 ): Promise<ConnectionGroupEntry | undefined> {
-  const prompt = "Enter the name of the new folder.";
-  const name = await promptForFolderName(parent, "Create New Folder", prompt);
+  const name = await promptForFolderName(parent, title, prompt);
   if (name === undefined) return undefined;
   try {
     const { currentProfileId } = webSession;

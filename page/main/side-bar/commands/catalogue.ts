@@ -84,7 +84,8 @@ export const catalogueCommands: readonly TreeCommand<CdmEntry>[] = [
     id: "vyr.addSubFolder",
     title: "Add Subfolder",
     run: async (entry) => {
-      await createFolder(entry as ConnectionGroupEntry);
+      const prompt = "Enter the name of the new folder:";
+      await createFolder(entry as ConnectionGroupEntry, "Add Subfolder", prompt);
       return undefined;
     },
   },
