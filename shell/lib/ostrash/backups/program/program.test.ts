@@ -133,6 +133,13 @@ it("finds damage, and leaves the server as it is then", async () => {
   client.run("update customers set city = 'Here'");
   expect(await restore(backup)).toMatchObject({ detail: expect.stringContaining(refusal) });
   expect(client.value("select count(distinct city) from customers")).toBe(1);
+
+  const { profileId } = await run(["incremental", backup.profileId]);
+  rmSync(path, { recursive: true });
+  const { recentActivity } = await statusOf(home);
+  const backups = recentActivity.filter(({ isBackup }) => isBackup);
+  expect(backups.map(({ status }) => status)).toEqual(["Backup missing", "Backup missing"]);
+  expect((await run(["incremental", profileId])).refusal).toContain("no full backup yet");
 });
 
 it("copies all schemas as they are at one moment, whatever is written meanwhile", async () => {

@@ -30,11 +30,14 @@ export interface Snapshot {
   close(): void;
 }
 
-/** How long to wait for others' transactions. */
-const patience = 5000;
+/**
+ * Milliseconds after which others' transactions are waited for while their schemas are held, then those
+ * that stay open are passed over, and at last nothing is done.
+ */
+const patience = { polite: 500, firm: 5000, all: 60_000 };
 
-/** A transaction that commits in these milliseconds counts as one that was about to. */
-const commitTime = 200;
+/** How long to wait for another transaction then. */
+const waitForLock = 200;
 
 const pagesAtATime = 2000;
 
@@ -43,23 +46,32 @@ const pagesAtATime = 2000;
  * nobody can write; with `locked` nobody can until the snapshot is closed.
  */
 export async function takeSnapshot(folder: string, locked: boolean): Promise<Snapshot> {
-  const end = Date.now() + patience;
-  for (;;) {
-    const snapshot = await attempt(folder, locked, Date.now() > end);
+  const start = Date.now();
+  let calm = 200;
+  for (let waited = 0; waited < patience.all; waited = Date.now() - start) {
+    const isFirm = waited > patience.polite && waited < patience.firm;
+    const passesOver = waited > patience.firm ? calm : undefined;
+    const snapshot = await attempt(folder, locked, isFirm ? waitForLock : 0, passesOver);
     if (snapshot) return snapshot;
+    if (passesOver) calm /= 2;
     await pause(20);
   }
+  throw new Error("The server writes without a pause. Try again when it is less busy.");
 }
 
-/** Answers nothing when somebody writes, unless `withOpen` allows for transactions that stay open. */
+/**
+ * Answers nothing when somebody writes. With `calm` it is enough that nobody commits for so many
+ * milliseconds: whoever writes to several schemas commits them one after the other.
+ */
 async function attempt(
   folder: string,
   locked: boolean,
-  withOpen: boolean,
+  timeout: number,
+  calm: number | undefined,
 ): Promise<Snapshot | undefined> {
   const all: Database.Database[] = [];
   const open = (name: string) => {
-    const database = new Database(join(folder, name), { timeout: 0, fileMustExist: true });
+    const database = new Database(join(folder, name), { timeout, fileMustExist: true });
     all.push(database);
     return database;
   };
@@ -81,12 +93,11 @@ async function attempt(
     ];
     const writers = [server, ...parts.slice(1).map(({ name }) => open(name))];
     const busy = writers.filter((writer) => writer !== server && !holdsOff(writer));
-    if (busy.length > 0 && !withOpen) return void close();
+    if (busy.length > 0 && calm === undefined) return void close();
     const before = busy.map(versionOf);
     const files = parts.map((part) => ({ ...part, copy: copier(beginReading(open(part.name))) }));
     if (busy.length > 0) {
-      // Whoever writes to several schemas commits them one after the other.
-      await pause(commitTime);
+      if (calm && calm > 1) await pause(calm);
       if (busy.some((writer, index) => versionOf(writer) !== before[index])) return void close();
     }
     if (!locked) {
