@@ -78,7 +78,12 @@ test("A click counts although the model changes while the button is down", async
   await expect.poll(() => name.isConnected).toBe(false);
 });
 
-test("A branch that loads leaves the rows of all others as they are", async () => {
+test("A branch that loads leaves the rows of all others as they are, and closes when told to", async () => {
+  let changed = () => {};
+  const subscribe = (listener: () => void) => {
+    changed = listener;
+    return () => {};
+  };
   const branch = (name: string) => ({
     id: name,
     caption: name,
@@ -96,7 +101,7 @@ test("A branch that loads leaves the rows of all others as they are", async () =
   const { getByText } = await render(
     <div style={{ width: 200, height: 300 }}>
       <ModelTree
-        model={model}
+        model={{ subscribe } as unknown as DataModel<TreeNode>}
         roots={() => branches as unknown as TreeNode[]}
         lookOf={() => ({ icon: IconGlyph.Table })}
       />
@@ -109,4 +114,8 @@ test("A branch that loads leaves the rows of all others as they are", async () =
 
   await expect.poll(() => getByText("orders").elements().length).toBe(2);
   expect(inner.isConnected).toBe(true);
+
+  for (const { state } of branches) state.expanded = false;
+  changed();
+  await expect.poll(() => getByText("orders").elements().length).toBe(0);
 });
