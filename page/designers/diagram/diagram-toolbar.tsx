@@ -35,62 +35,79 @@ interface DiagramToolbarProperties extends ComponentProperties {
   onAction?(action: DiagramAction, value: string | boolean): void;
 }
 
-const tools = [
-  ["pointer", "pointerButton", Assets.drav.toolPointerIcon, "Select Objects"],
-  ["hand", "handButton", Assets.drav.toolHandIcon, "Move the View"],
-  ["zoom", "zoomButton", Assets.drav.toolMagnifyIcon, "Zoom In, with Alt Out"],
-] as const;
+interface ToolbarButton {
+  id: string;
+  icon: string;
+  tooltip: string;
+  isActive?: boolean;
+  action: [DiagramAction, string | boolean];
+}
+
+function toolButtons({ activeTool }: DiagramState): ToolbarButton[] {
+  const tools = [
+    ["pointer", Assets.drav.toolPointerIcon, "Select Objects"],
+    ["hand", Assets.drav.toolHandIcon, "Move the View"],
+    ["zoom", Assets.drav.toolMagnifyIcon, "Zoom In, with Alt Out"],
+  ];
+  return tools.map(([tool, icon, tooltip]) => ({
+    id: `${tool}Button`,
+    icon,
+    tooltip,
+    isActive: tool === activeTool,
+    action: [DiagramAction.ActiveTool, tool],
+  }));
+}
+
+function viewButtons({ gridVisible, locked, rulersVisible }: DiagramState): ToolbarButton[] {
+  return [
+    {
+      id: "resetViewButton",
+      icon: Assets.drav.toolViewResetIcon,
+      tooltip: "Restore original zoom and position",
+      action: [DiagramAction.ResetView, "reset"],
+    },
+    {
+      id: "viewGridButton",
+      icon: Assets.drav.toolViewGridIcon,
+      tooltip: gridVisible ? "Click to Hide Grid" : "Click to Show Grid",
+      isActive: gridVisible,
+      action: [DiagramAction.GridVisible, !gridVisible],
+    },
+    {
+      id: "viewRulerButton",
+      icon: Assets.drav.toolViewRulerIcon,
+      tooltip: rulersVisible ? "Click to Hide Rulers" : "Click to Show Rulers",
+      isActive: rulersVisible,
+      action: [DiagramAction.RulersVisible, !rulersVisible],
+    },
+    {
+      id: "lockButton",
+      icon: Assets.drav.toolViewLockIcon,
+      tooltip: locked ? "Click to Unlock Diagram" : "Click to Lock Diagram",
+      isActive: locked,
+      action: [DiagramAction.Locked, !locked],
+    },
+  ];
+}
 
 /** The tools of a diagram, and what of it is shown. */
 export class SchemaDiagramToolbar extends ComponentBase<DiagramToolbarProperties> {
   private readonly menuRef = createRef<Menu>();
 
   override render(): ReactNode {
-    const { activeTool, gridVisible, locked, rulersVisible, selectedTopology } = this.props.state;
+    const { state } = this.props;
     return (
       <Toolbar id="schemaDiagramToolbar" dropShadow={false}>
         <Label caption="Tools:" />
-        {tools.map(([tool, id, icon, tooltip]) =>
-          this.renderButton(id, icon, tooltip, DiagramAction.ActiveTool, tool, tool === activeTool),
-        )}
+        {toolButtons(state).map(this.renderButton)}
         <Divider vertical thickness={1} />
         <Label caption="View:" />
-        {this.renderButton(
-          "resetViewButton",
-          Assets.drav.toolViewResetIcon,
-          "Restore original zoom and position",
-          DiagramAction.ResetView,
-          "reset",
-        )}
-        {this.renderButton(
-          "viewGridButton",
-          Assets.drav.toolViewGridIcon,
-          gridVisible ? "Click to Hide Grid" : "Click to Show Grid",
-          DiagramAction.GridVisible,
-          !gridVisible,
-          gridVisible,
-        )}
-        {this.renderButton(
-          "viewRulerButton",
-          Assets.drav.toolViewRulerIcon,
-          rulersVisible ? "Click to Hide Rulers" : "Click to Show Rulers",
-          DiagramAction.RulersVisible,
-          !rulersVisible,
-          rulersVisible,
-        )}
-        {this.renderButton(
-          "lockButton",
-          Assets.drav.toolViewLockIcon,
-          locked ? "Click to Unlock Diagram" : "Click to Lock Diagram",
-          DiagramAction.Locked,
-          !locked,
-          locked,
-        )}
+        {viewButtons(state).map(this.renderButton)}
         <Divider vertical thickness={1} />
         <Label caption="Topology:" />
         <Dropdown
           id="topologyDropdown"
-          selection={selectedTopology}
+          selection={state.selectedTopology}
           data-tooltip="Components to Show"
           onSelect={(accepted, selection) => {
             const [id] = selection;
@@ -116,14 +133,8 @@ export class SchemaDiagramToolbar extends ComponentBase<DiagramToolbarProperties
     );
   }
 
-  private renderButton(
-    id: string,
-    icon: string,
-    tooltip: string,
-    action: DiagramAction,
-    value: string | boolean,
-    isActive?: boolean,
-  ): ReactNode {
+  private readonly renderButton = (button: ToolbarButton): ReactNode => {
+    const { action, icon, id, isActive, tooltip } = button;
     return (
       <Button
         key={id}
@@ -133,12 +144,12 @@ export class SchemaDiagramToolbar extends ComponentBase<DiagramToolbarProperties
         toggled={isActive}
         aria-pressed={isActive}
         data-tooltip={tooltip}
-        onClick={() => this.report(action, value)}
+        onClick={() => this.report(...action)}
       >
         <Icon src={icon} />
       </Button>
     );
-  }
+  };
 
   private renderMenu(): ReactNode {
     return (
