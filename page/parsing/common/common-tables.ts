@@ -23,7 +23,8 @@ export interface WithTokens extends NameTokens {
 /** The common tables that can be named behind the last of these tokens. */
 export function commonTablesBehind(tokens: readonly Token[], types: WithTokens): CommonTable[] {
   const levels: CommonTable[][] = [[]];
-  for (const [index, { type }] of tokens.entries()) {
+  for (let index = 0; index < tokens.length; index++) {
+    const { type } = tokens[index];
     if (type === types.semicolon) levels.splice(0, levels.length, []);
     if (type === types.openPar) levels.push([]);
     if (type === types.closePar && levels.length > 1) levels.pop();

@@ -48,6 +48,7 @@ type DatabaseObjects = CompletionRecord["dbObjects"];
 /** What can stand at the caret of one statement. The scanner stands on the caret's token. */
 export class CompletionContext {
   private readonly caretIndex: number;
+  private visibleTokens?: Token[];
   private ownTables?: CommonTable[];
 
   constructor(
@@ -81,12 +82,16 @@ export class CompletionContext {
     );
   }
 
-  /** All but blanks and comments. */
+  /** All but blanks and comments. A list of values can have a million. */
   private get tokensBefore(): Token[] {
-    const tokens = Array.from({ length: this.caretIndex }, (_, index) =>
-      this.parser.tokenStream.get(index),
-    );
-    return tokens.filter(({ channel }) => channel === Token.DEFAULT_CHANNEL);
+    if (this.visibleTokens) return this.visibleTokens;
+    const tokens: Token[] = [];
+    for (let index = 0; index < this.caretIndex; index++) {
+      const token = this.parser.tokenStream.get(index);
+      if (token.channel === Token.DEFAULT_CHANNEL) tokens.push(token);
+    }
+    this.visibleTokens = tokens;
+    return tokens;
   }
 
   /** What the WITH clauses before the caret define for it. */
