@@ -27,6 +27,8 @@ export class LiveStatements {
   private readonly answers = new Map<string, readonly Problem[]>();
   /** No statement before this one waits for a check. */
   private firstUnchecked = 0;
+  /** Where the user is at work, until the statements there have been checked. */
+  private editedAt?: number;
   private timer?: ReturnType<typeof setTimeout>;
   private hasEnded = false;
 
@@ -52,6 +54,7 @@ export class LiveStatements {
 
   edit(changes: readonly Change[]): void {
     this.list.edit(changes);
+    this.editedAt = changes.at(-1)?.rangeOffset;
     clearTimeout(this.timer);
     this.timer = setTimeout(this.check, pauseBeforeCheck);
   }
@@ -88,17 +91,30 @@ export class LiveStatements {
   /** Checks one changed statement. False: there is none, or nobody asks any more. */
   private readonly checkNext = async (): Promise<boolean> => {
     if (this.hasEnded) return false;
-    const { statements } = this;
-    while (this.firstUnchecked < statements.length) {
-      const { isStale, isUnchecked } = statements[this.firstUnchecked];
-      if (isUnchecked && !isStale) break;
-      this.firstUnchecked++;
-    }
-    const statement = statements[this.firstUnchecked];
-    if (statement) await this.checkStatement(statement, this.firstUnchecked);
+    const index = this.nextUnchecked();
+    const statement = this.statements[index];
+    if (statement) await this.checkStatement(statement, index);
     else this.onChecked();
     return statement !== undefined;
   };
+
+  /** That which the user has just typed, before the thousands of a long script. */
+  private nextUnchecked(): number {
+    const { editedAt, statements } = this;
+    const isWaiting = (statement?: Statement) => statement?.isUnchecked && !statement.isStale;
+    if (editedAt !== undefined) {
+      const index = this.list.seek(editedAt);
+      // The edit may have ended one statement and begun another.
+      const edited = [index, index + 1].find((each) => isWaiting(statements[each]));
+      if (edited !== undefined) return edited;
+      if (!statements[index]?.isStale) this.editedAt = undefined;
+    }
+    while (this.firstUnchecked < statements.length) {
+      if (isWaiting(statements[this.firstUnchecked])) break;
+      this.firstUnchecked++;
+    }
+    return this.firstUnchecked;
+  }
 
   private async checkStatement(statement: Statement, index: number): Promise<void> {
     const { content, delimiter, length, state, version } = statement;
