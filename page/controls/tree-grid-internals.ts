@@ -37,6 +37,7 @@ export interface GridInternals {
       scrollTop: number;
       /** Draws the rows around a position. Missing where all rows are drawn. */
       _virtualRenderFill?(position?: number, isMove?: boolean, offset?: number): void;
+      renderRows(): void;
     };
     getDisplayRows(): InnerRow[];
     findRow(target: unknown): unknown;
@@ -45,6 +46,7 @@ export interface GridInternals {
     regenerateRowPositions(): void;
     adjustTableSize(): boolean;
     scrollBarCheck(): void;
+    resetScroll(): void;
     refreshActiveData(handler: false, skipStage: false, inPosition: boolean): void;
   };
   columnManager: {

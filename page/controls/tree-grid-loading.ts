@@ -8,7 +8,7 @@ import {
   appendRows,
   keepActiveRows,
   keepRowsInPlace,
-  keepTableSize,
+  replaceInPlace,
   WaitingRows,
 } from "./tree-grid-rows";
 import type { RowSelection } from "./tree-grid-selection";
@@ -119,7 +119,7 @@ export class RowLoading {
           if (columns) {
             this.parts.columns.replace(columns);
             show();
-          } else keepTableSize(internalsOf(grid).rowManager, show);
+          } else replaceInPlace(internalsOf(grid).rowManager, this.evenHeight, show);
         }),
       listedRows,
     );
@@ -182,6 +182,11 @@ export class RowLoading {
       this.replace(rowsAfterEdit);
     });
   };
+
+  private get evenHeight(): number | undefined {
+    const { resizableRows, rowHeight, treeColumn } = this.parts.options();
+    return resizableRows || treeColumn ? undefined : rowHeight;
+  }
 
   private get place(): Place {
     const { scrollLeft, scrollTop } = internalsOf(this.parts.grid).rowManager.element;

@@ -44,12 +44,23 @@ export function keepRowsInPlace(manager: GridRows): void {
   };
 }
 
-/** New rows leave the size of the grid as it is. To find that out, the component lays it out anew. */
-export function keepTableSize(manager: GridRows, change: () => void): void {
-  const { adjustTableSize } = manager;
+/**
+ * New rows leave the size of the grid as it is: to find that out, the component would lay it out anew.
+ * It would also draw it at its start, twice, before it is taken back to where it was. Rows of one
+ * height have a place that is known before.
+ */
+export function replaceInPlace(manager: GridRows, rowHeight = 0, replace: () => void): void {
+  const { element, renderer } = manager;
+  const { scrollTop } = element;
+  const former = [manager.adjustTableSize, manager.resetScroll, renderer.renderRows] as const;
   manager.adjustTableSize = () => false;
-  change();
-  manager.adjustTableSize = adjustTableSize;
+  if (rowHeight > 0 && scrollTop >= rowHeight && renderer._virtualRenderFill) {
+    manager.resetScroll = () => {};
+    const [position, offset] = [Math.floor(scrollTop / rowHeight), scrollTop % rowHeight];
+    renderer.renderRows = () => renderer._virtualRenderFill?.(position, true, offset);
+  }
+  replace();
+  [manager.adjustTableSize, manager.resetScroll, renderer.renderRows] = former;
   manager.scrollBarCheck();
 }
 

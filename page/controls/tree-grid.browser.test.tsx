@@ -56,8 +56,11 @@ const cell = (host: Element, name: string) =>
   [...host.querySelectorAll(".tabulator-cell")].find((element) => element.textContent === name)!;
 
 describe("a reload", () => {
-  test("keeps scroll position, selection, sorting and the user's column widths", async () => {
-    const options = { selectionType: SelectionType.Multi };
+  test.each([
+    ["any height", {}],
+    ["one height", { rowHeight: 24 }],
+  ])("keeps place, selection, sorting and column widths, with rows of %s", async (_, height) => {
+    const options = { selectionType: SelectionType.Multi, ...height };
     const { area, update } = await show({ tableData: numbered(1000), options });
     const grid = ref.current!;
     const table = (await grid.table)!;
@@ -85,6 +88,9 @@ describe("a reload", () => {
       expect(table.getSorters()).toMatchObject([{ field: "name", dir: "desc" }]);
       expect(grid.getColumns()![1].getWidth()).toBe(333);
     }
+    await grid.setData(numbered(3), SetDataAction.Replace);
+    expect(shownNames()).toEqual(["r3", "r2", "r1"]);
+    expect(area.querySelectorAll(".tabulator-row")).toHaveLength(3);
   });
 
   test("knows rows without ids by themselves", async () => {
