@@ -13,27 +13,27 @@ const answer = (rows: Row[]) => {
   };
 };
 
-let lists = 0;
-
 /** Half of the threads run something else at each reading. */
-function threads(): Row[] {
+const lists = [1, 2, 3].map((reading) => {
   const names = Object.keys(columnCaptions);
-  lists++;
-  return Array.from({ length: 5000 }, (_, index) => ({
-    ...Object.fromEntries(names.map((name) => [name, null])),
-    PROCESSLIST_ID: index + 10,
-    PROCESSLIST_USER: `app_${index % 40}`,
-    PROCESSLIST_HOST: "10.0.0.7",
-    PROCESSLIST_DB: "shop",
-    PROCESSLIST_COMMAND: index % 2 ? "Sleep" : "Query",
-    PROCESSLIST_TIME: lists,
-    PROCESSLIST_INFO: index % 2 ? null : `SELECT ${index + lists} FROM orders`,
-    THREAD_ID: index + 50,
-    TYPE: "FOREGROUND",
-    PROCESSLIST_TIME_FORMATTED: `${lists}.00 s`,
-    IS_OWN: 0,
-  }));
-}
+  return answer(
+    Array.from({ length: 5000 }, (_, index) => ({
+      ...Object.fromEntries(names.map((name) => [name, null])),
+      PROCESSLIST_ID: index + 10,
+      PROCESSLIST_USER: `app_${index % 40}`,
+      PROCESSLIST_HOST: "10.0.0.7",
+      PROCESSLIST_DB: "shop",
+      PROCESSLIST_COMMAND: index % 2 ? "Sleep" : "Query",
+      PROCESSLIST_TIME: reading,
+      PROCESSLIST_INFO: index % 2 ? null : `SELECT ${index + reading} FROM orders`,
+      THREAD_ID: index + 50,
+      TYPE: "FOREGROUND",
+      PROCESSLIST_TIME_FORMATTED: `${reading}.00 s`,
+      IS_OWN: 0,
+    })),
+  );
+});
+let readings = 0;
 
 const tables = Array.from({ length: 20_000 }, (_, index) => ({
   schema: `schema_${index % 50}`,
@@ -48,7 +48,7 @@ const backend = {
   isPerformanceSchemaAvailable: async () => true,
   getPerformanceReportCapabilities: async () => undefined,
   executeService: async (sql: string) => {
-    if (sql.includes("PROCESSLIST_TIME_FORMATTED")) return answer(threads());
+    if (sql.includes("PROCESSLIST_TIME_FORMATTED")) return lists[readings++ % lists.length];
     return answer(sql.includes("information_schema.tables") ? tables : []);
   },
 } as never;

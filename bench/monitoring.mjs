@@ -26,19 +26,21 @@ export function run() {
         document.querySelector(".tabulator-selected")?.textContent.match(/^\d+/)?.[0],
       ]);
     const before = await state();
-    const refresh = page.getByRole("button", { name: "Refresh", exact: true });
+    // Playwright's own way to a button costs more than some refreshes.
+    const refresh = () =>
+      page.evaluate(() => document.querySelector("[aria-label='Refresh'][data-tooltip]").click());
     const refreshes = [];
     for (let round = 0; round < 10; round++) {
       refreshes.push(
         await measure(async () => {
-          await refresh.click();
+          await refresh();
           await page.waitForTimeout(300);
         }),
       );
     }
     const memory = await page.evaluate("usedMemory()");
     for (let round = 0; round < 20; round++) {
-      await refresh.click();
+      await refresh();
       await page.waitForTimeout(150);
     }
     const growth = (await page.evaluate("usedMemory()")) - memory;
@@ -54,7 +56,11 @@ export function run() {
       await map.click({ position: { x: 200, y: 200 } });
       await page.getByRole("button", { name: "< Back" }).waitFor();
     });
-    const back = await measure(() => page.getByRole("button", { name: "< Back" }).click());
+    const back = await measure(() =>
+      page.evaluate(() =>
+        document.querySelector(".tableSizes [role=button], .tableSizes button").click(),
+      ),
+    );
     const middle = refreshes.sort((one, other) => one - other)[refreshes.length >> 1];
     return [
       { name: "5,000 threads: a refresh", unit: "ms", value: middle },
