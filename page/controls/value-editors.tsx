@@ -58,6 +58,7 @@ const editors: { [K in DialogValue["type"]]: Editor<Extract<DialogValue, { type:
       <Input
         id={id}
         className="valueEditor"
+        aria-label={value.caption}
         value={textOf(value.value)}
         placeholder={value.placeholder}
         multiLine={value.multiLine}

@@ -14,8 +14,6 @@ declare module "../messaging/hub-events" {
       backend?: ShellInterfaceSqlEditor;
       onCreated?(library: CreateLibraryResult): void;
     };
-    /** To the host: what a connection holds has changed. */
-    refreshConnection: undefined;
   }
 }
 

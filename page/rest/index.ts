@@ -3,10 +3,12 @@
 import { CdmEntityType } from "../app/entries/entity-types";
 import type { KaloRootEntry } from "../main/connections/tree/rest-service";
 import type { Feature } from "../main/feature";
+import { RestDialogs } from "./rest-dialogs";
 import { kaloCommands } from "./tree/commands";
 import { updateKaloRoot } from "./tree/loaders";
 
 export const rest: Feature = {
   commands: kaloCommands,
+  dialogs: [RestDialogs],
   branches: { [CdmEntityType.KaloRoot]: (entry) => updateKaloRoot(entry as KaloRootEntry) },
 };

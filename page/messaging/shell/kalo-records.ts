@@ -174,6 +174,11 @@ export interface KaloDbColumn {
   isUnique: boolean;
   isGenerated: boolean;
   isArray?: boolean;
+  /** For parameters of routines. */
+  in?: boolean;
+  out?: boolean;
+  charset?: string;
+  collation?: string;
 }
 
 export interface KaloObjectReference {

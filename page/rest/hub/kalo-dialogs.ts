@@ -1,7 +1,9 @@
+import type { ConnectionDetails } from "../../base";
 import type { ConnectionEntry } from "../../main/connections/tree/cdm-entry";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type {
   KaloAuthApp,
+  KaloContentSet,
   KaloDbObject,
   KaloSchema,
   KaloService,
@@ -26,7 +28,29 @@ export interface KaloDialogs {
     data: { dbObject: KaloDbObject; createObject: boolean },
   ): Promise<boolean>;
   showKaloUserDialog(backend: Backend, authApp: KaloAuthApp, user?: KaloUser): Promise<boolean>;
+  showKaloContentSetDialog(
+    backend: Backend,
+    directory?: string,
+    contentSet?: KaloContentSet,
+    requestPath?: string,
+    serviceId?: string,
+  ): Promise<boolean>;
+  /** False when the connection's record cannot be had. */
+  showKaloSdkExportDialog(
+    backend: Backend,
+    serviceId: string,
+    connectionId: number,
+    connectionDetails?: ConnectionDetails,
+    directory?: string,
+  ): Promise<boolean>;
 }
 
-/** Empty as long as the dialogs are not on the page. */
-export const kaloDialogs: { current?: KaloDialogs } = {};
+/** Loads the dialogs; set while they have a place on the page. */
+export const kaloDialogs: { load?(): Promise<KaloDialogs> } = {};
+
+export async function withDialogs<Result>(
+  work: (dialogs: KaloDialogs) => Promise<Result>,
+): Promise<Result | undefined> {
+  const dialogs = await kaloDialogs.load?.();
+  return dialogs && work(dialogs);
+}

@@ -6,7 +6,7 @@ import type { CdmEntry, ConnectionEntry } from "../../main/connections/tree/cdm-
 import type { KaloRootEntry } from "../../main/connections/tree/rest-service";
 import type { SchemaObject } from "../../main/connections/tree/schema-objects";
 import { writeToClipboard } from "../../messaging/clipboard";
-import { kaloDialogs } from "../hub/kalo-dialogs";
+import { withDialogs } from "../hub/kalo-dialogs";
 import { serviceAddress } from "../service-address";
 import type {
   KaloAuthAppEntry,
@@ -36,7 +36,7 @@ const above = ({ parent }: CdmEntry): CdmEntry[] => (parent ? [parent] : []);
 
 /** Lists again what a dialog has changed. */
 async function after(
-  isDone: Promise<boolean | string> | undefined,
+  isDone: Promise<boolean | string | undefined>,
   ...changed: CdmEntry[]
 ): Reloaded {
   return (await isDone) ? changed : undefined;
@@ -110,7 +110,10 @@ async function configure(entry: CdmEntry & { readonly connection: ConnectionEntr
     item.dispose();
     if (!isOpen) return undefined;
   }
-  return after(kaloDialogs.current?.showKaloConfigurationDialog(connection), connection);
+  return after(
+    withDialogs((dialogs) => dialogs.showKaloConfigurationDialog(connection)),
+    connection,
+  );
 }
 
 async function publish(entry: SchemaObject): Reloaded {
@@ -123,7 +126,9 @@ async function publish(entry: SchemaObject): Reloaded {
   if (!(await checkKaloStatus(backend, true))) return undefined;
   try {
     const dbObject = await createNewDbObject(entry);
-    await kaloDialogs.current?.showKaloDbObjectDialog(backend, { dbObject, createObject: true });
+    await withDialogs((dialogs) =>
+      dialogs.showKaloDbObjectDialog(backend, { dbObject, createObject: true }),
+    );
     return restRootOf(entry.connection);
   } catch (error) {
     void ui.showErrorMessage(`Error while adding the object: ${errorText(error)}`);
@@ -184,10 +189,16 @@ export const kaloCommands: readonly KaloCommand[] = [
   command("addService", "Add REST Service", async (root) => {
     const { backend } = root.connection;
     if (!(await checkKaloStatus(backend, false))) return undefined;
-    return after(kaloDialogs.current?.showKaloServiceDialog(backend), root);
+    return after(
+      withDialogs((dialogs) => dialogs.showKaloServiceDialog(backend)),
+      root,
+    );
   }),
   command<KaloServiceEntry>("editService", "Edit REST Service", ({ connection, details, parent }) =>
-    after(kaloDialogs.current?.showKaloServiceDialog(connection.backend, details), parent),
+    after(
+      withDialogs((dialogs) => dialogs.showKaloServiceDialog(connection.backend, details)),
+      parent,
+    ),
   ),
   command<KaloServiceEntry>(
     "setCurrentService",
@@ -213,13 +224,15 @@ export const kaloCommands: readonly KaloCommand[] = [
     const service =
       entry.type === CdmEntityType.KaloService ? (entry as unknown as KaloServiceEntry) : undefined;
     return after(
-      kaloDialogs.current?.showKaloAuthAppDialog(backend, undefined, service?.details),
+      withDialogs((dialogs) => dialogs.showKaloAuthAppDialog(backend, undefined, service?.details)),
       entry,
     );
   }),
   command<KaloAuthAppEntry>("editAuthApp", "Edit REST Authentication App", (entry) =>
     after(
-      kaloDialogs.current?.showKaloAuthAppDialog(entry.connection.backend, entry.details),
+      withDialogs((dialogs) =>
+        dialogs.showKaloAuthAppDialog(entry.connection.backend, entry.details),
+      ),
       ...above(entry),
     ),
   ),
@@ -258,11 +271,16 @@ export const kaloCommands: readonly KaloCommand[] = [
   ),
 
   command<KaloAuthAppEntry>("addUser", "Add REST User", (entry) =>
-    after(kaloDialogs.current?.showKaloUserDialog(entry.connection.backend, entry.details), entry),
+    after(
+      withDialogs((dialogs) => dialogs.showKaloUserDialog(entry.connection.backend, entry.details)),
+      entry,
+    ),
   ),
   command<KaloUserEntry>("editUser", "Edit REST User", ({ connection, details, parent }) =>
     after(
-      kaloDialogs.current?.showKaloUserDialog(connection.backend, parent.details, details),
+      withDialogs((dialogs) =>
+        dialogs.showKaloUserDialog(connection.backend, parent.details, details),
+      ),
       parent,
     ),
   ),
@@ -283,12 +301,16 @@ export const kaloCommands: readonly KaloCommand[] = [
 
   command("addSchema", "Add Schema to REST Service", async ({ caption, connection }) => {
     if (!(await checkKaloStatus(connection.backend, true))) return undefined;
-    const stored = kaloDialogs.current?.showKaloSchemaDialog(connection.backend, caption);
+    const stored = withDialogs((dialogs) =>
+      dialogs.showKaloSchemaDialog(connection.backend, caption),
+    );
     return after(stored, ...restRootOf(connection));
   }),
   command<KaloSchemaEntry>("editSchema", "Edit REST Schema", ({ connection, details, parent }) =>
     after(
-      kaloDialogs.current?.showKaloSchemaDialog(connection.backend, details.name, details),
+      withDialogs((dialogs) =>
+        dialogs.showKaloSchemaDialog(connection.backend, details.name, details),
+      ),
       parent,
     ),
   ),
@@ -306,7 +328,10 @@ export const kaloCommands: readonly KaloCommand[] = [
   command<KaloDbObjectEntry>("editDbObject", "Edit REST Object", async (entry) => {
     const { backend } = entry.connection;
     const data = { dbObject: entry.details, createObject: false };
-    return after(kaloDialogs.current?.showKaloDbObjectDialog(backend, data), ...above(entry));
+    return after(
+      withDialogs((dialogs) => dialogs.showKaloDbObjectDialog(backend, data)),
+      ...above(entry),
+    );
   }),
   deletion<KaloDbObjectEntry>(
     "deleteDbObject",

@@ -1,0 +1,338 @@
+import { snakeToCamelCase, uuidBinary16 } from "../../base";
+import type { ShellInterfaceSqlEditor } from "../../messaging";
+import { columnRows, parameterRows } from "./field-rows";
+import { merge, nestBack, reduceTo } from "./merging";
+import {
+  currentObject,
+  type EditedObject,
+  isLoaded,
+  isRoutine,
+  isTableLike,
+  type KaloFieldTreeItem,
+  KaloFieldTreeItemType,
+  type KaloObjectFieldEditorValues,
+  newField,
+  newLoadingPlaceholderNode,
+  row,
+} from "./records";
+import { updateKaloObjectFields } from "./write-back";
+
+export type FieldBackend = Pick<
+  ShellInterfaceSqlEditor["kalo"],
+  | "getObjects"
+  | "getObjectFieldsWithReferences"
+  | "getTableColumnsWithReferences"
+  | "getDbObjectParameters"
+  | "getDbFunctionReturnType"
+>;
+
+interface Listeners {
+  changed(): void;
+  failed(error: unknown): void;
+}
+
+/** References that want more than to be listed. */
+interface Collected {
+  merged: KaloFieldTreeItem[];
+  reduced: KaloFieldTreeItem[];
+}
+
+/** Loads the fields of a REST object and changes them. The tree is what counts until it is written back. */
+export class FieldModel {
+  /** Of two builds that overlap, the later one counts. */
+  private lastBuild = 0;
+
+  constructor(
+    readonly values: KaloObjectFieldEditorValues,
+    private readonly backend: FieldBackend,
+    private readonly listeners: Listeners,
+  ) {}
+
+  /** Reads the objects as they are stored, or begins new ones. */
+  async start(): Promise<void> {
+    const { values } = this;
+    if (values.kaloObjects.length === 0) {
+      try {
+        await this.loadObjects();
+        if (values.kaloObjects.length === 0) await this.createObjects();
+      } catch (error) {
+        values.load = "failed";
+        this.listeners.failed(error);
+      }
+    }
+    await this.build();
+  }
+
+  /** Builds the tree of the current object. */
+  async build(): Promise<void> {
+    const { values } = this;
+    this.lastBuild++;
+    const build = this.lastBuild;
+    const { dbObject } = values;
+    const collected: Collected = { merged: [], reduced: [] };
+    const items: KaloFieldTreeItem[] = [];
+    const hasFailed = values.load === "failed";
+    if (!hasFailed) values.load = "loading";
+    const isWhole = await this.fill(items, dbObject.schemaName ?? "", dbObject.name, collected);
+    if (build !== this.lastBuild) return;
+    values.currentTreeItems = items;
+    for (const reference of collected.merged.toReversed()) merge(values, reference);
+    for (const reference of collected.reduced) reference.expanded = false;
+    values.load = isWhole && !hasFailed ? "loaded" : "failed";
+    this.listeners.changed();
+  }
+
+  /** Opens a reference, and loads what lies below it the first time. */
+  async expand(item: KaloFieldTreeItem): Promise<void> {
+    const { field } = item;
+    if (!field.objectReference || field.objectReference.unnest) {
+      item.expanded = false;
+      return;
+    }
+    item.expanded = true;
+    if (item.expandedOnce && isLoaded(item)) return;
+    field.enabled = true;
+    item.expandedOnce = true;
+    await this.loadBelow(item);
+    this.listeners.changed();
+  }
+
+  collapse(item: KaloFieldTreeItem): void {
+    item.expanded = false;
+  }
+
+  async toggleEnabled(item: KaloFieldTreeItem): Promise<void> {
+    const { field } = item;
+    const reference = field.objectReference;
+    if (!field.enabled) {
+      // The whole row is shown again as soon as another of its fields is wanted.
+      for (let above = item.parent; above; above = above.parent) {
+        if (above.field.objectReference)
+          above.field.objectReference.reduceToValueOfFieldId = undefined;
+      }
+    }
+    if (reference && !reference.reduceToValueOfFieldId && !item.expanded) {
+      await this.expand(item);
+      return;
+    }
+    field.enabled = !field.enabled;
+    if (reference && !field.enabled) {
+      item.expanded = item.expandedOnce = false;
+      item.children = [newLoadingPlaceholderNode(item)];
+    }
+    this.listeners.changed();
+  }
+
+  async toggleUnnest(item: KaloFieldTreeItem): Promise<void> {
+    if (item.field.objectReference?.unnest) {
+      nestBack(this.values, item);
+    } else {
+      if (!isLoaded(item)) await this.loadBelow(item);
+      merge(this.values, item);
+    }
+    this.listeners.changed();
+  }
+
+  /** Without a column the whole rows are shown again. */
+  reduce(item: KaloFieldTreeItem, columnName?: string): void {
+    const target = item.children?.find(
+      ({ field, type }) =>
+        type === KaloFieldTreeItemType.Field && field.dbColumn?.name === columnName,
+    );
+    if (target) {
+      reduceTo(item, target);
+    } else if (item.field.objectReference) {
+      item.field.objectReference.reduceToValueOfFieldId = undefined;
+      if (item.field.objectReference.unnest) nestBack(this.values, item);
+    }
+    this.listeners.changed();
+  }
+
+  async setCurrentKaloObject(object?: EditedObject): Promise<void> {
+    const { values } = this;
+    updateKaloObjectFields(values);
+    values.currentTreeItems = [];
+    values.currentKaloObjectId = object?.id;
+    if (object) await this.build();
+    else this.listeners.changed();
+  }
+
+  /** One more result set of a procedure. */
+  addKaloObject(): Promise<void> {
+    const { defaultKaloObjectName, kaloObjects } = this.values;
+    const count = kaloObjects.length;
+    const name = count > 1 ? `${defaultKaloObjectName}${count}` : defaultKaloObjectName;
+    const object = this.newObject(name, count, "RESULT");
+    object.fields = [];
+    kaloObjects.push(object);
+    return this.setCurrentKaloObject(object);
+  }
+
+  removeCurrentKaloObject(): Promise<void> {
+    const { kaloObjects } = this.values;
+    const place = kaloObjects.findIndex(({ id }) => id === this.values.currentKaloObjectId);
+    kaloObjects.splice(place, 1);
+    for (const object of kaloObjects.slice(place)) object.position--;
+    this.values.currentTreeItems = [];
+    this.values.currentKaloObjectId = undefined;
+    return this.setCurrentKaloObject(kaloObjects.find(({ kind }) => kind === "PARAMETERS"));
+  }
+
+  /** Adds a field before the closing row of a list, and answers its row. */
+  addNewField(closing: KaloFieldTreeItem): KaloFieldTreeItem {
+    const list = closing.parent?.children ?? this.values.currentTreeItems;
+    const object = currentObject(this.values);
+    const field = newField(object?.id ?? "", "newField", {
+      position: list.length,
+      enabled: true,
+      allowFiltering: true,
+      dbColumn: plainColumn("new_field", "VARCHAR(255)"),
+    });
+    const item = row(KaloFieldTreeItemType.Field, field, { parent: closing.parent });
+    list.splice(list.indexOf(closing), 0, item);
+    object?.fields?.push(field);
+    this.listeners.changed();
+    return item;
+  }
+
+  deleteField(item: KaloFieldTreeItem): void {
+    const object = currentObject(this.values);
+    if (!object) return;
+    object.fields = object.fields?.filter((field) => field !== item.field);
+    this.values.currentTreeItems = this.values.currentTreeItems.filter((one) => one !== item);
+    this.listeners.changed();
+  }
+
+  private async loadObjects(): Promise<void> {
+    const { values } = this;
+    const { id, objectType } = values.dbObject;
+    if (!id) return;
+    const objects: EditedObject[] = await this.backend.getObjects(id);
+    for (const object of objects) {
+      object.storedFields = await this.backend.getObjectFieldsWithReferences(object.id);
+      const isResult = object.kind === "RESULT" && !isTableLike({ ...values.dbObject, objectType });
+      if (isResult) object.fields = structuredClone(object.storedFields);
+    }
+    values.kaloObjects = objects;
+    values.currentKaloObjectId = objects[0]?.id;
+  }
+
+  private async createObjects(): Promise<void> {
+    const { values } = this;
+    const { dbObject, defaultKaloObjectName: name } = values;
+    const first = isTableLike(dbObject)
+      ? this.newObject(name, 0, "RESULT")
+      : this.newObject(`${name}Params`, 0, "PARAMETERS");
+    values.kaloObjects = [first];
+    values.currentKaloObjectId = first.id;
+    if (dbObject.objectType !== "FUNCTION") return;
+    const schema = dbObject.schemaName ?? "";
+    const datatype = await this.backend.getDbFunctionReturnType(dbObject.name, schema);
+    const result = this.newObject(`${name}Result`, 1, "RESULT");
+    const dbColumn = plainColumn("result", datatype);
+    result.fields = [
+      newField(result.id, "result", { enabled: true, allowFiltering: true, dbColumn }),
+    ];
+    values.kaloObjects.push(result);
+  }
+
+  private newObject(name: string, position: number, kind: string): EditedObject {
+    return { id: uuidBinary16(), dbObjectId: this.values.dbObject.id, name, position, kind };
+  }
+
+  private async loadBelow(item: KaloFieldTreeItem): Promise<void> {
+    const mapping = item.field.objectReference?.referenceMapping;
+    if (!mapping) return;
+    const children: KaloFieldTreeItem[] = [];
+    const { referencedSchema, referencedTable } = mapping;
+    const collected: Collected = { merged: [], reduced: [] };
+    const isWhole = await this.fill(children, referencedSchema, referencedTable, collected, item);
+    item.children = children;
+    for (const reference of collected.merged.toReversed()) merge(this.values, reference);
+    for (const reference of collected.reduced) reference.expanded = false;
+    if (!isWhole) this.values.load = "failed";
+  }
+
+  /** Lists one level with its frame. False when something of it could not be read. */
+  private async fill(
+    list: KaloFieldTreeItem[],
+    schema: string,
+    table: string,
+    collected: Collected,
+    parent?: KaloFieldTreeItem,
+  ): Promise<boolean> {
+    const object = currentObject(this.values);
+    if (!object) return true;
+    const frame = newField(object.id, snakeToCamelCase(table), {
+      objectReference: parent?.field.objectReference,
+    });
+    list.push(row(KaloFieldTreeItemType.ObjectHeader, frame, { parent, firstItem: true }));
+    let isWhole = true;
+    try {
+      list.push(...(await this.levelRows(object, schema, table, parent)));
+    } catch (error) {
+      isWhole = false;
+      this.listeners.failed(error);
+    }
+    list.push(row(KaloFieldTreeItemType.ObjectClosing, frame, { parent, lastItem: true }));
+    for (const item of list) {
+      const reference = item.type === KaloFieldTreeItemType.Field && item.field.objectReference;
+      if (!reference || !item.children || !(item.field.enabled || reference.unnest)) continue;
+      const { referencedSchema, referencedTable } = reference.referenceMapping;
+      const children: KaloFieldTreeItem[] = [];
+      const isLevelWhole = await this.fill(
+        ...([children, referencedSchema, referencedTable, collected, item] as const),
+      );
+      isWhole &&= isLevelWhole;
+      item.children = children;
+      if (reference.reduceToValueOfFieldId) collected.reduced.push(item);
+      else if (reference.unnest) collected.merged.push(item);
+    }
+    return isWhole;
+  }
+
+  private async levelRows(
+    object: EditedObject,
+    schema: string,
+    table: string,
+    parent?: KaloFieldTreeItem,
+  ): Promise<KaloFieldTreeItem[]> {
+    const { dbObject, dbSchemaName } = this.values;
+    const all = object.storedFields ?? [];
+    const referenceId = parent?.field.representsReferenceId;
+    const stored = parent
+      ? all.filter(({ parentReferenceId }) => parentReferenceId === referenceId)
+      : all.filter(({ lev, parentReferenceId }) => lev === 1 || !parentReferenceId);
+    const above = parent?.parent?.field.objectReference?.referenceMapping;
+    const excluded = [
+      { schema: dbSchemaName || (dbObject.schemaName ?? ""), table: dbObject.name },
+      ...(above ? [{ schema: above.referencedSchema, table: above.referencedTable }] : []),
+    ];
+    const level = { objectId: object.id, parent, stored, excluded };
+    if (isRoutine(dbObject) && object.kind === "PARAMETERS") {
+      const { name, objectType } = dbObject;
+      const found = await this.backend.getDbObjectParameters(name, schema, undefined, objectType);
+      return parameterRows(found, level);
+    }
+    if (isTableLike(dbObject)) {
+      const type = dbObject.objectType;
+      const columns = await this.backend.getTableColumnsWithReferences(
+        ...([undefined, table, undefined, undefined, schema, type] as const),
+      );
+      return columnRows(columns, level);
+    }
+    const fields = isRoutine(dbObject) ? (object.fields ?? []) : stored;
+    const gone = isRoutine(dbObject)
+      ? all.filter(({ id }) => !fields.some((field) => field.id === id))
+      : [];
+    return [
+      ...fields.map((field) => row(KaloFieldTreeItemType.Field, field, { parent })),
+      ...gone.map((field) => row(KaloFieldTreeItemType.DeletedField, field, { parent })),
+    ];
+  }
+}
+
+function plainColumn(name: string, datatype: string) {
+  const flags = { notNull: false, isPrimary: false, isUnique: false, isGenerated: false };
+  return { name, datatype, ...flags };
+}

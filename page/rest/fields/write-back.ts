@@ -1,0 +1,46 @@
+import {
+  currentObject,
+  type EditedField,
+  isRoutine,
+  type KaloFieldTreeItem,
+  KaloFieldTreeItemType,
+  type KaloObjectFieldEditorValues,
+  type KaloObjectOptions,
+} from "./records";
+
+/** Puts the fields of the tree into the current object, each once. */
+export function updateKaloObjectFields(values: KaloObjectFieldEditorValues): void {
+  const object = currentObject(values);
+  if (!object) return;
+  const fields = new Set<EditedField>();
+  const walk = (items: KaloFieldTreeItem[]) => {
+    for (const { children = [], field, type } of items) {
+      walk(children);
+      if (type !== KaloFieldTreeItemType.Field) continue;
+      const { storedDbColumn } = field;
+      field.dbColumn = { ...field.dbColumn, ...storedDbColumn } as EditedField["dbColumn"];
+      fields.add(field);
+    }
+  };
+  walk(values.currentTreeItems);
+  object.fields = [...fields];
+}
+
+const writes = ["Insert", "Update", "Delete"] as const;
+
+/** What clients may do with the object, from its own options and those of the tables around it. */
+export function updateDbObjectCrudOperations(values: KaloObjectFieldEditorValues): void {
+  const object = currentObject(values);
+  if (!object) return;
+  const allowed = (options: KaloObjectOptions = {}) =>
+    writes.filter((write) => options[`dataMappingView${write}`]);
+  const operations = [
+    isRoutine(values.dbObject) ? "UPDATE" : "READ",
+    ...allowed(object.options).map((write) => write.toUpperCase()),
+  ];
+  const changesOthers = (object.fields ?? []).some(
+    ({ objectReference }) => objectReference && allowed(objectReference.options).length > 0,
+  );
+  if (changesOthers && !operations.includes("UPDATE")) operations.push("UPDATE");
+  values.crudOperations = [...new Set(operations)];
+}

@@ -1,0 +1,46 @@
+import { type DialogRequest, DialogResponseClosure, errorText, ui } from "../../base";
+import { requisitions } from "../../messaging";
+
+/** Opens the dialog that a request is for. Resolves with its result, or with Cancel. */
+export type ShowDialog = (request: DialogRequest) => Promise<unknown>;
+
+export async function ask<Result>(
+  show: ShowDialog,
+  request: DialogRequest,
+): Promise<Result | undefined> {
+  const answer = await show(request);
+  return answer === DialogResponseClosure.Cancel ? undefined : (answer as Result);
+}
+
+/** Says what has failed. Answers whether nothing has. */
+export async function succeeds(failure: string, work: () => Promise<unknown>): Promise<boolean> {
+  try {
+    await work();
+    return true;
+  } catch (error) {
+    void ui.showErrorMessage(`${failure}${errorText(error)}`);
+    return false;
+  }
+}
+
+export async function withStatus<Result>(
+  text: string,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  const item = ui.createStatusBarItem();
+  item.text = `$(loading~spin) ${text}`;
+  try {
+    return await work();
+  } finally {
+    item.dispose();
+  }
+}
+
+/** Tells the host and the user that something is stored. */
+export function report(message: string): void {
+  requisitions.executeRemote("refreshConnection");
+  void ui.showInformationMessage(message);
+}
+
+/** What a form gives for a record: null for none. */
+export const recordOf = (json: string) => (json.trim() ? JSON.parse(json) : null);

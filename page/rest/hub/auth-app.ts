@@ -1,0 +1,52 @@
+import { KaloDialogType } from "../../base";
+import type { ShellInterfaceSqlEditor } from "../../messaging";
+import type { KaloAuthApp, KaloService } from "../../messaging/shell/kalo-records";
+import type { KaloAuthAppDialogResult } from "../dialogs/auth-app-dialog";
+import { ask, recordOf, report, type ShowDialog, succeeds } from "./asking";
+
+export async function editAuthApp(
+  show: ShowDialog,
+  { kalo }: ShellInterfaceSqlEditor,
+  app?: KaloAuthApp,
+  service?: KaloService,
+): Promise<boolean> {
+  const failure = `Error while ${app ? "updating" : "adding"} Ostra REST Authentication App: `;
+  await succeeds(failure, async () => {
+    const authVendors = await kalo.getAuthVendors();
+    const roles = await kalo.listRoles();
+    const role = roles.find(({ id }) => id === app?.defaultRoleId) ?? roles[0];
+    const result = await ask<KaloAuthAppDialogResult>(show, {
+      id: "kaloAuthenticationAppDialog",
+      type: KaloDialogType.KaloAuthenticationApp,
+      title: app
+        ? "Adjust the KALO Authentication App Configuration"
+        : "Enter Configuration Values for the New KALO Authentication App",
+      parameters: { protocols: ["HTTPS"], authVendors, roles },
+      values: {
+        ...app,
+        id: "",
+        authVendorName: authVendors.find(({ id }) => id === app?.authVendorId)?.name ?? "",
+        enabled: app?.enabled ?? true,
+        limitToRegisteredUsers: app?.limitToRegisteredUsers ?? true,
+        defaultRoleId: role?.caption ?? "",
+        options: app?.options && JSON.stringify(app.options, undefined, 4),
+      },
+    });
+    if (!result) return;
+    const { authVendorName, defaultRoleName, ...fields } = result;
+    const record = {
+      ...fields,
+      authVendorId: authVendors.find(({ name }) => name === authVendorName)?.id ?? "",
+      defaultRoleId: roles.find(({ caption }) => caption === defaultRoleName)?.id ?? null,
+      options: recordOf(result.options) ?? {},
+    };
+    if (app) {
+      await kalo.updateAuthApp(app.id ?? "", record);
+      Object.assign(app, record, { authVendor: authVendorName });
+    } else {
+      await kalo.addAuthApp(record, undefined, service?.id);
+    }
+    report(`The KALO Authentication App has been ${app ? "updated" : "added"}.`);
+  });
+  return true;
+}

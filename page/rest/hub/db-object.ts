@@ -1,0 +1,72 @@
+import { KaloDialogType } from "../../base";
+import { requisitions, type ShellInterfaceSqlEditor } from "../../messaging";
+import type { KaloDbObject } from "../../messaging/shell/kalo-records";
+import type { KaloDbObjectDialogResult } from "../dialogs/db-object-dialog";
+import { ask, report, type ShowDialog, succeeds } from "./asking";
+
+/** Publishes a table, view or routine, or changes how it is published. */
+export async function editDbObject(
+  show: ShowDialog,
+  backend: ShellInterfaceSqlEditor,
+  { createObject, dbObject: listed }: { dbObject: KaloDbObject; createObject: boolean },
+): Promise<boolean> {
+  const { kalo } = backend;
+  // What is typed belongs to the dialog until it is stored.
+  const dbObject = { ...listed };
+  let result: KaloDbObjectDialogResult | undefined;
+  await succeeds(`The KALO Database Object ${listed.name} cannot be shown: `, async () => {
+    const services = await kalo.listServices();
+    const schemas = await kalo.listSchemas(listed.serviceId || undefined);
+    result = await ask(show, {
+      id: "kaloDbObjectDialog",
+      type: KaloDialogType.KaloDbObject,
+      parameters: { services, schemas },
+      values: {
+        ...listed,
+        requiresAuth: listed.requiresAuth === 1,
+        autoDetectMediaType: listed.autoDetectMediaType === 1,
+        payload: { backend, dbObject, createObject },
+      },
+    });
+  });
+  if (!result) return true;
+  const { name } = result;
+  const verb = createObject ? "created" : "updated";
+  await succeeds(`The KALO Database Object ${name} could not be ${verb}: `, async () => {
+    const schemaId = await store(backend, listed, result!, createObject);
+    Object.assign(listed, dbObject, { dbSchemaId: schemaId });
+    report(`The KALO Database Object ${name} was successfully ${verb}.`);
+    void requisitions.execute("refreshKaloServiceSdk", undefined);
+  });
+  return true;
+}
+
+async function store(
+  { kalo }: ShellInterfaceSqlEditor,
+  { authStoredProcedure = "", id, name: formerName, requestPath: formerPath }: KaloDbObject,
+  result: KaloDbObjectDialogResult,
+  isNew: boolean,
+): Promise<string> {
+  const { dbSchemaPath, servicePath, ...fields } = result;
+  const service = (await kalo.listServices()).find((one) => one.fullServicePath === servicePath);
+  const schemas = service ? await kalo.listSchemas(service.id) : [];
+  const schema = schemas.find(({ requestPath }) => requestPath === dbSchemaPath);
+  if (!schema) throw new Error("The schema does not belong to the chosen REST service.");
+  const itemsPerPage = Number(result.itemsPerPage) || undefined;
+  const options = result.options ?? undefined;
+  const metadata = result.metadata ?? undefined;
+  if (isNew) {
+    await kalo.addDbObject(
+      ...([result.name, result.objectType, false, result.requestPath, result.enabled] as const),
+      ...([result.crudOperationFormat, result.requiresAuth, result.autoDetectMediaType] as const),
+      ...([options, metadata, itemsPerPage, schema.id, undefined, result.comments] as const),
+      ...([result.mediaType, result.authStoredProcedure || authStoredProcedure] as const),
+      result.objects,
+    );
+  } else {
+    const { crudOperations: _, objectType: __, ...value } = fields;
+    const stored = { ...value, itemsPerPage: itemsPerPage ?? null, dbSchemaId: schema.id };
+    await kalo.updateDbObject(id, formerName, formerPath, schema.id, stored);
+  }
+  return schema.id;
+}

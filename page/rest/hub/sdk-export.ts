@@ -1,0 +1,59 @@
+import { type ConnectionDetails, connectionUriText, KaloDialogType, ui } from "../../base";
+import { ShellInterface, type ShellInterfaceSqlEditor, webSession } from "../../messaging";
+import type { KaloSdkExportDialogResult } from "../dialogs/sdk-export-dialog";
+import { serviceAddress } from "../service-address";
+import { ask, type ShowDialog, succeeds, withStatus } from "./asking";
+
+/** The file with the base of web apps, by the name that the backend knows. */
+const appBaseClass = "kalo-base-app.tsx";
+
+export interface SdkExportRequest {
+  serviceId: string;
+  connectionId: number;
+  connectionDetails?: ConnectionDetails;
+  directory?: string;
+}
+
+export async function exportSdk(
+  show: ShowDialog,
+  { kalo }: ShellInterfaceSqlEditor,
+  { connectionDetails, connectionId, directory, serviceId }: SdkExportRequest,
+): Promise<boolean> {
+  const connection =
+    connectionDetails ??
+    (await ShellInterface.dbConnections.getDbConnection(connectionId, webSession.currentProfileId));
+  if (!connection) return false;
+  await succeeds("Error while exporting the REST Service SDK Files: ", async () => {
+    const service = await kalo.getService(serviceId);
+    const stored = directory ? await kalo.getSdkOptions(directory) : undefined;
+    const address = /^http/i.test(service.hostCtx) ? service.hostCtx : service.urlContextRoot;
+    const result = await ask<KaloSdkExportDialogResult>(show, {
+      id: "kaloSdkExportDialog",
+      type: KaloDialogType.KaloSdkExport,
+      title: `Export KALO SDK Files for ${service.fullServicePath}`,
+      parameters: {
+        serviceName: service.hostCtx,
+        languages: ["TypeScript", "Python", "Swift"],
+        appBaseClasses: [{ language: "TypeScript", appBaseClasses: [appBaseClass] }],
+      },
+      values: {
+        directory,
+        serviceUrl: stored?.serviceUrl ?? serviceAddress(address, connectionId),
+        serviceId,
+        sdkLanguage: stored?.sdkLanguage ?? "TypeScript",
+        addAppBaseClass: stored?.addAppBaseClass,
+        header: stored?.header,
+      },
+    });
+    if (!result) return;
+    const { directory: folder = "", ...options } = result;
+    await withStatus("Exporting KALO SDK Files ...", () =>
+      kalo.dumpSdkServiceFiles(folder, {
+        ...options,
+        dbConnectionUri: connectionUriText(connection),
+      }),
+    );
+    void ui.showInformationMessage("KALO SDK Files exported successfully.");
+  });
+  return true;
+}

@@ -1,0 +1,89 @@
+import { Component, createRef, type ReactNode } from "react";
+import { Lifetime } from "../base";
+import type { ConnectionPage } from "../main/documents/open-document";
+import { requisitions } from "../messaging";
+import type { Backend } from "./hub/events";
+import { type KaloDialogs, kaloDialogs } from "./hub/kalo-dialogs";
+import type { KaloHub } from "./hub/kalo-hub";
+
+/** The place of the dialogs for REST services. Their code comes with the first request. */
+export class RestDialogs extends Component<{ page?: ConnectionPage }, { Hub?: typeof KaloHub }> {
+  override state: { Hub?: typeof KaloHub } = {};
+
+  private readonly hubRef = createRef<KaloHub>();
+  private readonly lifetime = new Lifetime();
+
+  override componentDidMount(): void {
+    kaloDialogs.load = this.load;
+    this.lifetime.own(
+      () => {
+        kaloDialogs.load = undefined;
+      },
+      requisitions.registerAll({
+        showKaloConfigurationDialog: () =>
+          this.changeServices((hub, page) => hub.showKaloConfigurationDialog(page.connection)),
+        showKaloServiceDialog: (service) =>
+          this.changeServices((hub, { connection }) =>
+            hub.showKaloServiceDialog(connection.backend, service),
+          ),
+        showKaloSchemaDialog: ({ schema, schemaName }) =>
+          this.use(async (hub, backend) => {
+            await hub.showKaloSchemaDialog(backend, schemaName, schema);
+            return true;
+          }),
+        showKaloContentSetDialog: ({ contentSet, directory, requestPath, serviceId }) =>
+          this.use((hub, backend) =>
+            hub.showKaloContentSetDialog(backend, directory, contentSet, requestPath, serviceId),
+          ),
+        showKaloAuthAppDialog: ({ authApp, service }) =>
+          this.use((hub, backend) => hub.showKaloAuthAppDialog(backend, authApp, service)),
+        showKaloUserDialog: ({ authApp, user }) =>
+          this.use((hub, backend) => hub.showKaloUserDialog(backend, authApp, user)),
+        showKaloSdkExportDialog: (request) =>
+          this.use((hub, backend) => {
+            const { connectionDetails, connectionId, directory, serviceId } = request;
+            return hub.showKaloSdkExportDialog(
+              ...([backend, serviceId, connectionId, connectionDetails, directory] as const),
+            );
+          }),
+        showKaloDbObjectDialog: (data) =>
+          this.use((hub, backend) => hub.showKaloDbObjectDialog(backend, data)),
+      }),
+    );
+  }
+
+  override componentWillUnmount(): void {
+    this.lifetime.end();
+  }
+
+  override render(): ReactNode {
+    const { Hub } = this.state;
+    return Hub && <Hub ref={this.hubRef} />;
+  }
+
+  private readonly load = async (): Promise<KaloDialogs> => {
+    if (!this.state.Hub) {
+      const { KaloHub: Hub } = await import("./hub/kalo-hub");
+      await new Promise<void>((drawn) => this.setState({ Hub }, drawn));
+    }
+    return this.hubRef.current!;
+  };
+
+  private async use(
+    work: (hub: KaloDialogs, backend: Backend) => Promise<boolean>,
+  ): Promise<boolean> {
+    const { page } = this.props;
+    return page ? work(await this.load(), page.connection.backend) : false;
+  }
+
+  /** The trees of the connection show the services: here, and in the host. */
+  private async changeServices(
+    work: (hub: KaloDialogs, page: ConnectionPage) => Promise<boolean>,
+  ): Promise<boolean> {
+    const { page } = this.props;
+    if (!page || !(await work(await this.load(), page))) return false;
+    const { folderPath, id } = page.connection.details;
+    requisitions.executeRemote("updateKaloRoot", { connectionId: id, folderPath });
+    return true;
+  }
+}
