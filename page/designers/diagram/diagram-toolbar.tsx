@@ -2,19 +2,18 @@ import { createRef, type KeyboardEvent, type MouseEvent, type ReactNode } from "
 import { ComponentPlacement } from "../../base";
 import {
   Assets,
-  Button,
   ComponentBase,
   type ComponentProperties,
   Divider,
   Dropdown,
   DropdownItem,
-  Icon,
   Label,
   Menu,
   MenuItem,
   type MenuItemProperties,
   Toolbar,
 } from "../../controls";
+import { toolButton } from "../../main/results/tool-button";
 import type { DiagramState } from "./diagram-model";
 
 export enum DiagramAction {
@@ -119,37 +118,22 @@ export class SchemaDiagramToolbar extends ComponentBase<DiagramToolbarProperties
         </Dropdown>
         <div className="expander" />
         <Divider vertical thickness={1} />
-        <Button
-          id="showActionMenu"
-          imageOnly
-          aria-haspopup="menu"
-          data-tooltip="Page and Logging"
-          onClick={this.openMenu}
-        >
-          <Icon src={Assets.toolbar.menuIcon} />
-        </Button>
+        {toolButton("showActionMenu", "Page and Logging", Assets.toolbar.menuIcon, {
+          "aria-haspopup": "menu",
+          onClick: this.openMenu,
+        })}
         {this.renderMenu()}
       </Toolbar>
     );
   }
 
-  private readonly renderButton = (button: ToolbarButton): ReactNode => {
-    const { action, icon, id, isActive, tooltip } = button;
-    return (
-      <Button
-        key={id}
-        id={id}
-        className={`diagramViewButton ${isActive ? "active" : ""}`}
-        imageOnly
-        toggled={isActive}
-        aria-pressed={isActive}
-        data-tooltip={tooltip}
-        onClick={() => this.report(...action)}
-      >
-        <Icon src={icon} />
-      </Button>
-    );
-  };
+  private readonly renderButton = ({ action, icon, id, isActive, tooltip }: ToolbarButton) =>
+    toolButton(id, tooltip, icon, {
+      className: `diagramViewButton ${isActive ? "active" : ""}`,
+      toggled: isActive,
+      "aria-pressed": isActive,
+      onClick: () => this.report(...action),
+    });
 
   private renderMenu(): ReactNode {
     return (

@@ -8,7 +8,7 @@ const canvas = page.getByRole("application");
 const table = (name: string) => page.getByRole("group", { name, exact: true });
 const header = (name: string) => table(name).getByText(name, { exact: true });
 const handles = (name: string) => table(name).element().querySelectorAll(":scope > .handle").length;
-const button = (id: string) => page.elementLocator(document.getElementById(id)!);
+const button = (name: string) => page.getByRole("button", { name });
 const frame = () => new Promise(requestAnimationFrame);
 
 /** Where a table stands, from the corner of the canvas. */
@@ -49,14 +49,14 @@ it("moves all selected tables by the header of one, and keeps the diagram for it
   const moved = [actor, film].map(([x, y]) => [x - 100, y - 50]);
   expect([placeOf("Actor"), placeOf("Film")]).toEqual(moved);
 
-  await button("handButton").click();
+  await button("Move the View").click();
   await drag(canvas, 50, 40);
   const panned = placeOf("Actor");
   expect(panned).toEqual([moved[0][0] + 30, moved[0][1] + 30]);
   await hide();
   await show();
   expect([placeOf("Actor"), handles("Actor"), handles("Film")]).toEqual([panned, 8, 8]);
-  await expect.element(button("handButton")).toHaveAttribute("aria-pressed", "true");
+  await expect.element(button("Move the View")).toHaveAttribute("aria-pressed", "true");
 });
 
 it("scrolls a table by its body, and leaves it where it stands", async () => {
@@ -80,7 +80,7 @@ it("selects within containers, and drops it with the next selection", async () =
 });
 
 it("locks tables, and lets go of keys that are released elsewhere", async () => {
-  await button("lockButton").click();
+  await button("Click to Lock Diagram").click();
   const place = placeOf("Actor");
   await drag(table("Actor"), 60, 60);
   expect([placeOf("Actor"), handles("Actor")]).toEqual([place, 8]);
