@@ -148,6 +148,15 @@ it("lets sessions see, wait for and end each other", async () => {
 
   await first.execute(`kill ${secondId}`);
   await expect(second.execute("select 1")).rejects.toMatchObject({ code: 2013 });
+  // What the page asks for itself must go on.
+  const { service_connection_id: id } = second.opened.info as Record<string, number>;
+  await first.execute(`kill ${id}`);
+  const [{ rows }] = await second.execute(
+    "select connection_id(), database()",
+    [],
+    "gui.db.execute",
+  );
+  expect(rows).toEqual([[id, "shop"]]);
 });
 
 it("can be shut down, and runs again when the client starts anew", async () => {

@@ -57,12 +57,14 @@ export class DatabaseSession {
   info!: EngineInfo;
   /** Stays the same when the session has to open again. */
   readonly connectionId: number;
+  /** Opens again by itself when it was lost: for sessions that hold nothing of the user. */
+  reopens = false;
   private readonly openedAt = Date.now();
   private process?: ChildProcess;
   private running?: RunningCall;
   private statement?: SessionRecord["statement"];
   private state: SessionState = { currentSchema: "", autoCommit: true, inTransaction: false };
-  private readonly waitingStatements: { stopped: boolean }[] = [];
+  private readonly waitingStatements = new Set<{ stopped: boolean }>();
   /** Calls wait for the one before, so that a stop meets only the statement that runs. */
   private queue: Promise<unknown> = Promise.resolve();
 
@@ -128,9 +130,9 @@ export class DatabaseSession {
     onPacket: PacketReceiver,
   ): Promise<void> {
     const waiting = { stopped: false };
-    this.waitingStatements.push(waiting);
-    await this.inTurn(async () => {
-      this.waitingStatements.shift();
+    this.waitingStatements.add(waiting);
+    const done = this.inTurn(async () => {
+      this.waitingStatements.delete(waiting);
       if (waiting.stopped) throw interruption();
       this.statement = { sql, startedAt: Date.now() };
       try {
@@ -139,6 +141,7 @@ export class DatabaseSession {
         this.statement.endedAt = Date.now();
       }
     });
+    await done.finally(() => this.waitingStatements.delete(waiting));
   }
 
   /**
@@ -149,7 +152,8 @@ export class DatabaseSession {
     const call = this.running;
     if (call?.name !== "execute" && call?.name !== "explain") {
       // A stop can overtake the statement that it is meant for.
-      if (this.waitingStatements.length > 0) this.waitingStatements[0].stopped = true;
+      const [next] = this.waitingStatements;
+      if (next) next.stopped = true;
       return;
     }
     if (call.stopped) return;
@@ -167,12 +171,10 @@ export class DatabaseSession {
   }
 
   /** Opens the session again, as after a lost connection. An open transaction is rolled back. */
-  reconnect(): Promise<void> {
-    const { currentSchema, autoCommit } = this.state;
+  async reconnect(): Promise<void> {
     this.lose();
-    return this.inTurn(async () => {
-      await this.connect();
-      await this.restore({ currentSchema, autoCommit });
+    await this.inTurn(async () => {
+      if (!this.isOpen) await this.reopen();
     });
   }
 
@@ -218,6 +220,17 @@ export class DatabaseSession {
     this.info = ((await this.send("open", [start])) as { info: EngineInfo }).info;
   }
 
+  private async reopen(): Promise<void> {
+    const { currentSchema, autoCommit } = this.state;
+    try {
+      await this.connect();
+    } catch (error) {
+      void this.end();
+      throw error;
+    }
+    await this.restore({ currentSchema, autoCommit });
+  }
+
   private async restore({ currentSchema, autoCommit }: Partial<SessionState>): Promise<void> {
     if (currentSchema && currentSchema !== this.state.currentSchema) {
       // The schema may be gone by now; the session is of use without it.
@@ -227,7 +240,10 @@ export class DatabaseSession {
   }
 
   private inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-    const turn = this.queue.then(work);
+    const turn = this.queue.then(async () => {
+      if (this.reopens && !this.isOpen) await this.reopen();
+      return work();
+    });
     this.queue = turn.catch(() => {});
     return turn;
   }

@@ -34,6 +34,7 @@ export class ModuleSession {
     await this.release();
     this.editor = sessions.editor;
     this.service = sessions.service;
+    this.service.reopens = true;
     if (!this.isClosed) return;
     await this.release();
     throw new EngineError("The session was closed meanwhile.", errorCode.sessionLost);
