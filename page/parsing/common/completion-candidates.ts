@@ -48,7 +48,7 @@ export function collectCandidates(
   text: readonly number[],
   preferredRules: ReadonlySet<number>,
   ignoredTokens: ReadonlySet<number>,
-  dot?: number,
+  behindNames: readonly number[] = [],
   isPossible: (rule: number, type: number) => boolean = () => true,
 ): CompletionCandidates {
   const tokens = new Map<number, number[]>();
@@ -58,8 +58,9 @@ export function collectCandidates(
     rule,
   )) {
     const types = transition.label?.toArray() ?? [];
-    // Behind a whole name its rule could still go on with a dot, but no other name can stand there.
-    if (types.length === 1 && types[0] === dot) continue;
+    // Behind a whole name its rule could still go on with a dot or a parenthesis, but no other name
+    // can stand there.
+    if (types.length === 1 && behindNames.includes(types[0])) continue;
     const { found, isOpen } = preferredAround(entry);
     for (const each of found) if (!rules.has(each.rule)) rules.set(each.rule, rulesAround(each));
     if (!isOpen) continue;

@@ -64,7 +64,9 @@ it.each([
   ["SELECT @@global.|", ["SystemVariable"]],
   ["SELECT a COLLATE ut|", ["Collation"]],
   ["SELECT t.a FROM t x|", []],
+  ["SELECT a FROM t ORDER BY a |", []],
   ["GRANT SELECT ON t TO |", ["User"]],
+  ["SELECT * FROM t JOIN u USING (|", ["Column db t+u"]],
   ["WITH x AS (SELECT 1) SELECT * FROM |", ["Schema", "Table db", "Table x", "View db"]],
   ["WITH x AS (SELECT * FROM |", ["Schema", "Table db", "View db"]],
   [

@@ -136,6 +136,9 @@ export function completionsAt(
     } else if (unqualifiedColumns.has(rule)) {
       const [reference] = context.tablesFor(rulesAround);
       if (reference) dbObjects.push(columnsOf(reference, currentSchema));
+    } else if (rule === OstraKaloParser.RULE_identifier && isInUsing(rulesAround)) {
+      const columns = context.columns(context.collectTableReferences(), currentSchema).dbObjects;
+      dbObjects.push(...columns.filter(({ kind }) => kind === CompletionKind.Column));
     } else {
       dbObjects.push(...(listings.get(rule)?.(context, currentSchema) ?? []));
     }
@@ -146,6 +149,12 @@ export function completionsAt(
   }
   const keywords = [...new Set([...tokens].flatMap(keywordsOf))];
   return { keywords, functions: [], dbObjects, tables };
+}
+
+/** The columns that both tables of a join have are named there, though the grammar takes any name. */
+function isInUsing(rulesAround: readonly number[]): boolean {
+  const list = rulesAround.indexOf(OstraKaloParser.RULE_identifierListWithParentheses);
+  return list > 0 && rulesAround[list - 1] === OstraKaloParser.RULE_joinedTable;
 }
 
 const columnsOf = ({ schema, table }: TableReference, currentSchema: string) => ({
