@@ -80,6 +80,8 @@ export function editorOptions(
     lineNumbers: look.lineNumbers ?? codeEditorDefaults.lineNumbers,
     lineNumbersMinChars: isMixed ? 5 : 4,
     lineDecorationsWidth: look.lineDecorationsWidth ?? (isMixed ? 49 : 20),
+    // Also where a suggestion has brought the bracket.
+    autoClosingOvertype: "always",
     // Only what the user has chosen: see `followChosenSuggestion`.
     acceptSuggestionOnEnter: "off",
     scrollBeyondLastLine: false,

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { CompletionKind } from "../../../parsing/common/service-enums";
-import { suggestName } from "./completion-items";
+import { snippetOf, suggestName } from "./completion-items";
 import { replacedColumn } from "./replaced-range";
 
 it.each([
@@ -15,6 +15,15 @@ it.each([
 ])("offers a name of kind %i, %j (between quotes: %s) as %j", (kind, name, isQuoted, expected) => {
   const { insertText, sortText } = suggestName(kind, name, isQuoted);
   expect(`${insertText} ${sortText}`).toBe(expected);
+});
+
+it.each([
+  ["COUNT()", false, "COUNT($0)"],
+  ["COUNT()", true, "COUNT"],
+  ["NOW()", false, "NOW()"],
+  ["`a$b}`", false, "`a\\$b\\}`"],
+])("puts %j in as a snippet (before a parenthesis: %s)", (text, hasParentheses, expected) => {
+  expect(snippetOf(text, hasParentheses)).toBe(expected);
 });
 
 it.each(["SELECT |pro", "t.|na", "count(|am", "SET |@@ver", "a |", "`|ord", "x+|größe"])(

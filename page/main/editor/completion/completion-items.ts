@@ -58,6 +58,21 @@ const chosenNames = new Set([
   CompletionKind.Library,
 ]);
 
+/** Called without arguments, or mostly so. */
+const complete =
+  /^(connection_id|cur(date|time)|current_(date|role|time|timestamp|user)|database|found_rows|last_insert_id|now|pi|rand|random|row_count|row_number|schema|(session|system)?_?user|sysdate|uuid|utc_(date|time|timestamp)|version|(dense_|percent_)?rank|cume_dist|changes|last_insert_rowid)\(\)$/i;
+
+/**
+ * What the editor puts in, as a snippet: the caret goes between the parentheses of a call. Where some
+ * stand already, no others come.
+ */
+export function snippetOf(insertText: string, hasParentheses: boolean): string {
+  const escaped = insertText.replace(/[\\$}]/g, "\\$&");
+  if (!escaped.endsWith("()")) return escaped;
+  if (hasParentheses) return escaped.slice(0, -2);
+  return complete.test(insertText) ? escaped : `${escaped.slice(0, -1)}$0)`;
+}
+
 const plainName = /^[\p{L}_$][\p{L}\p{N}_$]*$/u;
 
 /** How a name of some kind is offered. Between quotes it goes in as it is. */

@@ -5,6 +5,7 @@ import type {
 } from "../../../app/code-editor/block-providers";
 import type { ExecutionContext } from "../blocks/execution-context";
 import { SQLExecutionContext } from "../blocks/sql-execution-context";
+import { snippetOf } from "../completion/completion-items";
 import { replacedColumn } from "../completion/replaced-range";
 import { sqlSuggestions } from "../completion/sql-completion";
 import type { EditorModel } from "../editor-model";
@@ -57,10 +58,15 @@ export class ScriptingLanguageServices implements BlockLanguageServices {
     const { symbols = noSymbols } = model;
     const found = await sqlSuggestions(block, block.toLocal(position), symbols, isStillWanted);
     if (!isStillWanted()) return undefined;
-    const { CompletionItemKind } = monaco.languages;
-    const suggestions: languages.CompletionItem[] = found.map(({ icon, ...item }) => {
-      return { ...item, kind: CompletionItemKind[icon], range };
-    });
+    const { CompletionItemInsertTextRule, CompletionItemKind } = monaco.languages;
+    const hasParentheses = model.getLineContent(lineNumber)[column - 1] === "(";
+    const suggestions: languages.CompletionItem[] = found.map(({ icon, insertText, ...item }) => ({
+      ...item,
+      insertText: snippetOf(insertText, hasParentheses),
+      insertTextRules: CompletionItemInsertTextRule.InsertAsSnippet,
+      kind: CompletionItemKind[icon],
+      range,
+    }));
     if (suggestions.length === 0 && isAskedFor && startColumn === column) {
       const kind = CompletionItemKind.Text;
       suggestions.push({ label: "No Suggestions", kind, insertText: "", range });
