@@ -76,9 +76,14 @@ async function measureFrames(count: number) {
     }
     return frames / 2;
   };
-  const zoom = await run((at) => {
+  const zoomTo = (at: number) => {
     state.view = { x: 500, y: 500, scale: 0.1 * 20 ** ((1 - Math.cos(at / 40)) / 2) };
-  });
+  };
+  // The first frames lay everything out.
+  zoomTo(0);
+  diagram.changed();
+  await new Promise((end) => setTimeout(end, 2000));
+  const zoom = await run(zoomTo);
   state.view = { x: 0, y: 0, scale: 0.5 };
   const drag = await run((at) => tables[5]?.moveBy(8 * Math.sin(at / 10), 4 * Math.cos(at / 10)));
   await frame();
