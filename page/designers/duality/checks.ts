@@ -112,7 +112,7 @@ export const isRefused = (
   return found?.invalid ? found : undefined;
 };
 
-const loadMessages = {
+export const loadMessages = {
   failed: "The fields could not be loaded.",
   loading: "The fields are still being loaded.",
 };

@@ -14,6 +14,7 @@ import {
 } from "../../controls";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { JdvViewInfo } from "../../messaging/shell/duality-views";
+import { loadMessages } from "./checks";
 import { JdvObjectFieldEditor } from "./field-editor";
 import type { JdvEditorValue } from "./records";
 
@@ -94,7 +95,8 @@ export class JdvObjectDialog extends AwaitableValueEditDialog {
     const messages: Record<string, string> = {};
     if (!name) messages.viewName = "Json duality view name must not be empty.";
     const [problem] = JdvObjectFieldEditor.validateJdvObjectFields(tree);
-    if (problem) messages.tree = problem;
+    // That something loads is worth a word only to who wants to go on already.
+    if (problem && (closing || problem !== loadMessages.loading)) messages.tree = problem;
     const isValid = name !== "" && !problem;
     if (closing && isValid && !(await this.mayReplace(schema, name, tree))) {
       messages.viewName = `The view ${schema}.${name} exists.`;

@@ -66,7 +66,9 @@ it("runs what the preview showed, and asks before it replaces a view", async () 
 
   await page.getByRole("checkbox", { name: "city" }).click();
   await userEvent.dblClick(page.getByText("city", { exact: true }).first());
-  await userEvent.keyboard("town{Enter}");
+  await userEvent.keyboard("x{Escape}");
+  await expect.element(page.getByRole("checkbox", { name: "city" })).toHaveFocus();
+  await userEvent.keyboard("{F2}town{Enter}");
   await userEvent.fill(nameField, "Overview");
   await expect.element(page.getByText("Overview", { exact: true })).toBeVisible();
   await ok.click();

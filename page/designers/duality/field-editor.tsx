@@ -69,6 +69,7 @@ export class JdvObjectFieldEditor extends ValueEditCustom<
   private readonly tree: MappingTree;
   private nextFrame = 0;
   private isGone = false;
+  private hasChanged = false;
   /** Stands on the first row, and is typed elsewhere. */
   private shownName?: string;
 
@@ -226,9 +227,10 @@ export class JdvObjectFieldEditor extends ValueEditCustom<
     },
   };
 
+  /** A stored view brings many tables, one shortly after the other: they are one change. */
   private readonly reportChange = (): void => {
     if (this.isGone) return;
-    this.props.onDataChange?.(this.tree.value);
+    this.hasChanged = true;
     this.showRowsSoon();
   };
 
@@ -238,21 +240,20 @@ export class JdvObjectFieldEditor extends ValueEditCustom<
     if (grid) void keepCellFocus(grid);
   };
 
-  /** A stored view brings one table after the other. */
   private readonly showRowsSoon = (): void => {
     cancelAnimationFrame(this.nextFrame);
     this.nextFrame = requestAnimationFrame(this.showRows);
   };
 
   private readonly showRows = (): void => {
-    const { grid, hostRef } = this;
-    if (!grid) return;
     // New rows would take the pressed control away, and its click with it.
-    if (hostRef.current?.querySelector(".treeGrid:active")) {
+    if (this.hostRef.current?.querySelector(".treeGrid:active")) {
       this.showRowsSoon();
       return;
     }
-    void grid.setData([...this.tree.value.currentTreeItems], SetDataAction.Replace);
+    if (this.hasChanged) this.props.onDataChange?.(this.tree.value);
+    this.hasChanged = false;
+    void this.grid?.setData([...this.tree.value.currentTreeItems], SetDataAction.Replace);
   };
 
   private readonly editKey: ColumnDefinition["editor"] = (cell, onRendered, accept, cancel) => {

@@ -68,6 +68,7 @@ export class MappingTree {
       value.currentTreeItems = [];
       value.load = undefined;
       this.jdvTblInstancesCache.clear();
+      this.facts.prepare(stored);
     }
     await this.load();
   }

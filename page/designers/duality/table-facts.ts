@@ -41,6 +41,14 @@ export class TableFacts {
     return tableProblem({ isTable, isView, keyLength: keyColumns.length });
   }
 
+  /** Asks ahead, for tables that will be needed one after the other. */
+  prepare(tables: readonly TableName[]): void {
+    for (const table of tables) {
+      // Whoever needs the answer hears of a failure.
+      void Promise.all([this.problemOf(table), this.columnsOf(table)]).catch(() => {});
+    }
+  }
+
   private once<Fact>(name: string[], read: () => Promise<Fact>): Promise<Fact> {
     const key = JSON.stringify(name);
     const known = this.known.get(key) as Promise<Fact> | undefined;
