@@ -24,6 +24,12 @@ export class EditorView extends Component<EditorViewProperties> {
         this.showStatus();
         return false;
       }),
+      requisitions.register("connectionItemDefaultAction", ({ caption }) => {
+        const editor = this.props.document.editor.current;
+        editor?.insertText(caption);
+        editor?.focus();
+        return true;
+      }),
     );
     this.showStatus();
   }
