@@ -44,7 +44,7 @@ function sampleOf(rows: GridRow[], column: GridColumn): Node {
   let length = -1;
   for (const row of rows) {
     const value = row.data[column.field];
-    const own = typeof value === "object" ? 0 : String(value).length;
+    const own = typeof value === "object" ? 0 : roughWidth(String(value));
     if (own > length) [longest, length] = [row, own];
   }
   const cell = longest?.getCell(column);
@@ -53,6 +53,14 @@ function sampleOf(rows: GridRow[], column: GridColumn): Node {
   if (length > enoughText) sample.textContent = "m".repeat(enoughText);
   sample.style.width = "";
   return sample;
+}
+
+const narrowLetters = /[ijlftrI.,:;'"|!()[\]{} ]/g;
+
+/** In letters of the usual width. More than is needed is counted as it stands. */
+function roughWidth(text: string): number {
+  if (text.length > enoughText) return text.length;
+  return text.length - (text.match(narrowLetters)?.length ?? 0) / 2;
 }
 
 interface GridRow {

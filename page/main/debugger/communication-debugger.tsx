@@ -69,7 +69,11 @@ export class CommunicationDebugger extends Component<
     places: [],
   };
 
-  private readonly output = editorFor("", "output");
+  /** It reads like a script, but nobody has to mend it. */
+  private readonly output = createEditorState("", "javascript", {
+    tabId: "debugger.output",
+    checkScript: undefined,
+  });
   private readonly outputRef = createRef<CodeEditor>();
   private readonly lifetime = new Lifetime();
   /** Texts of the backend's scripts by path, read once. */

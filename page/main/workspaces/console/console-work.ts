@@ -1,4 +1,5 @@
-import { errorText, isShellPromptResult, QueryType, ui, uuid } from "../../../base";
+import { Settings } from "../../../app";
+import { errorText, isShellPromptResult, MessageType, QueryType, ui, uuid } from "../../../base";
 import { DBType } from "../../../base/connection-details";
 import { quoteIdentifier } from "../../../base/sql-names";
 import { type ShellInterfaceShellSession, ShellPromptHandler } from "../../../messaging";
@@ -71,7 +72,8 @@ export class ConsoleWork {
     for (const { index, text } of await block.getExecutableStatements()) {
       if (signal.aborted) return;
       // On a line of its own, since the statement may end with a comment.
-      await this.execute(`${text}\n;`, block, index, signal);
+      const isDone = await this.execute(`${text}\n;`, block, index, signal);
+      if (!isDone && Settings.get("editor.stopOnErrors", true)) return;
     }
   }
 
@@ -110,13 +112,15 @@ export class ConsoleWork {
     return names;
   }
 
+  /** False when the command has failed. */
   private async execute(
     command: string,
     block: ExecutionContext,
     index: number,
     signal: AbortSignal,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const { backend } = this;
+    let hasFailed = false;
     const replies = new ConsoleReplies(DBType.Ostra, index);
     const stop = () => void backend.killTask();
     signal.addEventListener("abort", stop);
@@ -129,20 +133,26 @@ export class ConsoleWork {
         const record = replies.read(result);
         const resultId = uuid();
         if (record) {
+          const isError = record.executionInfo?.type === MessageType.Error;
+          hasFailed ||= isError;
+          // Behind the rows of other statements, an error would look like success.
+          const render = isError ? { currentSet: 0 } : {};
           void this.texts.add(block.id, () =>
-            block.addResultData(record, { resultId, origin }, {}, QueryType.Select),
+            block.addResultData(record, { resultId, origin }, render, QueryType.Select),
           );
         }
         return true;
       });
       this.follow(last);
     } catch (error) {
+      hasFailed = true;
       void ui.showErrorMessage(`Shell Execution Error: ${errorText(error)}`);
     } finally {
       signal.removeEventListener("abort", stop);
       // Behind all that the command has answered.
       await this.texts.add(block.id, () => {});
     }
+    return !hasFailed;
   }
 
   private follow(last: Record<string, unknown> | undefined): void {
