@@ -32,6 +32,7 @@ Object.assign(window, {
         }}
         savedState={{}}
         onStateChange={() => {}}
+        reconnect={async () => {}}
       />,
     );
   },

@@ -38,6 +38,7 @@ const show = async (more: { isOffline?: boolean; details?: Partial<ConnectionDet
         }}
         savedState={saved}
         onStateChange={(part) => Object.assign(saved, part)}
+        reconnect={async () => {}}
       />
       <DialogHost />
     </div>,

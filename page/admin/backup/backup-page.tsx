@@ -45,6 +45,8 @@ interface RavelinBackupPageProperties {
   };
   savedState: RavelinBackupState;
   onStateChange(part: RavelinBackupState): void;
+  /** Gives the connection a new session in place of the one that went down with the server. */
+  reconnect(): Promise<void>;
 }
 
 interface RavelinBackupPageState extends RavelinBackupState {
@@ -308,9 +310,18 @@ export class RavelinBackupPage extends Component<
   };
 
   private readonly takeRestore = (restore: RestoreRun | undefined): void => {
+    const hasRestored = this.state.restore?.phase === "done";
     this.setState({ restore });
     this.props.onStateChange({ restore });
+    if (hasRestored && !this.props.connection.isOffline) void this.returnToServer();
   };
+
+  /** A restore starts the server again. */
+  private async returnToServer(): Promise<void> {
+    // Loading tells what is wrong.
+    await this.props.reconnect().catch(() => {});
+    await this.load();
+  }
 
   private readonly beginSetup = (): void => {
     this.setState({ setup: "wanted" });

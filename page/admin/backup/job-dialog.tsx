@@ -44,7 +44,7 @@ interface JobDialogProperties {
   /** What the record says of the server besides the job. */
   server: Parameters<typeof jobRecord>[1];
   disabled: boolean;
-  onSaved(status: BackupStatus): void;
+  onSaved(status: BackupStatus, label: string): void;
   onClose(): void;
 }
 
@@ -127,7 +127,7 @@ export class JobDialog extends Component<JobDialogProperties, JobDialogState> {
       if (!moduleSessionId) {
         throw new Error("Open a Ostra connection before saving backup profiles.");
       }
-      onSaved(await ShellInterface.tolm.saveProfile(moduleSessionId, home, record));
+      onSaved(await ShellInterface.tolm.saveProfile(moduleSessionId, home, record), record.label);
       this.dialogRef.current?.close(false);
       const what = isRescheduled ? "Backup profile and schedule were" : "Backup profile was";
       void ui.showInformationMessage(`${what} saved successfully.`);

@@ -331,7 +331,12 @@ export class BackupOverview
             moduleSessionId={moduleSessionId}
             server={{ ...serverInfo, backupUser: configuration.backupUser }}
             disabled={!this.canReachServer}
-            onSaved={onStatus}
+            onSaved={(status, label) => {
+              // A new job gets its id with the answer.
+              const saved = status.profiles.find((profile) => profile.label === label);
+              this.setState({ selectedJob: saved?.uuid });
+              onStatus(status);
+            }}
             onClose={() => this.setState({ job: undefined })}
           />
         )}

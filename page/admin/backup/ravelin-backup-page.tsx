@@ -2,7 +2,7 @@ import { ui } from "../../base";
 import type { ConnectionPage, OpenDocument } from "../../main/documents/open-document";
 import { RavelinBackupPage } from "./backup-page";
 
-export function ravelinBackupPage({ connection, remembered }: ConnectionPage): OpenDocument {
+export function ravelinBackupPage({ connection, remembered, work }: ConnectionPage): OpenDocument {
   return {
     render: () => (
       <RavelinBackupPage
@@ -11,6 +11,7 @@ export function ravelinBackupPage({ connection, remembered }: ConnectionPage): O
         onStateChange={(part) => {
           remembered.ravelinBackup = { ...remembered.ravelinBackup, ...part };
         }}
+        reconnect={() => work.reconnect()}
       />
     ),
     // Nobody else could end it, or tell how it went.

@@ -98,7 +98,7 @@ export class BackupRestoreFlow extends Component<BackupRestoreFlowProperties> {
           {hasFailed ? (
             <Icon src={IconGlyph.Error} />
           ) : (
-            <ProgressIndicator indicatorWidth={16} indicatorHeight={16} />
+            <ProgressIndicator indicatorWidth={16} indicatorHeight={16} stroke={2} />
           )}
           <span>
             {phaseTexts[run.phase] ??
