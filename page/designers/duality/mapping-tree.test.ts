@@ -95,6 +95,14 @@ it("drops what comes for a table that was left out meanwhile", async () => {
   await done;
   expect(drawTree(value.currentTreeItems)).toBe("+_id city email orders orders_friend_id");
   expect(row("orders").children).toHaveLength(1);
+
+  expand(tree, row("orders"));
+  await tree.load(row("orders"));
+  expand(tree, row("orders/customers"));
+  const below = row("orders/customers").load!.done;
+  toggleSelected(tree, row("orders"));
+  await below;
+  expect(tree.jdvTblInstancesCache.get("shop.customers")).toEqual([value.currentTreeItems[0]]);
 });
 
 it("keeps a refused table out, with the reason", async () => {

@@ -65,6 +65,7 @@ export class MappingTree {
       };
       value.jdvObjects = stored.length > 0 ? stored : [root];
       value.rootJdvObjectId = root.id;
+      this.forgetInstances(value.currentTreeItems);
       value.currentTreeItems = [];
       value.load = undefined;
       this.jdvTblInstancesCache.clear();
@@ -100,9 +101,10 @@ export class MappingTree {
     owner.children = [placeholder(owner)];
   }
 
-  forgetInstances(rows: readonly JdvTreeItem[]): void {
+  private forgetInstances(rows: readonly JdvTreeItem[]): void {
     for (const row of rows) {
       this.forgetInstances(row.children ?? []);
+      row.load = undefined;
       if (row.type !== JdvTreeItemType.ObjectStart) continue;
       const instances = this.instancesOf(row.parent);
       const index = instances.indexOf(row);
