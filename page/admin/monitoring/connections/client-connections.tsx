@@ -295,6 +295,8 @@ export class ClientConnections extends Component<
         </Toolbar>
         {rows && (
           <ConnectionGrid
+            key={String(view.showBackgroundThreads)}
+            hasBackgroundThreads={view.showBackgroundThreads}
             rows={rows}
             selectedThread={view.selectedThread}
             widths={view.columnWidths}

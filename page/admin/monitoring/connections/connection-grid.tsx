@@ -43,6 +43,8 @@ const columns: ReadonlyArray<Partial<ColumnDefinition> & { field: ListColumn }> 
 interface ConnectionGridProperties {
   rows: readonly ThreadRow[];
   selectedThread?: string;
+  /** These have a word in place of their connection id. Fixed while the grid is shown. */
+  hasBackgroundThreads: boolean;
   widths: Readonly<Record<string, number>>;
   onSelect(row: ThreadRow): void;
   onResize(field: string, width: number): void;
@@ -57,7 +59,9 @@ export class ConnectionGrid extends PureComponent<ConnectionGridProperties> {
     ...column,
     title: columnCaptions[column.field],
     minWidth: column.minWidth ?? 32,
-    width: this.props.widths[column.field] ?? column.width,
+    width:
+      this.props.widths[column.field] ??
+      (column.field === "PROCESSLIST_ID" && this.props.hasBackgroundThreads ? 104 : column.width),
   }));
 
   /** Rows alone: with new columns the grid would lay out each of thousands anew. */
