@@ -61,7 +61,7 @@ export class ConnectionGrid extends PureComponent<ConnectionGridProperties> {
     minWidth: column.minWidth ?? 32,
     width:
       this.props.widths[column.field] ??
-      (column.field === "PROCESSLIST_ID" && this.props.hasBackgroundThreads ? 104 : column.width),
+      (column.field === "PROCESSLIST_ID" && this.props.hasBackgroundThreads ? 112 : column.width),
   }));
 
   /** Rows alone: with new columns the grid would lay out each of thousands anew. */
