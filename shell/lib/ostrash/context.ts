@@ -3,9 +3,9 @@ import { join } from "node:path";
 import { Backups } from "./backups";
 import type { CommandContext } from "./commands/command";
 import { engines } from "./engines";
+import { markStarted } from "./engines/ostra/storage/run-mark";
 import { RestServices } from "./rest";
 import { DatabaseSession, type SessionServices } from "./sessions/database-session";
-import { EmbeddedServer } from "./sessions/embedded-server";
 import { ModuleSessions } from "./sessions/module-sessions";
 import { SessionProcessPool } from "./sessions/session-pool";
 import { SessionRegistry } from "./sessions/session-registry";
@@ -31,8 +31,7 @@ export function openServices(folder: string): Services {
     registry: new SessionRegistry(),
     dataFolder: (dbType: string) => engineFolder(folder, dbType),
   };
-  const embeddedServer = new EmbeddedServer(sessions);
-  embeddedServer.start();
+  markStarted(sessions.dataFolder("Ostra"));
   if (addSampleConnections(store, connections, credentials)) openSamples(sessions);
   return {
     folder,
@@ -44,7 +43,6 @@ export function openServices(folder: string): Services {
     credentials,
     history: new ExecutionHistory(store),
     sessions,
-    embeddedServer,
     backups: new Backups(folder, { sessions, credentials }),
     rest: new RestServices(sessions, credentials),
     moduleSessions: new ModuleSessions(),

@@ -3,7 +3,6 @@ import type { Backups } from "../backups";
 import type { Request } from "../request";
 import type { RestServices } from "../rest";
 import type { SessionServices } from "../sessions/database-session";
-import type { EmbeddedServer } from "../sessions/embedded-server";
 import type { ModuleSessions } from "../sessions/module-sessions";
 import type { Connections } from "../store/connections";
 import type { Credentials } from "../store/credentials";
@@ -30,7 +29,6 @@ export interface CommandContext {
   history: ExecutionHistory;
   /** Starts database sessions. */
   sessions: SessionServices;
-  embeddedServer: EmbeddedServer;
   backups: Backups;
   rest: RestServices;
   /** The page's own sessions, by the ids that it was given. */
