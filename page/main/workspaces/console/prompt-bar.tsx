@@ -74,5 +74,5 @@ export function addressOf({ host, port, session, socket }: PromptDescriptor): st
 export function descriptionOf({ host, port, session, ssl }: PromptDescriptor): string {
   const protocol = `, using the ${session === "x" ? "X" : "classic"} protocol`;
   const encryption = ssl === "SSL" ? " (encrypted)" : "";
-  return `Connection to server ${host}${port ? ` at port ${port}` : ""}${protocol}${encryption}`;
+  return `Connection to server ${host ?? "localhost"}${port ? ` at port ${port}` : ""}${protocol}${encryption}`;
 }
