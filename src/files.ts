@@ -1,7 +1,7 @@
 import { open, readFile, stat } from "node:fs/promises";
 import { basename, normalize } from "node:path";
 import { promisify } from "node:util";
-import { gunzip } from "node:zlib";
+import { gunzip, gzip } from "node:zlib";
 import type { FileDialog, Shell, ShellWindow } from "../windowing";
 import { appendDesktopLog, describeError, errorMessage } from "./desktop-log";
 import { isSupportedRecentFile, type RecentFiles } from "./recent-files";
@@ -19,8 +19,10 @@ export interface FilesOptions {
 
 type PageRequest = Record<string, unknown>;
 
-/** Long texts come packed: the page would stand still while they are copied. */
+/** Long texts travel packed: the page would stand still while they are copied. */
 const unpack = promisify(gunzip);
+const pack = promisify(gzip);
+const longestPlainFile = 1_000_000;
 
 /** Does the file work of the pages: dialogs, reading what was chosen, saving. */
 export class Files {
@@ -44,13 +46,13 @@ export class Files {
     const contents = await Promise.all(readContents ? paths.map((path) => this.read(path)) : []);
     for (const path of paths) this.options.recentFiles.addRecentFile(window, path);
     const files = paths.map((path, index) => ({ path, content: contents[index] }));
-    this.sendSelectedFiles(window, request.id, files);
+    await this.sendSelectedFiles(window, request.id, files);
   }
 
   async showSaveDialog(window: ShellWindow, data: unknown) {
     const request: PageRequest = Object(data);
     const path = await this.options.shell.saveDialog(window, dialogOf(request, request.saveLabel));
-    if (path) this.sendSelectedFiles(window, request.id, [{ path }]);
+    if (path) await this.sendSelectedFiles(window, request.id, [{ path }]);
   }
 
   async saveFile(window: ShellWindow, data: unknown) {
@@ -116,7 +118,7 @@ export class Files {
     try {
       const content = await this.read(file);
       recentFiles.addRecentFile(window, file);
-      this.sendSelectedFiles(window, openSupportedFile, [{ path: file, content }]);
+      await this.sendSelectedFiles(window, openSupportedFile, [{ path: file, content }]);
     } catch (error) {
       recentFiles.removeRecentFile(window, file);
       appendDesktopLog(`openRecentFile failed path=${file} error=${describeError(error)}`);
@@ -162,16 +164,19 @@ export class Files {
     return true;
   }
 
-  private sendSelectedFiles(
+  private async sendSelectedFiles(
     window: ShellWindow,
     resourceId: unknown,
     files: { path: string; content?: Uint8Array }[],
   ) {
     // Bytes travel as Base64; the page bridge turns them back.
-    const file = files.map(({ path, content }) => ({
-      path,
-      content: Buffer.from(content ?? []).toString("base64"),
-    }));
+    const file = await Promise.all(
+      files.map(async ({ path, content = Buffer.alloc(0) }) => {
+        const isPacked = content.length > longestPlainFile;
+        const bytes = Buffer.from(isPacked ? await pack(content, { level: 1 }) : content);
+        return { path, content: bytes.toString("base64"), ...(isPacked && { isPacked }) };
+      }),
+    );
     const data = { resourceId: resourceId ?? "", file };
     this.options.sendHostMessage(window, "selectFile", data);
   }

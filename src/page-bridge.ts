@@ -43,13 +43,20 @@ for (const [name, value] of Object.entries({ hostBridge, backendBridge })) {
 }
 
 /** Takes one handler at a time, and keeps what arrives before the first. */
-function singleHandler<Value>(channel: Channel, convert = (value: Value) => value) {
+function singleHandler<Value>(
+  channel: Channel,
+  convert: (value: Value) => Value | Promise<Value> = (value) => value,
+) {
   let early: Value[] | undefined = [];
   let handler: ((value: Value) => void) | undefined;
-  port.on(channel, (payload) => {
-    const value = convert(payload as Value);
+  const take = (value: Value) => {
     if (handler) handler(value);
     else early?.push(value);
+  };
+  port.on(channel, (payload) => {
+    const value = convert(payload as Value);
+    if (value instanceof Promise) value.then(take, console.error);
+    else take(value);
   });
   return (next: (value: Value) => void) => {
     handler = next;
@@ -59,12 +66,30 @@ function singleHandler<Value>(channel: Channel, convert = (value: Value) => valu
   };
 }
 
-/** File contents travel as Base64 and reach the page as bytes. */
-function withBytes(message: HostMessage): HostMessage {
+interface SentFile {
+  path: string;
+  content: string;
+  isPacked?: boolean;
+}
+
+/** File contents travel as Base64, large ones packed, and reach the page as bytes. */
+function withBytes(message: HostMessage): HostMessage | Promise<HostMessage> {
   if (message.command !== "selectFile") return message;
-  const data = message.data as { file: { path: string; content: string }[] };
-  const file = data.file.map(({ path, content }) => ({ path, content: bytesOf(content) }));
-  return { ...message, data: { ...data, file } };
+  const data = message.data as { file: SentFile[] };
+  const withFiles = (file: object[]) => ({ ...message, data: { ...data, file } });
+  if (!data.file.some(({ isPacked }) => isPacked)) {
+    return withFiles(data.file.map(({ path, content }) => ({ path, content: bytesOf(content) })));
+  }
+  const unpacked = data.file.map(async ({ path, content, isPacked }) => {
+    const bytes = bytesOf(content);
+    return { path, content: isPacked ? await unpack(bytes) : bytes };
+  });
+  return Promise.all(unpacked).then(withFiles);
+}
+
+async function unpack(bytes: Uint8Array<ArrayBuffer>) {
+  const stream = new Blob([bytes]).stream().pipeThrough(new DecompressionStream("gzip"));
+  return new Uint8Array(await new Response(stream).arrayBuffer());
 }
 
 function bytesOf(base64: string) {
