@@ -2,6 +2,7 @@ import { type DocumentModels, EntityType } from "../../app";
 import { errorText, ui } from "../../base";
 import { type HubEventName, type HubHandlers, requisitions } from "../../messaging";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
+import type { KaloLoginRequest } from "../workspaces/rest-sdk";
 import { canOpenConsoles, openConsole } from "./console-tabs";
 import type { DocumentRequest } from "./document-opening";
 import type { DocumentTab } from "./open-document";
@@ -140,6 +141,12 @@ export function hubRequests(
       tab.changed();
       return true;
     },
+    refreshKaloServiceSdk: async () => {
+      await Promise.all(workplace.pages.map(({ work }) => work.rest.reload()));
+      return true;
+    },
+    acceptKaloAuthentication: async ({ request }) => endLogin(workplace, request, true),
+    cancelKaloAuthentication: async (request) => endLogin(workplace, request, false),
     sqlSetCurrentSchema: async ({ connectionInfo, id, schema }) => {
       const pages = workplace.pages.filter(({ connection, entry }) =>
         id ? entry.id === id : connection.details.id === connectionInfo?.connectionId,
@@ -154,6 +161,16 @@ export function hubRequests(
       return true;
     },
   };
+}
+
+/** The page whose script has asked knows what to do with the answer. */
+async function endLogin(
+  { pages }: Workplace,
+  request: KaloLoginRequest,
+  isAccepted: boolean,
+): Promise<boolean> {
+  for (const { work } of pages) if (await work.rest.endLogin(request, isAccepted)) return true;
+  return false;
 }
 
 /**

@@ -5,6 +5,7 @@ import { desktopCommandRegistry, type HubHandlers, requisitions } from "../../me
 import { ServiceLanguage } from "../../parsing/common/service-enums";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import type {
+  ConnectionPage,
   DocumentFile,
   DocumentPlace,
   DocumentStatus,
@@ -67,6 +68,10 @@ export abstract class EditorDocument implements OpenDocument {
       }),
     );
     this.followSession();
+  }
+
+  get page(): ConnectionPage {
+    return this.place.page;
   }
 
   get connection(): ConnectionEntryImpl {

@@ -30,6 +30,9 @@ export class EditorView extends Component<EditorViewProperties> {
         editor?.focus();
         return true;
       }),
+      this.props.document.page.work.rest.follow((code) =>
+        this.props.document.editor.current?.addOrUpdateExtraLib(code, "kaloServiceSdk.d.ts"),
+      ),
     );
     this.showStatus();
   }

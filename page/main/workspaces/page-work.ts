@@ -5,6 +5,7 @@ import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { symbolsOf } from "../editor/symbols/dynamic-symbol-table";
 import { type StatementError, sessionLost, statementError } from "./executor/error-texts";
 import type { SessionFollower } from "./executor/sql-query-executor";
+import { RestSdk } from "./rest-sdk";
 import { changesNames, commitsUnasked, sessionChange } from "./running/follow-ups";
 
 /**
@@ -19,6 +20,9 @@ export class PageWork implements SessionFollower {
   /** What scripts keep for each other. Without a prototype, which they could change. */
   readonly globals: Record<string, unknown> = Object.create(null);
 
+  /** Who has signed in at the current REST service, and the code for it. */
+  readonly rest: RestSdk;
+
   private lastTurn: Promise<unknown> = Promise.resolve();
   private isLost = false;
   private lostSchema = "";
@@ -26,6 +30,7 @@ export class PageWork implements SessionFollower {
 
   constructor(private readonly connection: ConnectionEntryImpl) {
     this.sqlMode = connection.details.sqlMode ?? "";
+    this.rest = new RestSdk(connection);
   }
 
   /** Whether what is sent now can still be taken back with all that came before. */
@@ -37,6 +42,7 @@ export class PageWork implements SessionFollower {
   async readState(): Promise<void> {
     this.autoCommit = (await this.connection.backend.getAutoCommit()) ?? this.autoCommit;
     this.changed();
+    void this.rest.refresh();
   }
 
   /** Tells when something has changed that the documents share. */

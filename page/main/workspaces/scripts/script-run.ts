@@ -10,6 +10,7 @@ import { askLanguageWorker } from "../../editor/services/worker-requests";
 import { ExecutionWorkerPool } from "../../editor/workers";
 import { stoppable } from "../executor/stoppable";
 import { IsolatedWorker } from "./isolated-worker";
+import { answerRestRequest } from "./rest-requests";
 import { scriptCode } from "./script-code";
 import { SqlRecords } from "./sql-records";
 import type { ScriptMessage } from "./worker/script-messages";
@@ -48,9 +49,11 @@ export class ScriptRun {
     const { block, page } = this;
     const stop = () => this.stop("Stopped");
     signal.addEventListener("abort", stop);
+    await page.work.rest.refresh();
     const { code, linesBefore } = await scriptCode(
       block.code,
       block.language === "typescript" ? this.compile : undefined,
+      page.work.rest.code,
     );
     if (signal.aborted) return stop();
     await new Promise<void>((resolve) => {
@@ -88,10 +91,10 @@ export class ScriptRun {
   }
 
   /** With the service that also checks the block while it is written. */
-  private readonly compile = async (text: string): Promise<CompiledScript> => {
+  private readonly compile = async (text: string, library: string): Promise<CompiledScript> => {
     const service = await ScriptFile.of(this.block)?.service();
-    type Compiler = { compileScript(text: string): Promise<CompiledScript> };
-    return (service as unknown as Compiler).compileScript(text);
+    type Compiler = { compileScript(text: string, library: string): Promise<CompiledScript> };
+    return (service as unknown as Compiler).compileScript(text, library);
   };
 
   private receive({ api, ...message }: ScriptMessage): void {
@@ -125,6 +128,8 @@ export class ScriptRun {
         void query.finally(() => this.queries.delete(query));
         break;
       }
+      default:
+        void answerRestRequest({ api, ...message }, this.page, this.block);
     }
   }
 

@@ -31,6 +31,7 @@ export function scriptingNames(run: Run): Record<string, unknown> {
         run.send(ScriptingApi.Graph, { options: pieGraph(...values) }),
     },
     PieGraphLayout,
+    ...restFunctions(run),
     setGlobalScriptingObjectProperty: setGlobal,
     $: new Proxy(run.globals, {
       get: (all, name) =>
@@ -42,5 +43,32 @@ export function scriptingNames(run: Run): Record<string, unknown> {
         return true;
       },
     }),
+  };
+}
+
+/** What the code for REST services calls. */
+function restFunctions(run: Run): Record<string, (...values: never[]) => void> {
+  const send =
+    (api: ScriptingApi, ...names: string[]) =>
+    (...values: unknown[]) =>
+      run.send(api, Object.fromEntries(names.map((name, index) => [name, values[index]])));
+  const authenticate = send(
+    ScriptingApi.KaloAuthenticate,
+    ...["serviceUrl", "authPath", "authApp", "userName"],
+  );
+  return {
+    kaloPrintSdkCode: send(ScriptingApi.KaloPrintSdkCode),
+    kaloSetCurrentService: send(ScriptingApi.KaloSetCurrentService, "serviceId"),
+    kaloEditService: send(ScriptingApi.KaloEditService, "serviceId"),
+    kaloExportServiceSdk: send(ScriptingApi.KaloExportServiceSdk, "serviceId"),
+    kaloAddContentSet: send(ScriptingApi.KaloAddContentSet, "serviceId", "directory"),
+    kaloSetServiceUrl: send(ScriptingApi.KaloSetServiceUrl, "serviceUrl"),
+    kaloAuthenticate: (...values) => {
+      run.send(ScriptingApi.Print, { value: "Starting KALO authentication ..." });
+      authenticate(...values);
+    },
+    kaloEditSchema: send(ScriptingApi.KaloEditSchema, "schemaId"),
+    kaloEditDbObject: send(ScriptingApi.KaloEditDbObject, "dbObjectId"),
+    kaloRefreshSdkCode: send(ScriptingApi.KaloRefreshSdkCode),
   };
 }

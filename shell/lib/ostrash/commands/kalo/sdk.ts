@@ -24,10 +24,12 @@ export const sdk: CommandFamily = {
     checkLanguage(args.text("sdk_language"));
     const service = await servedService(metadata, args.text("service_id"));
     const address = await context.rest.http.address(metadata);
-    return serviceClasses(service, {
-      form: args.any("prepare_for_runtime") ? "notebook" : "export",
-      serviceUrl: args.optionalText("service_url") ?? `${address}${service.path}`,
-    });
+    const serviceUrl = args.optionalText("service_url") ?? `${address}${service.path}`;
+    if (!args.any("prepare_for_runtime")) {
+      return serviceClasses(service, { form: "export", serviceUrl });
+    }
+    const key = `const kaloNotebookKey = "${context.rest.http.notebookKey}";\n`;
+    return `${key}${serviceClasses(service, { form: "notebook", serviceUrl })}`;
   }),
   "get.runtime_management_code": () => managementCode,
   "get.sdk_options": (args) => {

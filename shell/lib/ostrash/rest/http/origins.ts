@@ -13,9 +13,16 @@ export function checkHost({ headers }: IncomingMessage): void {
  * A page of a stranger could send something that is done before it is told that it may not read the answer.
  * So its request is refused before any work.
  */
-export function checkOrigin({ headers }: IncomingMessage, options: Record<string, unknown>): void {
+export function checkOrigin(
+  { headers, method }: IncomingMessage,
+  options: Record<string, unknown>,
+  notebookKey: string,
+): void {
   const { origin } = headers;
   if (origin === undefined || isAllowed(origin, options)) return;
+  // Scripts of notebooks run in a frame of their own. Anybody can have such a frame, but not the key.
+  if (origin === "null" && (method === "OPTIONS" || headers["x-auth-token"] === notebookKey))
+    return;
   throw new Refusal(403, `Pages from ${origin} may not use this service.`);
 }
 
@@ -38,7 +45,7 @@ export function answerHeaders(
   options: Record<string, unknown>,
 ): Record<string, string> {
   const headers = (options.headers ?? {}) as Record<string, string>;
-  const mayRead = origin !== undefined && isAllowed(origin, options);
+  const mayRead = origin === "null" || (origin !== undefined && isAllowed(origin, options));
   return {
     ...usualHeaders,
     ...headers,

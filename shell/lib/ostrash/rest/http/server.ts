@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import { parseWithLongNumbers } from "../../console/sql-replies";
 import { EngineError } from "../../engines/engine";
@@ -59,6 +60,8 @@ export class RestHttp {
   private catalog?: Catalog;
   private readonly logins = new Logins();
   private readonly tasks = new Tasks();
+  /** Opens the service to scripts of notebooks. */
+  readonly notebookKey = randomUUID();
   /** Undefined until it runs. */
   port?: number;
 
@@ -109,7 +112,7 @@ export class RestHttp {
       const catalog = await this.currentCatalog();
       const service = serviceAt(pathname, catalog);
       options = service?.options ?? {};
-      checkOrigin(request, options);
+      checkOrigin(request, options, this.notebookKey);
       if (request.method === "OPTIONS")
         return void response.writeHead(204, answerHeaders(request, options)).end();
       if (!service) throw notFound();

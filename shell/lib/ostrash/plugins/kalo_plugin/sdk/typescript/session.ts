@@ -46,6 +46,11 @@ interface LoginState {
 declare const kaloLoginResult: IKaloLoginResult | undefined;
 // --- exportOnly End
 
+// --- notebookOnly Begin
+/** Scripts of a notebook belong to no page, so that they show by this who they are. */
+declare const kaloNotebookKey: string | undefined;
+
+// --- notebookOnly End
 const refused = "The sign in failed. Please check your username and password.";
 
 /** Speaks HTTP with one REST service, on behalf of whoever has signed in. */
@@ -196,7 +201,12 @@ export class KaloBaseSession {
   private send(url: string, { body, method = "GET", timeout }: IFetchInput): Promise<Response> {
     return fetch(url, {
       method,
-      headers: this.accessToken ? { Authorization: `Bearer ${this.accessToken}` } : undefined,
+      headers: {
+        ...(this.accessToken && { Authorization: `Bearer ${this.accessToken}` }),
+        // --- notebookOnly Begin
+        ...(typeof kaloNotebookKey !== "undefined" && { "X-Auth-Token": kaloNotebookKey }),
+        // --- notebookOnly End
+      },
       body: body === undefined || typeof body === "string" ? body : JSON.stringify(body),
       signal: AbortSignal.timeout(timeout ?? this.defaultTimeout),
     });
