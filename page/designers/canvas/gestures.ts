@@ -189,10 +189,10 @@ export class Gestures {
 
   private pan(event: PointerEvent): void {
     const { state } = this.diagram;
-    const { view } = state;
-    const start = this.at(event);
+    let last = this.at(event);
     this.follow(event, (at) => {
-      state.view = g.scrollBy(view, { x: start.x - at.x, y: start.y - at.y });
+      state.view = g.scrollBy(state.view, { x: last.x - at.x, y: last.y - at.y });
+      last = at;
     });
   }
 

@@ -129,6 +129,7 @@ function drawGrid(
   { gridSettings, theme }: Paper,
   unit: number,
 ): number {
+  if (width === 0 || height === 0) return 0;
   const from = toScreen(view, { x, y });
   const to = toScreen(view, { x: x + width, y: y + height });
   const { horizontalDistance, subCellCount, verticalDistance } = gridSettings;
