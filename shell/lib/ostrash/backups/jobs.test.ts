@@ -1,10 +1,10 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import type { BackupJobSettings } from "../../../../protocol/backup-records";
 import { BackupHome } from "./home";
-import { defaults } from "./status";
+import { newJob } from "./jobs";
 
 let folder: string;
 let home: BackupHome;
@@ -18,7 +18,7 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true }));
 
 const save = (settings: Partial<BackupJobSettings>, configPath: string | null = null) => {
-  const all = { ...defaults, label: "Daily", destination: join(folder, "data"), ...settings };
+  const all = { ...newJob, label: "Daily", destination: join(folder, "data"), ...settings };
   return home.jobs.save(all, configPath);
 };
 
@@ -29,6 +29,20 @@ it("keeps a job's identity through a new name, and takes no name twice", () => {
   expect(home.jobs.list()).toEqual([{ ...daily, ...weekly, uuid: daily.uuid }]);
   expect(() => save({}, daily.configPath)).toThrow("no longer there");
   expect(() => save({}, "/etc/passwd")).toThrow("no job of this backup home");
+});
+
+it("shows a job whose file is damaged beside the others, and lets it be made anew", () => {
+  const { configPath } = save({});
+  save({ label: "Weekly" });
+  writeFileSync(configPath, "{ half");
+  const [damaged, weekly] = home.jobs.list();
+  expect([damaged, weekly]).toMatchObject([
+    { label: "Daily", isDamaged: true },
+    { label: "Weekly" },
+  ]);
+  save({}, configPath);
+  home.jobs.remove(weekly.uuid);
+  expect(home.jobs.list().map(({ isDamaged }) => isDamaged)).toEqual([undefined]);
 });
 
 it.each<[Partial<BackupJobSettings>, string]>([

@@ -17,7 +17,39 @@ export interface Job extends BackupJobSettings {
   scheduled: Record<BackupMode, { since: number; handled: number }>;
   /** The file itself, which is not kept in it. */
   configPath: string;
+  /** Set when nobody can tell what the job was. It can be made anew or deleted. */
+  isDamaged?: boolean;
 }
+
+const notScheduled: BackupSchedule = {
+  enabled: false,
+  interval: 1,
+  frequency: 1,
+  monthDays: [1],
+  weekDays: [true, false, false, false, false, false, false],
+  hour: 2,
+  minute: 0,
+};
+
+/** What a new job begins with. */
+export const newJob: Omit<BackupJobSettings, "destination"> = {
+  label: "",
+  comments: null,
+  storageType: "local",
+  partial: false,
+  includeTables: null,
+  excludeTables: null,
+  usingTts: "0",
+  compress: false,
+  compressMethod: "zlib",
+  compressLevel: 6,
+  applyLog: true,
+  skipUnusedPages: false,
+  incrementalBase: "history:last_backup",
+  incrementalWithRedoLogOnly: false,
+  fullSchedule: notScheduled,
+  incSchedule: { ...notScheduled, hour: 12 },
+};
 
 const schedules: Record<BackupMode, "fullSchedule" | "incSchedule"> = {
   full: "fullSchedule",
@@ -66,7 +98,7 @@ export class Jobs {
     };
     const job: Job = {
       ...settings,
-      uuid: former?.uuid ?? randomUUID(),
+      uuid: former && !former.isDamaged ? former.uuid : randomUUID(),
       scheduled: { full: scheduledFor("full"), incremental: scheduledFor("incremental") },
       configPath: join(this.folder, `${settings.label}.json`),
     };
@@ -89,12 +121,16 @@ export class Jobs {
     rmSync(this.find(uuid).configPath);
   }
 
+  /** One that is damaged must not hide the others. */
   private read(configPath: string): Job {
     try {
       const { folder, ...kept } = JSON.parse(readFileSync(configPath, "utf8"));
       return { ...kept, destination: join(this.home, folder), configPath };
-    } catch (error) {
-      throw new Error(`The backup job in "${configPath}" cannot be read.`, { cause: error });
+    } catch {
+      const label = basename(configPath, ".json");
+      const scheduled = { full: { since: 0, handled: 0 }, incremental: { since: 0, handled: 0 } };
+      const destination = join(this.home, "data");
+      return { ...newJob, label, destination, uuid: label, scheduled, configPath, isDamaged: true };
     }
   }
 

@@ -37,6 +37,7 @@ export async function startJob(
   services: AccountServices,
 ): Promise<Run> {
   const server = home.server!;
+  if (job.isDamaged) throw new Error(`The file of the job "${job.label}" cannot be read.`);
   await new BackupAccount(server.account, server, services).requireRights();
   return startRun(installProgram(server.basedir), mode, home.path, job.uuid);
 }

@@ -3,45 +3,19 @@ import { join } from "node:path";
 import type {
   BackupActivity,
   BackupProfileEntry,
-  BackupSchedule,
   BackupStatus,
 } from "../../../../protocol/backup-records";
 import { isBackup, type Operation } from "./history";
 import type { BackupHome, HomeServer } from "./home";
 import { scopeText } from "./job-texts";
-import { type Job, nextRun } from "./jobs";
+import { type Job, newJob, nextRun } from "./jobs";
 import { programPath } from "./runs";
 import { sizeText, timeText } from "./texts";
 
-const notScheduled: BackupSchedule = {
-  enabled: false,
-  interval: 1,
-  frequency: 1,
-  monthDays: [1],
-  weekDays: [true, false, false, false, false, false, false],
-  hour: 2,
-  minute: 0,
-};
-
 /** What a new job begins with. */
-export const defaults = {
+const template = {
+  ...newJob,
   uuid: "",
-  label: "",
-  comments: null,
-  storageType: "local",
-  partial: false,
-  includeTables: null,
-  excludeTables: null,
-  usingTts: "0",
-  compress: false,
-  compressMethod: "zlib",
-  compressLevel: 6,
-  applyLog: true,
-  skipUnusedPages: false,
-  incrementalBase: "history:last_backup",
-  incrementalWithRedoLogOnly: false,
-  fullSchedule: notScheduled,
-  incSchedule: { ...notScheduled, hour: 12 },
   latest: "None yet",
   nextFull: "Not scheduled",
   nextIncremental: "Not scheduled",
@@ -66,7 +40,7 @@ export async function statusOf(home: BackupHome | undefined): Promise<BackupStat
   const common = {
     configured: server !== undefined,
     backupHomePath: home?.path ?? "",
-    profileTemplate: { ...defaults, type: scopeText(defaults), destination: home?.path ?? "" },
+    profileTemplate: { ...template, type: scopeText(template), destination: home?.path ?? "" },
     ostraVersion: server?.version ?? "",
     ostraEdition: server?.edition ?? "",
     ostraBasedir: server?.basedir ?? "",
@@ -152,7 +126,7 @@ function entryOf(
   job: Job,
   activities: BackupActivity[],
 ): BackupProfileEntry {
-  const { scheduled: _, ...settings } = job;
+  const { scheduled: _, isDamaged: __, ...settings } = job;
   const kinds = [titles.full, titles.incremental];
   const runs = activities.filter(
     ({ profileId, title }) => profileId === job.uuid && kinds.includes(title),
@@ -161,19 +135,19 @@ function entryOf(
     status === "Completed OK" || status === "apply-log pending";
   const next = (mode: "full" | "incremental") => {
     const time = nextRun(job, mode);
-    return time ? timeText(time.getTime()) : defaults.nextFull;
+    return time ? timeText(time.getTime()) : template.nextFull;
   };
   return {
     ...settings,
-    type: scopeText(job),
-    latest: runs.find(isGood)?.time ?? defaults.latest,
+    type: job.isDamaged ? "Its file cannot be read" : scopeText(job),
+    latest: runs.find(isGood)?.time ?? template.latest,
     nextFull: next("full"),
     nextIncremental: next("incremental"),
     status: runs[0]?.status ?? "",
     command: `${programPath(basedir)} full "${path}" ${job.uuid}`,
     schedulerLoginRequirement:
       job.fullSchedule.enabled || job.incSchedule.enabled ? "required" : "",
-    cloudService: defaults.cloudService,
+    cloudService: template.cloudService,
   };
 }
 

@@ -8,9 +8,9 @@ import { scopeText, tableFilter } from "../job-texts";
 import type { Job } from "../jobs";
 import { secondsText, sizeText } from "../texts";
 import type { CompressionMethod } from "./compression";
-import { chainOf, readManifest, writeManifest } from "./manifest";
+import { chainOf, type Manifest, readManifest, sameFile, writeManifest } from "./manifest";
 import { type SnapshotFile, takeSnapshot } from "./snapshot";
-import { knownSums, type StoredFile, storeFile } from "./stored-files";
+import { knownPages, type StoredFile, storeFile } from "./stored-files";
 import { keepTables, problemsIn, tablesIn } from "./tables";
 import type { Work } from "./work";
 
@@ -31,6 +31,11 @@ export function baseFor(home: BackupHome, job: Job): Operation {
 const isWhole = (home: BackupHome, backup: Operation) =>
   chainOf(home, backup).every((one) => existsSync(home.folderOf(one)));
 
+function readBase(home: BackupHome, id: string): Manifest & { folder: string } {
+  const folder = home.folderOf(home.history.find(id));
+  return { ...readManifest(folder), folder };
+}
+
 /** Makes the folder of a new backup, named after its time. */
 export function newFolder({ destination }: Job, startedAt: number): string {
   mkdirSync(destination, { recursive: true, mode: 0o700 });
@@ -48,10 +53,10 @@ export async function makeBackup(work: Work, job: Job, mode: BackupMode): Promis
   const { home, operation, signal, log } = work;
   const { datadir, version } = home.server!;
   const folder = home.folderOf(operation);
-  const base = operation.subject && home.folderOf(home.history.find(operation.subject));
+  const base = operation.subject ? readBase(home, operation.subject) : undefined;
   log(`Making ${mode === "full" ? "a full" : "an incremental"} backup of ${datadir}`);
   log(`Job "${job.label}": ${scopeText(job)}`);
-  if (base) log(`It builds upon the backup in ${base}`);
+  if (base) log(`It builds upon the backup in ${base.folder}`);
 
   const snapshot = await takeSnapshot(datadir, mode === "full" && job.usingTts === "2");
   const warnings = snapshot.open.map(
@@ -76,7 +81,7 @@ export async function makeBackup(work: Work, job: Job, mode: BackupMode): Promis
     scope: scopeText(job),
     partial: job.partial,
     // Incremental backups are made without them; the full one below has them.
-    withDefinitions: base ? readManifest(base).withDefinitions : job.usingTts !== "0",
+    withDefinitions: base ? base.withDefinitions : job.usingTts !== "0",
     version,
     startedAt: operation.startedAt,
     endedAt: Date.now(),
@@ -116,15 +121,17 @@ export async function makeBackup(work: Work, job: Job, mode: BackupMode): Promis
     const byLogOnly = mode === "incremental" && job.incrementalWithRedoLogOnly;
     const method =
       job.compress && !byLogOnly ? (job.compressMethod as CompressionMethod) : undefined;
-    const known = base ? await knownSums(base, name) : undefined;
+    const known = base && sameFile(base.files, schema?.name);
     const tables = schema ? tablesIn(temporary) : [];
     const file = await storeFile(temporary, folder, name, {
-      known,
+      former: known && (await knownPages(base.folder, known)),
       skipUnused: job.skipUnusedPages,
       compress: method && { method, level: Number(job.compressLevel) },
       signal,
     });
-    log(`${title}: ${sizeText(file.size)}${known ? ", of which the changes are kept" : ""}`);
+    log(
+      `${title}: ${sizeText(file.size)}${file.form === "changed" ? ", of which the changes are kept" : ""}`,
+    );
     return { ...file, schema: schema?.name, tables };
   }
 }

@@ -36,6 +36,10 @@ export function writeManifest(folder: string, manifest: Manifest): void {
   writeWhole(join(folder, manifestName), JSON.stringify(manifest, undefined, 2));
 }
 
+/** The file of a schema, whose name is another one after each restore. */
+export const sameFile = (files: StoredFile[], schema: string | undefined) =>
+  files.find((one) => one.schema?.toLowerCase() === schema?.toLowerCase());
+
 /** A backup with all that it builds upon, the full one first. */
 export function chainOf(home: BackupHome, backup: Operation): Operation[] {
   const all = home.history.list();
@@ -55,7 +59,7 @@ export function partsOf(home: BackupHome, chain: Operation[]): Map<StoredFile, S
   const parts = new Map<StoredFile, StoredPart[]>();
   for (const file of manifests.at(-1)!.files) {
     const all = manifests.flatMap(({ files }, index) => {
-      const same = files.find(({ name }) => name === file.name);
+      const same = sameFile(files, file.schema);
       return same ? [{ path: join(folders[index], same.stored), file: same }] : [];
     });
     const first = all.findLastIndex((one) => one.file.form !== "changed");

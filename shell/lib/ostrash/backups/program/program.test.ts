@@ -10,7 +10,8 @@ import { markStarted } from "../../engines/ostra/storage/run-mark";
 import { type TestClient, TestServer } from "../../engines/ostra/testing/test-server";
 import { buildBackend } from "../../testing/build-backend";
 import { BackupHome } from "../home";
-import { defaults, statusOf } from "../status";
+import { newJob } from "../jobs";
+import { statusOf } from "../status";
 import { backupProgramFlag } from "./flags";
 
 let program: string;
@@ -44,7 +45,7 @@ afterEach(() => {
 });
 
 function saveJob(settings: Partial<BackupJobSettings> = {}, label = "Daily"): string {
-  const all = { ...defaults, destination: join(folder, "data"), label, ...settings };
+  const all = { ...newJob, destination: join(folder, "data"), label, ...settings };
   return home.jobs.save(all, null).uuid;
 }
 
@@ -109,7 +110,7 @@ it("puts a server together from backups that were stored in different ways", asy
     client.run("update customers set city = ? where id % 7 = 0", `City ${from}`);
     fill(from);
     const { configPath } = home.jobs.find(job);
-    const changed = { ...defaults, ...plain, destination: join(folder, "data"), ...settings };
+    const changed = { ...newJob, ...plain, destination: join(folder, "data"), ...settings };
     home.jobs.save({ ...changed, label: "Daily" }, configPath);
     backups.push({ backup: await run(["incremental", job]), content: all() });
   }
@@ -118,6 +119,9 @@ it("puts a server together from backups that were stored in different ways", asy
     expect(await restore(backup)).toMatchObject({ tone: "ok" });
     expect(all()).toEqual(content);
   }
+  // The restored schema has a new file, and is still known.
+  const { size } = await run(["incremental", job]);
+  expect(size).toMatch(/^\d\d KB|^\d+\.\d KB/);
 });
 
 it("finds damage, and leaves the server as it is then", async () => {

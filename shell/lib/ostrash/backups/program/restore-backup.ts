@@ -21,6 +21,9 @@ export function clearStaging(folder: string): void {
   rmSync(stagingIn(folder), { recursive: true, force: true });
 }
 
+/** How long others may take to close the server's files. */
+const patience = 10_000;
+
 const isData = (name: string) => /\.db(-wal|-shm|-journal)?$/.test(name);
 
 /** Files of schemas are named after them, with a number. */
@@ -65,8 +68,7 @@ export async function restoreBackup(work: Work, backup: Operation): Promise<void
     mkdirSync(staging, { mode: 0o700 });
     const prepare = manifest.partial ? prepareTables : prepareServer;
     const replaced = await prepare(work, backup, manifest, staging);
-    signal.throwIfAborted();
-    await replace(folder, staging);
+    await replace(folder, staging, signal);
     isRestored = true;
     for (const name of replaced) {
       for (const file of [name, `${name}-wal`, `${name}-shm`]) {
@@ -170,8 +172,9 @@ function inServerFile(staging: string, change: (database: Database.Database) => 
 }
 
 /** Takes over what was prepared, the server's own file last. */
-async function replace(folder: string, staging: string): Promise<void> {
-  const release = holdServer(join(folder, serverFile));
+async function replace(folder: string, staging: string, signal: AbortSignal): Promise<void> {
+  const old = join(folder, serverFile);
+  const release = existsSync(old) ? await holdServer(old, signal) : () => {};
   const schemas = readdirSync(staging).filter((name) => name !== serverFile);
   try {
     for (const name of schemas) renameSync(join(staging, name), join(folder, name));
@@ -187,19 +190,32 @@ async function replace(folder: string, staging: string): Promise<void> {
 }
 
 /** Makes sure that no process has the server's file open, and that none opens it meanwhile. */
-function holdServer(file: string): () => void {
-  if (!existsSync(file)) return () => {};
-  const database = new Database(file, { timeout: 3000 });
+async function holdServer(file: string, signal: AbortSignal): Promise<() => void> {
+  const end = Date.now() + patience;
+  for (;;) {
+    signal.throwIfAborted();
+    const database = tryToHold(file);
+    if (database) return () => database.close();
+    if (Date.now() > end) {
+      throw new Error(
+        "Another program uses the server's files. Close it before you restore a backup.",
+      );
+    }
+    await pause(50);
+  }
+}
+
+function tryToHold(file: string): Database.Database | undefined {
+  const database = new Database(file, { timeout: 0 });
   try {
     database.pragma("locking_mode = exclusive");
     // Nothing is left beside the file, where it would be taken for a part of the new one.
     database.pragma("journal_mode = delete");
     database.exec("BEGIN EXCLUSIVE");
-    return () => database.close();
+    return database;
   } catch (error) {
     database.close();
-    throw isBusy(error)
-      ? new Error("Another program uses the server's files. Close it before you restore a backup.")
-      : error;
+    if (isBusy(error)) return undefined;
+    throw error;
   }
 }

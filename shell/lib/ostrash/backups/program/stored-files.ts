@@ -27,8 +27,8 @@ export interface StoredFile {
 }
 
 export interface StoreOptions {
-  /** The sums of the file's pages in the backup that this one builds upon. */
-  known?: Buffer;
+  /** The file in the backup that this one builds upon. */
+  former?: KnownPages;
   skipUnused: boolean;
   compress?: { method: CompressionMethod; level: number };
   signal: AbortSignal;
@@ -37,10 +37,18 @@ export interface StoreOptions {
 const sumSize = 16;
 const pieceSize = 1 << 20;
 
-/** The sums of a file's pages as the backup in a folder has noted them. */
-export async function knownSums(folder: string, name: string): Promise<Buffer | undefined> {
+/** The sums of a file's pages, as the backup in a folder has noted them. */
+export interface KnownPages {
+  pageSize: number;
+  sums: Buffer;
+}
+
+export async function knownPages(
+  folder: string,
+  { name, pageSize }: StoredFile,
+): Promise<KnownPages | undefined> {
   const file = sumsFile(folder, name);
-  return existsSync(file) ? readFile(file) : undefined;
+  return existsSync(file) ? { pageSize, sums: await readFile(file) } : undefined;
 }
 
 const sumsFile = (folder: string, name: string) => join(folder, `${name}.sums`);
@@ -53,7 +61,7 @@ export async function storeFile(
   copy: string,
   folder: string,
   name: string,
-  { known, skipUnused, compress, signal }: StoreOptions,
+  { former, skipUnused, compress, signal }: StoreOptions,
 ): Promise<Omit<StoredFile, "schema" | "tables">> {
   const stored = name + (compress ? compressions[compress.method].ending : "");
   const path = join(folder, stored);
@@ -61,6 +69,7 @@ export async function storeFile(
   try {
     const { size } = await file.stat();
     const pageSize = await pageSizeOf(file);
+    const known = former?.pageSize === pageSize ? former.sums : undefined;
     const unused = skipUnused ? await unusedPages(file, pageSize) : undefined;
     const form = known ? "changed" : skipUnused ? "used" : "whole";
     const sums = Buffer.alloc((size / pageSize) * sumSize);
