@@ -83,7 +83,7 @@ const columns: ColumnDefinition[] = [
   {
     title: "Type",
     field: "backupType",
-    width: 164,
+    width: 116,
     formatter: (cell) => cellElement("ellipsis", activityOf(cell).backupType || "--"),
   },
   {
