@@ -169,11 +169,12 @@ const mixed: EditorAction[] = [
   },
 ];
 
+/** With the keys that the welcome of a notebook names. */
 const history: EditorAction[] = [
   {
     id: "notebookPreviousCommand",
     label: "Previous Command",
-    keys: isMac ? [KeyMod.CtrlCmd | KeyCode.UpArrow] : [],
+    keys: [KeyMod.CtrlCmd | KeyCode.UpArrow],
     menu: ["navigation", 1],
     when: "notebookCanGoBackInHistory",
     run: (target) => target.navigateHistory(true),
@@ -181,7 +182,7 @@ const history: EditorAction[] = [
   {
     id: "notebookNextCommand",
     label: "Next Command",
-    keys: isMac ? [KeyMod.CtrlCmd | KeyCode.DownArrow] : [],
+    keys: [KeyMod.CtrlCmd | KeyCode.DownArrow],
     menu: ["navigation", 2],
     when: "notebookCanGoForwardInHistory",
     run: (target) => target.navigateHistory(false),

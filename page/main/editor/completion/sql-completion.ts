@@ -70,8 +70,9 @@ async function collectSuggestions(
   const upperCase = Settings.get("dbEditor.upperCaseKeywords", true);
   const names = new NameSource(symbols, currentSchema, block.language === "sql", isQuoted);
   const found = [
-    ...keywords.map((keyword) => suggestKeyword(keyword, upperCase)),
-    ...functions.map(suggestFunction),
+    // Between quotes a name can stand, and nothing else.
+    ...(isQuoted ? [] : keywords.map((keyword) => suggestKeyword(keyword, upperCase))),
+    ...(isQuoted ? [] : functions.map(suggestFunction)),
     ...(await Promise.all(dbObjects.map((objects) => names.suggest(objects)))).flat(),
   ];
   // A name can come from the dialect and from the server alike.
@@ -89,13 +90,17 @@ class NameSource {
 
   async suggest({ kind, names, schemas, tables }: DatabaseObjects): Promise<Suggestion[]> {
     if (names) return names.map((name) => suggestName(kind, name, this.isQuoted));
+    if (this.isQuoted) {
+      const found = await this.namesOf(kind, schemas, tables);
+      return found.map((name) => ({ ...suggestName(kind, name, true), insertText: name }));
+    }
     const [own, known] = await Promise.all([
       this.namesOf(kind, schemas, tables),
       globalSymbols(kind, this.isSqlite),
     ]);
     return [
       ...known.map(({ description, name }) => suggestName(kind, name, true, description)),
-      ...own.map((name) => suggestName(kind, name, this.isQuoted)),
+      ...own.map((name) => suggestName(kind, name, false)),
     ];
   }
 

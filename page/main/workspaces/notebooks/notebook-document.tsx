@@ -125,7 +125,11 @@ export class NotebookDocument extends EditorDocument {
   }
 
   private readonly currentCode = {
-    read: (): RecalledCode | undefined => this.currentBlock,
+    // As it is now: the block itself soon holds what has been recalled.
+    read: (): RecalledCode | undefined => {
+      const { code, language } = this.currentBlock ?? {};
+      return code !== undefined && language !== undefined ? { code, language } : undefined;
+    },
     write: async ({ code, language }: RecalledCode): Promise<void> => {
       const editor = this.editor.current;
       await editor?.switchCurrentLanguage(language);
