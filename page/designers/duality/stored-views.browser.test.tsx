@@ -92,8 +92,11 @@ it("finds a view again as it was designed, whatever its names are", async () => 
     tags: [{ id: 7 }],
   });
 
-  const stored = await startTree(await backend.getJdvViewInfo(schema, name));
-  const { currentTreeItems } = stored.tree.value;
-  expect(drawTree(currentTreeItems)).toBe(drawTree(tree.value.currentTreeItems));
-  expect(buildDataMappingViewSql(stored.tree.value)).toBe(statement);
+  const info = await backend.getJdvViewInfo(schema, name);
+  const withoutFields = info.objects!.map((object) => ({ ...object, storedFields: undefined }));
+  for (const objects of [info.objects, withoutFields]) {
+    const { value } = (await startTree({ ...info, objects })).tree;
+    expect(drawTree(value.currentTreeItems)).toBe(drawTree(tree.value.currentTreeItems));
+    expect(buildDataMappingViewSql(value)).toBe(statement);
+  }
 });
