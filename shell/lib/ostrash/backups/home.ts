@@ -21,7 +21,11 @@ export interface HomeServer {
   options: Record<string, unknown>;
 }
 
-/** A folder with the backups of one server, and all that belongs to them. */
+/**
+ * A folder with the backups of one server. `ostrabackup/` in it has what belongs to them: `server.json`,
+ * the jobs, the logs and the history. Each backup is a folder below its job's own, named after its time,
+ * and tells in `backup.json` what it holds.
+ */
 export class BackupHome {
   readonly path: string;
   readonly history: History;

@@ -130,6 +130,11 @@ it("brings back every value as it was when the backup was made", async () => {
   const rows = "select id, cast(big as char), cast(price as char), t, n, e from a_b.`select`";
   expect(await root.rows(rows)).toEqual([[...values.slice(0, 3), "later", null, ""]]);
 
+  const path = await run("get_backup_path", full);
+  rmSync(join(path, "server.db"));
+  const { warnings } = await run("verify_backup", later);
+  expect(warnings).toEqual([`There is no such file or folder: "${join(path, "server.db")}".`]);
+
   // Of a restore only the entry goes, of a backup also its files.
   await run("delete_backup", entry);
   expect(existsSync(await run("get_backup_path", later))).toBe(true);
