@@ -233,6 +233,23 @@ describe("a backup of single tables", () => {
     expect(client.value("select max(id) - count(*) from orders")).toBe(10000);
   });
 
+  it("makes a table again with its triggers, checks and keys", async () => {
+    const only = { partial: true, includeTables: "^shop.products$", usingTts: "1" };
+    const backup = await run(["full", saveJob(only)]);
+    const definition = client.rows("show create table products");
+    const triggers = client.rows("show triggers from shop");
+    client.run("set foreign_key_checks = 0");
+    client.run("drop table products");
+    client.run("create table products (id int)");
+    expect(await restore(backup)).toMatchObject({ tone: "ok" });
+    expect(client.rows("show create table products")).toEqual(definition);
+    expect(client.rows("show triggers from shop")).toEqual(triggers);
+    const changes = client.value("select count(*) from price_changes") as number;
+    client.run("update products set price = price + 1 where id = 1");
+    expect(client.value("select count(*) from price_changes")).toBe(changes + 1);
+    expect(client.error("update products set price = 0 where id = 1")).toContain("3819");
+  });
+
   it("makes missing tables only with transportable tablespaces", async () => {
     const before = items();
     const [without, withTts] = [saveJob(include), saveJob({ ...include, usingTts: "1" }, "TTS")];
