@@ -6,7 +6,7 @@ import {
   AdministrationPageHeading,
 } from "../../app/admin-pages/page-frame";
 import { poll } from "../../app/tasks/tasks";
-import { type End, errorText } from "../../base";
+import { deepEqualWithMatchers, type End, errorText } from "../../base";
 import { Assets, Button, Icon, IconGlyph, ProgressIndicator } from "../../controls";
 import type { ConnectionEntryImpl } from "../../main/connections/tree/connection-entry";
 import { ShellInterface } from "../../messaging";
@@ -80,7 +80,7 @@ export class RavelinBackupPage extends Component<
   private polling?: { home: string; end: End };
   /** Grows with every status, so that an older answer is known by its number. */
   private statusNumber = 0;
-  private shownStatus = "";
+  private shownStatus?: BackupStatus;
 
   override componentDidMount(): void {
     this.followChanges();
@@ -282,17 +282,16 @@ export class RavelinBackupPage extends Component<
   private readonly takeStatus = (status: BackupStatus): void => {
     this.statusNumber++;
     // Most of the time nothing has happened, and nothing needs to be drawn.
-    const text = JSON.stringify(status);
-    if (text === this.shownStatus) return;
-    this.shownStatus = text;
+    if (deepEqualWithMatchers(status, this.shownStatus)) return;
+    this.shownStatus = status;
     this.setState({ status });
     this.props.onStateChange({ status });
   };
 
   private takeSetupState(former: BackupConfiguration, setupState: BackupSetupState): void {
     this.statusNumber++;
-    this.shownStatus = "";
     const status = setupState.status ?? undefined;
+    this.shownStatus = status;
     const configuration = settledConfiguration(former, setupState);
     this.setState({ setupState, status, configuration });
     this.props.onStateChange({ setupState, status, configuration });
