@@ -37,12 +37,12 @@ it("keeps the notebook when a script brings its process down, and runs the next 
   await browser.send("Target.sendMessageToTarget", { sessionId, message });
 
   // The driver takes the loss of any frame for that of the page. Another one sees it go on, once the
-  // page has noticed and removed the frame.
-  const isThere = async () =>
+  // page has noticed and opened a new frame.
+  const isRenewed = async () =>
     (await browser.send("Target.getTargets")).targetInfos.some(
-      (each) => each.targetId === targetId,
+      (each) => each.targetId !== targetId && each.type === "iframe",
     );
-  await expect.poll(isThere, { timeout: 40_000 }).toBe(false);
+  await expect.poll(isRenewed, { timeout: 40_000 }).toBe(true);
   const survivor = await application.page();
   await survivor.getByText("perhaps for want of memory").first().waitFor();
   await survivor.keyboard.insertText("40 + 2");

@@ -34,7 +34,8 @@ class WorkerFrame {
     const answer = new Promise((resolve) => {
       port1.onmessage = resolve;
     });
-    (await this.loaded).postMessage(undefined, "*", [port2]);
+    // One that never loads cannot answer, either.
+    void this.loaded.then((frame) => frame.postMessage(undefined, "*", [port2]));
     await withTimeout(answer, patience).catch(() => this.remove());
     port1.close();
   }
