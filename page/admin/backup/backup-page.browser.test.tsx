@@ -5,8 +5,10 @@ import type { BackupStatus, RestoreResult } from "../../../protocol/backup-recor
 import { DialogHost } from "../../app/dialogs/dialog-host";
 import { PageMessages } from "../../app/dialogs/page-messages";
 import { type ConnectionDetails, setUi } from "../../base";
+import type { ConnectionPage } from "../../main/documents/open-document";
 import { ShellInterface } from "../../messaging";
 import { RavelinBackupPage, type RavelinBackupState } from "./backup-page";
+import { ravelinBackupPage } from "./ravelin-backup-page";
 import { activity, backupStatus, profile } from "./testing/samples";
 
 let status: BackupStatus;
@@ -230,8 +232,11 @@ it("restores without a server, cannot be closed meanwhile, and goes on after an 
     .element(page.getByLabelText("Ostra Ravelin Backup output"))
     .toHaveValue("copying shop");
   await userEvent.keyboard("{Escape}");
+  const document = ravelinBackupPage({ remembered: { ravelinBackup: saved } } as ConnectionPage);
+  expect(await document.mayLeave?.()).toBe(false);
   await press("Abort");
   await expect.element(page.getByText("Aborted.")).toBeVisible();
+  expect(await document.mayLeave?.()).toBe(true);
   ending = Promise.withResolvers();
   await page.getByText(/^Force restore on retry/).click();
   await press("Retry");
