@@ -166,15 +166,19 @@ it("maximizes a query's result in a script of its own, and others where they are
     presentation.addResultData(record, { resultId: sql, origin });
   };
   const button = page.getByRole("button", { name: "Maximize Result" });
+  const maximize = async () => {
+    await expect.element(button).toBeInTheDocument();
+    (button.element() as HTMLElement).click();
+  };
   show("SELECT 1", true);
-  await button.click();
+  await maximize();
   await vi.waitFor(() => expect(asked).toHaveBeenCalled());
   expect(asked.mock.calls).toEqual([[{ caption: "Result #3", content: "SELECT 1" }]]);
   expect(presentation.maximizedResult).toBe(false);
 
   await presentation.clearResult();
   show("CALL p()", false);
-  await button.click();
+  await maximize();
   expect(presentation.maximizedResult).toBe(true);
   expect(asked).toHaveBeenCalledTimes(1);
   stopListening();

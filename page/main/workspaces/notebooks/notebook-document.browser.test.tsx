@@ -1,0 +1,31 @@
+import { expect, it, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { DBType } from "../../../base";
+import { documentPlace } from "../testing/document-place";
+import { openConnection } from "../testing/open-connection";
+import { NotebookDocument } from "./notebook-document";
+
+// The first statement waits for the grammars.
+it("recalls what has run, and then what was being written", { timeout: 240_000 }, async () => {
+  const connection = await openConnection(DBType.Sqlite);
+  const place = documentPlace(connection);
+  Object.assign(place.page, { suppressAbout: true });
+  const notebook = new NotebookDocument(place);
+  const toolbar = { navigation: [], execution: [], editor: [], auxiliary: [] };
+  const { unmount } = await render(
+    <div style={{ display: "flex", height: 400 }}>{notebook.render(toolbar)}</div>,
+  );
+  const code = () => notebook.contexts.last.code;
+  await userEvent.keyboard("SELECT 1;");
+  await notebook.runner.run(notebook.contexts.last);
+  await vi.waitFor(() => expect(notebook.history.canGoBack).toBe(true), 10_000);
+  await userEvent.keyboard("{Control>}a{/Control}SELECT 2");
+  await notebook.history.navigate(true);
+  expect(code()).toBe("SELECT 1;");
+  await notebook.history.navigate(false);
+  expect(code()).toBe("SELECT 2");
+  await unmount();
+  await notebook.end();
+  await connection.close();
+});
