@@ -44,14 +44,14 @@ export class FieldEditor extends AwaitableValueEditDialog {
 
   override async show(request: DialogRequest): Promise<FieldValue | DialogResponseClosure> {
     const field = request.parameters as unknown as FieldValue;
-    const { text: former } = textOf(field);
+    const { isText, text: former } = textOf(field);
     const { closure, values } = await this.doShow(() => this.dialogValues(field), {
       title: "Database Field Editor",
     });
     if (closure !== DialogResponseClosure.Accept) return DialogResponseClosure.Cancel;
     const text = typedText(values);
     // Bytes that are no text would not survive the way there and back.
-    if (text === former) return field;
+    if (!isText || text === former) return field;
     const bytes = new TextEncoder().encode(withFormerLineBreaks(text, former));
     return { ...field, value: bufferToBase64(bytes) };
   }
@@ -70,7 +70,7 @@ export class FieldEditor extends AwaitableValueEditDialog {
       caption: "Value",
       multiLine: true,
       multiLineCount: 18,
-      value: text,
+      value: isText ? text : text.slice(0, enoughOfBytes),
       options: isText && !isReadOnly ? [] : [CommonDialogValueOption.ReadOnly],
       description: isText ? undefined : "These bytes are no text, so they cannot be changed here.",
       onChange: (typed, dialog) => dialog.updateInputValue(typed, twin),
@@ -100,6 +100,9 @@ export class FieldEditor extends AwaitableValueEditDialog {
     return { id: "mainSection", sections: new Map(sections) };
   }
 }
+
+/** A text field takes seconds to lay out a picture. */
+const enoughOfBytes = 10_000;
 
 const typedText = ({ sections }: DialogValues) =>
   (sections.get("textSection")?.values.text.value ?? "") as string;
