@@ -30,13 +30,9 @@ interface BackupSetupWizardProperties extends BackupSetupProperties {
   onCancel(): void;
 }
 
-interface StepPage {
-  title: string;
-  description: ReactNode;
-  checks: readonly SetupPart[];
-  /** Asked anew whenever the step is entered. */
-  forgets: readonly SetupPart[];
-}
+/** By step: what is checked on it, and what is asked anew whenever it is entered. */
+const checkedParts: ReadonlyArray<readonly SetupPart[]> = [[], ["access"], ["home"], ["account"]];
+const forgottenParts: typeof checkedParts = [[], ["access"], ["home", "account"], ["account"]];
 
 /** Sets the backup tool up for a server that has none yet. */
 export class BackupSetupWizard extends Component<BackupSetupWizardProperties, { step: number }> {
@@ -45,7 +41,7 @@ export class BackupSetupWizard extends Component<BackupSetupWizardProperties, { 
   override render(): ReactNode {
     const { step } = this.state;
     return (
-      <SetupChecks {...this.props} shown={this.pages[step].checks}>
+      <SetupChecks {...this.props} shown={checkedParts[step]}>
         {this.renderStep}
       </SetupChecks>
     );
@@ -54,7 +50,7 @@ export class BackupSetupWizard extends Component<BackupSetupWizardProperties, { 
   private readonly renderStep = (setup: BackupSetup): ReactNode => {
     const { backupCommandsDisabled, loadError, onCancel, setupState } = this.props;
     const { step } = this.state;
-    const { description, title } = this.pages[step];
+    const [title, description] = this.describe(step, setup);
     const isBusy = setup.operation !== undefined;
     return (
       <Wizard
@@ -78,51 +74,40 @@ export class BackupSetupWizard extends Component<BackupSetupWizardProperties, { 
     );
   };
 
-  private get pages(): readonly StepPage[] {
-    const { datadir } = this.datadirFacts(undefined);
-    return [
-      {
-        title: "Ostra Ravelin Backup",
-        description: (
-          <>
-            <p>
-              Ostra Ravelin Backup (Tolm) provides online backup and recovery for Ostra databases,
-              including full, incremental, partial, and point-in-time recovery workflows. It is
-              intended for production environments where backups need to be consistent, restorable,
-              and minimally disruptive to running workloads. Key capabilities include compression,
-              encryption, backup validation, selective restore, and support for backing up to local
-              or cloud storage.
-            </p>
-            <p>
-              This wizard checks pre-requisites and configures Ostra Davenloft for securely creating
-              and scheduling backups using Tolm.
-            </p>
-          </>
-        ),
-        checks: [],
-        forgets: [],
-      },
-      {
-        title: "Read Access to Ostra Data Directory",
-        description: `ostrabackup requires read access to the Ostra data directory (${datadir}). Thus, the user you run Davenloft as must have read permission to data directory and its contents.`,
-        checks: ["access"],
-        forgets: ["access"],
-      },
-      {
-        title: "Backup Home Directory",
-        description:
-          "The backup home stores backup files, backup profiles, configuration and other files for this Ostra instance.",
-        checks: ["home"],
-        forgets: ["home", "account"],
-      },
-      {
-        title: "Ostra User for Backups",
-        description:
-          "ostrabackup will use this Ostra account to connect to the target server. The account should have Tolm backup privileges, including BACKUP_ADMIN, backup history table privileges, and read privileges. The wizard automatically checks the account on this page. If an account does not exist, the wizard can create one. If you already have an account, you must either provide its password or reset it to a new one.",
-        checks: ["account"],
-        forgets: ["account"],
-      },
+  private describe(step: number, setup: BackupSetup): [title: string, description: ReactNode] {
+    const { datadir } = this.datadirFacts(setup);
+    const pages: ReturnType<typeof this.describe>[] = [
+      [
+        "Ostra Ravelin Backup",
+        <>
+          <p>
+            Ostra Ravelin Backup (Tolm) provides online backup and recovery for Ostra databases,
+            including full, incremental, partial, and point-in-time recovery workflows. It is
+            intended for production environments where backups need to be consistent, restorable,
+            and minimally disruptive to running workloads. Key capabilities include compression,
+            encryption, backup validation, selective restore, and support for backing up to local or
+            cloud storage.
+          </p>
+          <p>
+            This wizard checks pre-requisites and configures Ostra Davenloft for securely creating
+            and scheduling backups using Tolm.
+          </p>
+        </>,
+      ],
+      [
+        "Read Access to Ostra Data Directory",
+        `ostrabackup requires read access to the Ostra data directory (${datadir}). Thus, the user you run Davenloft as must have read permission to data directory and its contents.`,
+      ],
+      [
+        "Backup Home Directory",
+        "The backup home stores backup files, backup profiles, configuration and other files for this Ostra instance.",
+      ],
+      [
+        "Ostra User for Backups",
+        "ostrabackup will use this Ostra account to connect to the target server. The account should have Tolm backup privileges, including BACKUP_ADMIN, backup history table privileges, and read privileges. The wizard automatically checks the account on this page. If an account does not exist, the wizard can create one. If you already have an account, you must either provide its password or reset it to a new one.",
+      ],
     ];
+    return pages[step];
   }
 
   private renderBody(setup: BackupSetup, disabled: boolean): ReactNode {
@@ -193,8 +178,8 @@ export class BackupSetupWizard extends Component<BackupSetupWizardProperties, { 
   }
 
   /** As the check has found them, or the setup state before. */
-  private datadirFacts(setup: BackupSetup | undefined) {
-    const known = setup?.access?.answer ?? this.props.setupState;
+  private datadirFacts(setup: BackupSetup) {
+    const known = setup.access?.answer ?? this.props.setupState;
     return {
       datadir: known?.datadir || "Unknown",
       datadirOwner: known?.datadirOwner || "Unknown",
@@ -204,7 +189,7 @@ export class BackupSetupWizard extends Component<BackupSetupWizardProperties, { 
   }
 
   private go(setup: BackupSetup, step: number): void {
-    setup.forget(...this.pages[step].forgets);
+    setup.forget(...forgottenParts[step]);
     this.setState({ step });
   }
 
