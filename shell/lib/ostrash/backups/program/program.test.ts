@@ -4,7 +4,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "n
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Database from "better-sqlite3";
-import { afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import type { BackupActivity, BackupJobSettings } from "../../../../../protocol/backup-records";
 import { markStarted } from "../../engines/ostra/storage/run-mark";
 import { type TestClient, TestServer } from "../../engines/ostra/testing/test-server";
@@ -13,6 +13,9 @@ import { BackupHome } from "../home";
 import { newJob } from "../jobs";
 import { statusOf } from "../status";
 import { backupProgramFlag } from "./flags";
+
+// Each test starts up to ten processes, which takes long on a busy machine.
+vi.setConfig({ testTimeout: 240_000 });
 
 let program: string;
 let server: TestServer;
@@ -56,18 +59,19 @@ async function start(words: string[], through: string[] = []) {
     ...[...through, process.execPath, program, backupProgramFlag],
     ...[kind, folder, ...rest],
   ];
-  const child = Object.assign(spawn(command, all), { errors: "" });
+  const started = spawn(command, all);
+  const child = Object.assign(started, { errors: "", closed: once(started, "close") });
   child.stderr.on("data", (text) => {
     child.errors += text;
   });
-  await Promise.race([once(child.stdout, "data"), once(child, "close")]);
+  await Promise.race([once(child.stdout, "data"), child.closed]);
   return child;
 }
 
 /** Runs the program to its end and answers the newest line of the history, with any refusal. */
 async function run(words: string[], through?: string[]) {
   const child = await start(words, through);
-  if (child.exitCode === null) await once(child, "close");
+  await child.closed;
   return { ...(await latest()), refusal: child.errors.trim() };
 }
 
@@ -171,16 +175,17 @@ it("copies all schemas as they are at one moment, whatever is written meanwhile"
 describe("a run that does not come to its end", () => {
   it("leaves no half backup when it is killed", async () => {
     const job = saveJob();
-    // It waits for this transaction for a while.
-    client.run("start transaction");
-    client.run("update customers set city = 'Here'");
+    server.disconnect(client);
+    // While somebody writes to the server's own file, it waits.
+    const writer = new Database(join(server.folder, "server.db"));
+    writer.exec("begin immediate");
     const child = await start(["full", job]);
     expect(await latest()).toMatchObject({ status: "Running", isBackup: true });
     expect(await run(["full", job])).toMatchObject({ refusal: expect.stringContaining("running") });
     child.kill("SIGKILL");
-    await once(child, "close");
+    await child.closed;
+    writer.close();
     expect(await latest()).toMatchObject({ status: "Failed", isBackup: false });
-    client.run("commit");
     expect(await run(["full", job])).toMatchObject({ status: "Completed OK" });
     expect(folders()).toHaveLength(1);
   });
@@ -196,7 +201,7 @@ describe("a run that does not come to its end", () => {
       reader.exec("begin; select * from schemas");
       const child = await start(["restore", backup.activityId, "--force"]);
       child.kill(signal);
-      await once(child, "close");
+      await child.closed;
       reader.close();
       expect(await latest()).toMatchObject({ status: expect.stringMatching(/Failed|Stopped/) });
       markStarted(server.folder);

@@ -22,7 +22,7 @@ export function clearStaging(folder: string): void {
 }
 
 /** How long others may take to close the server's files. */
-const patience = 10_000;
+const patience = 20_000;
 
 const isData = (name: string) => /\.db(-wal|-shm|-journal)?$/.test(name);
 
