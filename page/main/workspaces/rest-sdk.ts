@@ -183,7 +183,7 @@ export function listedCode(code: string): string {
   return code
     .split("\n")
     .map((line, index) => {
-      const shown = line.replace(/("jwt":|^const kaloNotebookKey = )"[^"]*"/, '$1"****"');
+      const shown = line.replace(/("jwt":|^KaloBaseSession.notebookKey = )"[^"]*"/, '$1"****"');
       return `${`${index + 1} `.padStart(5)}${shown.replaceAll("\t", "  ")}\n`;
     })
     .join("");

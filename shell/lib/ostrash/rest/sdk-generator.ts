@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { ServedObject, ServedService } from "./http/catalog";
-import { type SdkForm, textOfForm } from "./sdk-runtime";
+import { type SdkForm, textOfForm, withoutExports } from "./sdk-runtime";
 import {
   allColumns,
   longNumbers,
@@ -90,13 +90,14 @@ export function serviceClasses(
   text = section(text, "serviceAuthenticate", hasLogin);
   const serviceName = String(service.row.name || service.path.slice(1));
   const className = `${pascal(serviceName)}Service`;
-  return fill(text, {
+  const code = fill(text, {
     service_class_name: className,
     service_name: camel(pascal(serviceName)),
     service_url: serviceUrl,
     service_auth_path: service.authPath,
     service_id: service.row.id,
   });
+  return form === "notebook" ? withoutExports(code) : code;
 }
 
 interface Named<Item> {

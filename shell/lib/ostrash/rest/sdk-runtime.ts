@@ -23,8 +23,11 @@ export type SdkForm = "export" | "notebook";
 export function sdkRuntime(form: SdkForm): string {
   const texts = files.map((name) => readFileSync(join(folder, `${name}.ts`), "utf8"));
   const text = textOfForm(texts.join("\n").replaceAll(/^import [^;]*;\n/gm, ""), form);
-  return form === "notebook" ? text.replaceAll(/^export /gm, "") : text;
+  return form === "notebook" ? withoutExports(text) : text;
 }
+
+/** What is exported belongs to a module, which the text of a notebook is not. */
+export const withoutExports = (text: string) => text.replaceAll(/^export /gm, "");
 
 /** A file that is exported as it is. */
 export function sdkFile(name: string): string {

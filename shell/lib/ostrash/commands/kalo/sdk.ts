@@ -28,7 +28,7 @@ export const sdk: CommandFamily = {
     if (!args.any("prepare_for_runtime")) {
       return serviceClasses(service, { form: "export", serviceUrl });
     }
-    const key = `const kaloNotebookKey = "${context.rest.http.notebookKey}";\n`;
+    const key = `KaloBaseSession.notebookKey = "${context.rest.http.notebookKey}";\n`;
     return `${key}${serviceClasses(service, { form: "notebook", serviceUrl })}`;
   }),
   "get.runtime_management_code": () => managementCode,

@@ -1,4 +1,4 @@
-import { execFileSync } from "node:child_process";
+import { execFileSync, spawnSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { request } from "node:http";
 import { tmpdir } from "node:os";
@@ -103,6 +103,40 @@ it("lets in who proves the password, and nobody else", async () => {
     status: "authorized",
     user: { name: "eve" },
   });
+});
+
+it("gives notebooks the classes of a service, whose types hold", async () => {
+  await root.execute("CREATE TABLE shop.pages (id INT PRIMARY KEY, size BIGINT)");
+  await publish("pages");
+  const language = { sdk_language: "TypeScript", prepare_for_runtime: true };
+  const texts = [
+    // What the scripts of notebooks find in scope.
+    "declare const print: (value: unknown) => void;",
+    ...["SetServiceUrl", "EditService", "ExportServiceSdk", "AddContentSet", "SetCurrentService"],
+    ...["Authenticate", "EditSchema", "EditDbObject"],
+  ].map((name) =>
+    name.includes(" ") ? name : `declare function kalo${name}(...values: unknown[]): void;`,
+  );
+  texts.push('const kaloLoginResult = { authApp: "KALO", jwt: "" };');
+  texts.push(await run("get.sdk_base_classes", language));
+  const { service_id } = await run("get.schema", { schema_id: schemaId });
+  texts.push(await run("get.sdk_service_classes", { service_id, ...language }));
+  texts.push(
+    "const first = await api.shop.pages.findFirst();",
+    "const size: number | bigint | null | undefined = first?.size;",
+    "// @ts-expect-error",
+    "first?.width;",
+    "export {};",
+  );
+  const file = join(folder, "notebook.ts");
+  writeFileSync(file, texts.join("\n"));
+  const options = "--strict --noEmit --target es2022 --module esnext --lib es2023,dom,dom.iterable";
+  const { stdout } = spawnSync(
+    "npx",
+    ["--no-install", "tsc", "--ignoreConfig", ...options.split(" "), file],
+    { encoding: "utf8" },
+  );
+  expect(stdout).toBe("");
 });
 
 it("keeps each digit and each null on the way into a table and back", async () => {

@@ -46,11 +46,6 @@ interface LoginState {
 declare const kaloLoginResult: IKaloLoginResult | undefined;
 // --- exportOnly End
 
-// --- notebookOnly Begin
-/** Scripts of a notebook belong to no page, so that they show by this who they are. */
-declare const kaloNotebookKey: string | undefined;
-
-// --- notebookOnly End
 const refused = "The sign in failed. Please check your username and password.";
 
 /** Speaks HTTP with one REST service, on behalf of whoever has signed in. */
@@ -62,6 +57,10 @@ export class KaloBaseSession {
   /** The transaction of the last write. */
   gtid?: string;
   loginState: LoginState = {};
+  // --- notebookOnly Begin
+  /** Scripts of a notebook belong to no page, so that they show by this who they are. */
+  static notebookKey?: string;
+  // --- notebookOnly End
 
   constructor(
     readonly serviceUrl: string,
@@ -204,7 +203,7 @@ export class KaloBaseSession {
       headers: {
         ...(this.accessToken && { Authorization: `Bearer ${this.accessToken}` }),
         // --- notebookOnly Begin
-        ...(typeof kaloNotebookKey !== "undefined" && { "X-Auth-Token": kaloNotebookKey }),
+        ...(KaloBaseSession.notebookKey && { "X-Auth-Token": KaloBaseSession.notebookKey }),
         // --- notebookOnly End
       },
       body: body === undefined || typeof body === "string" ? body : JSON.stringify(body),
