@@ -46,7 +46,6 @@ export class KaloAuthDialog extends ComponentBase<{}, AuthDialogState> {
   };
 
   private readonly dialogRef = createRef<Dialog>();
-  private readonly userRef = createRef<HTMLInputElement>();
   private readonly passwordRef = createRef<HTMLInputElement>();
   private readonly unregister = requisitions.register(
     "requestKaloAuthentication",
@@ -95,7 +94,7 @@ export class KaloAuthDialog extends ComponentBase<{}, AuthDialogState> {
             </Dropdown>
             <Label caption="User Name:" />
             <Input
-              innerRef={this.userRef}
+              autoFocus={!request?.user}
               aria-label="User Name"
               value={userName}
               onChange={(_event, { value = "" }) => this.setState({ userName: value, error: "" })}
@@ -105,6 +104,7 @@ export class KaloAuthDialog extends ComponentBase<{}, AuthDialogState> {
             <Input
               id="kaloPasswordInput"
               innerRef={this.passwordRef}
+              autoFocus={Boolean(request?.user)}
               aria-label="Password"
               password
               value={password}
@@ -151,7 +151,6 @@ export class KaloAuthDialog extends ComponentBase<{}, AuthDialogState> {
       error: "",
     });
     this.dialogRef.current?.open();
-    setTimeout(() => (userName ? this.passwordRef : this.userRef).current?.focus());
     void this.loadApps(request);
     return true;
   }
