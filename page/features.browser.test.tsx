@@ -1,11 +1,15 @@
 import { expect, it } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { RunMode } from "./base";
+import { PageMessages } from "./app/dialogs/page-messages";
+import { RunMode, setUi } from "./base";
 import { features, MainWindow } from "./features";
 import { signIn } from "./main/connections/testing/sign-in";
 import { DocumentModule } from "./main/documents/document-module";
 import { desktopCommandRegistry, requisitions, webSession } from "./messaging";
+
+// Texts that scripts know are loaded with a note in the status bar.
+setUi(new PageMessages({ notificationCenter: () => null, passwordDialog: () => null }));
 
 it("runs a statement of the document on the screen", async () => {
   await signIn();
