@@ -1,4 +1,6 @@
+import { refusable } from "../cloud/refusals";
 import { accounts } from "./accounts";
+import { cloud } from "./cloud";
 import type { CommandFamily, CommandFunction } from "./command";
 import { core } from "./core";
 import { db } from "./db";
@@ -28,6 +30,7 @@ const families: Record<string, CommandFamily> = {
   "gui.tolm": tolm,
   "gui.users": users,
   kalo,
+  vesk: refusable(cloud),
 };
 
 /** Answered before anybody has signed in. */

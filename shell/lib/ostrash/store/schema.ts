@@ -74,4 +74,22 @@ export const schemaSteps = [
     values (1, 1, 'Default', 'Default Profile', '{}', '{}');
   insert into folders (id, caption) values (1, '/');
   `,
+  `
+  create table cloud_choices (
+    user_id integer not null references users (id) on delete cascade,
+    config_profile text not null,
+    kind text not null,
+    resource_id text not null,
+    primary key (user_id, config_profile, kind)
+  );
+  create table cloud_resources (
+    user_id integer not null references users (id) on delete cascade,
+    config_profile text not null,
+    compartment_id text not null,
+    kind text not null,
+    id text primary key,
+    fields text not null,
+    created_at integer not null
+  );
+  `,
 ];

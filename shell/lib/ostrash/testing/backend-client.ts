@@ -13,6 +13,7 @@ export interface StartOptions {
   /** The program to run; built from the sources when left out. */
   program?: string;
   words?: string[];
+  env?: Record<string, string>;
 }
 
 export interface RunOptions {
@@ -51,7 +52,7 @@ export class BackendClient {
     const folder = options.folder ?? temporaryFolder();
     const program = options.program ?? (await buildBackend());
     const child = spawn(process.execPath, [program, ...(options.words ?? [])], {
-      env: { ...process.env, OSTRASH_USER_CONFIG_HOME: folder },
+      env: { ...process.env, ...options.env, OSTRASH_USER_CONFIG_HOME: folder },
     });
     const client = new BackendClient(folder, child);
     await client.listen();

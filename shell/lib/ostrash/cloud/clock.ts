@@ -1,0 +1,28 @@
+import { cloudTrial } from "./refusals";
+
+/** A state with the seconds that it takes; the last one stays. */
+export type Stage<State> = readonly [state: State, seconds: number];
+
+/** What a thing of the cloud has become since it was started. Nothing needs to run for it. */
+export function stateAt<State>(
+  stages: readonly Stage<State>[],
+  startedAt: number,
+  now = Date.now(),
+): State {
+  let passed = secondsSince(startedAt, now);
+  for (const [state, seconds] of stages) {
+    if (passed < seconds) return state;
+    passed -= seconds;
+  }
+  return stages[stages.length - 1][0];
+}
+
+/** In the cloud's own time, which tests let run faster. */
+export function secondsSince(startedAt: number, now = Date.now()): number {
+  return ((now - startedAt) / 1000) * (cloudTrial().speed ?? 1);
+}
+
+export function waitSeconds(seconds: number): Promise<void> {
+  const time = (seconds * 1000) / (cloudTrial().speed ?? 1);
+  return new Promise((resolve) => setTimeout(resolve, time));
+}
