@@ -5,6 +5,7 @@ window.backendBridge?.connect().catch(() => {});
 const { startPage } = await import("./app/start");
 startPage(document.getElementById("root") as HTMLElement, {
   main: async () => (await import("./features")).MainWindow,
+  migration: async () => (await import("./migration/migration-sub-app")).MigrationSubApp,
   fileViewer: async () => (await import("./file-viewer/file-viewer")).FileViewer,
 });
 

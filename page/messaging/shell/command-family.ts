@@ -1,3 +1,4 @@
+import type { MigrationCommand } from "../../../protocol/migration-records";
 import type { ShellReply } from "../../base";
 import type { ShellCommand } from "../command-names";
 import {
@@ -8,6 +9,8 @@ import {
 } from "../message-scheduler";
 import type { ShellInteractiveInterface } from "../shell-interactive-interface";
 import { webSession } from "../web-session";
+
+type CommandName = ShellCommand | MigrationCommand;
 
 /**
  * What an operation sends, and what it makes of the answer. Keys are separated by blanks. An
@@ -35,14 +38,14 @@ export interface CommandForm {
 
 /** An operation with the types of its arguments and its result. */
 export interface Command<Arguments extends unknown[], Result> extends CommandForm {
-  name: ShellCommand;
+  name: CommandName;
   /** For the compiler alone. */
   readonly types?: { arguments: Arguments; result: Result };
 }
 
 /** A command that the caller wants an answer from. */
 export function query<Arguments extends unknown[], Result>(
-  name: ShellCommand,
+  name: CommandName,
   form: CommandForm = {},
 ): Command<Arguments, Result> {
   return { name, ...form };
@@ -50,7 +53,7 @@ export function query<Arguments extends unknown[], Result>(
 
 /** A command that only has to succeed. */
 export function action<Arguments extends unknown[]>(
-  name: ShellCommand,
+  name: CommandName,
   form: CommandForm = {},
 ): Command<Arguments, void> {
   return { name, returns: () => undefined, ...form };

@@ -1,0 +1,3 @@
+import type { WindowPart } from "../window-part";
+
+export const results: WindowPart = {};
