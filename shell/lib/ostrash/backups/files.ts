@@ -1,4 +1,4 @@
-import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeSync } from "node:fs";
+import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { isAbsolute, relative, sep } from "node:path";
 
 /** The folder below a backup home that holds everything but the backups themselves. */
@@ -11,12 +11,12 @@ export function isInside(path: string, folder: string): boolean {
 }
 
 /** Writes a file so that a crash leaves the old or the new one, never half of it. */
-export function writeWhole(file: string, text: string): void {
+export function writeWhole(file: string, content: string | Uint8Array): void {
   const unfinished = `${file}.new`;
   try {
     const descriptor = openSync(unfinished, "w", 0o600);
     try {
-      writeSync(descriptor, text);
+      writeFileSync(descriptor, content);
       fsyncSync(descriptor);
     } finally {
       closeSync(descriptor);

@@ -1,7 +1,6 @@
 import { readFileSync, statSync } from "node:fs";
 import type { CommandArguments } from "../../arguments";
 import { contentFiles, scriptDefinitions } from "../../rest/content-folder";
-import { newId } from "../../rest/metadata/metadata";
 import { tableName } from "../../rest/metadata/tables";
 import { queryRows } from "../../sessions/query-rows";
 import { userPath } from "../../user-path";
@@ -41,12 +40,9 @@ export const content: CommandFamily = {
     const id = await metadata.insert("content_set", record);
     for (const [index, { file, path, size }] of files.entries()) {
       request.send({ info: `Uploading file ${index + 1} of ${files.length}: ${path}` });
-      await queryRows(
-        metadata.session,
-        `INSERT INTO ${tableName("content_file")} (id, content_set_id, request_path, size, enabled, content)
-         VALUES (?, ?, ?, ?, 1, FROM_BASE64(?))`,
-        [newId(), id, path, size, readFileSync(file).toString("base64")],
-      );
+      const content = readFileSync(file).toString("base64");
+      const row = { content_set_id: id, request_path: path, size, enabled: 1, content };
+      await metadata.insert("content_file", row);
     }
     request.send({ number_of_files_uploaded: files.length });
   }),

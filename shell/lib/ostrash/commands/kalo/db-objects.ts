@@ -117,7 +117,10 @@ function withLevels(all: Field[]): Field[] {
   return all.map((field) => ({ ...field, lev: levelOf(field) }));
 }
 
-async function objectsOf(metadata: RestMetadata, dbObjectId: string): Promise<MetadataRow[]> {
+export async function objectsOf(
+  metadata: RestMetadata,
+  dbObjectId: string,
+): Promise<MetadataRow[]> {
   const rows = await metadata.list("object", { db_object_id: dbObjectId });
   return rows
     .toSorted((one, other) => Number(one.position) - Number(other.position))
@@ -125,7 +128,7 @@ async function objectsOf(metadata: RestMetadata, dbObjectId: string): Promise<Me
 }
 
 /** Stores an object with all that it is made of, and lets the HTTP service reach it. */
-async function publish(
+export async function publish(
   metadata: RestMetadata,
   record: Record<string, unknown>,
   objects: unknown[],

@@ -3,6 +3,7 @@ import { authApps } from "./auth-apps";
 import { configuration } from "./configuration";
 import { content } from "./content";
 import { dbObjects } from "./db-objects";
+import { exports } from "./exports";
 import { routers } from "./routers";
 import { schemas } from "./schemas";
 import { sdk } from "./sdk";
@@ -20,4 +21,5 @@ export const kalo: CommandFamily = {
   ...routers,
   ...content,
   ...sdk,
+  ...exports,
 };

@@ -1,4 +1,9 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
+// biome-ignore lint/style/noRestrictedImports: the parser of the page judges the statements.
+import { OstraParseUnit, OstraParsingServices } from "../../../../../page/parsing/ostra";
 import { BackendClient, TestConnection } from "../../testing";
 
 let backend: BackendClient;
@@ -133,4 +138,59 @@ it("keeps passwords of users to itself", async () => {
   expect(await run("list.user_roles", { user_id: id })).toEqual([]);
   await run("update.user", { user_id: id, value: { auth_string: "other" } });
   expect(await key()).not.toBe(before);
+});
+
+it("writes a service as statements and as files, from which it can be made again", async () => {
+  const value = { comments: 'a "b"\n\\', options: { limit: 7.5, keys: { db_name: [null] } } };
+  const service_id = await addService("/my shop");
+  await run("update.service", { service_id, value: { ...value, auth_path: "/login" } });
+  const path = { request_path: "/sales", enabled: 2, requires_auth: true, ...value };
+  const schema_id = await run("add.schema", { service_id, schema_name: "shop", ...path });
+  const [column, ...others] = await run("get.table_columns_with_references", {
+    schema_name: "shop",
+    db_object_name: "orders",
+  });
+  const fields = [column, ...others].map((one, index) => ({
+    ...one,
+    id: `f${index}`,
+    enabled: true,
+    allow_sorting: true,
+    represents_reference_id: one.reference_mapping && `r${index}`,
+    object_reference: one.reference_mapping && { reference_mapping: one.reference_mapping },
+  }));
+  const object = { name: "Or`ders", position: 0, options: { dataMappingViewInsert: true }, fields };
+  const table = { db_object_name: "orders", db_object_type: "TABLE", request_path: "/or ders" };
+  await run("add.db_object", { ...table, schema_id, enabled: 1, objects: [object] });
+  const folder = mkdtempSync(join(tmpdir(), "content-"));
+  writeFileSync(join(folder, "page.bin"), Buffer.from([0, 255, 7]));
+  const files = { service_id, request_path: "/files", content_dir: folder, enabled: 1 };
+  await run("add.content_set", files);
+
+  const statement = (id: string) =>
+    run("get.service_create_statement", { service_id: id, include_database_endpoints: true });
+  const text = await statement(service_id);
+  const parser = OstraParsingServices.instance;
+  const isSound = parser.errorCheck(text, OstraParseUnit.Generic, 90500, "");
+  expect([isSound, parser.errorsWithOffset(0)]).toEqual([true, []]);
+  expect(text).toContain("CREATE OR REPLACE REST VIEW `/or ders`");
+
+  const dump = { services: [{ name: "/my shop" }], settings: { name: "Shop" } };
+  const targets = [join(folder, "project"), join(folder, "project.zip")];
+  for (const destination of targets) {
+    await run("dump.service_project", { ...dump, destination, zip: destination.endsWith("zip") });
+  }
+  await expect(run("load.service_project", { source: targets[0] })).rejects.toThrow("/my shop");
+  expect(await run("list.services")).toHaveLength(1);
+  for (const source of targets) {
+    const [{ id }] = await run("list.services");
+    await run("delete.service", { service_id: id });
+    await run("load.service_project", { source });
+    const [loaded] = await run("list.services");
+    expect(await statement(loaded.id)).toBe(text);
+    const [set] = await run("list.content_sets", { service_id: loaded.id });
+    const sql = "SELECT HEX(content) FROM ostra_rest_service_metadata.content_file";
+    expect((await root.execute(sql))[0].rows).toEqual([["00FF07"]]);
+    expect(set.request_path).toBe("/files");
+  }
+  rmSync(folder, { recursive: true });
 });

@@ -15,12 +15,7 @@ export const services: CommandFamily = {
     return found && (await describeAll(metadata, context, [found]))[0];
   }),
   "add.service": changing(async (metadata, args, context) => {
-    const record = {
-      ...values(args, fields),
-      url_host_name: args.optionalText("url_host_name") ?? "",
-    };
-    await checkAddress(metadata, record);
-    const id = await metadata.insert("service", record);
+    const id = await addService(metadata, values(args, fields));
     return (await describeAll(metadata, context, [await metadata.get("service", id)]))[0];
   }),
   "update.service": changing(async (metadata, args) => {
@@ -62,6 +57,15 @@ export const services: CommandFamily = {
     return !taken.some(({ request_path }) => request_path === path);
   }),
 };
+
+export async function addService(
+  metadata: RestMetadata,
+  values: Record<string, unknown>,
+): Promise<string> {
+  const record = { ...values, url_host_name: values.url_host_name ?? "" };
+  await checkAddress(metadata, record);
+  return metadata.insert("service", record);
+}
 
 /** With what follows from elsewhere. */
 export async function describeAll(

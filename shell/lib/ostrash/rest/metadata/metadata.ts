@@ -62,11 +62,14 @@ export class RestMetadata {
     return row;
   }
 
+  /** Bytes come as they are read, in base64. */
   async insert(table: MetadataTable, values: QueriedRow): Promise<string> {
     const id = String(values.id ?? newId());
     const row = { id, ...knownValues(table, values) };
-    const names = Object.keys(row).map((name) => `\`${name}\``);
-    const sql = `INSERT INTO ${tableName(table)} (${names}) VALUES (${names.map(() => "?")})`;
+    const names = Object.keys(row);
+    const places = names.map((name) => (kindOf(table, name) === "bytes" ? "FROM_BASE64(?)" : "?"));
+    const columns = names.map((name) => `\`${name}\``);
+    const sql = `INSERT INTO ${tableName(table)} (${columns}) VALUES (${places})`;
     await queryRows(this.session, sql, Object.values(row));
     return id;
   }

@@ -1,3 +1,4 @@
+import { crc32 } from "../../../crc32";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import { calculateDecimal, calculateWhole } from "../translating/arithmetic";
@@ -321,15 +322,4 @@ function joinBits(mark: string, one: bigint, other: bigint): bigint {
 function seeded(seed: number): number {
   const value = Math.sin(seed * 12.9898 + 78.233) * 43758.5453;
   return value - Math.floor(value);
-}
-
-function crc32(data: Uint8Array): number {
-  let crc = ~0;
-  for (const byte of data) {
-    crc ^= byte;
-    for (let bit = 0; bit < 8; bit++) {
-      crc = (crc >>> 1) ^ (crc & 1 ? 0xedb88320 : 0);
-    }
-  }
-  return ~crc >>> 0;
 }

@@ -1,0 +1,183 @@
+import { existsSync, readFileSync } from "node:fs";
+import { basename, extname } from "node:path";
+import { CommandArguments } from "../../arguments";
+import { writeWhole } from "../../backups/files";
+import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
+import { projectFile, readProject, writeProject } from "../../rest/project-files";
+import { dbObjectStatement, schemaStatement, serviceStatement } from "../../rest/statements";
+import { type Files, zip } from "../../rest/zip";
+import { userPath } from "../../user-path";
+import type { CommandFamily } from "../command";
+import { objectsOf, publish } from "./db-objects";
+import { leasing, reading } from "./metadata-command";
+import { addSchema } from "./schemas";
+import { addService } from "./services";
+
+type Values = Record<string, unknown>;
+
+/** What a project says about a service. Ids are left out: each server gives its own. */
+interface ServiceFile {
+  service: Values;
+  apps: string[];
+  schemas: Array<{ schema: Values; objects: Array<{ object: Values; mappings: unknown[] }> }>;
+  contentSets: Array<{ set: Values; files: Values[] }>;
+}
+
+/** Services as text and as files, from which they can be made again. */
+export const exports: CommandFamily = {
+  "get.service_create_statement": reading((metadata, args) =>
+    serviceStatement(
+      metadata,
+      args.text("service_id"),
+      Boolean(args.any("include_database_endpoints")),
+    ),
+  ),
+  "get.schema_create_statement": reading((metadata, args) =>
+    schemaStatement(
+      metadata,
+      args.text("schema_id"),
+      Boolean(args.any("include_database_endpoints")),
+    ),
+  ),
+  "get.db_object_create_statement": reading((metadata, args) =>
+    dbObjectStatement(metadata, args.text("db_object_id")),
+  ),
+  "dump.service_sql_script": reading(async (metadata, args) => {
+    const path = userPath(args.text("file_path"));
+    if (existsSync(path) && !args.any("overwrite")) throw new Error(`"${path}" exists already.`);
+    const service = await serviceNamed(metadata, args.text("service"));
+    const text = `${await serviceStatement(metadata, service.id, args.text("endpoints") !== "")}\n`;
+    const isZip = Boolean(args.any("zip"));
+    const name = `${basename(path, extname(path))}.sql`;
+    writeWhole(path, isZip ? zip(new Map([[name, Buffer.from(text)]])) : text);
+    return path;
+  }),
+
+  "dump.service_project": reading(async (metadata, args) => {
+    const settings = args.record("settings");
+    const files: Files = new Map();
+    const names: string[] = [];
+    for (const wanted of args.list("services")) {
+      const service = await serviceNamed(
+        metadata,
+        new CommandArguments(wanted as Values).text("name"),
+      );
+      names.push(`service-${names.length + 1}.json`);
+      files.set(names[names.length - 1], jsonFile(await serviceFile(metadata, service)));
+    }
+    const { icon_path: iconPath, ...about } = settings;
+    const icon = iconPath ? readFileSync(userPath(String(iconPath))).toString("base64") : undefined;
+    files.set(projectFile, jsonFile({ ...about, icon, services: names }));
+    writeProject(files, {
+      path: userPath(args.text("destination")),
+      isZip: Boolean(args.any("zip")),
+      mayReplace: Boolean(args.any("overwrite")),
+    });
+  }),
+  "load.service_project": leasing(async (metadata, args) => {
+    const files = await readProject(args.text("source"));
+    const { services } = parsed(files, projectFile) as { services?: string[] };
+    if (!Array.isArray(services)) throw new Error(`The file ${projectFile} names no services.`);
+    // Nothing is stored before all of it can be read.
+    const read = services.map((name) => parsed(files, String(name)) as ServiceFile);
+    const made: string[] = [];
+    try {
+      for (const file of read) await loadService(metadata, file, made);
+    } catch (error) {
+      await metadata.change(async () => {
+        for (const id of made) await metadata.delete("service", id);
+      });
+      throw error;
+    }
+  }),
+};
+
+const jsonFile = (value: unknown) => Buffer.from(`${JSON.stringify(value, undefined, 2)}\n`);
+
+function parsed(files: Files, name: string): unknown {
+  const content = files.get(name);
+  if (!content) throw new Error(`The REST project has no file ${name}.`);
+  try {
+    return JSON.parse(content.toString());
+  } catch {
+    throw new Error(`The file ${name} of the REST project cannot be read.`);
+  }
+}
+
+/** Services are known by the captions that the tree shows: their paths. */
+async function serviceNamed(metadata: RestMetadata, name: string): Promise<MetadataRow> {
+  const all = await metadata.list("service");
+  const found = all.find(
+    ({ id, url_context_root: root, url_host_name: host }) =>
+      id === name || `${host ?? ""}${root}` === name,
+  );
+  if (!found) throw new Error(`There is no REST service ${name}.`);
+  return found;
+}
+
+async function serviceFile(metadata: RestMetadata, service: MetadataRow): Promise<ServiceFile> {
+  const where = { service_id: service.id };
+  const links = await metadata.list("service_auth_app", where);
+  const apps = (await metadata.list("auth_app")).filter(({ id }) =>
+    links.some(({ auth_app_id: app }) => app === id),
+  );
+  const file: ServiceFile = {
+    service: own(service),
+    apps: apps.map(({ name }) => String(name)),
+    schemas: [],
+    contentSets: [],
+  };
+  for (const schema of await metadata.list("db_schema", where)) {
+    const rows = await metadata.list("db_object", { db_schema_id: schema.id });
+    const objects = [];
+    for (const object of rows) {
+      const mappings = (await objectsOf(metadata, object.id)).map(own);
+      objects.push({ object: own(object), mappings });
+    }
+    file.schemas.push({ schema: own(schema), objects });
+  }
+  for (const set of await metadata.list("content_set", where)) {
+    const rows = await metadata.list("content_file", { content_set_id: set.id });
+    file.contentSets.push({ set: own(set), files: rows.map(own) });
+  }
+  return file;
+}
+
+/** Without what belongs to the server that it comes from. */
+function own(row: MetadataRow): Values {
+  const {
+    id: _,
+    service_id: _service,
+    db_schema_id: _schema,
+    db_object_id: _object,
+    content_set_id: _set,
+    in_development: _development,
+    ...rest
+  } = row;
+  return rest;
+}
+
+async function loadService(
+  metadata: RestMetadata,
+  { apps, contentSets, schemas, service }: ServiceFile,
+  made: string[],
+): Promise<void> {
+  const id = await metadata.change(() => addService(metadata, service));
+  made.push(id);
+  for (const app of await metadata.list("auth_app")) {
+    if (!apps.includes(String(app.name))) continue;
+    await metadata.insert("service_auth_app", { service_id: id, auth_app_id: app.id });
+  }
+  for (const { objects, schema } of schemas) {
+    const schemaId = await addSchema(metadata, { ...schema, service_id: id });
+    for (const { mappings, object } of objects) {
+      await publish(metadata, { ...object, db_schema_id: schemaId }, mappings);
+    }
+  }
+  for (const { files, set } of contentSets) {
+    const setId = await metadata.insert("content_set", { ...set, service_id: id });
+    for (const file of files) {
+      await metadata.insert("content_file", { ...file, content_set_id: setId });
+    }
+  }
+}

@@ -1,0 +1,134 @@
+import {
+  jsonText,
+  type PublishedObject,
+  pathText,
+  restObjectStatement,
+  type StatementObject,
+} from "../../../../protocol/rest-statement";
+import type { MetadataRow, RestMetadata } from "./metadata/metadata";
+
+type Values = Record<string, unknown>;
+
+const quoted = (name: unknown) => `\`${String(name).replaceAll("`", "``")}\``;
+const text = (value: unknown) =>
+  `"${String(value).replaceAll("\\", "\\\\").replaceAll('"', '\\"').replaceAll("\n", "\\n")}"`;
+const word = (name: string, value: unknown) => (value ? `${name} ${text(value)}` : undefined);
+const record = (name: string, value: unknown) => (value ? `${name} ${jsonText(value)}` : undefined);
+
+function statement(head: string, clauses: Array<string | undefined>): string {
+  const lines = clauses.flatMap((clause) => (clause ? [`    ${clause}`] : []));
+  return `${[head, ...lines].join("\n")};`;
+}
+
+/** The statement that makes a service again, with those of its contents when they are wanted. */
+export async function serviceStatement(
+  metadata: RestMetadata,
+  id: string,
+  withContents: boolean,
+): Promise<string> {
+  const service = await metadata.get("service", id);
+  const links = await metadata.list("service_auth_app", { service_id: id });
+  const apps = await Promise.all(
+    links.map(({ auth_app_id: app }) => metadata.find("auth_app", String(app))),
+  );
+  const authentication = [
+    word("PATH", service.auth_path),
+    word("REDIRECTION", service.auth_completed_url),
+    word("VALIDATION", service.auth_completed_url_validation),
+    word("PAGE CONTENT", service.auth_completed_page_content),
+  ].filter((clause) => clause !== undefined);
+  const protocols = Array.isArray(service.url_protocol) ? service.url_protocol : [];
+  const head = `CREATE OR REPLACE REST SERVICE ${pathText(servicePath(service))}`;
+  const own = statement(head, [
+    service.enabled ? undefined : "DISABLED",
+    service.published ? "PUBLISHED" : undefined,
+    ...protocols.map((protocol) => `PROTOCOL ${protocol}`),
+    authentication.length > 0 ? `AUTHENTICATION ${authentication.join(" ")}` : undefined,
+    word("COMMENT", service.comments),
+    record("OPTIONS", service.options),
+    record("METADATA", service.metadata),
+    ...apps.map((app) => app && `ADD AUTH APP ${quoted(app.name)} IF EXISTS`),
+  ]);
+  if (!withContents) return own;
+  const schemas = await metadata.list("db_schema", { service_id: id });
+  const contents = await Promise.all(
+    schemas.map((schema) => schemaStatement(metadata, schema.id, true)),
+  );
+  return [own, ...contents].join("\n\n");
+}
+
+export async function schemaStatement(
+  metadata: RestMetadata,
+  id: string,
+  withContents: boolean,
+): Promise<string> {
+  const schema = await metadata.get("db_schema", id);
+  const service = await metadata.get("service", String(schema.service_id));
+  const path = pathText(String(schema.request_path));
+  const head = `CREATE OR REPLACE REST SCHEMA ${path} ON SERVICE ${pathText(servicePath(service))}`;
+  const items = Number(schema.items_per_page);
+  const own = statement(head, [
+    `FROM ${quoted(schema.name)}`,
+    access(schema.enabled),
+    schema.requires_auth ? undefined : "AUTHENTICATION NOT REQUIRED",
+    items ? `ITEMS PER PAGE ${items}` : undefined,
+    word("COMMENT", schema.comments),
+    record("OPTIONS", schema.options),
+    record("METADATA", schema.metadata),
+  ]);
+  if (!withContents) return own;
+  const objects = await metadata.list("db_object", { db_schema_id: id });
+  const contents = await Promise.all(objects.map((one) => dbObjectStatement(metadata, one.id)));
+  return [own, ...contents].join("\n\n");
+}
+
+export async function dbObjectStatement(metadata: RestMetadata, id: string): Promise<string> {
+  const row = await metadata.get("db_object", id);
+  const schema = await metadata.get("db_schema", String(row.db_schema_id));
+  const service = await metadata.get("service", String(schema.service_id));
+  const published = {
+    servicePath: servicePath(service),
+    schemaPath: String(schema.request_path),
+    schemaName: String(schema.name),
+    ...camelNames(row),
+  } as unknown as PublishedObject;
+  const objects = (await metadata.list("object", { db_object_id: id }))
+    .toSorted((one, other) => Number(one.position) - Number(other.position))
+    .map(({ definition }) => statementObject(definition as Definition));
+  const found = restObjectStatement(published, objects);
+  if (!found) throw new Error(`The object ${row.request_path} has no mapping.`);
+  return found;
+}
+
+const servicePath = (service: MetadataRow) => String(service.url_context_root);
+
+const access = (enabled: unknown) => (enabled === 2 ? "PRIVATE" : enabled ? undefined : "DISABLED");
+
+interface Definition extends Values {
+  fields?: Array<
+    Values & { db_column?: Values; object_reference?: Values & { reference_mapping: Values } }
+  >;
+}
+
+function statementObject({ fields, ...object }: Definition): StatementObject {
+  const converted = fields?.map((field) => {
+    const { db_column: column, object_reference: reference } = field;
+    return {
+      // What older definitions leave out is allowed.
+      allowFiltering: true,
+      ...camelNames(field),
+      dbColumn: column && camelNames(column),
+      objectReference: reference && {
+        ...camelNames(reference),
+        referenceMapping: camelNames(reference.reference_mapping),
+      },
+    };
+  });
+  return { ...camelNames(object), fields: converted } as unknown as StatementObject;
+}
+
+/** The names of one record, not of those in it: those of users stay as they are. */
+function camelNames(value: Values): Values {
+  const camel = (name: string) => name.replaceAll(/_(\w)/g, (_, letter) => letter.toUpperCase());
+  return Object.fromEntries(Object.entries(value).map(([name, one]) => [camel(name), one]));
+}
