@@ -4,6 +4,7 @@ import { CloudAccounts, type CloudProfile, cloudId } from "../cloud/accounts";
 import { waitSeconds } from "../cloud/clock";
 import { ServiceError } from "../cloud/refusals";
 import type { ResourceKind } from "../cloud/sample-accounts";
+import type { Request } from "../request";
 import type { CommandContext, CommandFamily, CommandFunction } from "./command";
 
 /** A command that works with one profile of the user's cloud. */
@@ -11,13 +12,16 @@ export interface CloudCall {
   cloud: CloudAccounts;
   profile: CloudProfile;
   args: CommandArguments;
+  context: CommandContext;
+  request: Request;
 }
 
 export const inCloud =
   (run: (call: CloudCall) => unknown): CommandFunction =>
-  (args, context) => {
+  (args, context, request) => {
     const cloud = accountsOf(context);
-    return run({ cloud, profile: cloud.profile(args.optionalText("config_profile")), args });
+    const profile = cloud.profile(args.optionalText("config_profile"));
+    return run({ cloud, profile, args, context, request });
   };
 
 const accountsOf = ({ store, userId }: CommandContext) => new CloudAccounts(store, userId);

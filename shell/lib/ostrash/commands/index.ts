@@ -11,6 +11,7 @@ import { duality } from "./duality";
 import { executionHistory } from "./execution-history";
 import { format } from "./format";
 import { kalo } from "./kalo";
+import { objectStorage } from "./object-storage";
 import { shell } from "./shell";
 import { sqlEditor } from "./sql-editor";
 import { tolm } from "./tolm";
@@ -30,7 +31,7 @@ const families: Record<string, CommandFamily> = {
   "gui.tolm": tolm,
   "gui.users": users,
   kalo,
-  vesk: refusable(cloud),
+  vesk: refusable({ ...cloud, ...objectStorage }),
 };
 
 /** Answered before anybody has signed in. */
