@@ -2,36 +2,19 @@ import {
   MigrationSubStepId,
   type MigrationSubStepState,
 } from "../../../protocol/migration-records";
-import { ui } from "../../base";
-import { requisitions } from "../../messaging";
 import type { MigrationAssistant } from "../assistant";
-import { AbortError } from "../backend/errors";
 import { submitSubStep } from "../plan/submit";
-import type { DatabaseSource } from "../state";
+import { askSourcePassword, getSourceUri } from "./ask-password";
 
-/** The source as an address. What is empty is left out. */
-export function getSourceUri({ user, host, port }: Partial<DatabaseSource>): string {
-  return (user ? `${user}@` : "") + (host ?? "") + (port ? `:${port}` : "");
-}
+export { getSourceUri };
 
-/** Without a password nothing can be migrated: a user who gives none closes the window. */
 export async function requestForPassword(
   assistant: MigrationAssistant,
 ): Promise<MigrationSubStepState[] | undefined> {
-  const { databaseSource } = assistant.state;
-  const service = getSourceUri(databaseSource);
-  const { user } = databaseSource;
-  const password = await ui.requestPassword({ requestId: "1", service, user });
-  // An empty password is an answer.
-  if (password !== undefined) return submitSourcePassword(assistant, password);
-
-  requisitions.executeRemote("closeInstance");
-  void assistant.updateState({ aborted: true });
-  const message = "Operation has been canceled. You can safely close this window now.";
-  void ui.showInformationMessage(message, { modal: true });
-  throw new AbortError(message);
+  return submitSourcePassword(assistant, await askSourcePassword(assistant));
 }
 
+/** Signs in at the source. A refused password is asked for again before this resolves. */
 export async function submitSourcePassword(
   assistant: MigrationAssistant,
   password: string,
