@@ -1,0 +1,120 @@
+import { Component, createRef, type ReactNode } from "react";
+import { CheckState } from "../../base";
+import { Button, Checkbox } from "../../controls";
+import { showFailure } from "../plan/failures";
+import { type MigrationFilterInfo, type ObjectType, objectTypes } from "./filter-info";
+import { FilterTable } from "./filter-table";
+import { SchemaFilterEditor } from "./object-picker";
+
+export interface SchemaFilterGridProperties {
+  schemas: readonly string[];
+  filterInfo: MigrationFilterInfo;
+  onObjectTypeToggle(type: ObjectType, included: boolean): void;
+  onSchemaToggle(schema: string, included: boolean): void;
+  onFilterInfoChange(): void;
+}
+
+/** The schemas of the source with the objects of each type that are migrated. */
+export class SchemaFilterGrid extends Component<SchemaFilterGridProperties> {
+  private readonly editorRef = createRef<SchemaFilterEditor>();
+
+  override componentDidMount(): void {
+    void this.countObjects().catch(showFailure);
+  }
+
+  override render(): ReactNode {
+    const { filterInfo, onFilterInfoChange, schemas } = this.props;
+    return (
+      <>
+        <FilterTable
+          className="schema-filter-grid-table"
+          header={
+            <>
+              <span role="columnheader">Schema</span>
+              {objectTypes.map(this.renderTypeHeader)}
+            </>
+          }
+          count={schemas.length}
+          renderRow={(index) => this.renderSchema(schemas[index])}
+        />
+        <SchemaFilterEditor
+          ref={this.editorRef}
+          filterInfo={filterInfo}
+          onClose={(accepted) => accepted && onFilterInfoChange()}
+        />
+      </>
+    );
+  }
+
+  private renderTypeHeader = (type: ObjectType): ReactNode => {
+    const { filterInfo, onObjectTypeToggle } = this.props;
+    const isIncluded = filterInfo.isObjectTypeIncluded(type);
+    const caption = type[0].toUpperCase() + type.slice(1);
+    return (
+      <span key={type} role="columnheader">
+        {isIncluded === undefined ? (
+          caption
+        ) : (
+          <Checkbox
+            caption={caption}
+            checkState={isIncluded ? CheckState.Checked : CheckState.Unchecked}
+            onChange={() => onObjectTypeToggle(type, !isIncluded)}
+          />
+        )}
+      </span>
+    );
+  };
+
+  private renderSchema(schema: string): ReactNode {
+    const { filterInfo, onSchemaToggle } = this.props;
+    const isIncluded = filterInfo.isSchemaIncluded(schema);
+    return (
+      <>
+        <span role="cell">
+          <Checkbox
+            caption={schema}
+            data-tooltip="Exclude this schema"
+            checkState={isIncluded ? CheckState.Checked : CheckState.Unchecked}
+            onChange={() => onSchemaToggle(schema, !isIncluded)}
+          />
+        </span>
+        {objectTypes.map((type) => (
+          <span key={type} role="cell">
+            {isIncluded && filterInfo.isObjectTypeIncluded(type) !== false ? (
+              <Button
+                appearance="flat"
+                focusOnClick={false}
+                tabIndex={-1}
+                caption={this.describeObjects(schema, type)}
+                data-tooltip={`Click to select ${type} to include or exclude`}
+                onClick={() => this.editorRef.current?.show(type, schema).catch(showFailure)}
+              />
+            ) : (
+              "-"
+            )}
+          </span>
+        ))}
+      </>
+    );
+  }
+
+  private describeObjects(schema: string, type: ObjectType): string {
+    const { filterInfo } = this.props;
+    const objects = filterInfo.getSchemaObjects(schema, type) ?? [];
+    const excluded = new Set(filterInfo.getExcludedObjects(schema, type));
+    const migrated = objects.filter((name) => !excluded.has(name)).length;
+    return migrated < objects.length ? `${migrated} of ${objects.length}` : "all";
+  }
+
+  /** Objects left out in an earlier session would otherwise hide behind an "all". */
+  private async countObjects(): Promise<void> {
+    const { filterInfo } = this.props;
+    for (const schema of [...filterInfo.schemas.keys()]) {
+      for (const type of objectTypes) {
+        if (filterInfo.getExcludedObjects(schema, type).length === 0) continue;
+        await filterInfo.fetchSchemaObjects(schema, type);
+        this.forceUpdate();
+      }
+    }
+  }
+}
