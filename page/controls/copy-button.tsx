@@ -10,6 +10,7 @@ import "./copy-button.css";
 export interface CopyButtonProperties extends ComponentProperties {
   /** What to copy. A function is asked at the moment of the click. */
   value: string | (() => string);
+  focusOnClick?: boolean;
 }
 
 /** How long the button says that it has copied. */

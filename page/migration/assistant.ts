@@ -1,4 +1,5 @@
-import { appParameters } from "../base";
+import type { MigrationSubStepId } from "../../protocol/migration-records";
+import { appParameters, partition } from "../base";
 import { ShellInteractiveInterface, ShellInterfaceQuor } from "../messaging";
 import { ShellInterfaceMigration } from "./backend/client";
 import { MigrationSubAppLogger } from "./backend/masked-log";
@@ -16,8 +17,13 @@ export class MigrationAssistant {
   readonly client = new ShellInterfaceMigration(appParameters.has("enableLogger"));
   readonly quor = new ShellInterfaceQuor(new ShellInteractiveInterface());
 
+  /** Stages whose log is being read. */
+  readonly pendingLogs = new Set<MigrationSubStepId>();
+
+  private readonly ending = new AbortController();
   private current = initialState();
   private listener?: Listener;
+  private waiting: Array<{ isReached(state: MigrationState): boolean; resolve(): void }> = [];
   private readonly logger = new MigrationSubAppLogger(
     appParameters.has("enableLogger") || appParameters.inDevelopment,
   );
@@ -33,6 +39,9 @@ export class MigrationAssistant {
   async updateState(change: StateChange): Promise<void> {
     const before = this.current;
     this.current = changedState(before, change);
+    const [reached, waiting] = partition(this.waiting, (each) => each.isReached(this.current));
+    this.waiting = waiting;
+    for (const { resolve } of reached) resolve();
     const { listener } = this;
     if (listener) await new Promise<void>((resolve) => listener(before, resolve));
   }
@@ -41,9 +50,24 @@ export class MigrationAssistant {
     return this.updateState({ formGroupValues });
   }
 
-  /** Nothing is told any more once the listener has gone. */
-  listen(listener?: Listener): void {
+  /** Aborted when the window closes: loops end then. */
+  get signal(): AbortSignal {
+    return this.ending.signal;
+  }
+
+  listen(listener: Listener): void {
     this.listener = listener;
+  }
+
+  end(): void {
+    this.listener = undefined;
+    this.ending.abort();
+  }
+
+  /** Resolves when the state has come to something. */
+  async until(isReached: (state: MigrationState) => boolean): Promise<void> {
+    if (isReached(this.current)) return;
+    await new Promise<void>((resolve) => this.waiting.push({ isReached, resolve }));
   }
 
   log(...items: unknown[]): void {

@@ -1,18 +1,40 @@
-import type { ReactNode } from "react";
+import { createRef, type ReactNode } from "react";
+import type { MigrationSubStepId } from "../../protocol/migration-records";
+import { AboutBox } from "../app";
+import { startupProgress } from "../app/start/waiting";
 import { ComponentBase, type ComponentProperties } from "../controls";
+import { requisitions } from "../messaging";
 import { MigrationAssistant } from "./assistant";
-import { buildTiles, sectionKey } from "./plan/step-tree";
+import { Overview } from "./overview/migration-overview";
+import { type SubStep, sectionKey, type Tile } from "./plan/step-tree";
+import { WorkStep } from "./results/work-step";
 import type { MigrationState } from "./state";
 import { Accordion } from "./window/accordion";
+import { BusyOverlay } from "./window/busy-overlay";
+import { closeOnRequest } from "./window/closing";
 import { runFieldWatchers } from "./window/field-watchers";
-import { getCurrentStepInfo } from "./window/navigation";
+import { Footer } from "./window/footer";
+import { assistantTitle, Header, SourceFacts } from "./window/header";
+import { getCurrentStepInfo, handleSectionExpansion, setSubStep } from "./window/navigation";
+import { fetchTiles, reopen, setApplicationData, setCommandLineArguments } from "./window/opening";
+import { WorkStageIcon } from "./window/step-status";
+import { StepTiles } from "./window/tiles";
+import type { SubStepView } from "./window-part";
 import { windowParts } from "./window-parts";
+import "./migration-sub-app.css";
 
 const watchers = windowParts.flatMap((part) => part.watchers ?? []);
+const views = new Map<MigrationSubStepId, SubStepView | undefined>(
+  windowParts.flatMap((part) =>
+    Object.entries(part.views ?? {}).map(([id, view]) => [Number(id), view] as const),
+  ),
+);
 
 /** The migration assistant, which has a window of its own. */
 export class MigrationSubApp extends ComponentBase<ComponentProperties, { shown: MigrationState }> {
   readonly assistant = new MigrationAssistant();
+
+  private readonly aboutBoxRef = createRef<AboutBox>();
 
   constructor(props: ComponentProperties) {
     super(props);
@@ -23,37 +45,130 @@ export class MigrationSubApp extends ComponentBase<ComponentProperties, { shown:
   }
 
   override componentDidMount(): void {
-    this.assistant.listen(this.stateChanged);
-    this.lifetime.own(() => {
-      for (const part of windowParts) part.end?.(this.assistant);
-      this.assistant.listen();
-    });
-    void this.open();
+    const { assistant } = this;
+    assistant.listen(this.stateChanged);
+    this.lifetime.own(
+      () => assistant.end(),
+      this.endParts,
+      requisitions.registerAll({
+        setCommandLineArguments: (text) => setCommandLineArguments(assistant, text),
+        setApplicationData: (text) => setApplicationData(assistant, text),
+        showAbout: this.showAbout,
+        desktopWindowCloseRequested: (request) => {
+          this.endParts();
+          return closeOnRequest(assistant, request);
+        },
+        profileLoaded: async () => {
+          await reopen(assistant);
+          return true;
+        },
+      }),
+    );
+    void fetchTiles(assistant);
   }
 
   override render(): ReactNode {
     const { shown } = this.state;
-    const tile = getCurrentStepInfo(shown);
-    const sections = (tile?.steps ?? []).map((subStep) => {
-      const key = sectionKey(tile!.id, subStep.id);
-      const View = windowParts.find(({ views }) => views?.[subStep.id])?.views?.[subStep.id];
-      const content = View && <View assistant={this.assistant} state={shown} subStep={subStep} />;
-      return { key, caption: subStep.caption, content };
-    });
+    if (shown.aborted) return null;
     return (
       <div className="migrationWindow">
-        <Accordion key={tile?.id} id="steps" header={tile?.caption} sections={sections} />
+        <BusyOverlay busy={shown.backendRequestInProgress} />
+        <Header {...shown} />
+        {shown.aboutVisible && (
+          <AboutBox
+            ref={this.aboutBoxRef}
+            title={`About ${assistantTitle}`}
+            showLinks={false}
+            additionalInfo={[
+              ["Projects Path:", shown.projectsPath],
+              ["Log Path:", shown.logPath],
+            ]}
+            onClose={() => void this.assistant.updateState({ aboutVisible: false })}
+          />
+        )}
+        {shown.tiles.length === 0 ? startupProgress() : shown.project && this.renderContent(shown)}
+        {shown.project && <Footer assistant={this.assistant} state={shown} />}
       </div>
     );
+  }
+
+  private renderContent(shown: MigrationState): ReactNode {
+    const tile = getCurrentStepInfo(shown);
+    return (
+      <main>
+        <SourceFacts state={shown} />
+        <h2>Migration Steps</h2>
+        <StepTiles assistant={this.assistant} state={shown} />
+        <div className="work">
+          {tile && this.renderSteps(shown, tile)}
+          <Overview state={shown} />
+        </div>
+      </main>
+    );
+  }
+
+  private renderSteps(shown: MigrationState, tile: Tile): ReactNode {
+    const placeOf = (key: string) => ({ stepId: tile.id, subStepId: Number(key.split("_")[1]) });
+    return (
+      <Accordion
+        id="steps"
+        header={`${tile.number}. ${tile.caption}`}
+        disableSections={tile.number === 1}
+        sections={tile.steps.map((subStep) => {
+          const key = sectionKey(tile.id, subStep.id);
+          return {
+            key,
+            caption: (
+              <>
+                {subStep.caption}
+                {tile.number > 1 && <WorkStageIcon workStage={subStep.workStage} />}
+              </>
+            ),
+            content: (
+              <div onClickCapture={() => this.focusSubStep(placeOf(key))}>
+                {this.renderSubStep(shown, tile, subStep)}
+              </div>
+            ),
+            expanded: shown.expandedSections.has(key) || isInProgress(subStep),
+          };
+        })}
+        onSectionExpand={(key, expand) =>
+          void handleSectionExpansion(this.assistant, placeOf(key), expand)
+        }
+      />
+    );
+  }
+
+  private renderSubStep(shown: MigrationState, tile: Tile, subStep: SubStep): ReactNode {
+    // In the plan, only the section that the user works in has its form.
+    if (tile.number === 1 && subStep.id !== shown.currentSubStepId) return null;
+    const View = views.get(subStep.id) ?? WorkStep;
+    return <View assistant={this.assistant} state={shown} subStep={subStep} />;
+  }
+
+  private focusSubStep(place: { stepId: number; subStepId: MigrationSubStepId }): void {
+    if (this.assistant.state.currentSubStepId !== place.subStepId) {
+      void setSubStep(this.assistant, place);
+    }
   }
 
   private stateChanged = (before: MigrationState, drawn: () => void): void => {
     this.setState({ shown: this.assistant.state }, drawn);
     for (const part of windowParts) part.stateChanged?.(this.assistant, before);
-    void runFieldWatchers(this.assistant, before, watchers);
+    runFieldWatchers(this.assistant, before, watchers).catch((error) => console.error(error));
   };
 
-  private async open(): Promise<void> {
-    await this.assistant.updateState({ tiles: buildTiles(await this.assistant.client.getSteps()) });
-  }
+  private endParts = (): void => {
+    for (const part of windowParts) part.end?.(this.assistant);
+  };
+
+  private showAbout = async (): Promise<boolean> => {
+    await this.assistant.updateState({ aboutVisible: true });
+    this.aboutBoxRef.current?.show();
+    return true;
+  };
+}
+
+function isInProgress({ status }: SubStep): boolean {
+  return status !== "NOT_STARTED" && status !== "FINISHED";
 }

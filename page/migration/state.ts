@@ -95,7 +95,11 @@ export interface MigrationState {
   isAdvancing: boolean;
 
   // The work.
+  /** From a click on "Start" until the work has come to its end. */
   migrationInProgress: boolean;
+  isMonitoring: boolean;
+  /** The host keeps the windows open. */
+  hostIsLocked: boolean;
   migrationStatus: MigrationWorkStatus;
   summaryInfo: MigrationSummary;
   deleteJumpHost: boolean;
@@ -147,6 +151,8 @@ export function initialState(): MigrationState {
     backendRequestInProgress: false,
     isAdvancing: false,
     migrationInProgress: false,
+    isMonitoring: false,
+    hostIsLocked: false,
     migrationStatus: MigrationWorkStatus.NOT_STARTED,
     summaryInfo: {},
     deleteJumpHost: false,

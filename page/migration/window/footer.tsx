@@ -1,0 +1,73 @@
+import type { ReactNode } from "react";
+import { MigrationWorkStatus } from "../../../protocol/migration-records";
+import { classNames, errorText, ui } from "../../base";
+import { Button } from "../../controls";
+import type { MigrationAssistant } from "../assistant";
+import { AbortError, SilentError } from "../backend/errors";
+import type { MigrationState } from "../state";
+import { canStart, startMigration, stopMigration } from "../work/start";
+import { canAdvance, getNextSubStep, getPrevSubStep, goBack, goNext } from "./navigation";
+
+interface FooterProperties {
+  assistant: MigrationAssistant;
+  state: MigrationState;
+}
+
+/** Leads through the plan, and starts and stops the work. */
+export function Footer({ assistant, state }: FooterProperties): ReactNode {
+  const { backendRequestInProgress, currentStep, currentSubStepId, isAdvancing } = state;
+  const { migrationInProgress, migrationStatus } = state;
+  const { ABORTED, ERROR, IN_PROGRESS } = MigrationWorkStatus;
+  const message = state.backendRequestStatusMessage;
+  const canGoOn =
+    getNextSubStep(state) !== undefined &&
+    currentStep === 1 &&
+    !backendRequestInProgress &&
+    !isAdvancing &&
+    canAdvance(state, currentSubStepId);
+  return (
+    <footer>
+      <div className={classNames("navigation", message && "with-status")}>
+        <Button
+          caption="Back"
+          disabled={!getPrevSubStep(state) || isAdvancing}
+          onClick={() => attempt(() => goBack(assistant))}
+        />
+        <Button
+          caption="Next"
+          isDefault
+          disabled={!canGoOn}
+          onClick={() => attempt(() => goNext(assistant))}
+        />
+      </div>
+      <div className="status" role="status" aria-live="polite">
+        {message}
+      </div>
+      {[IN_PROGRESS, ABORTED, ERROR].includes(migrationStatus) && (
+        <Button
+          caption="Abort"
+          className="stop-migration"
+          disabled={!migrationInProgress}
+          onClick={() => void stopMigration(assistant)}
+        />
+      )}
+      <Button
+        caption="Start Migration Process"
+        className="start-migration"
+        disabled={!canStart(state)}
+        onClick={() => void startMigration(assistant)}
+      />
+    </footer>
+  );
+}
+
+/** Shows why an action of the user has failed, unless that was told where it happened. */
+async function attempt(action: () => Promise<void>): Promise<void> {
+  try {
+    await action();
+  } catch (error) {
+    if (error instanceof SilentError || error instanceof AbortError) return;
+    console.error(error);
+    void ui.showErrorMessage(errorText(error));
+  }
+}

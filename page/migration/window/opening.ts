@@ -1,0 +1,150 @@
+import {
+  type MigrationProject,
+  MigrationSubStepId,
+  type MigrationSubStepState,
+  MigrationSubStepStatus,
+} from "../../../protocol/migration-records";
+import { errorText, ui } from "../../base";
+import { requisitions } from "../../messaging";
+import type { MigrationAssistant } from "../assistant";
+import { AbortError, SilentError } from "../backend/errors";
+import { getSourceUri, requestForPassword, submitSourcePassword } from "../cloud/source-password";
+import { buildTiles, stepIdOf } from "../plan/step-tree";
+import { refreshFromBackend } from "../plan/submit";
+import { findProject } from "../projects/projects";
+import type { MigrationState } from "../state";
+import { monitorWorkProgress } from "../work/watch";
+import { isAtWork } from "../work/work-status";
+import { openSubStep, setSubStep } from "./navigation";
+import { describedSource, readSourceDescriptor } from "./source-descriptor";
+
+/** Reads the steps, then asks the host what to migrate. Its answer arrives as an event. */
+export async function fetchTiles(assistant: MigrationAssistant): Promise<void> {
+  requisitions.executeRemote("migrationAssistantMounted");
+  try {
+    await assistant.updateState({ tiles: buildTiles(await assistant.client.getSteps()) });
+  } catch (error) {
+    void ui.showErrorMessage(`The steps of the migration cannot be read: ${errorText(error)}`);
+    return;
+  }
+  requisitions.executeRemote("getCommandLineArguments");
+  requisitions.executeRemote("getApplicationData");
+}
+
+/** Takes the source over from the host and opens its project. False when there is none. */
+export async function setCommandLineArguments(
+  assistant: MigrationAssistant,
+  text?: string,
+): Promise<boolean> {
+  if (!text) return false;
+  try {
+    const descriptor = readSourceDescriptor(text);
+    const { password, ...told } = descriptor;
+    const databaseSource = describedSource(assistant.state.databaseSource, descriptor);
+    const sourceUri = getSourceUri(databaseSource);
+    await assistant.updateState({
+      migrationSource: JSON.stringify(told),
+      databaseSource,
+      formGroupValues: { sourceUri, ...(typeof password === "string" && { password }) },
+    });
+  } catch (error) {
+    void ui.showErrorMessage(`Error parsing migration source JSON: ${errorText(error)}`);
+    return false;
+  }
+  await open(async () => initialLoad(assistant, await findProject(assistant)));
+  return true;
+}
+
+export async function setApplicationData(
+  assistant: MigrationAssistant,
+  text?: string,
+): Promise<boolean> {
+  if (!text) return false;
+  try {
+    const { logPath, projectsPath } = JSON.parse(text);
+    await assistant.updateState({ logPath, projectsPath });
+    return true;
+  } catch (error) {
+    const reason = errorText(error);
+    void ui.showErrorMessage(`Error parsing application data JSON: ${reason} data ${text}`);
+    return false;
+  }
+}
+
+/** A new backend knows nothing of the project that the former one had open. */
+export async function reopen(assistant: MigrationAssistant): Promise<void> {
+  const { project } = assistant.state;
+  if (project) await open(() => initialLoad(assistant, project));
+}
+
+async function open(work: () => Promise<void>): Promise<void> {
+  try {
+    await work();
+  } catch (error) {
+    if (error instanceof AbortError) return;
+    console.error(error);
+    if (!(error instanceof SilentError)) void ui.showErrorMessage(errorText(error));
+  }
+}
+
+async function initialLoad(assistant: MigrationAssistant, { id }: MigrationProject): Promise<void> {
+  const project = await assistant.client.openProject(id);
+  const projects = await assistant.client.listProjects();
+  await assistant.updateState({ project, projects });
+  await refreshFromBackend(assistant);
+  // A plan that is carried out can't be changed, and needs no sign-in.
+  const { status } = await assistant.client.workStatus();
+  if (!isAtWork(status)) {
+    if (!isSourceReady(assistant.state)) await signInAtSource(assistant);
+    if (assistant.state.aborted) return;
+    await openNextSection(assistant);
+  }
+  await monitorWorkProgress(assistant);
+}
+
+/** The backend has been at the source as this user. */
+function isSourceReady({ backendState, databaseSource }: MigrationState): boolean {
+  const source = backendState[MigrationSubStepId.SOURCE_SELECTION];
+  return (
+    source?.status === MigrationSubStepStatus.FINISHED &&
+    source.values.sourceUri === getSourceUri(databaseSource)
+  );
+}
+
+async function signInAtSource(assistant: MigrationAssistant): Promise<void> {
+  const { databaseSource, formGroupValues } = assistant.state;
+  const password = formGroupValues.password ?? databaseSource.password;
+  try {
+    if (password === undefined) await requestForPassword(assistant);
+    else await submitSourcePassword(assistant, password);
+  } catch (error) {
+    if (!(error instanceof SilentError)) throw error;
+    // The user has been asked again, or told that the source cannot be migrated.
+    await assistant.until((state) => isSourceReady(state) || Boolean(state.aborted));
+  }
+}
+
+/** Shows the first sub-step that is not finished, or the first of all. */
+async function openNextSection(assistant: MigrationAssistant): Promise<void> {
+  const subStepId = firstUnfinished(assistant.state) ?? assistant.state.tiles[0]?.steps[0]?.id;
+  if (subStepId === undefined) return;
+  await setSubStep(assistant, { stepId: stepIdOf(subStepId), subStepId });
+  await openSubStep(assistant, subStepId);
+}
+
+export function firstUnfinished({
+  backendState,
+  tiles,
+}: Pick<MigrationState, "backendState" | "tiles">): MigrationSubStepId | undefined {
+  const isUnfinished = (record?: MigrationSubStepState) =>
+    record !== undefined && record.status !== MigrationSubStepStatus.FINISHED;
+  // The form of the target stands in the section of the profile.
+  const { NIMBRA_PROFILE, TARGET_OPTIONS } = MigrationSubStepId;
+  return tiles[0]?.steps
+    .map(({ id }) => id)
+    .find(
+      (id) =>
+        isUnfinished(backendState[id]) ||
+        (id === NIMBRA_PROFILE && isUnfinished(backendState[TARGET_OPTIONS])),
+    );
+}

@@ -1,0 +1,65 @@
+import type { CSSProperties, KeyboardEvent, ReactNode } from "react";
+import { MigrationSubStepId } from "../../../protocol/migration-records";
+import { classNames, KeyboardKeys } from "../../base";
+import type { MigrationAssistant } from "../assistant";
+import type { Tile } from "../plan/step-tree";
+import type { MigrationState } from "../state";
+import { getCurrentStepInfo } from "./navigation";
+import { MigrationStatus } from "./step-status";
+
+interface StepTilesProperties {
+  assistant: MigrationAssistant;
+  state: MigrationState;
+}
+
+/** The steps of the migration, each with its sub-steps and how far they are. */
+export function StepTiles({ assistant, state }: StepTilesProperties): ReactNode {
+  const { backendState, migrationInProgress, tiles } = state;
+  const inView = getCurrentStepInfo(state)?.number ?? 0;
+  return (
+    <div className="tiles">
+      {tiles.map((tile) => (
+        <div
+          key={tile.id}
+          role="button"
+          tabIndex={0}
+          aria-pressed={tile.number === inView}
+          className={classNames("tile", (inView >= tile.number || migrationInProgress) && "active")}
+          style={{ "--tile-color": tile.color } as CSSProperties}
+          onClick={() => chooseStep(assistant, tile)}
+          onKeyDown={(event: KeyboardEvent) => {
+            if (event.key !== KeyboardKeys.Enter && event.key !== KeyboardKeys.Space) return;
+            event.preventDefault();
+            chooseStep(assistant, tile);
+          }}
+        >
+          <span className="number">{tile.number}</span>
+          <h3>{tile.caption}</h3>
+          <ul>
+            {tile.steps.map(({ caption, id, status, workStage }) => (
+              <li key={id} id={`tile-sub-step-${id}`}>
+                <span className="mark">
+                  <MigrationStatus
+                    status={backendState[id]?.status ?? status}
+                    enabled={workStage?.enabled}
+                    work={tile.number > 1 && id !== MigrationSubStepId.CONGRATS}
+                  />
+                </span>
+                {caption}
+              </li>
+            ))}
+          </ul>
+        </div>
+      ))}
+    </div>
+  );
+}
+
+/** Keeps a step in view whatever goes on. A second click follows the migration again. */
+function chooseStep(assistant: MigrationAssistant, { number }: Tile): void {
+  const isChosen = assistant.state.overrideCurrentStep === number;
+  void assistant.updateState({
+    currentStep: number,
+    overrideCurrentStep: isChosen ? undefined : number,
+  });
+}
