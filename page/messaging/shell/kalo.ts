@@ -53,6 +53,7 @@ const kaloCommands = {
   status: query<[], KaloStatus>("kalo.status", { args: "moduleSessionId" }),
   getConfigurationOptions: query<[], FreeRecord>("kalo.get.configuration_options", {
     args: "moduleSessionId",
+    exempt: ["result"],
   }),
   ignoreVersionUpgrade: action<[]>("kalo.ignore_version_upgrade", { args: "moduleSessionId" }),
 

@@ -11,13 +11,19 @@ import { serviceAddress } from "../service-address";
 import type {
   KaloAuthAppEntry,
   KaloDbObjectEntry,
+  KaloRouterEntry,
   KaloSchemaEntry,
   KaloServiceAuthAppEntry,
   KaloServiceEntry,
   KaloUserEntry,
 } from "./entries";
 import { checkKaloStatus, createNewDbObject } from "./new-db-object";
-import { dumpServiceAsProject, loadProject, type ProjectSource } from "./projects";
+import {
+  dumpServiceAsProject,
+  dumpServiceScript,
+  loadProject,
+  type ProjectSource,
+} from "./projects";
 import { choose, isConfirmed } from "./questions";
 
 type KaloCommand = TreeCommand<CdmEntry>;
@@ -298,6 +304,14 @@ export const kaloCommands: readonly KaloCommand[] = [
     },
     ({ caption }) => `The KALO user ${caption} has been deleted successfully.`,
   ),
+  deletion<KaloRouterEntry>(
+    "deleteRouter",
+    "Delete Router",
+    ({ caption }) => `Are you sure you want to delete the router "${caption}"?`,
+    "Cancel",
+    ({ connection, details }) => connection.backend.kalo.deleteRouter(details.id),
+    ({ caption }) => `The router ${caption} has been deleted successfully.`,
+  ),
 
   command("addSchema", "Add Schema to REST Service", async ({ caption, connection }) => {
     if (!(await checkKaloStatus(connection.backend, true))) return undefined;
@@ -396,6 +410,14 @@ export const kaloCommands: readonly KaloCommand[] = [
     prompt: "Enter the Github shortcut for the REST Project",
     value: "github/<user>/<repository>[|branch]",
   }),
+  command<KaloServiceEntry>(
+    "dumpCreateServiceSql",
+    "Dump REST Service SQL Script",
+    async (entry) => {
+      await dumpServiceScript(entry);
+      return undefined;
+    },
+  ),
   command<KaloServiceEntry>(
     "dumpServiceAsProject",
     "Dump REST Service as REST Project",

@@ -77,3 +77,22 @@ export async function dumpServiceAsProject({
     item.dispose();
   }
 }
+
+/** The statements that make a service again, with all that it offers. */
+export async function dumpServiceScript({ caption, connection }: KaloServiceEntry): Promise<void> {
+  const path = await askForText({
+    id: "dumpServiceSqlScript",
+    title: "Dump REST Service SQL Script",
+    description: "Dump the SQL statements that create this REST service again.",
+    prompt: "Enter the path of the SQL or ZIP file.",
+    value: "",
+  });
+  if (!path) return;
+  try {
+    const isZip = path.toLowerCase().endsWith(".zip");
+    await connection.backend.kalo.dumpServiceSqlScript(caption, "database", path, false, isZip);
+    void ui.showInformationMessage("The REST Service SQL script was dumped successfully.");
+  } catch (error) {
+    void ui.showErrorMessage(`Failed to dump the REST Service SQL script.\n${errorText(error)}`);
+  }
+}
