@@ -1,4 +1,4 @@
-import { mkdirSync } from "node:fs";
+import { mkdirSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { Backups } from "./backups";
 import type { CommandContext } from "./commands/command";
@@ -29,9 +29,11 @@ export function openServices(folder: string): Services {
   const sessions = {
     pool: new SessionProcessPool(),
     registry: new SessionRegistry(),
-    dataFolder: (dbType: string) => engineFolder(folder, dbType),
+    dataFolder: serverFolders(folder),
   };
-  markStarted(sessions.dataFolder("Ostra"));
+  for (const server of readdirSync(join(folder, "engines"))) {
+    if (server.startsWith("ostra")) markStarted(join(folder, "engines", server));
+  }
   if (addSampleConnections(store, connections, credentials)) openSamples(sessions);
   return {
     folder,
@@ -59,8 +61,12 @@ function openSamples(sessions: SessionServices): void {
   }
 }
 
-function engineFolder(folder: string, dbType: string): string {
-  const path = join(folder, "engines", dbType.toLowerCase());
-  mkdirSync(path, { recursive: true, mode: 0o700 });
-  return path;
+/** Each engine's first server has its folder from the start. */
+function serverFolders(folder: string): SessionServices["dataFolder"] {
+  const path = (dbType: string, name = "") =>
+    join(folder, "engines", dbType.toLowerCase() + (name && `-${name}`));
+  for (const dbType of Object.keys(engines)) {
+    mkdirSync(path(dbType), { recursive: true, mode: 0o700 });
+  }
+  return ({ dbType, options }) => path(dbType, engines[dbType]?.serverName?.(options));
 }

@@ -7,6 +7,11 @@ export interface Engine {
   open(connection: ConnectionTarget, host: EngineHost): EngineSession;
   /** A connection that a new user finds in the catalogue. */
   readonly sample?: SampleConnection;
+  /**
+   * Where an engine has several servers: the name of the one that a connection leads to, or nothing
+   * for the first. Each has a folder of its own, which somebody has to make.
+   */
+  serverName?(options: Record<string, unknown>): string;
 }
 
 export interface ConnectionTarget {

@@ -28,8 +28,8 @@ export interface SessionTarget extends ConnectionTarget {
 export interface SessionServices {
   pool: SessionProcessPool;
   registry: SessionRegistry;
-  /** The folder for the files of an engine's server. */
-  dataFolder(dbType: string): string;
+  /** The folder for the files of the server that a connection leads to. */
+  dataFolder(target: Pick<SessionTarget, "dbType" | "options">): string;
 }
 
 /** Takes one result packet as JSON text. A promise holds the session back until it settles. */
@@ -57,6 +57,8 @@ export class DatabaseSession {
   info!: EngineInfo;
   /** Stays the same when the session has to open again. */
   readonly connectionId: number;
+  /** Tells which server it is on. */
+  readonly dataFolder: string;
   /** Opens again by itself when it was lost: for sessions that hold nothing of the user. */
   reopens = false;
   private readonly openedAt = Date.now();
@@ -73,6 +75,7 @@ export class DatabaseSession {
     private readonly services: SessionServices,
   ) {
     this.connectionId = services.registry.newId();
+    this.dataFolder = services.dataFolder(target);
   }
 
   static async open(target: SessionTarget, services: SessionServices): Promise<DatabaseSession> {
@@ -206,7 +209,7 @@ export class DatabaseSession {
   }
 
   private async connect(): Promise<void> {
-    const { pool, registry, dataFolder } = this.services;
+    const { pool, registry } = this.services;
     registry.put(this);
     const process = pool.take();
     this.process = process;
@@ -215,8 +218,8 @@ export class DatabaseSession {
     process.once("exit", () => {
       if (this.process === process) this.lose();
     });
-    const { dbType } = this.target;
-    const start = { ...this.target, sessionId: this.connectionId, dataFolder: dataFolder(dbType) };
+    const { dataFolder } = this;
+    const start = { ...this.target, sessionId: this.connectionId, dataFolder };
     this.info = ((await this.send("open", [start])) as { info: EngineInfo }).info;
   }
 
@@ -293,9 +296,9 @@ export class DatabaseSession {
   private async answer(process: ChildProcess, name: keyof HostCalls, args: unknown[]) {
     const answers: { [Name in keyof HostCalls]: (...args: never[]) => unknown } = {
       isStopped: () => this.running?.stopped ?? true,
-      sessions: () => this.services.registry.list(this.target.dbType),
+      sessions: () => this.services.registry.list(this.dataFolder),
       kill: (id: number, what: "session" | "statement") =>
-        this.services.registry.kill(this.target.dbType, id, what),
+        this.services.registry.kill(this.dataFolder, id, what),
     };
     const answer = await answers[name](...(args as never[]));
     (process.stdio[3] as NodeJS.WritableStream).write(`${JSON.stringify(answer)}\n`);

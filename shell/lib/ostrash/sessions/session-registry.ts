@@ -18,16 +18,17 @@ export class SessionRegistry {
     this.sessions.delete(id);
   }
 
-  list(dbType: string): SessionRecord[] {
+  /** Those of the server with this folder. */
+  list(dataFolder: string): SessionRecord[] {
     return [...this.sessions.values()]
-      .filter((session) => session.target.dbType === dbType)
+      .filter((session) => session.dataFolder === dataFolder)
       .map((session) => session.record());
   }
 
   /** Resolves when the session or its statement has really ended. */
-  async kill(dbType: string, id: number, what: "session" | "statement"): Promise<boolean> {
+  async kill(dataFolder: string, id: number, what: "session" | "statement"): Promise<boolean> {
     const session = this.sessions.get(id);
-    if (session?.target.dbType !== dbType) return false;
+    if (session?.dataFolder !== dataFolder) return false;
     if (what === "session") await session.end();
     else await session.stopStatement();
     return true;

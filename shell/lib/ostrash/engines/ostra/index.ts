@@ -1,9 +1,11 @@
 import type { Engine } from "../engine";
 import { sampleConnection } from "./sample/sample";
+import { addedServer } from "./session/added-server";
 import { OstraSession } from "./session/ostra-session";
 
 /** The Ostra server that comes with the client, so that its pages work without any other. */
 export const engine: Engine = {
   open: (connection, host) => new OstraSession(connection, host),
   sample: sampleConnection,
+  serverName: ({ host }) => addedServer(host) ?? "",
 };

@@ -1,4 +1,5 @@
 import { withoutRest, withoutSecrets } from "../../../formatting/secrets";
+import { existsSync } from "node:fs";
 import {
   type ConnectionTarget,
   EngineError,
@@ -20,6 +21,7 @@ import { isRunning } from "../storage/run-mark";
 import { ServerFile } from "../storage/server-file";
 import { AccountLimits } from "./account-limits";
 import { Accounts } from "./accounts";
+import { addedServer } from "./added-server";
 import { serverFailure } from "./failures";
 import { ServerSession } from "./server-session";
 import { defaultVersion, Settings, versionComment } from "./settings";
@@ -42,7 +44,10 @@ export class OstraSession implements EngineSession {
 
   constructor(target: ConnectionTarget, host: EngineHost) {
     const details = reachable(target.options);
-    if (!isRunning(host.dataFolder)) throw unreachable(`on 'localhost:${ownPort}'`);
+    const added = addedServer(target.options.host);
+    if (!isRunning(host.dataFolder) || (added && !existsSync(host.dataFolder))) {
+      throw unreachable(`on '${added ?? "localhost"}:${ownPort}'`);
+    }
     let server: ServerFile | undefined;
     try {
       server = new ServerFile(host.dataFolder);
@@ -195,7 +200,7 @@ const text = (value: unknown): string | undefined =>
 
 const userOf = (options: Record<string, unknown>) => text(options.user) ?? sampleUser;
 
-/** Only this machine and the server's own port lead here; nothing answers anywhere else. */
+/** Only addresses of this machine and the server's own port lead here; nothing answers anywhere else. */
 function reachable(options: Record<string, unknown>): {
   port: number;
   version: string;
@@ -207,7 +212,8 @@ function reachable(options: Record<string, unknown>): {
   }
   const host = String(options.host ?? "").trim();
   const port = Number(options.port ?? ownPort);
-  const elsewhere = !ownHosts.includes(host.toLowerCase()) || port !== ownPort;
+  const isOwn = ownHosts.includes(host.toLowerCase()) || addedServer(host) !== undefined;
+  const elsewhere = !isOwn || port !== ownPort;
   if (elsewhere || options.socket) {
     const place = options.socket
       ? `through socket '${options.socket}'`
