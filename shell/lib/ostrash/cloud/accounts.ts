@@ -1,6 +1,6 @@
 import type { StoreDatabase } from "../store/store";
 import { type Stage, stateAt } from "./clock";
-import { notFound } from "./refusals";
+import { cloudTrial, notFound } from "./refusals";
 import {
   type ResourceKind,
   type SampleAccount,
@@ -51,6 +51,7 @@ export class CloudAccounts {
   ) {}
 
   profiles(): CloudProfile[] {
+    if (cloudTrial().signedOut && !this.chosen("", "sign-in")) return [];
     const current = this.chosen("", "profile") ?? sampleAccounts[0].profile;
     return sampleAccounts.map(({ profile, region, tenancy }) => ({
       profile,
@@ -69,6 +70,11 @@ export class CloudAccounts {
     return found;
   }
 
+  /** From now on the user has profiles. */
+  signIn(): void {
+    this.choose("", "sign-in", "done");
+  }
+
   setCurrentProfile(name: string): void {
     this.choose("", "profile", this.profile(name).profile);
   }
@@ -76,7 +82,7 @@ export class CloudAccounts {
   /** The whole tenancy, each compartment after the one that holds it. */
   compartments(profile: CloudProfile): CloudCompartment[] {
     const current = this.currentCompartmentId(profile);
-    return compartmentsOf(accountOf(profile)).map(({ id, parent, compartment }) => ({
+    return this.placed(profile).map(({ id, parent, compartment }) => ({
       id,
       name: compartment.name,
       description: compartment.description,
@@ -108,8 +114,7 @@ export class CloudAccounts {
 
   /** The things of one kind, as far as the account may see them. */
   list(profile: CloudProfile, compartmentId: string, kind: ResourceKind): CloudResource[] {
-    const all = compartmentsOf(accountOf(profile));
-    const found = all.find(({ id }) => id === compartmentId);
+    const found = this.placed(profile).find(({ id }) => id === compartmentId);
     if (!found || found.compartment.refuses?.includes(kind)) throw notFound();
     const resources = [
       ...resourcesOf[kind](found.compartment, compartmentId, profile),
@@ -122,7 +127,7 @@ export class CloudAccounts {
 
   /** A thing by its id, wherever in the tenancy it is. */
   find(profile: CloudProfile, id: string, kind: ResourceKind): CloudResource {
-    for (const compartment of compartmentsOf(accountOf(profile))) {
+    for (const compartment of this.placed(profile)) {
       if (compartment.compartment.refuses?.includes(kind)) continue;
       const found = this.list(profile, compartment.id, kind).find((one) => one.id === id);
       if (found) return found;
@@ -135,7 +140,11 @@ export class CloudAccounts {
   }
 
   /** Makes a thing, which is of use after a while. */
-  add(profile: CloudProfile, kind: ResourceKind, resource: Omit<CloudResource, "lifecycle_state">) {
+  add(
+    profile: CloudProfile,
+    kind: ResourceKind | "compartments",
+    resource: Omit<CloudResource, "lifecycle_state">,
+  ) {
     this.store
       .prepare(
         `insert into cloud_resources (user_id, config_profile, compartment_id, kind, id, fields, created_at)
@@ -150,6 +159,28 @@ export class CloudAccounts {
         JSON.stringify(resource),
         Date.now(),
       );
+  }
+
+  /** Takes away a thing that was made here. */
+  remove(id: string): void {
+    this.store
+      .prepare("delete from cloud_resources where user_id = ? and id = ?")
+      .run(this.userId, id);
+  }
+
+  private placed(profile: CloudProfile): PlacedCompartment[] {
+    const rows = this.store
+      .prepare(
+        `select fields from cloud_resources
+         where user_id = ? and config_profile = ? and kind = 'compartments' order by created_at, id`,
+      )
+      .pluck()
+      .all(this.userId, profile.profile) as string[];
+    const added = rows.map((fields) => {
+      const { id, compartment_id: parent, name, description } = JSON.parse(fields);
+      return { id, parent, compartment: { name, description } };
+    });
+    return [...compartmentsOf(accountOf(profile)), ...added];
   }
 
   private added(profile: CloudProfile, compartmentId: string, kind: ResourceKind): CloudResource[] {
@@ -264,4 +295,21 @@ const resourcesOf: Record<ResourceKind, ResourceReader> = {
       compartment_id,
       lifecycle_state: "ACTIVE",
     })),
+  networks: ({ networks = [] }, compartment_id, { namespace }) =>
+    networks.map(({ name }) => ({
+      id: cloudId("network", namespace, name),
+      display_name: name,
+      compartment_id,
+      lifecycle_state: "AVAILABLE",
+    })),
+  subnets: ({ networks = [] }, compartment_id, { namespace }) =>
+    networks.flatMap(({ name, subnets }) =>
+      subnets.map((subnet) => ({
+        id: cloudId("subnet", namespace, name, subnet),
+        display_name: subnet,
+        vcn_id: cloudId("network", namespace, name),
+        compartment_id,
+        lifecycle_state: "AVAILABLE",
+      })),
+    ),
 };

@@ -4,6 +4,8 @@ import type { CommandFamily } from "../commands/command";
 export interface CloudTrial {
   /** How many times faster than usual the cloud works. */
   speed?: number;
+  /** Begins without any profile, as on a new computer. */
+  signedOut?: boolean;
   refusals?: { command: string; call?: number; error?: string; seconds?: number }[];
 }
 

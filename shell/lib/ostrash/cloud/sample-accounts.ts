@@ -35,6 +35,7 @@ export const sampleAccounts: readonly SampleAccount[] = [
           loadBalancers: [{ name: "shop-balancer" }],
           computeInstances: [{ name: "shop-web" }, {}],
           buckets: ["backups", "documents"],
+          networks: [{ name: "shop-network", subnets: ["applications", "public"] }],
         },
         {
           name: "Production",
@@ -108,7 +109,13 @@ export interface SampleAccount {
 }
 
 export type ResourceKind =
-  "dbSystems" | "bastions" | "loadBalancers" | "computeInstances" | "buckets";
+  | "dbSystems"
+  | "bastions"
+  | "loadBalancers"
+  | "computeInstances"
+  | "buckets"
+  | "networks"
+  | "subnets";
 
 export interface SampleCompartment {
   name: string;
@@ -119,6 +126,7 @@ export interface SampleCompartment {
   loadBalancers?: readonly { name: string }[];
   computeInstances?: readonly { name?: string }[];
   buckets?: readonly string[];
+  networks?: readonly { name: string; subnets: readonly string[] }[];
   /** Lists that the account has no right to see. */
   refuses?: readonly ResourceKind[];
 }

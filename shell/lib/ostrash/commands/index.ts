@@ -1,6 +1,7 @@
 import { refusable } from "../cloud/refusals";
 import { accounts } from "./accounts";
 import { cloud } from "./cloud";
+import { cloudProvisioning } from "./cloud-provisioning";
 import type { CommandFamily, CommandFunction } from "./command";
 import { core } from "./core";
 import { db } from "./db";
@@ -31,7 +32,7 @@ const families: Record<string, CommandFamily> = {
   "gui.tolm": tolm,
   "gui.users": users,
   kalo,
-  vesk: refusable({ ...cloud, ...objectStorage }),
+  vesk: refusable({ ...cloud, ...objectStorage, ...cloudProvisioning }),
 };
 
 /** Answered before anybody has signed in. */
