@@ -68,5 +68,5 @@ function serverFolders(folder: string): SessionServices["dataFolder"] {
   for (const dbType of Object.keys(engines)) {
     mkdirSync(path(dbType), { recursive: true, mode: 0o700 });
   }
-  return ({ dbType, options }) => path(dbType, engines[dbType]?.serverName?.(options));
+  return (dbType, options = {}) => path(dbType, engines[dbType]?.serverName?.(options));
 }

@@ -28,8 +28,8 @@ export interface SessionTarget extends ConnectionTarget {
 export interface SessionServices {
   pool: SessionProcessPool;
   registry: SessionRegistry;
-  /** The folder for the files of the server that a connection leads to. */
-  dataFolder(target: Pick<SessionTarget, "dbType" | "options">): string;
+  /** The folder for the files of the server that a connection leads to, or of an engine's first one. */
+  dataFolder(dbType: string, options?: Record<string, unknown>): string;
 }
 
 /** Takes one result packet as JSON text. A promise holds the session back until it settles. */
@@ -75,7 +75,7 @@ export class DatabaseSession {
     private readonly services: SessionServices,
   ) {
     this.connectionId = services.registry.newId();
-    this.dataFolder = services.dataFolder(target);
+    this.dataFolder = services.dataFolder(target.dbType, target.options);
   }
 
   static async open(target: SessionTarget, services: SessionServices): Promise<DatabaseSession> {

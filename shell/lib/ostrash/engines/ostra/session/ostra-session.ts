@@ -1,5 +1,5 @@
-import { withoutRest, withoutSecrets } from "../../../formatting/secrets";
 import { existsSync } from "node:fs";
+import { withoutRest, withoutSecrets } from "../../../formatting/secrets";
 import {
   type ConnectionTarget,
   EngineError,
