@@ -15,7 +15,7 @@ import {
 import { basename, dirname, join, sep } from "node:path";
 import { Transform } from "node:stream";
 import { pipeline } from "node:stream/promises";
-import { ServiceError } from "./refusals";
+import { notFound, ServiceError } from "./refusals";
 import { sampleObjects } from "./sample-accounts";
 
 export interface BucketObject {
@@ -37,6 +37,13 @@ export class Buckets {
     const folder = join(this.place, checkPart(namespace), checkPart(name));
     if (!existsSync(folder)) fill(folder, sampleObjects[namespace]?.[name] ?? {});
     return new Bucket(folder);
+  }
+
+  /** As `open`, for a bucket that somebody has only named. */
+  find(namespace: string, name: string): Bucket {
+    const folder = join(this.place, checkPart(namespace), checkPart(name));
+    if (!existsSync(folder) && !sampleObjects[namespace]?.[name]) throw notFound();
+    return this.open(namespace, name);
   }
 }
 

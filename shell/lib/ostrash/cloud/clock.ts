@@ -9,7 +9,7 @@ export function stateAt<State>(
   startedAt: number,
   now = Date.now(),
 ): State {
-  let passed = secondsSince(startedAt, now);
+  let passed = (now - startedAt) / cloudTime(1);
   for (const [state, seconds] of stages) {
     if (passed < seconds) return state;
     passed -= seconds;
@@ -17,12 +17,8 @@ export function stateAt<State>(
   return stages[stages.length - 1][0];
 }
 
-/** In the cloud's own time, which tests let run faster. */
-export function secondsSince(startedAt: number, now = Date.now()): number {
-  return ((now - startedAt) / 1000) * (cloudTrial().speed ?? 1);
-}
+/** Milliseconds of the cloud's own time, which tests let run faster. */
+export const cloudTime = (seconds: number) => (seconds * 1000) / (cloudTrial().speed ?? 1);
 
-export function waitSeconds(seconds: number): Promise<void> {
-  const time = (seconds * 1000) / (cloudTrial().speed ?? 1);
-  return new Promise((resolve) => setTimeout(resolve, time));
-}
+export const waitSeconds = (seconds: number) =>
+  new Promise<void>((resolve) => setTimeout(resolve, cloudTime(seconds)));

@@ -2,6 +2,7 @@ import { refusable } from "../cloud/refusals";
 import { accounts } from "./accounts";
 import { cloud } from "./cloud";
 import { cloudProvisioning } from "./cloud-provisioning";
+import { cogna } from "./cogna";
 import type { CommandFamily, CommandFunction } from "./command";
 import { core } from "./core";
 import { db } from "./db";
@@ -32,7 +33,7 @@ const families: Record<string, CommandFamily> = {
   "gui.tolm": tolm,
   "gui.users": users,
   kalo,
-  vesk: refusable({ ...cloud, ...objectStorage, ...cloudProvisioning }),
+  vesk: refusable({ ...cloud, ...objectStorage, ...cogna, ...cloudProvisioning }),
 };
 
 /** Answered before anybody has signed in. */

@@ -67,7 +67,8 @@ function openedConnection(editor: DatabaseSession, service: DatabaseSession) {
       version_comment: versionComment,
       sql_mode: sqlMode,
       edition,
-      vantor_available: false,
+      vantor_available:
+        editor.target.dbType === "Ostra" && !editor.target.options["disable-vantor-check"],
       qel_available: false,
       is_cloud_instance: false,
       has_explain_error: false,

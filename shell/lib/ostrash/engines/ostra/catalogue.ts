@@ -76,7 +76,7 @@ export class Catalogue implements EngineCatalog {
     if (type === "Routine" && schema === "sys" && routineType?.toLowerCase() !== "procedure") {
       return systemRoutines.map(({ name }) => name);
     }
-    const areViews = schema === "sys" || schema === "information_schema";
+    const areViews = ["sys", "ostra_tasks", "information_schema"].includes(schema);
     return type === (areViews ? "View" : "Table") ? Object.keys(systemSchemaTables()[schema]) : [];
   }
 

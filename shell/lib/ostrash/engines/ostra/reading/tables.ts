@@ -59,6 +59,7 @@ export type Alteration =
   | { kind: "options"; options: TableOptions }
   | { kind: "convert"; charset: string; collation?: string }
   | { kind: "partitions"; text?: string }
+  | { kind: "unload" }
   | { kind: "none" };
 
 export interface AlterTable {
@@ -508,6 +509,7 @@ function readAlteration(cursor: Cursor): Alteration {
     const collation = cursor.take("COLLATE") ? cursor.textOrName().toLowerCase() : undefined;
     return { kind: "convert", charset, collation };
   }
+  if (cursor.takeOne("SECONDARY_UNLOAD")) return { kind: "unload" };
   if (cursor.take("REMOVE", "PARTITIONING")) return { kind: "partitions" };
   if (cursor.take("ORDER", "BY")) {
     cursor.name();

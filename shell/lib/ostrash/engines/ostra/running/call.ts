@@ -5,6 +5,8 @@ import type { Run, ServerSession } from "../session/server-session";
 import { assign, evaluate } from "./data";
 import { checkLanguage, definerOf, Program } from "./program";
 import { findObject } from "./programs";
+import { runRows } from "./rows";
+import { type SystemProcedure, systemProcedure } from "./system-procedures";
 
 /** Runs CALL: hands the arguments in, runs the body and brings OUT parameters back. */
 export function call(
@@ -12,6 +14,11 @@ export function call(
   { procedure, arguments: args }: Extract<Statement, { kind: "call" }>,
   run: Run,
 ): void {
+  const ownProcedure = systemProcedure(session.schemaOf(procedure), procedure.name);
+  if (ownProcedure) {
+    callOwn(session, ownProcedure, args, run);
+    return;
+  }
   const { schema, definition } = findObject(session, "procedure", procedure);
   session.rights.require("EXECUTE", schema, definition.name);
   checkLanguage(definition);
@@ -40,6 +47,31 @@ export function call(
   if (program.resultSets === 0) {
     run.sink.end({ rowsAffected: Math.max(0, session.variables.rowCount) });
   }
+}
+
+/** A procedure of the server itself. Its last argument may be a variable for what it answers. */
+function callOwn(
+  session: ServerSession,
+  { schema, name, parameters, answers, work }: SystemProcedure,
+  args: Expression[],
+  run: Run,
+): void {
+  session.rights.require("EXECUTE", schema, name);
+  if (args.length !== parameters) {
+    const fullName = `${schema}.${name}`;
+    throw serverError("argumentCount", "PROCEDURE", fullName, parameters, args.length);
+  }
+  const target = answers === "variable" ? asTarget(session, args[parameters - 1]) : undefined;
+  if (answers === "variable" && !target) {
+    throw serverError("outArgument", parameters, `${schema}.${name}`);
+  }
+  const answer = work(
+    session,
+    evaluate(session, args, run).map(({ value }) => value),
+  );
+  if (target) assign(session, target, answer);
+  if (answers === "row") runRows(run, ["task_id"], [[String(answer)]]);
+  else run.sink.end({ rowsAffected: 0 });
 }
 
 function asTarget(session: ServerSession, node: Expression): Target | undefined {

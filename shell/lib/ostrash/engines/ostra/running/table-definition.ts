@@ -290,6 +290,12 @@ function applyAlteration(result: AlteredTable, alteration: Alteration): void {
     case "convert":
       convert(definition, checkedCharset(alteration.charset, alteration.collation));
       break;
+    case "unload":
+      if (!definition.vectorStore) {
+        throw serverError("notSupported", `unloading ${definition.name}, which holds no documents`);
+      }
+      definition.vectorStore.loadedBy = undefined;
+      break;
     case "partitions":
       definition.partitions = alteration.text;
       break;

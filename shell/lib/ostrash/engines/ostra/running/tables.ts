@@ -148,11 +148,16 @@ function withColumnsOfQuery(session: ServerSession, node: CreateTable, run: Run)
 function copyOf(session: ServerSession, like: ObjectName, name: string): TableDefinition {
   const found = session.translation({ sql: "", parameters: [] }).table(like);
   if (found.kind !== "table") throw serverError("notATable", found.schema, like.name, "BASE TABLE");
-  return { ...structuredClone(found.definition), name, foreignKeys: [] };
+  return {
+    ...structuredClone(found.definition),
+    name,
+    foreignKeys: [],
+    vectorStore: undefined,
+  };
 }
 
 /** Makes the table and its keys in the file. */
-function build(
+export function build(
   session: ServerSession,
   t: Translation,
   schema: string,

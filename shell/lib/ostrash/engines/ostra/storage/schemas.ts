@@ -207,7 +207,13 @@ export class Schemas {
   }
 }
 
-export const systemSchemas = ["information_schema", "ostra", "performance_schema", "sys"];
+export const systemSchemas = [
+  "information_schema",
+  "ostra",
+  "ostra_tasks",
+  "performance_schema",
+  "sys",
+];
 
 export function isSystemSchema(name: string): boolean {
   return systemSchemas.some((one) => sameName(one, name));

@@ -43,6 +43,15 @@ export class ServerFile {
         user TEXT, host TEXT, resource TEXT, since INTEGER NOT NULL, count INTEGER NOT NULL,
         PRIMARY KEY (user, host, resource)
       ) WITHOUT ROWID;
+      CREATE TABLE IF NOT EXISTS tasks (
+        id TEXT NOT NULL UNIQUE, number INTEGER PRIMARY KEY, owner TEXT NOT NULL,
+        name TEXT NOT NULL, type TEXT NOT NULL, data TEXT NOT NULL, started_at REAL NOT NULL,
+        seconds REAL, killed_at REAL
+      );
+      CREATE TABLE IF NOT EXISTS task_logs (
+        id INTEGER PRIMARY KEY, task TEXT NOT NULL, at REAL NOT NULL, message TEXT NOT NULL,
+        progress INTEGER NOT NULL, status TEXT NOT NULL
+      );
     `);
   }
 

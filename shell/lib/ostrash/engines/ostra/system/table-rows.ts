@@ -63,10 +63,10 @@ export function tableRows(session: ServerSession, asked: (column: string) => boo
       TABLE_TYPE:
         file || schema === "ostra" || schema === "performance_schema"
           ? "BASE TABLE"
-          : schema === "sys"
+          : schema === "sys" || schema === "ostra_tasks"
             ? "VIEW"
             : "SYSTEM VIEW",
-      ENGINE: schema === "sys" ? null : table.engine,
+      ENGINE: schema === "sys" || schema === "ostra_tasks" ? null : table.engine,
       VERSION: 10,
       ROW_FORMAT: file ? "Dynamic" : null,
       TABLE_ROWS: file ? count : null,

@@ -76,6 +76,18 @@ export interface TableDefinition {
   /** The partitions as declared. The rows lie together all the same. */
   partitions?: string;
   createdAt: string;
+  /** Only for a table with documents for the analytics engine. */
+  vectorStore?: VectorStore;
+}
+
+export interface VectorStore {
+  /** Where in object storage the documents came from. */
+  uris: string[];
+  /** Bytes that the documents take in the engine's memory. */
+  size: number;
+  changedAt: number;
+  /** The task that has loaded them there; none when they are not loaded. */
+  loadedBy?: string;
 }
 
 export interface ViewDefinition {
