@@ -18,7 +18,7 @@ export interface ServedService {
   options: Record<string, unknown>;
   apps: MetadataRow[];
   objects: ServedObject[];
-  contentSets: MetadataRow[];
+  contentSets: Array<{ row: MetadataRow; path: string }>;
   schemas: MetadataRow[];
 }
 
@@ -65,7 +65,9 @@ export async function readCatalog(metadata: RestMetadata): Promise<Catalog> {
       apps: apps.filter(({ enabled, id }) =>
         links.some((link) => link.service_id === row.id && link.auth_app_id === id && enabled),
       ),
-      contentSets: contentSets.filter((set) => set.service_id === row.id && set.enabled === 1),
+      contentSets: contentSets
+        .filter((set) => set.service_id === row.id && set.enabled === 1)
+        .map((set) => ({ row: set, path: encodeURI(String(set.request_path)) })),
       schemas: own,
       objects: own.flatMap((schema) =>
         dbObjects

@@ -1,4 +1,5 @@
 import { isRecord } from "../../arguments";
+import { Bytes, columnValue } from "./json-text";
 import { type MappedColumn, type MappedTable, quoted } from "./mapping";
 import { Refusal } from "./refusal";
 
@@ -8,11 +9,46 @@ export interface Condition {
   values: unknown[];
 }
 
+/** What holds for every row. */
+const always: Condition = { sql: "TRUE", values: [] };
+
+/** Whether a filter leaves rows out at all. */
+export const isLimiting = ({ sql }: Condition) => sql !== always.sql;
+
+/** A value that is bound to a statement: its mark there, and what stands for it. */
+export function bound(value: unknown): Condition {
+  return value instanceof Bytes
+    ? { sql: "FROM_BASE64(?)", values: [value.base64] }
+    : { sql: "?", values: [value] };
+}
+
+/** Rows with exactly these values. */
+export function withValues(row: Record<string, unknown>, prefix = ""): Condition {
+  const parts = Object.entries(row).map(([name, value]) =>
+    compare("=")(value, `${prefix}${quoted(name)}`),
+  );
+  return join("AND", parts);
+}
+
+/** In tables whose rows belong to users, each sees his own. */
+export function ownRows({ owner }: MappedTable, alias: string): Condition {
+  if (!owner) return always;
+  return compare("=")(ownerId(owner), `${alias}.${quoted(owner.column)}`);
+}
+
+export function ownerId({ userId }: NonNullable<MappedTable["owner"]>): Bytes {
+  if (userId === undefined) throw new Refusal(401, "Sign in first: rows belong to users.");
+  return new Bytes(userId);
+}
+
 type Operator = (value: unknown, column: string) => Condition;
 
 const compare =
   (operator: string): Operator =>
-  (value, column) => ({ sql: `${column} ${operator} ?`, values: [scalar(value)] });
+  (value, column) => {
+    const { sql, values } = bound(value);
+    return { sql: `${column} ${operator} ${sql}`, values };
+  };
 
 const operators: Record<string, Operator> = {
   $eq: (value, column) => (value === null ? isNull(column) : compare("=")(value, column)),
@@ -23,13 +59,13 @@ const operators: Record<string, Operator> = {
   $lt: compare("<"),
   $lte: compare("<="),
   $like: compare("LIKE"),
-  $instr: (value, column) => ({ sql: `INSTR(${column}, ?) > 0`, values: [scalar(value)] }),
-  $ninstr: (value, column) => ({ sql: `INSTR(${column}, ?) = 0`, values: [scalar(value)] }),
+  $instr: (value, column) => ({ sql: `INSTR(${column}, ?) > 0`, values: [value] }),
+  $ninstr: (value, column) => ({ sql: `INSTR(${column}, ?) = 0`, values: [value] }),
   $null: (_, column) => isNull(column),
   $notnull: (_, column) => ({ sql: `${column} IS NOT NULL`, values: [] }),
   $between: (value, column) => {
     if (!Array.isArray(value) || value.length !== 2) throw wrong("$between needs two values");
-    const [low, high] = value.map(scalar);
+    const [low, high] = value;
     return join("AND", [
       ...(low === null ? [] : [compare(">=")(low, column)]),
       ...(high === null ? [] : [compare("<=")(high, column)]),
@@ -71,7 +107,10 @@ function fieldCondition(
     if (reference.name !== name && !isInside) continue;
     const inner = `${alias}r`;
     const wanted = isInside ? { [name]: value } : value;
-    const condition = conditionOf(wanted, reference.table, inner);
+    const condition = join("AND", [
+      conditionOf(wanted, reference.table, inner),
+      ownRows(reference.table, inner),
+    ]);
     const { schema, table: other } = reference.table;
     const links = reference.keys.map(
       ({ from, to }) => `${inner}.${quoted(to)} = ${alias}.${quoted(from)}`,
@@ -96,16 +135,18 @@ function columnCondition(value: unknown, sql: string, column: MappedColumn): Con
       value.map((one) => columnCondition(one, sql, column)),
     );
   }
-  if (!isRecord(value)) return operators.$eq(value, sql);
+  if (!isRecord(value)) return operators.$eq(operand(value, column), sql);
   return join(
     "AND",
-    Object.entries(value).map(([name, operand]) => {
+    Object.entries(value).map(([name, given]) => {
       if (name === "$and" || name === "$or") {
-        const parts = listOf(operand, name).map((part) => columnCondition(part, sql, column));
+        const parts = listOf(given, name).map((part) => columnCondition(part, sql, column));
         return join(name === "$and" ? "AND" : "OR", parts);
       }
       if (!Object.hasOwn(operators, name)) throw wrong(`there is no operator "${name}"`);
-      return operators[name](operand, sql);
+      const isRange = name === "$between" && Array.isArray(given);
+      const value = isRange ? given.map((one) => operand(one, column)) : operand(given, column);
+      return operators[name](value, sql);
     }),
   );
 }
@@ -123,8 +164,10 @@ export function orderOf(filter: unknown, table: MappedTable, alias: string): str
   });
 }
 
-export function join(word: "AND" | "OR", parts: Condition[]): Condition {
-  if (parts.length === 0) return { sql: word === "AND" ? "TRUE" : "FALSE", values: [] };
+export function join(word: "AND" | "OR", all: Condition[]): Condition {
+  const parts = all.filter(isLimiting);
+  if (word === "OR" && all.length === 0) return { sql: "FALSE", values: [] };
+  if (parts.length === 0 || (word === "OR" && parts.length < all.length)) return always;
   return {
     sql: `(${parts.map(({ sql }) => sql).join(` ${word} `)})`,
     values: parts.flatMap(({ values }) => values),
@@ -136,9 +179,9 @@ function listOf(value: unknown, name: string): unknown[] {
   return value;
 }
 
-function scalar(value: unknown): unknown {
+function operand(value: unknown, { datatype }: MappedColumn): unknown {
   if (isRecord(value) || Array.isArray(value)) throw wrong("a value must be no record");
-  return typeof value === "boolean" ? Number(value) : value;
+  return columnValue(value, datatype.startsWith("json") ? "" : datatype);
 }
 
 const wrong = (why: string) => new Refusal(400, `The filter is not valid: ${why}.`);

@@ -171,6 +171,51 @@ it("keeps each digit and each null on the way into a table and back", async () =
   expect(await updated?.delete?.()).toBe(true);
 });
 
+/** As a program sends it that has no SDK. */
+async function send(method: string, path: string, body?: string): Promise<[number, string]> {
+  const response = await fetch(`${url}${path}`, { method, body });
+  return [response.status, await response.text()];
+}
+
+const filter = (text: string) => `?q=${encodeURIComponent(text)}`;
+
+it("writes back what it has read, and finds it again: bytes, long numbers, JSON", async () => {
+  await root.execute(
+    "CREATE TABLE shop.files (id BINARY(4) PRIMARY KEY, data BLOB, size DECIMAL(30,10), tags JSON)",
+  );
+  await publish("files", { requires_auth: false });
+  const fields =
+    '"data":"AP8Q","size":12345678901234567890.1234567890,"tags":{"a": 12345678901234567890}';
+  const document = `{"id":"AQID/w==",${fields}`;
+  expect(await send("POST", "/shop/files", `${document}}`)).toMatchObject([
+    200,
+    expect.stringContaining(document),
+  ]);
+  const rows = await root.rows("SELECT HEX(id), HEX(data), CAST(tags AS CHAR) FROM shop.files");
+  expect(rows).toEqual([["010203FF", "00FF10", '{"a": 12345678901234567890}']]);
+  for (const wanted of ['{"data":"AP8Q"}', '{"size":12345678901234567890.1234567890}']) {
+    expect(await send("GET", `/shop/files${filter(wanted)}`)).toMatchObject([
+      200,
+      expect.stringContaining('"count":1'),
+    ]);
+  }
+  const other = filter('{"size":12345678901234567890.1234567891}');
+  expect((await send("GET", `/shop/files${other}`))[1]).toContain('"count":0');
+  expect(await send("GET", "/shop/files/AQID%2Fw%3D%3D")).toMatchObject([200, expect.anything()]);
+  expect((await send("PUT", "/shop/files/AQID%2Fw%3D%3D", '{"data":"no base64"}'))[0]).toBe(400);
+});
+
+it("deletes nothing by a filter that leaves nothing out", async () => {
+  await root.execute("CREATE TABLE shop.kept (id INT PRIMARY KEY)");
+  await root.execute("INSERT INTO shop.kept VALUES (1), (2)");
+  await publish("kept", { requires_auth: false });
+  for (const open of ["", "{}", '{"$and":[]}', '{"id":{}}', '{"$or":[{"id":1},{}]}']) {
+    expect((await send("DELETE", `/shop/kept${filter(open)}`))[0]).toBe(400);
+  }
+  expect((await send("PUT", "/shop/kept/1x", "{}"))[0]).toBe(404);
+  expect(await root.rows("SELECT COUNT(*) FROM shop.kept")).toEqual([[2]]);
+});
+
 it("nests the rows of other tables, and changes them only where that is allowed", async () => {
   await root.execute("CREATE TABLE shop.authors (id INT PRIMARY KEY AUTO_INCREMENT, name TEXT)");
   await root.execute(
@@ -228,6 +273,87 @@ it("nests the rows of other tables, and changes them only where that is allowed"
   );
   await expect(changed.fetch()).rejects.toThrow("Rows of books cannot be deleted here.");
   expect((await root.execute("SELECT COUNT(*) FROM shop.books"))[0].rows).toEqual([[2]]);
+});
+
+/** How a published object speaks of another table. Its fields are that table's columns. */
+async function referenceTo(table: string, from: string, settings: object, columns: string[]) {
+  const entries = await run("get.table_columns_with_references", {
+    schema_name: "shop",
+    db_object_name: from,
+  });
+  const { reference_mapping } = entries.find(
+    (one: { reference_mapping?: { referenced_table: string } }) =>
+      one.reference_mapping?.referenced_table === table,
+  );
+  const options = {
+    dataMappingViewInsert: true,
+    dataMappingViewUpdate: true,
+    dataMappingViewDelete: true,
+  };
+  return [
+    {
+      id: table,
+      name: table,
+      enabled: true,
+      represents_reference_id: table,
+      object_reference: { id: table, reference_mapping, options, ...settings },
+    },
+    ...columns.map((name) => ({
+      id: `${table}-${name}`,
+      name: `${table}_${name}`,
+      enabled: true,
+      parent_reference_id: table,
+      db_column: { name, datatype: name === "name" ? "text" : "int", is_primary: name === "id" },
+    })),
+  ];
+}
+
+it("keeps rows with the one that they are written with", async () => {
+  await root.execute("CREATE TABLE shop.clubs (id INT PRIMARY KEY AUTO_INCREMENT, name TEXT)");
+  await root.execute(
+    "CREATE TABLE shop.members (id INT PRIMARY KEY AUTO_INCREMENT, name TEXT, club_id INT, FOREIGN KEY (club_id) REFERENCES shop.clubs (id))",
+  );
+  await root.execute("INSERT INTO shop.clubs VALUES (1, 'Chess')");
+  const open = { requires_auth: false };
+  await publish(
+    "clubs",
+    open,
+    await referenceTo("members", "clubs", {}, ["id", "name", "club_id"]),
+  );
+  const club = '{"name":"Choir","members":[{"members_name":"Ann","members_club_id":1}]}';
+  expect((await send("POST", "/shop/clubs", club))[1]).toContain('"members_name":"Ann"');
+  expect(await root.rows("SELECT name, club_id FROM shop.members")).toEqual([["Ann", 2]]);
+
+  // Merged into the member, and without the club's key.
+  await publish("members", open, await referenceTo("clubs", "members", { unnest: true }, ["name"]));
+  const write = (body: string) => send("PUT", "/shop/members/1", body);
+  const read = '"name":"Ann","club_id":2,"clubs_name":"Choir"';
+  expect((await write(`{${read}}`))[1]).toContain(read);
+  expect((await write('{"clubs_name":"Choir of men"}'))[1]).toContain(
+    '"club_id":2,"clubs_name":"C',
+  );
+  expect((await write('{"club_id":null,"clubs_name":"Choir of men"}'))[1]).toContain(
+    '"club_id":null,"clubs_name":null',
+  );
+  expect((await write('{"name":"Anna","clubs_name":null}'))[0]).toBe(200);
+  expect(await root.rows("SELECT name FROM shop.clubs")).toEqual([["Chess"], ["Choir of men"]]);
+});
+
+it("shows each user his own rows, in nested tables too", async () => {
+  await root.execute("CREATE TABLE shop.lists (id INT PRIMARY KEY)");
+  await root.execute(
+    "CREATE TABLE shop.wishes (id INT PRIMARY KEY AUTO_INCREMENT, name TEXT, owner BINARY(16), list_id INT, FOREIGN KEY (list_id) REFERENCES shop.lists (id))",
+  );
+  await root.execute("INSERT INTO shop.lists VALUES (1)");
+  await root.execute("INSERT INTO shop.wishes VALUES (1, 'secret', REPEAT('x', 16), 1)");
+  const settings = { row_ownership_field_id: "wishes-owner" };
+  const fields = await referenceTo("wishes", "lists", settings, ["id", "name", "owner"]);
+  await publish("lists", {}, fields);
+  const schema = await signedIn();
+  const find = async (where?: object) =>
+    JSON.stringify(await new sdk.KaloBaseObjectQuery(schema, "/lists", { where }).fetch());
+  expect(await find()).toBe('[{"id":1,"wishes":[]}]');
+  expect(await find({ wishes: { wishes_name: { $like: "s%" } } })).toBe("[]");
 });
 
 it("refuses pages and hosts that it does not know before it does anything", async () => {
@@ -343,6 +469,9 @@ it("serves the files of a folder, without the ignored ones", async () => {
   expect(await get("/")).toEqual([200, "text/html; charset=utf-8", "<p>Hello</p>"]);
   expect((await get("/a/data.json"))[2]).toBe("[1]");
   expect((await get("/.git/config"))[0]).toBe(404);
+  // One path begins like the other.
+  await run("add.content_set", { ...set, request_path: "/site 2" });
+  expect((await get("%202/a/data.json"))[2]).toBe("[1]");
 });
 
 it("signs users of web apps in with a form, and sends the token to known addresses alone", async () => {

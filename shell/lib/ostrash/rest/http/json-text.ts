@@ -1,11 +1,37 @@
+import { Refusal } from "./refusal";
+
 /** JSON that is written as it stands, so that no digit of a number is lost. */
 export class RawJson {
   constructor(readonly text: string) {}
 }
 
+/** Bytes of a column. Documents and statements hold them as base64. */
+export class Bytes {
+  constructor(readonly base64: string) {}
+}
+
+const textOrNumber = /"(?:[^"\\]|\\.)*"|-?\d[\d.eE+-]*/g;
+const plainNumber = /^-?(0|[1-9]\d*)(\.\d+)?$/;
+const numberMark = "\0number ";
+
+/** As `JSON.parse`, with something of the caller's for each number that would lose digits. */
+export function parseExactly(text: string, convert: (digits: string) => unknown): unknown {
+  const marked = text.replace(textOrNumber, (found) => {
+    const isSafe = !plainNumber.test(found) || String(Number(found)) === found;
+    return isSafe ? found : JSON.stringify(numberMark + found);
+  });
+  return JSON.parse(marked, (_, value) => {
+    if (typeof value !== "string" || !value.startsWith(numberMark)) return value;
+    const digits = value.slice(numberMark.length);
+    // A text of the client's own can look like a mark.
+    return plainNumber.test(digits) ? convert(digits) : value;
+  });
+}
+
 /** As `JSON.stringify`, with numbers of any length. */
 export function jsonText(value: unknown): string {
   if (value instanceof RawJson) return value.text;
+  if (value instanceof Bytes) return JSON.stringify(value.base64);
   if (Array.isArray(value)) return `[${value.map(jsonText).join(",")}]`;
   if (typeof value !== "object" || value === null) return JSON.stringify(value ?? null);
   const members = Object.entries(value).flatMap(([name, member]) =>
@@ -14,30 +40,41 @@ export function jsonText(value: unknown): string {
   return `{${members.join(",")}}`;
 }
 
+/** Numbers whose digits all count. */
+export const isNumeric = (datatype: string) =>
+  /^(\w*int|integer|decimal|numeric|dec|fixed|year)\b/.test(datatype);
+
 /** A column's value as a document holds it. */
 export function documentValue(value: unknown, datatype: string): unknown {
   if (value === null || value === undefined) return null;
   if (/^(tinyint|bit)\(1\)/.test(datatype)) return Number(value) !== 0 && value !== "AA==";
-  if (/^(\w*int|integer|decimal|numeric|dec|fixed|year)\b/.test(datatype)) {
-    return new RawJson(String(value));
-  }
+  if (isNumeric(datatype)) return new RawJson(String(value));
   if (/^json/.test(datatype)) return typeof value === "string" ? new RawJson(value) : value;
   return value;
 }
 
 /** What a client has sent, as the server takes it. */
 export function columnValue(value: unknown, datatype: string): unknown {
+  if (value instanceof Bytes) return value;
   const plain = withoutNullMarks(value);
   if (typeof plain === "boolean") return Number(plain);
   if (plain === null) return null;
-  if (/^json/.test(datatype) || typeof plain === "object") return JSON.stringify(plain);
+  if (plain instanceof RawJson && !datatype.startsWith("json")) return plain.text;
+  if (/^(\w*blob|(var)?binary)\b/.test(datatype)) {
+    if (typeof plain === "string" && isBase64(plain)) return new Bytes(plain);
+    throw new Refusal(400, "Bytes must be written in base64.");
+  }
+  if (/^json/.test(datatype) || typeof plain === "object") return jsonText(plain);
   return plain;
 }
+
+const isBase64 = (text: string) => text.length % 4 === 0 && /^[A-Za-z\d+/]*={0,2}$/.test(text);
 
 /** Clients write each null so, at any depth. */
 export function withoutNullMarks(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withoutNullMarks);
-  if (typeof value !== "object" || value === null || value instanceof RawJson) return value;
+  if (typeof value !== "object" || value === null) return value;
+  if (value instanceof RawJson || value instanceof Bytes) return value;
   const entries = Object.entries(value);
   if (entries.length === 1 && entries[0][0] === "$null" && entries[0][1] === null) return null;
   return Object.fromEntries(entries.map(([name, member]) => [name, withoutNullMarks(member)]));
@@ -53,7 +90,11 @@ export function isSame(sent: unknown, held: unknown): boolean {
     );
   }
   // Numbers come back with other zeros at their end, and long ones as texts.
-  if (held instanceof RawJson) return withoutZeros(String(sent)) === withoutZeros(held.text);
+  if (held instanceof RawJson)
+    return (
+      withoutZeros(sent instanceof RawJson ? sent.text : String(sent)) === withoutZeros(held.text)
+    );
+  if (held instanceof Bytes) return sent === held.base64;
   if (typeof sent !== "object" || sent === null) return sent === held;
   if (typeof held !== "object" || held === null) return false;
   const fields = held as Record<string, unknown>;

@@ -30,8 +30,8 @@ export interface MappedTable {
   columns: MappedColumn[];
   references: MappedReference[];
   allows: Permissions;
-  /** The column that holds the id of the user to whom a row belongs. */
-  owner?: string;
+  /** The column that holds the id of the user to whom a row belongs, and who asks. */
+  owner?: { column: string; userId?: string };
 }
 
 export interface MappedReference {
@@ -86,7 +86,7 @@ function tableOf(
       update: Boolean(options.dataMappingViewUpdate),
       delete: Boolean(options.dataMappingViewDelete),
     },
-    ...(ownerField && { owner: String((ownerField.db_column as Definition).name) }),
+    ...(ownerField && { owner: { column: String((ownerField.db_column as Definition).name) } }),
   };
 }
 
@@ -123,6 +123,20 @@ export function mappedColumn(field: Definition, noCheck = false): MappedColumn {
     isIn: Boolean(column.in),
     isOut: Boolean(column.out),
   };
+}
+
+/** The same tables as one user may see them: where rows belong to users, his own. */
+export function forUser(table: MappedTable, userId?: string): MappedTable {
+  const references = table.references.map((one) => ({ ...one, table: forUser(one.table, userId) }));
+  return { ...table, references, ...(table.owner && { owner: { ...table.owner, userId } }) };
+}
+
+/** All names that a document of this table has, those of merged rows included. */
+export function fieldNames({ columns, references }: MappedTable): string[] {
+  return [
+    ...columns.map(({ name }) => name),
+    ...references.flatMap(({ isMerged, name, table }) => (isMerged ? fieldNames(table) : [name])),
+  ];
 }
 
 export const quoted = (...names: string[]) =>

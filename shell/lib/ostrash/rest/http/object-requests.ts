@@ -1,13 +1,19 @@
 import { isRecord } from "../../arguments";
 import type { DatabaseSession } from "../../sessions/database-session";
-import { queryRows } from "../../sessions/query-rows";
 import type { ServedObject } from "./catalog";
-import { type Condition, conditionOf, join, orderOf } from "./filter";
-import { jsonText } from "./json-text";
+import { conditionOf, isLimiting, join, orderOf, ownRows, withValues } from "./filter";
+import { columnValue, isNumeric, jsonText, parseExactly } from "./json-text";
 import { type MappedTable, quoted } from "./mapping";
-import { choose, type Document, etagOf, type FoundDocument, readDocuments } from "./read-documents";
+import {
+  choose,
+  type Document,
+  etagOf,
+  type FoundDocument,
+  keyRows,
+  readDocuments,
+} from "./read-documents";
 import { notFound, Refusal } from "./refusal";
-import { DocumentWriter, keyColumns } from "./write-documents";
+import { checkFixedFields, DocumentWriter, keyColumns } from "./write-documents";
 
 /** A request for the documents of a table or view. */
 export interface ObjectRequest {
@@ -19,7 +25,6 @@ export interface ObjectRequest {
   key?: string;
   query: URLSearchParams;
   body: unknown;
-  userId?: string;
   withLinks: boolean;
 }
 
@@ -27,6 +32,10 @@ export interface ObjectRequest {
 export async function answerObject(session: DatabaseSession, request: ObjectRequest) {
   const { key, method } = request;
   if (method === "GET" && key === undefined) return find(session, request);
+  if (method === "GET") {
+    const found = await readOne(session, request, keyOf(request));
+    return jsonText(shown(found, request, request.query.get("f")));
+  }
   if (method === "POST" && key === undefined)
     return inTransaction(session, () => create(session, request));
   if (method === "PUT" && key !== undefined)
@@ -43,7 +52,7 @@ async function find(session: DatabaseSession, request: ObjectRequest): Promise<s
   const limit = wholeNumber(query.get("limit")) ?? itemsPerPage;
   const offset = wholeNumber(query.get("offset")) ?? 0;
   const found = await readDocuments(session, table, {
-    condition: join("AND", [conditionOf(filter, table, "t"), ownRows(request)]),
+    condition: conditionOf(filter, table, "t"),
     order: orderOf(filter, table, "t"),
     // One more tells whether there are any.
     limit: limit + 1,
@@ -61,15 +70,17 @@ async function find(session: DatabaseSession, request: ObjectRequest): Promise<s
 }
 
 async function create(session: DatabaseSession, request: ObjectRequest): Promise<string> {
-  const { object, userId } = request;
-  const writer = new DocumentWriter(session, userId);
-  const key = await writer.insert(object.table, bodyOf(request));
+  const document = bodyOf(request);
+  const key = await new DocumentWriter(session).insert(request.object.table, document);
+  if (Object.keys(key).length === 0) {
+    // Nothing tells the new row from others.
+    return jsonText(shown({ fields: document, checked: document }, request));
+  }
   return jsonText(shown(await readOne(session, request, key), request));
 }
 
 async function replace(session: DatabaseSession, request: ObjectRequest): Promise<string> {
-  const { object, userId } = request;
-  const { table } = object;
+  const { table } = request.object;
   const document = bodyOf(request);
   const key = keyOf(request);
   const held = await readOne(session, request, key);
@@ -79,12 +90,8 @@ async function replace(session: DatabaseSession, request: ObjectRequest): Promis
   if (etag !== undefined && etag !== etagOf(held)) {
     throw new Refusal(412, "The document has been changed by somebody else since it was read.");
   }
-  const fixed = table.columns.find(
-    ({ name, noUpdate }) =>
-      noUpdate && name in document && jsonText(document[name]) !== jsonText(held.fields[name]),
-  );
-  if (fixed) throw new Refusal(400, `The field "${fixed.name}" cannot be updated.`);
-  await new DocumentWriter(session, userId).update(table, key, document);
+  checkFixedFields(table, document, held.fields);
+  await new DocumentWriter(session).update(table, key, document);
   return jsonText(shown(await readOne(session, request, key), request));
 }
 
@@ -93,13 +100,12 @@ async function remove(session: DatabaseSession, request: ObjectRequest): Promise
   const { table } = object;
   if (!table.allows.delete)
     throw new Refusal(400, `Rows of ${table.table} cannot be deleted here.`);
-  const filter = filterOf(query);
-  const isEmpty = Object.keys(filter).every((name) => name === "$asof" || name === "$orderby");
-  if (isEmpty) throw new Refusal(400, "Deleting needs a filter.");
-  const { sql, values } = join("AND", [conditionOf(filter, table, "t"), ownRows(request)]);
+  const wanted = conditionOf(filterOf(query), table, "t");
+  if (!isLimiting(wanted)) throw new Refusal(400, "Deleting needs a filter.");
+  const { sql, values } = join("AND", [wanted, ownRows(table, "t")]);
   const keys = keyColumns(table).map(({ column }) => column);
   if (keys.length === 0) throw new Refusal(400, `Rows of ${table.table} have no key here.`);
-  const rows = await queryRows(
+  const rows = await keyRows(
     session,
     `SELECT ${keys.map((name) => `t.${quoted(name)}`)} FROM ${quoted(table.schema, table.table)} t WHERE ${sql}`,
     values,
@@ -114,11 +120,7 @@ async function readOne(
   request: ObjectRequest,
   key: Record<string, unknown>,
 ): Promise<FoundDocument> {
-  const conditions = Object.entries(key).map(([name, value]) => ({
-    sql: `t.${quoted(name)} = ?`,
-    values: [value],
-  }));
-  const condition = join("AND", [...conditions, ownRows(request)]);
+  const condition = withValues(key, "t.");
   const [found] = await readDocuments(session, request.object.table, { condition, limit: 1 });
   if (!found) throw new Refusal(404, "There is no such document.");
   return found;
@@ -139,20 +141,19 @@ function shown(
   };
 }
 
-/** In tables whose rows belong to users, each sees his own. */
-function ownRows({ object, userId }: ObjectRequest): Condition {
-  const { owner } = object.table;
-  if (!owner) return join("AND", []);
-  if (userId === undefined) throw new Refusal(401, "Sign in first: rows belong to users.");
-  return { sql: `t.${quoted(owner)} = FROM_BASE64(?)`, values: [userId] };
-}
-
 function keyOf({ key = "", object }: ObjectRequest): Record<string, unknown> {
   const columns = keyColumns(object.table);
   // Commas within a value are encoded.
   const values = key.split(",").map(decodeURIComponent);
   if (columns.length === 0 || values.length !== columns.length) throw notFound();
-  return Object.fromEntries(columns.map(({ column }, index) => [column, values[index]]));
+  // The server would take "1a" for the number 1.
+  const isWrong = columns.some(
+    ({ datatype }, index) => isNumeric(datatype) && !/^-?\d+(\.\d+)?$/.test(values[index]),
+  );
+  if (isWrong) throw notFound();
+  return Object.fromEntries(
+    columns.map(({ column, datatype }, index) => [column, columnValue(values[index], datatype)]),
+  );
 }
 
 function filterOf(query: URLSearchParams): Record<string, unknown> {
@@ -165,7 +166,7 @@ function filterOf(query: URLSearchParams): Record<string, unknown> {
 
 export function parsed(text: string, problem: string): unknown {
   try {
-    return JSON.parse(text);
+    return parseExactly(text, (digits) => digits);
   } catch {
     throw new Refusal(400, problem);
   }

@@ -1,9 +1,9 @@
 import { createHash } from "node:crypto";
 import type { DatabaseSession } from "../../sessions/database-session";
-import { type QueriedRow, queryRows } from "../../sessions/query-rows";
-import { type Condition, join } from "./filter";
-import { documentValue, jsonText } from "./json-text";
-import { type MappedReference, type MappedTable, quoted } from "./mapping";
+import { type QueriedRow, queryResults } from "../../sessions/query-rows";
+import { type Condition, join, ownRows, withValues } from "./filter";
+import { Bytes, documentValue, jsonText } from "./json-text";
+import { fieldNames, type MappedReference, type MappedTable, quoted } from "./mapping";
 
 export interface Page {
   condition: Condition;
@@ -25,22 +25,36 @@ export function etagOf({ checked }: FoundDocument): string {
   return createHash("sha256").update(jsonText(checked)).digest("hex").toUpperCase();
 }
 
+/** Rows whose values can be asked for again. */
+export async function keyRows(
+  session: DatabaseSession,
+  sql: string,
+  params: unknown[],
+): Promise<QueriedRow[]> {
+  const [{ rows, types }] = await queryResults(session, sql, params);
+  for (const name of Object.keys(types).filter((one) => types[one] === "bytes")) {
+    for (const row of rows) row[name] &&= new Bytes(String(row[name]));
+  }
+  return rows;
+}
+
 /** Reads documents with one query for each level, however many rows there are. */
 export async function readDocuments(
   session: DatabaseSession,
   table: MappedTable,
   { condition, limit, offset = 0, order = [] }: Page,
 ): Promise<FoundDocument[]> {
+  const { sql, values } = join("AND", [condition, ownRows(table, "t")]);
   // Without an order, the next page could bring the same rows again.
   const keys = table.columns
     .filter(({ isKey }) => isKey)
     .map(({ column }) => `t.${quoted(column)}`);
   const sorted = [...order, ...keys];
-  const rows = await queryRows(
+  const rows = await keyRows(
     session,
-    `SELECT ${selection(table)} FROM ${quoted(table.schema, table.table)} t WHERE ${condition.sql}
+    `SELECT ${selection(table)} FROM ${quoted(table.schema, table.table)} t WHERE ${sql}
      ${sorted.length > 0 ? `ORDER BY ${sorted.join(", ")}` : ""} LIMIT ? OFFSET ?`,
-    [...condition.values, limit, offset],
+    [...values, limit, offset],
   );
   return documentsOf(session, table, rows);
 }
@@ -101,14 +115,13 @@ async function relatedDocuments(
     .filter(({ isKey }) => isKey)
     .map(({ column }) => `t.${quoted(column)}`);
   for (let start = 0; start < all.length; start += keysPerQuery) {
-    const conditions = all.slice(start, start + keysPerQuery).map((key) =>
-      join(
-        "AND",
-        columns.map((column, part) => ({ sql: `t.${quoted(column)} = ?`, values: [key[part]] })),
-      ),
-    );
-    const { sql, values } = join("OR", conditions);
-    const rows = await queryRows(
+    const conditions = all
+      .slice(start, start + keysPerQuery)
+      .map((key) =>
+        withValues(Object.fromEntries(columns.map((column, part) => [column, key[part]])), "t."),
+      );
+    const { sql, values } = join("AND", [join("OR", conditions), ownRows(table, "t")]);
+    const rows = await keyRows(
       session,
       `SELECT ${selection(table, columns)} FROM ${quoted(table.schema, table.table)} t WHERE ${sql}
        ${order.length > 0 ? `ORDER BY ${order.join(", ")}` : ""}`,
@@ -125,11 +138,12 @@ async function relatedDocuments(
 
 function attach(
   { checked, fields }: FoundDocument,
-  { isList, isMerged, name, reducedTo }: MappedReference,
+  { isList, isMerged, name, reducedTo, table }: MappedReference,
   related: FoundDocument[],
 ): void {
   if (isMerged) {
-    Object.assign(fields, related[0]?.fields);
+    const none = Object.fromEntries(fieldNames(table).map((one) => [one, null]));
+    Object.assign(fields, related[0]?.fields ?? none);
     Object.assign(checked, related[0]?.checked);
     return;
   }

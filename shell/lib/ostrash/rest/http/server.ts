@@ -1,6 +1,5 @@
 import { randomUUID } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
-import { parseWithLongNumbers } from "../../console/sql-replies";
 import { EngineError } from "../../engines/engine";
 import type {
   DatabaseSession,
@@ -20,9 +19,10 @@ import {
   type ServedService,
 } from "./catalog";
 import { contentAt } from "./content";
-import { jsonText, withoutNullMarks } from "./json-text";
+import { jsonText, parseExactly, RawJson, withoutNullMarks } from "./json-text";
 import { completedPage, completionAddress, loginPage } from "./login-page";
 import { Logins } from "./logins";
+import { forUser } from "./mapping";
 import { answerObject } from "./object-requests";
 import { answerHeaders, checkHost, checkOrigin } from "./origins";
 import { notFound, Refusal } from "./refusal";
@@ -140,9 +140,7 @@ export class RestHttp {
     if (authPath) return this.authenticate(path.slice(authPath.length), request, service, catalog);
     if (path.endsWith("/_metadata") && method === "GET") return metadataAt(path, service);
 
-    const object = service.objects.find(
-      (one) => path === one.path || path.startsWith(`${one.path}/`),
-    );
+    const object = longestAt(path, service.objects);
     const user = this.logins.userOf(token, service, catalog);
     const checkUser = (isNeeded: boolean) => {
       if (!isNeeded) return;
@@ -152,11 +150,10 @@ export class RestHttp {
       }
     };
     if (!object) {
-      const set = service.contentSets.find(({ request_path: own }) => path.startsWith(String(own)));
-      const inner = path.slice(String(set?.request_path).length);
-      if (!set || method !== "GET" || !/^(\/|$)/.test(inner)) throw notFound();
-      checkUser(Boolean(set.requires_auth));
-      return this.work((session) => contentAt(session, set, inner));
+      const set = longestAt(path, service.contentSets);
+      if (!set || method !== "GET") throw notFound();
+      checkUser(Boolean(set.row.requires_auth));
+      return this.work((session) => contentAt(session, set.row, path.slice(set.path.length)));
     }
     checkUser(object.requiresAuth);
     const rest = path.slice(object.path.length + 1) || undefined;
@@ -166,12 +163,11 @@ export class RestHttp {
     return this.work((session) =>
       answerObject(session, {
         method,
-        object: { ...object, table },
+        object: { ...object, table: forUser(table, user?.id) },
         url: `http://localhost:${this.port}${service.path}${object.path}`,
         key: rest,
         query: request.query,
         body,
-        userId: user?.id,
         withLinks: service.options.includeLinksInResults === true,
       }),
     );
@@ -312,10 +308,15 @@ interface Asked {
   token?: string;
 }
 
-/** The longest path wins, since one service may stand below another. */
-function serviceAt(path: string, { isEnabled, services }: Catalog): ServedService | undefined {
-  if (!isEnabled) return undefined;
-  return services
+const serviceAt = (path: string, { isEnabled, services }: Catalog) =>
+  isEnabled ? longestAt(path, services) : undefined;
+
+/** The longest path wins, since one thing may stand below another. */
+function longestAt<Served extends { path: string }>(
+  path: string,
+  all: Served[],
+): Served | undefined {
+  return all
     .filter((one) => path === one.path || path.startsWith(`${one.path}/`))
     .toSorted((one, other) => other.path.length - one.path.length)[0];
 }
@@ -347,7 +348,7 @@ async function readBody(request: IncomingMessage): Promise<unknown> {
     return Object.fromEntries(new URLSearchParams(Buffer.concat(pieces).toString()));
   }
   try {
-    return parseWithLongNumbers(Buffer.concat(pieces).toString());
+    return parseExactly(Buffer.concat(pieces).toString(), (digits) => new RawJson(digits));
   } catch {
     throw new Refusal(400, "The body is no JSON text.");
   }
@@ -355,6 +356,8 @@ async function readBody(request: IncomingMessage): Promise<unknown> {
 
 function refusalOf(error: unknown): { status: number; message: string } {
   if (error instanceof Refusal) return error;
+  // A percent sign in the address that stands for nothing.
+  if (error instanceof URIError) return { status: 400, message: "The address is not valid." };
   const message = error instanceof Error ? error.message : String(error);
   if (!(error instanceof EngineError)) return { status: 500, message };
   return { status: error.code === lockWaitTimeout ? 503 : 400, message };

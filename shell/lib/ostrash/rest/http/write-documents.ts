@@ -1,10 +1,16 @@
 import { isRecord } from "../../arguments";
 import type { DatabaseSession } from "../../sessions/database-session";
-import { type QueriedRow, queryRows } from "../../sessions/query-rows";
-import { join } from "./filter";
+import { queryRows } from "../../sessions/query-rows";
+import { bound, ownerId, withValues } from "./filter";
 import { columnValue, isSame, jsonText, RawJson, withoutNullMarks } from "./json-text";
-import { type MappedColumn, type MappedReference, type MappedTable, quoted } from "./mapping";
-import { type Document, readDocuments } from "./read-documents";
+import {
+  fieldNames,
+  type MappedColumn,
+  type MappedReference,
+  type MappedTable,
+  quoted,
+} from "./mapping";
+import { type Document, keyRows, readDocuments } from "./read-documents";
 import { Refusal } from "./refusal";
 
 /** Column values by the column's name. */
@@ -15,57 +21,61 @@ type Values = Record<string, unknown>;
  * mapping allows it. The caller has begun a transaction.
  */
 export class DocumentWriter {
-  constructor(
-    private readonly session: DatabaseSession,
-    /** The id of whoever writes, for tables whose rows belong to users. */
-    private readonly userId?: string,
-  ) {}
+  constructor(private readonly session: DatabaseSession) {}
 
-  /** Answers the new row's key. */
+  /** Answers the new row's key. What is given holds over what the document says. */
   async insert(table: MappedTable, document: Document, given: Values = {}): Promise<Values> {
     if (!table.allows.insert) throw refused(table, "inserted");
-    const values = { ...given, ...(await this.ownValues(table, document)) };
-    if (table.owner) values[table.owner] = this.owner();
-    const names = Object.keys(values);
-    const sql = `INSERT INTO ${quoted(table.schema, table.table)} (${names.map((name) => quoted(name))})
-      VALUES (${names.map((name) => (name === table.owner ? "FROM_BASE64(?)" : "?"))})`;
-    await queryRows(this.session, sql, Object.values(values));
+    const values = { ...(await this.ownValues(table, document)), ...given };
+    if (table.owner) values[table.owner.column] = ownerId(table.owner);
+    const places = Object.values(values).map(bound);
+    await queryRows(
+      this.session,
+      `INSERT INTO ${quoted(table.schema, table.table)} (${Object.keys(values).map((name) => quoted(name))})
+       VALUES (${places.map(({ sql }) => sql)})`,
+      places.flatMap((place) => place.values),
+    );
     const key = await this.newKey(table, values);
-    await this.writeLists(table, document, { ...values, ...key });
+    await this.writeLists(table, document, key);
     return key;
   }
 
-  async update(table: MappedTable, key: Values, document: Document): Promise<void> {
-    const values = await this.ownValues(table, document);
-    const changed = Object.entries(values).filter(([name]) => !(name in key));
+  async update(
+    table: MappedTable,
+    key: Values,
+    document: Document,
+    given: Values = {},
+  ): Promise<void> {
+    const values = { ...(await this.ownValues(table, document, key)), ...given };
+    const changed = Object.entries(values).filter(
+      ([name]) => !(name in key) && name !== table.owner?.column,
+    );
     if (changed.length > 0) {
-      const assignments = changed.map(([name]) => `${quoted(name)} = ?`);
+      const places = changed.map(([, value]) => bound(value));
+      const assignments = changed.map(([name], index) => `${quoted(name)} = ${places[index].sql}`);
+      const row = withValues(key);
       await queryRows(
         this.session,
-        `UPDATE ${quoted(table.schema, table.table)} SET ${assignments} WHERE ${whereKey(key)}`,
-        [...changed.map(([, value]) => value), ...Object.values(key)],
+        `UPDATE ${quoted(table.schema, table.table)} SET ${assignments} WHERE ${row.sql}`,
+        [...places, row].flatMap((part) => part.values),
       );
     }
-    await this.writeLists(table, document, { ...values, ...key });
+    await this.writeLists(table, document, key);
   }
 
   async delete(table: MappedTable, key: Values): Promise<void> {
     if (!table.allows.delete) throw refused(table, "deleted");
-    const sql = `DELETE FROM ${quoted(table.schema, table.table)} WHERE ${whereKey(key)}`;
-    await queryRows(this.session, sql, Object.values(key));
-  }
-
-  private owner(): string {
-    if (this.userId === undefined) throw new Refusal(401, "Sign in first: rows belong to users.");
-    return this.userId;
+    const { sql, values } = withValues(key);
+    const statement = `DELETE FROM ${quoted(table.schema, table.table)} WHERE ${sql}`;
+    await queryRows(this.session, statement, values);
   }
 
   /** The values of a table's own columns, with the keys of the rows that it names. */
-  private async ownValues(table: MappedTable, document: Document): Promise<Values> {
+  private async ownValues(table: MappedTable, document: Document, key?: Values): Promise<Values> {
     const names = new Set(["links", "_metadata", ...fieldNames(table)]);
     const unknown = Object.keys(document).find((name) => !names.has(name));
     if (unknown !== undefined) throw new Refusal(400, `There is no field "${unknown}".`);
-    const values = Object.fromEntries(
+    const values: Values = Object.fromEntries(
       table.columns.flatMap((column) =>
         column.name in document
           ? [[column.column, columnValue(document[column.name], column.datatype)]]
@@ -75,37 +85,43 @@ export class DocumentWriter {
     for (const reference of table.references.filter(({ isList }) => !isList)) {
       const nested = nestedIn(document, reference);
       if (nested === undefined) continue;
-      const key = nested && (await this.writeOne(reference, nested));
+      const held = key && (await this.linkOf(table, reference, key));
+      const named = linkIn(values, reference);
+      const found = nested && (await this.writeOne(reference, nested, key ? held : named));
       for (const { from, to } of reference.keys) {
-        const column = table.columns.find((one) => one.column === from);
-        // The key may stand in the document itself, too.
-        if (!column || !(column.name in document)) values[from] = key ? key[to] : null;
+        // The key may stand in the document itself, too. What differs from before is meant.
+        const isChanged = from in values && jsonText(values[from]) !== jsonText(held?.[to]);
+        if (!isChanged) values[from] = found ? found[to] : null;
       }
     }
     return values;
   }
 
   /** A row that the document names: found by its key, or new. */
-  private async writeOne({ keys, table }: MappedReference, nested: Document): Promise<Values> {
-    const key = keyValues(
-      table,
-      nested,
-      keys.map(({ to }) => to),
-    );
+  private async writeOne(
+    { keys, table }: MappedReference,
+    nested: Document,
+    held: Values | undefined,
+  ): Promise<Values> {
+    const names = keys.map(({ to }) => to);
+    // Without its key it is the row that was there before.
+    const key = keyValues(table, nested, names) ?? held;
     if (!key) return this.insert(table, nested);
     await this.writeKnown(table, key, nested);
     return key;
   }
 
   /** Rows that name the document's. Those that the document doesn't list any more go. */
-  private async writeLists(table: MappedTable, document: Document, own: Values): Promise<void> {
+  private async writeLists(table: MappedTable, document: Document, key: Values): Promise<void> {
     for (const reference of table.references.filter(({ isList }) => isList)) {
       const list = withoutNullMarks(document[reference.name]);
       if (list === undefined || reference.reducedTo) continue;
       if (!Array.isArray(list) || !list.every(isRecord)) {
         throw new Refusal(400, `The field "${reference.name}" must be a list of records.`);
       }
-      await this.writeList(reference, list, await this.linkValues(table, reference, own));
+      const link = await this.linkOf(table, reference, key);
+      if (link) await this.writeList(reference, list, link);
+      else if (list.length > 0) throw refused(reference.table, "inserted without a key");
     }
   }
 
@@ -116,12 +132,7 @@ export class DocumentWriter {
   ): Promise<void> {
     const keyNames = table.columns.filter(({ isKey }) => isKey).map(({ column }) => column);
     if (keyNames.length === 0) throw refused(table, "changed without a key");
-    const condition = {
-      sql: Object.keys(link)
-        .map((name) => `t.${quoted(name)} = ?`)
-        .join(" AND "),
-      values: Object.values(link),
-    };
+    const condition = withValues(link, "t.");
     const held = await readDocuments(this.session, table, { condition, limit: 100_000 });
     const gone = new Map(
       held.map(({ fields }) => {
@@ -131,48 +142,42 @@ export class DocumentWriter {
     );
     for (const nested of list) {
       const key = keyValues(table, nested, keyNames);
-      if (key && gone.delete(jsonText(key))) await this.writeKnown(table, key, nested);
+      if (key && gone.delete(jsonText(key))) await this.writeKnown(table, key, nested, link);
       else await this.insert(table, nested, link);
     }
     for (const key of gone.values()) await this.delete(table, key);
   }
 
   /** Only what differs needs a permission: clients send back what they have read. */
-  private async writeKnown(table: MappedTable, key: Values, nested: Document): Promise<void> {
-    const condition = join(
-      "AND",
-      Object.entries(key).map(([name, value]) => ({
-        sql: `t.${quoted(name)} = ?`,
-        values: [value],
-      })),
-    );
-    const [held] = await readDocuments(this.session, table, { condition, limit: 1 });
+  private async writeKnown(
+    table: MappedTable,
+    key: Values,
+    nested: Document,
+    link?: Values,
+  ): Promise<void> {
+    const page = { condition: withValues(key, "t."), limit: 1 };
+    const [held] = await readDocuments(this.session, table, page);
     if (!held) throw new Refusal(400, `There is no such row in ${table.table}.`);
     if (isSame(withoutNullMarks(nested), held.fields)) return;
     if (!table.allows.update) throw refused(table, "updated");
-    await this.update(table, key, nested);
+    checkFixedFields(table, nested, held.fields);
+    await this.update(table, key, nested, link);
   }
 
-  /** The columns of the other table that name the row at hand. */
-  private async linkValues(
+  /** The columns of the other table with which a row is bound to it, if it is. */
+  private async linkOf(
     table: MappedTable,
     { keys }: MappedReference,
-    own: Values,
-  ): Promise<Values> {
-    const missing = keys.filter(({ from }) => !(from in own));
-    const read: QueriedRow = {};
-    if (missing.length > 0) {
-      const key = keyColumns(table).flatMap(({ column }) => (column in own ? [column] : []));
-      const sql = `SELECT ${missing.map(({ from }) => quoted(from))} FROM ${quoted(table.schema, table.table)}
-        WHERE ${key.map((name) => `${quoted(name)} = ?`).join(" AND ")}`;
-      const [row] = await queryRows(
-        this.session,
-        sql,
-        key.map((name) => own[name]),
-      );
-      Object.assign(read, row);
-    }
-    return Object.fromEntries(keys.map(({ from, to }) => [to, own[from] ?? read[from]]));
+    key: Values,
+  ): Promise<Values | undefined> {
+    if (Object.keys(key).length === 0) return undefined;
+    const { sql, values } = withValues(key);
+    const [row] = await keyRows(
+      this.session,
+      `SELECT ${keys.map(({ from }) => quoted(from))} FROM ${quoted(table.schema, table.table)} WHERE ${sql}`,
+      values,
+    );
+    return row && linkIn(row, { keys });
   }
 
   private async newKey(table: MappedTable, values: Values): Promise<Values> {
@@ -186,10 +191,21 @@ export class DocumentWriter {
   }
 }
 
-export function whereKey(key: Values): string {
-  return Object.keys(key)
-    .map((name) => `${quoted(name)} = ?`)
-    .join(" AND ");
+/** Undefined where a column is missing or empty. */
+function linkIn(row: Values, { keys }: Pick<MappedReference, "keys">): Values | undefined {
+  const link = keys.map(({ from, to }) => [to, row[from]]);
+  return link.every(([, value]) => value !== undefined && value !== null)
+    ? Object.fromEntries(link)
+    : undefined;
+}
+
+/** Refuses changes of fields that are not to be updated. */
+export function checkFixedFields(table: MappedTable, document: Document, held: Document): void {
+  const fixed = table.columns.find(
+    ({ name, noUpdate }) =>
+      noUpdate && name in document && !isSame(withoutNullMarks(document[name]), held[name]),
+  );
+  if (fixed) throw new Refusal(400, `The field "${fixed.name}" cannot be updated.`);
 }
 
 export const keyColumns = ({ columns }: MappedTable): MappedColumn[] =>
@@ -211,13 +227,6 @@ function plainValue(value: unknown, column: MappedColumn | undefined): unknown {
   return /^-?\d{1,15}$/.test(value.text) ? Number(value.text) : value.text;
 }
 
-function fieldNames({ columns, references }: MappedTable): string[] {
-  return [
-    ...columns.map(({ name }) => name),
-    ...references.flatMap(({ isMerged, name, table }) => (isMerged ? fieldNames(table) : [name])),
-  ];
-}
-
 /** Undefined where the document doesn't speak of the other row, null where it names none. */
 function nestedIn(
   document: Document,
@@ -226,7 +235,8 @@ function nestedIn(
   if (reducedTo) return undefined;
   if (isMerged) {
     const names = fieldNames(table).filter((one) => one in document);
-    return names.length > 0
+    // Where no row is merged, its fields are null.
+    return names.some((one) => withoutNullMarks(document[one]) !== null)
       ? Object.fromEntries(names.map((one) => [one, document[one]]))
       : undefined;
   }
