@@ -78,9 +78,28 @@ export async function grant({ session }: RestMetadata, grants: Grants): Promise<
 }
 
 /** What has gone meanwhile needs no revoking. */
-export async function revoke({ session }: RestMetadata, grants: Grants): Promise<void> {
+async function revoke({ session }: RestMetadata, grants: Grants): Promise<void> {
   for (const [target, privileges] of Object.entries(grants)) {
     const sql = `REVOKE ${privileges.join(", ")} ON ${target} FROM ${restAccount}`;
     await queryRows(session, sql).catch(() => {});
   }
+}
+
+/** Takes back what no published object needs any more. */
+export async function revokeSurplus(metadata: RestMetadata): Promise<void> {
+  const schemas = await metadata.list("db_schema");
+  const definitions = await metadata.list("object");
+  const needed = (await metadata.list("db_object")).map((one) => {
+    const schema = schemas.find(({ id }) => id === one.db_schema_id);
+    const own = definitions.filter(({ db_object_id: id }) => id === one.id);
+    return neededGrants(
+      one,
+      schema?.name,
+      own.map(({ definition }) => definition),
+    );
+  });
+  const all = joinGrants(needed);
+  const held = ((await metadata.config()).grants ?? {}) as Grants;
+  await revoke(metadata, missingGrants(held, all));
+  await metadata.changeConfig({ grants: all });
 }

@@ -5,7 +5,7 @@ import {
   joinGrants,
   missingGrants,
   neededGrants,
-  revoke,
+  revokeSurplus,
 } from "../../rest/grants";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
 import { columnEntries } from "../../rest/relations";
@@ -164,21 +164,6 @@ async function store(
     await metadata.insert("object", { id: objectId, db_object_id: id, position, definition });
   }
   return id;
-}
-
-/** Takes back what no published object needs any more. */
-async function revokeSurplus(metadata: RestMetadata): Promise<void> {
-  const schemas = await metadata.list("db_schema");
-  const needed = await Promise.all(
-    (await metadata.list("db_object")).map(async (one) => {
-      const schema = schemas.find(({ id }) => id === one.db_schema_id);
-      return neededGrants(one, schema?.name, await objectsOf(metadata, one.id));
-    }),
-  );
-  const all = joinGrants(needed);
-  const held = ((await metadata.config()).grants ?? {}) as Grants;
-  await revoke(metadata, missingGrants(held, all));
-  await metadata.changeConfig({ grants: all });
 }
 
 /** The REST schema that offers a schema of the server, made when it is missing. */

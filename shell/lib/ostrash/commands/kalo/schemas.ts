@@ -1,6 +1,7 @@
+import { revokeSurplus } from "../../rest/grants";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
 import type { CommandFamily } from "../command";
-import { changing, reading, values } from "./metadata-command";
+import { changing, leasing, reading, values } from "./metadata-command";
 import { checkItemsPerPage, checkPath } from "./paths";
 
 const fields = `service_id request_path requires_auth enabled items_per_page comments options metadata`;
@@ -38,9 +39,10 @@ export const schemas: CommandFamily = {
     await check(metadata, record);
     await metadata.update("db_schema", held.id, record);
   }),
-  "delete.schema": changing(async (metadata, args) => {
+  "delete.schema": leasing(async (metadata, args) => {
     const { id } = await metadata.get("db_schema", args.text("schema_id"));
-    await metadata.delete("db_schema", id);
+    await metadata.change(() => metadata.delete("db_schema", id));
+    await revokeSurplus(metadata);
   }),
 };
 

@@ -63,12 +63,15 @@ async function exportFiles(
     ),
   );
   return {
-    [`${String(service.row.name)}.ts`]: `${header && `${header}\n`}${serviceClasses(service, { form: "export", serviceUrl })}`,
+    [`${fileName(String(service.row.name))}.ts`]: `${header && `${header}\n`}${serviceClasses(service, { form: "export", serviceUrl })}`,
     "KaloBaseClasses.ts": sdkRuntime("export"),
     ...(appClass && { [appClass]: sdkFile(appClass) }),
     [optionsFile]: JSON.stringify({ ...stored, service_url: serviceUrl }, undefined, 2),
   };
 }
+
+/** A name must not lead to another folder. */
+const fileName = (name: string) => name.replaceAll(/[^\p{L}\p{N}_-]+/gu, "") || "Service";
 
 async function servedService(metadata: RestMetadata, id: string): Promise<ServedService> {
   const { services } = await readCatalog(metadata);

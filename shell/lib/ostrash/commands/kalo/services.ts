@@ -1,7 +1,8 @@
 import type { CommandArguments } from "../../arguments";
+import { revokeSurplus } from "../../rest/grants";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
 import type { CommandContext, CommandFamily } from "../command";
-import { changing, reading, values } from "./metadata-command";
+import { changing, leasing, reading, values } from "./metadata-command";
 
 const fields = `name url_context_root url_host_name url_protocol enabled published comments options metadata
   auth_path auth_completed_url auth_completed_url_validation auth_completed_page_content`;
@@ -25,13 +26,15 @@ export const services: CommandFamily = {
     await checkAddress(metadata, { ...held, ...value });
     await metadata.update("service", id, value);
   }),
-  "delete.service": changing(async (metadata, args) => {
-    const id = args.text("service_id");
-    await metadata.get("service", id);
-    await metadata.delete("service", id);
-    if ((await metadata.config()).current_service_id === id) {
-      await metadata.changeConfig({ current_service_id: null });
-    }
+  "delete.service": leasing(async (metadata, args) => {
+    const { id } = await metadata.get("service", args.text("service_id"));
+    await metadata.change(async () => {
+      await metadata.delete("service", id);
+      if ((await metadata.config()).current_service_id === id) {
+        await metadata.changeConfig({ current_service_id: null });
+      }
+    });
+    await revokeSurplus(metadata);
   }),
   "set.current_service": changing(async (metadata, args) => {
     const { id } = await metadata.get("service", args.text("service_id"));
@@ -43,9 +46,11 @@ export const services: CommandFamily = {
     const config = await metadata.config();
     const id = config.current_service_id as string | null;
     const service = id === null ? undefined : await metadata.find("service", id);
-    if (!service) return {};
+    const version = { metadata_version: String(config.metadata_version) };
+    // Scripts get the code that manages services then.
+    if (!service) return version;
     const [{ host_ctx }] = await describeAll(metadata, context, [service]);
-    return { id, host_ctx, metadata_version: String(config.metadata_version) };
+    return { id, host_ctx, ...version };
   }),
   "get.service_request_path_availability": reading(async (metadata, args) => {
     const where = { service_id: args.text("service_id") };
