@@ -1,5 +1,6 @@
 import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { isAbsolute, relative, sep } from "node:path";
+import Database from "better-sqlite3";
 
 /** The folder below a backup home that holds everything but the backups themselves. */
 export const ownFolder = "ostrabackup";
@@ -24,6 +25,22 @@ export function writeWhole(file: string, content: string | Uint8Array): void {
     renameSync(unfinished, file);
   } catch (error) {
     rmSync(unfinished, { force: true });
+    throw error;
+  }
+}
+
+/**
+ * Takes a lock that goes with its process, whatever becomes of that. Answers nothing when somebody else
+ * has it.
+ */
+export function lockFile(file: string, timeout = 1000): { release(): void } | undefined {
+  const database = new Database(file, { timeout });
+  try {
+    database.exec("BEGIN EXCLUSIVE");
+    return { release: () => database.close() };
+  } catch (error) {
+    database.close();
+    if (isBusy(error)) return undefined;
     throw error;
   }
 }

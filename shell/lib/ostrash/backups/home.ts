@@ -4,7 +4,7 @@ import { join, relative, sep } from "node:path";
 import Database from "better-sqlite3";
 import type { BackupMode } from "../../../../protocol/backup-records";
 import { userPath } from "../user-path";
-import { isBusy, ownFolder, writeWhole } from "./files";
+import { isBusy, lockFile, ownFolder, writeWhole } from "./files";
 import { History, type Operation } from "./history";
 import { type Job, Jobs } from "./jobs";
 import { secondsText } from "./texts";
@@ -86,20 +86,9 @@ export class BackupHome {
     return relative(this.path, path).split(sep).join("/");
   }
 
-  /**
-   * Only one run of the program works in a home at a time. The lock goes with its process, whatever
-   * becomes of that.
-   */
+  /** Only one run of the program works in a home at a time. */
   lock(): { release(): void } | undefined {
-    const database = new Database(this.own("lock"), { timeout: 1000 });
-    try {
-      database.exec("BEGIN EXCLUSIVE");
-      return { release: () => database.close() };
-    } catch (error) {
-      database.close();
-      if (isBusy(error)) return undefined;
-      throw error;
-    }
+    return lockFile(this.own("lock"));
   }
 
   get isLocked(): boolean {

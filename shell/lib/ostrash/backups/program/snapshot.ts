@@ -20,7 +20,8 @@ export interface SnapshotFile {
   /** Undefined for the server's own file. */
   schema?: SchemaRow;
   name: string;
-  copy(target: string, signal: AbortSignal): Promise<void>;
+  /** Reports now and then which part of the file is done, from 0 to 1. */
+  copy(target: string, signal: AbortSignal, report?: (part: number) => void): Promise<void>;
 }
 
 export interface Snapshot {
@@ -136,10 +137,11 @@ function beginReading(database: Database.Database): Database.Database {
 
 const copier =
   (database: Database.Database): SnapshotFile["copy"] =>
-  async (target, signal) => {
+  async (target, signal, report) => {
     await database.backup(target, {
-      progress() {
+      progress({ totalPages, remainingPages }) {
         signal.throwIfAborted();
+        if (totalPages > 0) report?.(1 - remainingPages / totalPages);
         return pagesAtATime;
       },
     });
