@@ -4,6 +4,7 @@ import { Backups } from "./backups";
 import type { CommandContext } from "./commands/command";
 import { engines } from "./engines";
 import { markStarted } from "./engines/ostra/storage/run-mark";
+import { Migrations } from "./migration";
 import { RestServices } from "./rest";
 import { DatabaseSession, type SessionServices } from "./sessions/database-session";
 import { ModuleSessions } from "./sessions/module-sessions";
@@ -47,6 +48,7 @@ export function openServices(folder: string): Services {
     sessions,
     backups: new Backups(folder, { sessions, credentials }),
     rest: new RestServices(sessions, credentials),
+    migrations: new Migrations(folder, { store, sessions }),
     moduleSessions: new ModuleSessions(),
   };
 }

@@ -1,9 +1,10 @@
 import { startBackend } from "./backend";
 import { backupProgramFlag } from "./backups/program/flags";
 import { consoleProcessFlag, runConsoleProcess } from "./console/javascript-process";
+import { copyingFlag } from "./migration/copying/tasks";
 import { sessionProcessFlag } from "./sessions/session-channel";
 
-// The same file runs the backend and, started by it, each database session, console and backup.
+// The same file runs the backend and, started by it, each database session, console, backup and copy.
 if (process.argv.includes(sessionProcessFlag)) {
   const { runSessionProcess } = await import("./sessions/session-process");
   runSessionProcess();
@@ -12,6 +13,9 @@ if (process.argv.includes(sessionProcessFlag)) {
 } else if (process.argv[2] === backupProgramFlag) {
   const { runBackupProgram } = await import("./backups/program");
   await runBackupProgram(process.argv.slice(3));
+} else if (process.argv[2] === copyingFlag) {
+  const { runMigrationCopying } = await import("./migration/copying");
+  runMigrationCopying();
 } else {
   startBackend();
 }

@@ -1,5 +1,6 @@
 import type { CommandArguments } from "../arguments";
 import type { Backups } from "../backups";
+import type { Migrations } from "../migration";
 import type { Request } from "../request";
 import type { RestServices } from "../rest";
 import type { SessionServices } from "../sessions/database-session";
@@ -31,6 +32,7 @@ export interface CommandContext {
   sessions: SessionServices;
   backups: Backups;
   rest: RestServices;
+  migrations: Migrations;
   /** The page's own sessions, by the ids that it was given. */
   moduleSessions: ModuleSessions;
 }

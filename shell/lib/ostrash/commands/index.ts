@@ -13,6 +13,7 @@ import { duality } from "./duality";
 import { executionHistory } from "./execution-history";
 import { format } from "./format";
 import { kalo } from "./kalo";
+import { migration } from "./migration";
 import { objectStorage } from "./object-storage";
 import { shell } from "./shell";
 import { sqlEditor } from "./sql-editor";
@@ -27,6 +28,7 @@ const families: Record<string, CommandFamily> = {
   "gui.db": { ...db, ...duality },
   "gui.dbConnections": dbConnections,
   "gui.debugger": debuggerCommands,
+  "gui.migration": migration,
   "gui.ostra": accounts,
   "gui.shell": shell,
   "gui.sqlEditor": { ...sqlEditor, ...executionHistory, ...format, ...visualExplain },

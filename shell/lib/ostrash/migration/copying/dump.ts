@@ -1,0 +1,172 @@
+import { mkdirSync, rmSync, statSync } from "node:fs";
+import { join } from "node:path";
+import Database from "better-sqlite3";
+import { type SchemaRow, serverFile, takeSnapshot } from "../../backups/program/snapshot";
+import { addFunctions, using } from "../../backups/program/tables";
+import { openDatabase } from "../../engines/ostra/storage/open-database";
+import { quoteName } from "../../engines/ostra/translating/translation";
+import type { TableDefinition } from "../../engines/ostra/types/definitions";
+import { type NamedObject, Selection } from "../selection";
+import type { Copying } from "./index";
+import { counted, type DumpedSchema, writeManifest } from "./manifest";
+import type { CopyingTasks } from "./tasks";
+import { leaveOut } from "./trim";
+
+/**
+ * Copies the chosen schemas file by file, as all of them are at one moment, and then takes out of the
+ * copies what was not chosen. So no value is read and written anew, and nobody has to wait meanwhile.
+ */
+export async function dump(
+  { source, dump, selection: stored, accounts }: CopyingTasks["dump"],
+  { signal, log, progress }: Copying,
+): Promise<void> {
+  rmSync(dump, { recursive: true, force: true });
+  mkdirSync(dump, { recursive: true, mode: 0o700 });
+  const selection = Selection.from(stored);
+  const snapshot = await takeSnapshot(source, false);
+  const chosen: SchemaRow[] = [];
+  const leftOut: NamedObject[] = [];
+  const schemasLeftOut: string[] = [];
+  try {
+    for (const { schema } of snapshot.files) {
+      if (!schema) continue;
+      if (!selection.hasSchema(schema.name)) {
+        schemasLeftOut.push(schema.name);
+        continue;
+      }
+      const objects = objectsOf(join(source, schema.file), schema.name);
+      requireParents(objects, selection);
+      leftOut.push(...objects.map(({ object }) => object).filter((one) => !selection.has(one)));
+      chosen.push(schema);
+    }
+    for (const name of snapshot.open) {
+      if (!selection.hasSchema(name)) continue;
+      log(`NOTE: "${name}" has an open transaction. Its changes are not copied.`);
+    }
+    const sizes = chosen.map(({ file }) => statSync(join(source, file)).size);
+    const total = sizes.reduce((sum, size) => sum + size, 0);
+    let done = 0;
+    for (const { schema, name, copy } of snapshot.files) {
+      const index = schema ? chosen.indexOf(schema) : -1;
+      if (schema && index < 0) continue;
+      const report = (part: number) =>
+        progress(done + part * (sizes[index] ?? 0), total, schema ? `Copying ${schema.name}` : "");
+      await copy(join(dump, name), signal, report);
+      done += sizes[index] ?? 0;
+    }
+  } finally {
+    snapshot.close();
+  }
+  signal.throwIfAborted();
+  keepSchemas(dump, chosen);
+  await leaveOut(dump, leftOut, schemasLeftOut.length > 0, signal, log);
+  keepAccounts(dump, accounts);
+  const schemas: DumpedSchema[] = [];
+  for (const schema of chosen) {
+    signal.throwIfAborted();
+    const rows = finished(join(dump, schema.file));
+    const count = Object.values(rows).reduce((sum, one) => sum + one, 0);
+    log(`${schema.name}: ${counted(Object.keys(rows).length, "table")}, ${counted(count, "row")}`);
+    for (const [table, number] of Object.entries(rows)) {
+      log(`  ${schema.name}.${table}: ${counted(number, "row")}`);
+    }
+    schemas.push({ ...schema, rows });
+  }
+  log(counted(accounts.length, "account"));
+  writeManifest(dump, {
+    schemas,
+    leftOut: [
+      ...schemasLeftOut.map((schema) => ({ schema, object: "" })),
+      ...leftOut.map(({ schema, name }) => ({ schema, object: name })),
+    ],
+  });
+}
+
+interface FoundObject {
+  object: NamedObject;
+  parents: string[];
+}
+
+function objectsOf(file: string, schema: string): FoundObject[] {
+  const database = new Database(file, { readonly: true });
+  try {
+    const rows = database
+      .prepare(
+        `SELECT kind, name, iif(kind = 'table', definition, '') AS definition
+         FROM "~objects" WHERE kind <> 'native'`,
+      )
+      .all() as { kind: NamedObject["kind"]; name: string; definition: string }[];
+    return rows.map(({ kind, name, definition }) => ({
+      object: { kind, schema, name },
+      parents: definition
+        ? (JSON.parse(definition) as TableDefinition).foreignKeys.map(({ table }) => table.name)
+        : [],
+    }));
+  } finally {
+    database.close();
+  }
+}
+
+/** Rows without the rows that they belong to would be refused by the new server. */
+function requireParents(objects: FoundObject[], selection: Selection): void {
+  const tables = objects.filter(({ object }) => object.kind === "table");
+  const byName = new Map(tables.map(({ object }) => [object.name.toLowerCase(), object]));
+  for (const { object, parents } of tables) {
+    if (!selection.has(object)) continue;
+    for (const name of parents) {
+      const parent = byName.get(name.toLowerCase());
+      if (!parent || selection.has(parent)) continue;
+      const [child, missing] = [object, parent].map((one) => `"${one.schema}.${one.name}"`);
+      throw new Error(`The table ${child} refers to ${missing}, which is left out.`);
+    }
+  }
+}
+
+/** The copy of the server's own file lists all schemas, and what happened on the server. */
+function keepSchemas(dump: string, chosen: SchemaRow[]): void {
+  const server = openDatabase(join(dump, serverFile));
+  const names = JSON.stringify(chosen.map(({ name }) => name));
+  server.pragma("secure_delete = on");
+  server
+    .prepare("DELETE FROM schemas WHERE name NOT IN (SELECT value FROM json_each(?))")
+    .run(names);
+  for (const table of ["settings", "locks", "digests", "events", "threads", "counters", "uses"]) {
+    server.exec(`DELETE FROM ${table}`);
+  }
+  server.close();
+}
+
+function keepAccounts(dump: string, accounts: string[]): void {
+  using(join(dump, serverFile), (server) => {
+    server.pragma("secure_delete = on");
+    server
+      .prepare(
+        "DELETE FROM accounts WHERE user || '@' || host NOT IN (SELECT value FROM json_each(?))",
+      )
+      .run(JSON.stringify(accounts));
+  });
+}
+
+/** Closes the logs beside a file, gives back the room of what was taken out, and counts what is left. */
+function finished(file: string): Record<string, number> {
+  return using(file, (database) => {
+    const pages = (name: string) => Number(database.pragma(name, { simple: true }));
+    const rows = countRows(database);
+    if (pages("freelist_count") > pages("page_count") / 4) database.exec("VACUUM");
+    return rows;
+  });
+}
+
+export function countRows(database: Database.Database): Record<string, number> {
+  addFunctions(database);
+  const tables = database
+    .prepare(`SELECT name FROM "~objects" WHERE kind = 'table' ORDER BY name`)
+    .pluck()
+    .all() as string[];
+  const count = (table: string) =>
+    database
+      .prepare(`SELECT count(*) FROM ${quoteName(table)}`)
+      .pluck()
+      .get() as number;
+  return Object.fromEntries(tables.map((table) => [table, count(table)]));
+}

@@ -1,0 +1,75 @@
+import { spawn } from "node:child_process";
+import { readLines } from "../../read-lines";
+import type { Selection } from "../selection";
+
+/** Tells the backend's program that it was started to copy data for a migration. */
+export const copyingFlag = "--migration-copying";
+
+export interface CopyingTasks {
+  /** Makes the folder of a new server, with its administrator's account. */
+  provision: { folder: string; user: string; password: string };
+  /** Copies what is chosen, as it is at one moment, into a folder. */
+  dump: {
+    source: string;
+    dump: string;
+    selection: ReturnType<Selection["toJSON"]>;
+    accounts: string[];
+  };
+  /** Brings a dump to a server. What has arrived there already stays. */
+  load: { dump: string; target: string };
+}
+
+export type CopyingTask = {
+  [Name in keyof CopyingTasks]: { name: Name; args: CopyingTasks[Name] };
+}[keyof CopyingTasks];
+
+/** What the process tells, a line each. */
+export interface CopyingNews {
+  log?: string;
+  /** Bytes. */
+  progress?: { current: number; total: number; message: string };
+  error?: string;
+}
+
+/** How long a task may take to notice that it is to stop. */
+const patience = 5000;
+
+/**
+ * Runs a task in a process of its own, which ends with this one. The task comes over its standard input,
+ * where nobody else can read the password.
+ */
+export function runCopying(
+  task: CopyingTask,
+  signal: AbortSignal,
+  onNews: (news: CopyingNews) => void,
+): Promise<void> {
+  signal.throwIfAborted();
+  const child = spawn(process.execPath, [process.argv[1], copyingFlag], {
+    stdio: ["pipe", "pipe", "inherit"],
+    windowsHide: true,
+  });
+  child.stdin.on("error", () => {});
+  child.stdin.write(`${JSON.stringify(task)}\n`);
+  let timer: NodeJS.Timeout | undefined;
+  const stop = () => {
+    child.stdin.end();
+    timer = setTimeout(() => child.kill("SIGKILL"), patience);
+  };
+  signal.addEventListener("abort", stop);
+  return new Promise<void>((resolve, reject) => {
+    let problem: string | undefined;
+    readLines(child.stdout, (line) => {
+      const news = JSON.parse(line) as CopyingNews;
+      problem = news.error ?? problem;
+      onNews(news);
+    });
+    child.once("error", reject);
+    child.once("close", (code) => {
+      if (code === 0) resolve();
+      else reject(signal.aborted ? signal.reason : new Error(problem ?? "It ended unexpectedly."));
+    });
+  }).finally(() => {
+    clearTimeout(timer);
+    signal.removeEventListener("abort", stop);
+  });
+}

@@ -1,0 +1,104 @@
+import { EngineError } from "../../engines/engine";
+import { Accounts, globalPrivileges } from "../../engines/ostra/session/accounts";
+import { ServerSession } from "../../engines/ostra/session/server-session";
+import { defaultVersion, Settings } from "../../engines/ostra/session/settings";
+import { Statistics } from "../../engines/ostra/session/statistics";
+import { ServerFile } from "../../engines/ostra/storage/server-file";
+import type { NamedObject } from "../selection";
+
+/** Dropped in this order, so that nothing is missed by what goes later. */
+const kinds: NamedObject["kind"][] = [
+  "trigger",
+  "event",
+  "view",
+  "procedure",
+  "function",
+  "library",
+  "table",
+];
+
+const quoted = (name: string) => `\`${name.replaceAll("`", "``")}\``;
+const nameOf = ({ schema, name }: NamedObject) => `${quoted(schema)}.${quoted(name)}`;
+const described = ({ kind, schema, name }: NamedObject) => `The ${kind} "${schema}.${name}"`;
+
+/**
+ * Takes objects out of a dump, as a server drops them, and makes sure that the views which stay can do
+ * without them.
+ */
+export async function leaveOut(
+  dump: string,
+  objects: NamedObject[],
+  withoutSchemas: boolean,
+  signal: AbortSignal,
+  log: (line: string) => void,
+): Promise<void> {
+  if (objects.length === 0 && !withoutSchemas) return;
+  const { session, close } = openDump(dump);
+  const run = (sql: string) => session.execute(sql, [], { columns() {}, row() {}, end() {} });
+  try {
+    // What is dropped must not stay in pages that nobody uses.
+    session.connection.database.pragma("secure_delete = on");
+    run("SET foreign_key_checks = 0");
+    const broken = new Set(brokenViews(session, run).keys());
+    for (const kind of kinds) {
+      for (const object of objects.filter((one) => one.kind === kind)) {
+        signal.throwIfAborted();
+        try {
+          run(`DROP ${kind.toUpperCase()} IF EXISTS ${nameOf(object)}`);
+        } catch (error) {
+          const reason = (error as Error).message;
+          throw new Error(`${described(object)} is needed by others: ${reason}`, { cause: error });
+        }
+        log(`${described(object)} is left out`);
+      }
+    }
+    for (const [view, reason] of brokenViews(session, run)) {
+      if (broken.has(view)) log(`WARNING: The view "${view}" cannot be used: ${reason}`);
+      else throw new Error(`The view "${view}" needs something that is left out: ${reason}`);
+    }
+  } finally {
+    close();
+  }
+}
+
+/** Views by their names, each with what is wrong with it. */
+function brokenViews(session: ServerSession, run: (sql: string) => void): Map<string, string> {
+  const { schemas } = session.connection;
+  const found = new Map<string, string>();
+  for (const { name: schema } of schemas.all()) {
+    for (const name of schemas.file(schema).names("view")) {
+      try {
+        run(`SELECT 1 FROM ${quoted(schema)}.${quoted(name)} LIMIT 0`);
+      } catch (error) {
+        if (!(error instanceof EngineError)) throw error;
+        found.set(`${schema}.${name}`, error.message);
+      }
+    }
+  }
+  return found;
+}
+
+/** Opens the dump as a server, with an account that goes when it closes. */
+function openDump(dump: string): { session: ServerSession; close(): void } {
+  const server = new ServerFile(dump);
+  // These were read-only at the source, and get that back when they are loaded.
+  server.run("UPDATE schemas SET read_only = 0");
+  const settings = new Settings(server, { version: defaultVersion, port: 0, sessionId: 1 });
+  const accounts = new Accounts(server, settings);
+  const name = { user: "migration", host: "dump.invalid" };
+  if (!accounts.find(name)) accounts.create(name, {});
+  const account = accounts.find(name)!;
+  account.globalPrivileges = Object.keys(globalPrivileges);
+  accounts.save(account);
+  const statistics = new Statistics(server, 1, settings);
+  const host = { sessionId: 1, dataFolder: dump, sessions: () => [], kill: () => false };
+  const session = new ServerSession({ server, settings, accounts, statistics, host, account });
+  return {
+    session,
+    close() {
+      session.close();
+      accounts.drop(name);
+      server.close();
+    },
+  };
+}

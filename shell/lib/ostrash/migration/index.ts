@@ -1,0 +1,76 @@
+import {
+  type MigrationProject,
+  MigrationWorkStatus as WorkStatus,
+} from "../../../../protocol/migration-records";
+import { type MigrationServices, OpenProject } from "./open-project";
+import { describeProject, noProject, Projects, type StoredProject } from "./projects";
+
+/** The migrations of all users, of which one at a time is open. */
+export class Migrations {
+  private readonly projects: Projects;
+  /** Once opened, a project keeps its passwords until the backend ends. */
+  private readonly known = new Map<string, OpenProject>();
+  private current?: OpenProject;
+
+  constructor(
+    configurationFolder: string,
+    private readonly services: MigrationServices,
+  ) {
+    this.projects = new Projects(configurationFolder);
+  }
+
+  /** The one that plan and work commands mean. */
+  opened(userId: number): OpenProject {
+    if (this.current?.project.owner !== userId) throw new Error("No migration project is open.");
+    return this.current;
+  }
+
+  list(userId: number): MigrationProject[] {
+    return this.projects.list(userId).map(describeProject);
+  }
+
+  /** The last one, unless its migration is over and its window closed. */
+  last(userId: number): MigrationProject {
+    const [last] = this.projects.list(userId);
+    return last && !last.isDone ? describeProject(last) : noProject;
+  }
+
+  async create(userId: number, name: string, address: string): Promise<MigrationProject> {
+    await this.leaveCurrent();
+    return this.use(this.projects.create(userId, name, address));
+  }
+
+  async open(userId: number, id: string): Promise<MigrationProject> {
+    const project = this.projects.find(userId, id);
+    if (this.current?.project.id !== id) await this.leaveCurrent();
+    return this.use({ ...project, openedAt: Date.now() });
+  }
+
+  async close(userId: number, id: string): Promise<void> {
+    if (this.current?.project.id !== this.projects.find(userId, id).id) return;
+    await this.leaveCurrent();
+  }
+
+  private use(project: StoredProject): MigrationProject {
+    this.projects.save(project);
+    let opened = this.known.get(project.id);
+    if (!opened) {
+      opened = new OpenProject(project, this.projects.folderOf(project), this.services);
+      this.known.set(project.id, opened);
+    }
+    this.current = opened;
+    return describeProject(project);
+  }
+
+  private async leaveCurrent(): Promise<void> {
+    const { current } = this;
+    if (!current) return;
+    const { project, work } = current;
+    if (work.state.status === WorkStatus.IN_PROGRESS) {
+      throw new Error(`The migration of "${project.name}" is running. Stop it first.`);
+    }
+    this.current = undefined;
+    if (work.state.status === WorkStatus.FINISHED) this.projects.save({ ...project, isDone: true });
+    await current.leave();
+  }
+}

@@ -1,0 +1,124 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { MigrationValues } from "../../../../protocol/migration-records";
+import { BackendClient, TestConnection } from "../testing";
+
+// Each of them starts a backend and some processes, which takes long on a busy machine.
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 60_000 });
+
+let backend: BackendClient;
+let source: TestConnection;
+
+const env = { OSTRASH_CLOUD_TRIAL: JSON.stringify({ speed: 50 }) };
+const password = "Harbour-2026";
+
+beforeEach(async () => {
+  backend = await BackendClient.start({ env });
+  source = await connect("localhost", "root", "");
+});
+afterEach(() => backend.close());
+
+const connect = (host: string, user: string, password: string) =>
+  TestConnection.open(
+    backend,
+    { db_type: "Ostra", options: { host, port: 3306, user } },
+    { password },
+  );
+
+const run = (name: string, args = {}) => backend.run(`gui.migration.${name}`, args);
+
+const submit = (id: number, values?: MigrationValues) =>
+  run("plan_update_sub_step", { sub_step_id: id, configs: values ? { values } : {} });
+
+const commit = (id: number) => run("plan_commit", { sub_step_id: id });
+
+async function settle(id: number, values: MigrationValues) {
+  const updated = await submit(id, values);
+  expect(updated).toMatchObject({ id, status: "READY_TO_COMMIT" });
+  expect(await commit(id)).toMatchObject({ id, status: "FINISHED" });
+}
+
+const open = () => run("new_project", { name: "Shop", source_url: "root@localhost:3306" });
+
+async function check(resolution?: string) {
+  await submit(1030, { runChecks: true });
+  await vi.waitFor(async () => {
+    expect((await submit(1030)).data.check_status).toBe("DONE");
+  }, 30_000);
+  const { data, status } = await submit(1030);
+  if (status === "IN_PROGRESS") {
+    const issueResolution = Object.fromEntries(
+      data.issues.map((one: { check_id: string; choices: string[] }) => [
+        one.check_id,
+        resolution ?? one.choices[0],
+      ]),
+    );
+    await submit(1030, { runChecks: true, issueResolution });
+  }
+  await commit(1030);
+  return data.issues;
+}
+
+/** Settles the whole plan as the assistant does, with some lists of what is left out. */
+async function plan(exclude: Record<string, string[]> = {}, resolution?: string) {
+  await settle(1010, { sourceUri: "root@localhost:3306", password: "" });
+  await settle(1020, { type: "cold", connectivity: "" });
+  const { values } = await submit(1021);
+  const filter = { ...values.filter };
+  for (const [kind, names] of Object.entries(exclude)) {
+    filter[kind] = { include: [], exclude: names };
+  }
+  await settle(1021, { ...values, filter });
+  const issues = await check(resolution);
+  await settle(1040, { profile: "", configFile: "", region: "" });
+  await settle(1050, {
+    database: { adminPassword: password, adminPasswordConfirm: password },
+  });
+  await settle(1100, {});
+  return issues;
+}
+
+async function ended() {
+  await vi.waitFor(async () => {
+    expect((await run("work_status")).status).not.toBe("in_progress");
+  }, 60_000);
+  return run("work_status");
+}
+
+it("copies what was chosen to a second server, and nothing else", async () => {
+  await source.execute("create database `odd ``name`");
+  await source.execute(
+    "create table `odd ``name`.numbers (big bigint unsigned, exact decimal(40,20), raw blob)",
+  );
+  await source.execute(
+    "insert into `odd ``name`.numbers values (18446744073709551615, 0.12345678901234567890, x'00ff'), (1, null, null)",
+  );
+  await source.execute("create table shop.secret_notes (note text)");
+  await source.execute("insert into shop.secret_notes values ('nobody may see this')");
+  await source.execute("create database other");
+  await source.execute("create user 'clerk'@'%' identified by 'Clerk-1234'");
+  await source.execute("grant select on shop.* to 'clerk'@'%'");
+  await source.execute("grant select on other.* to 'clerk'@'%'");
+  await open();
+  await plan({ schemas: ["`other`"], tables: ["`shop`.secret_notes"] });
+  const started = await run("work_start");
+  expect(started.status).toBe("in_progress");
+  const work = await ended();
+  expect(work).toMatchObject({ status: "finished", summary: { dbSystemIP: "127.0.0.2" } });
+
+  const target = await connect("127.0.0.2", "admin", password);
+  expect(await target.rows("select * from `odd ``name`.numbers order by big")).toEqual(
+    await source.rows("select * from `odd ``name`.numbers order by big"),
+  );
+  const names = "select schema_name from information_schema.schemata order by 1";
+  expect((await target.rows(names)).flat()).not.toContain("other");
+  const orders = "select count(*), sum(total) from shop.order_overview";
+  expect(await target.rows(orders)).toEqual(await source.rows(orders));
+  await expect(target.execute("select * from shop.secret_notes")).rejects.toThrow();
+
+  const clerk = await connect("127.0.0.2", "clerk", "Clerk-1234");
+  expect(await clerk.rows("select count(*) from shop.customers")).toHaveLength(1);
+  const { data } = await run("fetch_logs", { sub_step_id: 3020 });
+  expect(data).toContain(`WARNING: 'clerk'@'%' loses its rights to "other"`);
+  // The two servers don't see each other's sessions.
+  expect(await clerk.rows("show processlist")).toHaveLength(2);
+});

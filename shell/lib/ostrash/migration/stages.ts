@@ -1,0 +1,309 @@
+import { generateKeyPairSync, randomUUID } from "node:crypto";
+import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import {
+  MigrationSubStepId as Id,
+  type MigrationSummary,
+} from "../../../../protocol/migration-records";
+import { type CloudAccounts, type CloudProfile, cloudId } from "../cloud/accounts";
+import { waitSeconds } from "../cloud/clock";
+import { EngineError, errorCode } from "../engines/engine";
+import { addedServers } from "../engines/ostra/session/added-server";
+import { DatabaseSession, type SessionServices } from "../sessions/database-session";
+import { unreadableTables } from "./checks";
+import { type CopyingTask, runCopying } from "./copying/tasks";
+import { bucketName, hasCluster, jumpHostName } from "./preview";
+import type { StoredProject } from "./projects";
+import type { Selection } from "./selection";
+import type { Source } from "./source";
+import { createNew, type TargetOptions } from "./target-options";
+
+/** Everything that the plan has settled. */
+export interface Job {
+  /** That of the plan: a newer one begins everything anew. */
+  revision: number;
+  project: StoredProject;
+  source: Source;
+  sourceInfo: { host: string; port: number; version: string };
+  selection: Selection;
+  accounts: string[];
+  profile: CloudProfile;
+  region: string;
+  target: TargetOptions;
+  adminPassword?: string;
+}
+
+/** What the work has made so far. It outlives the process, so that nothing is made twice. */
+export interface Made {
+  compartmentId?: string;
+  networkId?: string;
+  bucketId?: string;
+  jumpHostId?: string;
+  dbSystemId?: string;
+  /** Of the new server. */
+  address?: string;
+}
+
+export interface StageWork {
+  job: Job;
+  /** The migration's own folder. */
+  folder: string;
+  made: Made;
+  summary: MigrationSummary;
+  cloud: CloudAccounts;
+  sessions: SessionServices;
+  signal: AbortSignal;
+  log(text: string): void;
+  progress(change: { current?: number; total?: number; message?: string }): void;
+}
+
+export interface Stage {
+  id: Id;
+  isEnabled(target: TargetOptions): boolean;
+  run(work: StageWork): Promise<void>;
+}
+
+const always = () => true;
+const never = () => false;
+
+/** The cloud takes its time, in which the user may change his mind. */
+async function wait({ signal, progress }: StageWork, message: string, seconds: number) {
+  progress({ message });
+  for (let passed = 0; passed < seconds; passed += 0.25) {
+    signal.throwIfAborted();
+    await waitSeconds(0.25);
+  }
+  signal.throwIfAborted();
+}
+
+const waiting = (message: string, seconds: number) => (work: StageWork) =>
+  wait(work, message, seconds);
+
+/** All stages in their order. Those of a hot migration have nothing to do yet. */
+export const stages: readonly Stage[] = [
+  { id: Id.PROVISION_VCN, isEnabled: ({ hosting }) => hosting.createVcn, run: makeNetwork },
+  {
+    id: Id.PROVISION_COMPARTMENT,
+    isEnabled: ({ hosting }) => hosting.compartmentId === createNew,
+    run: makeCompartment,
+  },
+  { id: Id.PROVISION_COMPUTE, isEnabled: always, run: makeJumpHost },
+  { id: Id.PROVISION_BUCKET, isEnabled: always, run: makeBucket },
+  { id: Id.PROVISION_HELPER, isEnabled: always, run: waiting("Preparing the jump host…", 1) },
+  { id: Id.PROVISION_DBSYSTEM, isEnabled: always, run: makeDbSystem },
+  {
+    id: Id.PROVISION_VANTOR_CLUSTER,
+    isEnabled: ({ database }) => hasCluster(database),
+    run: waiting("Starting the nodes of the cluster…", 2),
+  },
+  { id: Id.DUMP, isEnabled: always, run: exportData },
+  { id: Id.LOAD, isEnabled: always, run: importData },
+  { id: Id.CONNECT_DBSYSTEM, isEnabled: always, run: signInAtTarget },
+  {
+    id: Id.ENABLE_CRASH_RECOVERY,
+    isEnabled: always,
+    run: waiting("Switching crash recovery on…", 0.5),
+  },
+  {
+    id: Id.ENABLE_HA,
+    isEnabled: ({ database }) => database.enableHA,
+    run: waiting("Starting two instances that stand by…", 2),
+  },
+  ...[Id.CREATE_SSH_TUNNEL, Id.CHECK_DIRECT_NETWORK, Id.CREATE_CHANNEL].map((id) => ({
+    id,
+    isEnabled: never,
+    run: async () => {},
+  })),
+  { id: Id.CONGRATS, isEnabled: always, run: async () => {} },
+  { id: Id.MONITOR_CHANNEL, isEnabled: never, run: async () => {} },
+];
+
+/** A compartment below the tenancy, made unless there is one of that name. */
+function compartmentNamed({ cloud, job, log }: StageWork, name: string, description: string) {
+  const { profile } = job;
+  const known = cloud
+    .compartments(profile)
+    .find((one) => one.name === name && one.compartment_id === profile.tenancy);
+  if (known) return known.id;
+  const id = cloudId("compartment", profile.namespace, randomUUID());
+  cloud.add(profile, "compartments", { id, name, description, compartment_id: profile.tenancy });
+  log(`Made the compartment "${name}"`);
+  return id;
+}
+
+async function makeNetwork(work: StageWork): Promise<void> {
+  const { made, cloud, job, log } = work;
+  await wait(work, "Making the network…", 1);
+  if (made.networkId) return;
+  const { vcnName, networkCompartmentName } = job.target.hosting;
+  const compartment_id = compartmentNamed(work, networkCompartmentName, "Networks");
+  const network = (kind: string) => cloudId(kind, job.profile.namespace, randomUUID());
+  const vcn_id = network("network");
+  cloud.add(job.profile, "networks", { id: vcn_id, display_name: vcnName, compartment_id });
+  for (const display_name of ["OstraSubnet", "JumpHostSubnet"]) {
+    cloud.add(job.profile, "subnets", {
+      id: network("subnet"),
+      display_name,
+      vcn_id,
+      compartment_id,
+    });
+  }
+  made.networkId = vcn_id;
+  log(`Made the network "${vcnName}" with a private and a public subnet`);
+}
+
+async function makeCompartment(work: StageWork): Promise<void> {
+  await wait(work, "Making the compartment…", 0.5);
+  const { compartmentName } = work.job.target.hosting;
+  work.made.compartmentId ??= compartmentNamed(work, compartmentName, "DB Systems");
+}
+
+const compartmentOf = ({ made, job }: StageWork) =>
+  job.target.hosting.compartmentId === createNew
+    ? made.compartmentId!
+    : job.target.hosting.compartmentId;
+
+async function makeJumpHost(work: StageWork): Promise<void> {
+  const { made, cloud, job, folder, summary, log } = work;
+  await wait(work, "Starting the jump host…", 1);
+  const key = join(folder, "ssh", "id_rsa");
+  if (!existsSync(key)) {
+    mkdirSync(join(folder, "ssh"), { recursive: true, mode: 0o700 });
+    const { privateKey } = generateKeyPairSync("rsa", { modulusLength: 2048 });
+    writeFileSync(key, privateKey.export({ type: "pkcs1", format: "pem" }), { mode: 0o600 });
+  }
+  if (!made.jumpHostId) {
+    const id = cloudId("instance", job.profile.namespace, randomUUID());
+    const fields = { id, display_name: jumpHostName, compartment_id: compartmentOf(work) };
+    cloud.add(job.profile, "computeInstances", fields);
+    made.jumpHostId = id;
+    log(`Started the jump host "${jumpHostName}"`);
+  }
+  Object.assign(summary, {
+    jumpHostId: made.jumpHostId,
+    // An address that leads nowhere: this cloud has no machines.
+    jumpHostPublicIP: "203.0.113.10",
+    jumpHostKeyPath: key,
+    createdJumpHost: true,
+  } satisfies MigrationSummary);
+}
+
+async function makeBucket(work: StageWork): Promise<void> {
+  const { made, cloud, job, summary, log } = work;
+  await wait(work, "Making the bucket…", 0.5);
+  const name = bucketName(job.project.id);
+  const { namespace } = job.profile;
+  if (!made.bucketId) {
+    const id = cloudId("bucket", namespace, name);
+    cloud.add(job.profile, "buckets", { id, name, namespace, compartment_id: compartmentOf(work) });
+    made.bucketId = id;
+    log(`Made the bucket "${name}"`);
+  }
+  Object.assign(summary, { bucketName: name, bucketNamespace: namespace, createdBucket: true });
+}
+
+/** The new server lies on this machine, where it answers at an address of its own. */
+async function makeDbSystem(work: StageWork): Promise<void> {
+  const { made, cloud, job, summary, log, sessions } = work;
+  const { name, adminUsername, vantorClusterSize } = job.target.database;
+  await wait(work, "Making the DB System…", 3);
+  const folderOf = (address: string) => sessions.dataFolder("Ostra", { host: address });
+  if (!made.address) {
+    const address = addedServers.find((one) => !existsSync(folderOf(one)));
+    if (!address) throw new Error("This machine has no address left for another server.");
+    const args = {
+      folder: folderOf(address),
+      user: adminUsername,
+      password: job.adminPassword ?? "",
+    };
+    await copy(work, { name: "provision", args });
+    made.address = address;
+  }
+  if (!made.dbSystemId) {
+    const id = cloudId("dbsystem", job.profile.namespace, randomUUID());
+    cloud.add(job.profile, "dbSystems", {
+      id,
+      display_name: name,
+      description: `Migrated from ${job.sourceInfo.host}:${job.sourceInfo.port}`,
+      compartment_id: compartmentOf(work),
+      lifecycle_details: null,
+      is_supported_for_vtx_cluster: true,
+      is_supported_for_analytics_cluster: true,
+      ...(hasCluster(job.target.database) && {
+        vantor_cluster: { cluster_size: vantorClusterSize, lifecycle_state: "ACTIVE" },
+      }),
+      endpoints: [{ ip_address: made.address, port: 3306 }],
+    });
+    made.dbSystemId = id;
+    log(`Made the DB System "${name}" at ${made.address}`);
+  }
+  const compartment = cloud.compartment(job.profile, compartmentOf(work));
+  Object.assign(summary, {
+    dbSystemName: name,
+    dbSystemIP: made.address,
+    adminUser: adminUsername,
+    fullCompartmentName: compartment.name,
+  } satisfies MigrationSummary);
+}
+
+async function copy({ signal, log, progress }: StageWork, task: CopyingTask): Promise<void> {
+  await runCopying(task, signal, (news) => {
+    if (news.log !== undefined) log(news.log);
+    if (news.progress) progress(news.progress);
+  });
+}
+
+const dumpOf = ({ folder }: StageWork) => join(folder, "dump");
+
+async function exportData(work: StageWork): Promise<void> {
+  const { job, progress, log } = work;
+  const { source, selection, accounts } = job;
+  progress({ message: "Checking the rights of the source account…" });
+  // The copies are made from the server's files, which know no rights.
+  const [unreadable] = await unreadableTables(source, selection);
+  if (unreadable) {
+    const { schema, name } = unreadable;
+    throw new Error(`The source account may not read the table "${schema}.${name}".`);
+  }
+  log(`Exporting from ${job.sourceInfo.host}:${job.sourceInfo.port}`);
+  const args = {
+    source: source.folder,
+    dump: dumpOf(work),
+    selection: selection.toJSON(),
+    accounts,
+  };
+  await copy(work, { name: "dump", args });
+}
+
+async function importData(work: StageWork): Promise<void> {
+  const { made, summary, sessions } = work;
+  const target = sessions.dataFolder("Ostra", { host: made.address });
+  await copy(work, { name: "load", args: { dump: dumpOf(work), target } });
+  // The assistant takes this for the sign that everything has arrived.
+  summary.dbSystemId = made.dbSystemId;
+}
+
+async function signInAtTarget({ made, summary, job, sessions, log }: StageWork): Promise<void> {
+  const user = job.target.database.adminUsername;
+  const options = { host: made.address, port: 3306, user };
+  const target = { dbType: "Ostra", options, password: job.adminPassword };
+  try {
+    const session = await DatabaseSession.open(target, sessions);
+    const schemas = await session.catalog("catalogObjects", "Schema");
+    summary.dbSystemVersion = session.info.version;
+    await session.close();
+    log(`Signed in as ${user}, who finds ${schemas.length} schemas`);
+  } catch (error) {
+    const isRefused = error instanceof EngineError && error.code === errorCode.accessDenied;
+    if (!isRefused) throw error;
+    // After a restart nobody knows the password that was typed for the new server.
+    log(`WARNING: Nobody has signed in. Try ${user} with the password that you have chosen.`);
+  }
+}
+
+/** Takes away what an unfinished migration has made, before another plan makes its own. */
+export async function discard(made: Made, cloud: CloudAccounts, folders: string[]): Promise<void> {
+  const { address, compartmentId, ...others } = made;
+  for (const id of Object.values(others)) cloud.remove(id);
+  for (const folder of folders) rmSync(folder, { recursive: true, force: true });
+}

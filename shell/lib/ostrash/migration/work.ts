@@ -1,0 +1,214 @@
+import { existsSync, readFileSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import {
+  MigrationSubStepId as Id,
+  type MigrationCleanOptions,
+  type MigrationLogSlice,
+  type MigrationSummary,
+  MigrationType,
+  type MigrationWorkStage,
+  type MigrationWorkState,
+  MigrationWorkStatus as Status,
+} from "../../../../protocol/migration-records";
+import { lockFile, writeWhole } from "../backups/files";
+import type { CloudAccounts } from "../cloud/accounts";
+import type { SessionServices } from "../sessions/database-session";
+import { Logs } from "./logs";
+import { discard, type Job, type Made, type Stage, stages } from "./stages";
+import { captionOf } from "./steps";
+
+interface StoredWork extends MigrationWorkState {
+  /** Of the plan that it carries out. */
+  revision: number;
+  made: Made;
+}
+
+const untouched = (): StoredWork => ({
+  status: Status.NOT_STARTED,
+  summary: {},
+  stages: stages.map(({ id }) => begun(id, true)),
+  revision: -1,
+  made: {},
+});
+
+const begun = (stage: Id, enabled: boolean): MigrationWorkStage => ({
+  stage,
+  caption: captionOf(stage),
+  enabled,
+  status: Status.NOT_STARTED,
+  errors: [],
+  current: null,
+  total: 0,
+  eta: null,
+  message: "",
+  info: {},
+  logItems: 0,
+});
+
+/**
+ * Carries out a plan, stage by stage. Each finished stage is kept on disk, so that a later start goes on
+ * behind it. Only one process at a time works for a project.
+ */
+export class Work {
+  private readonly logs: Logs;
+  private stored: StoredWork;
+  private running?: { stopping: AbortController; ended: Promise<void> };
+
+  constructor(
+    private readonly folder: string,
+    private readonly sessions: SessionServices,
+    private readonly cloud: CloudAccounts,
+  ) {
+    this.logs = new Logs(join(folder, "logs"));
+    this.stored = this.read();
+  }
+
+  get state(): MigrationWorkState {
+    // Another process may be working for this project.
+    if (!this.running && this.stored.status === Status.IN_PROGRESS) this.stored = this.read();
+    const { status, summary, stages } = this.stored;
+    const counted = stages.map((one) => ({ ...one, logItems: this.logs.count(one.stage) }));
+    return { status, summary, stages: counted };
+  }
+
+  log(stage: number, offset?: number): MigrationLogSlice {
+    return this.logs.slice(stage, offset);
+  }
+
+  async start(job: Job): Promise<void> {
+    if (this.running) return;
+    const lock = lockFile(this.lockPath, 0);
+    if (!lock) return;
+    const stopping = new AbortController();
+    const running = { stopping, ended: Promise.resolve() };
+    this.running = running;
+    try {
+      if (this.stored.revision !== job.revision) await this.beginAnew(job);
+      this.stored.status = Status.IN_PROGRESS;
+      this.save();
+    } catch (error) {
+      this.running = undefined;
+      lock.release();
+      throw error;
+    }
+    running.ended = this.run(job, stopping.signal)
+      .catch(() => {
+        // Not even the failure could be written down: the disk is full or gone.
+        this.stored.status = Status.ERROR;
+      })
+      .finally(() => {
+        this.running = undefined;
+        lock.release();
+      });
+  }
+
+  /** Resolves when nothing works any more. */
+  async abort(): Promise<void> {
+    this.running?.stopping.abort(new Error("It was stopped."));
+    await this.running?.ended;
+  }
+
+  /** Removes what only the work itself needed. */
+  clean({ deleteBucket, deleteJumpHost }: MigrationCleanOptions): void {
+    const { made, summary } = this.stored;
+    if (deleteBucket) {
+      rmSync(join(this.folder, "dump"), { recursive: true, force: true });
+      if (made.bucketId) this.cloud.remove(made.bucketId);
+      made.bucketId = undefined;
+      summary.bucketName = undefined;
+      summary.createdBucket = false;
+    }
+    if (deleteJumpHost) {
+      if (made.jumpHostId) this.cloud.remove(made.jumpHostId);
+      made.jumpHostId = undefined;
+      summary.jumpHostId = undefined;
+      summary.createdJumpHost = false;
+    }
+    this.save();
+  }
+
+  private async beginAnew({ revision, target, region, sourceInfo }: Job): Promise<void> {
+    const { made } = this.stored;
+    const old = made.address && this.sessions.dataFolder("Ostra", { host: made.address });
+    await discard(made, this.cloud, [join(this.folder, "dump"), ...(old ? [old] : [])]);
+    const summary: MigrationSummary = {
+      region,
+      sourceVersion: sourceInfo.version,
+      sourceHost: sourceInfo.host,
+      sourcePort: sourceInfo.port,
+      migrationType: MigrationType.COLD,
+    };
+    const all = stages.map(({ id, isEnabled }) => begun(id, isEnabled(target)));
+    this.stored = { status: Status.NOT_STARTED, summary, stages: all, revision, made: {} };
+  }
+
+  private async run(job: Job, signal: AbortSignal): Promise<void> {
+    for (const stage of stages) {
+      const record = this.stored.stages.find((one) => one.stage === stage.id)!;
+      if (!record.enabled || record.status === Status.FINISHED) continue;
+      Object.assign(record, { ...begun(stage.id, true), status: Status.IN_PROGRESS });
+      this.save();
+      // The assistant shows the page of this stage as long as it has not finished.
+      if (stage.id === Id.CONGRATS) break;
+      try {
+        await this.runStage(stage, record, job, signal);
+      } catch (error) {
+        const message = (error as Error).message;
+        const status = signal.aborted ? Status.ABORTED : Status.ERROR;
+        this.logs.add(stage.id, signal.aborted ? "NOTE: Stopped" : `ERROR: ${message}`);
+        Object.assign(record, { status, eta: null, errors: signal.aborted ? [] : [message] });
+        this.stored.status = status;
+        this.save();
+        return;
+      }
+      Object.assign(record, { status: Status.FINISHED, eta: null, message: "" });
+      this.save();
+    }
+    this.stored.status = Status.FINISHED;
+    this.save();
+  }
+
+  private async runStage(stage: Stage, record: MigrationWorkStage, job: Job, signal: AbortSignal) {
+    const startedAt = Date.now();
+    const { made, summary } = this.stored;
+    await stage.run({
+      job,
+      folder: this.folder,
+      made,
+      summary,
+      cloud: this.cloud,
+      sessions: this.sessions,
+      signal,
+      log: (text) => this.logs.add(stage.id, text),
+      progress: (change) => {
+        Object.assign(record, change);
+        const { current, total } = record;
+        const seconds = (Date.now() - startedAt) / 1000;
+        record.eta = current ? Math.round((seconds * (total - current)) / current) : null;
+      },
+    });
+  }
+
+  private get lockPath(): string {
+    return join(this.folder, "work.lock");
+  }
+
+  /** What was running when its process ended is over. */
+  private read(): StoredWork {
+    const file = join(this.folder, "work.json");
+    if (!existsSync(file)) return untouched();
+    const stored = JSON.parse(readFileSync(file, "utf8")) as StoredWork;
+    if (stored.status !== Status.IN_PROGRESS) return stored;
+    const lock = lockFile(this.lockPath, 0);
+    if (!lock) return stored;
+    lock.release();
+    for (const stage of stored.stages) {
+      if (stage.status === Status.IN_PROGRESS) stage.status = Status.ABORTED;
+    }
+    return { ...stored, status: Status.ABORTED };
+  }
+
+  private save(): void {
+    writeWhole(join(this.folder, "work.json"), JSON.stringify(this.stored, undefined, 2));
+  }
+}
