@@ -13,6 +13,7 @@ import { duality } from "./duality";
 import { executionHistory } from "./execution-history";
 import { format } from "./format";
 import { kalo } from "./kalo";
+import { legacy } from "./legacy";
 import { migration } from "./migration";
 import { objectStorage } from "./object-storage";
 import { shell } from "./shell";
@@ -28,6 +29,7 @@ const families: Record<string, CommandFamily> = {
   "gui.db": { ...db, ...duality },
   "gui.dbConnections": dbConnections,
   "gui.debugger": debuggerCommands,
+  "gui.legacy": legacy,
   "gui.migration": migration,
   "gui.ostra": accounts,
   "gui.shell": shell,

@@ -27,23 +27,36 @@ export function importConnections(
   profileId: number,
   connections: Connections,
 ): ImportCounts {
-  const file = parseXml(xml);
-  if (file.name !== "connections") throw new Error("The file holds no connections.");
   const counts: ImportCounts = { imported: 0, merged: 0, skipped: 0 };
-  const records = file.children.filter(({ name }) => name === "connection").map(recordOf);
-  for (const record of records) {
-    const known = connections.listIn(profileId).find((other) => isSameConnection(other, record));
-    if (!known) {
-      connections.add(profileId, rootFolderId, record);
-      counts.imported++;
-      continue;
-    }
-    const options = { ...record.options, ...known.options };
-    const gains = Object.keys(options).length > Object.keys(known.options).length;
-    if (gains) connections.update(known.id, { ...known, options });
-    counts[gains ? "merged" : "skipped"]++;
+  for (const record of connectionElements(xml).map(connectionOf)) {
+    counts[takeOver(record, connections, profileId)]++;
   }
   return counts;
+}
+
+/** The connections of such a file. They may still be of no use. */
+export function connectionElements(xml: string): XmlElement[] {
+  const file = parseXml(xml);
+  if (file.name !== "connections") throw new Error("The file holds no connections.");
+  return file.children.filter(({ name }) => name === "connection");
+}
+
+/** Adds a connection, or to a known one what is missing there. */
+export function takeOver(
+  record: ConnectionFields,
+  connections: Connections,
+  profileId: number,
+  folderId: () => number = () => rootFolderId,
+): keyof ImportCounts {
+  const known = connections.listIn(profileId).find((other) => isSameConnection(other, record));
+  if (!known) {
+    connections.add(profileId, folderId(), record);
+    return "imported";
+  }
+  const options = { ...record.options, ...known.options };
+  if (Object.keys(options).length === Object.keys(known.options).length) return "skipped";
+  connections.update(known.id, { ...known, options });
+  return "merged";
 }
 
 /** Another schema or another certificate makes another connection to the same place. */
@@ -54,7 +67,7 @@ function isSameConnection(known: ConnectionFields, imported: ConnectionFields): 
   return placeOf(known) === placeOf(imported) && Object.entries(options).every(isKept);
 }
 
-function recordOf({ attributes, children }: XmlElement): ConnectionFields {
+export function connectionOf({ attributes, children }: XmlElement): ConnectionFields {
   const { type, caption, description = "" } = attributes;
   if (!Object.hasOwn(engines, type) || !caption) {
     throw new Error(`The connection "${caption ?? ""}" has no known type or no caption.`);

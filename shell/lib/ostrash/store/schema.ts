@@ -92,4 +92,11 @@ export const schemaSteps = [
     created_at integer not null
   );
   `,
+  `
+  create table legacy_imports (
+    user_id integer not null references users (id) on delete cascade,
+    item text not null,
+    primary key (user_id, item)
+  );
+  `,
 ];
