@@ -1,5 +1,5 @@
 import { createRef, type ReactNode } from "react";
-import type { MigrationSubStepId } from "../../protocol/migration-records";
+import { MigrationSubStepId } from "../../protocol/migration-records";
 import { AboutBox } from "../app";
 import { startupProgress } from "../app/start/waiting";
 import { ComponentBase, type ComponentProperties } from "../controls";
@@ -121,7 +121,10 @@ export class MigrationSubApp extends ComponentBase<ComponentProperties, { shown:
             caption: (
               <>
                 {subStep.caption}
-                {tile.number > 1 && <WorkStageIcon workStage={subStep.workStage} />}
+                {/* The last page only has to be seen. */}
+                {tile.number > 1 && subStep.id !== MigrationSubStepId.CONGRATS && (
+                  <WorkStageIcon workStage={subStep.workStage} />
+                )}
               </>
             ),
             content: (

@@ -5,6 +5,7 @@ import {
   MigrationType,
   MigrationWorkStatus,
 } from "../../../protocol/migration-records";
+import { classNames } from "../../base";
 import { Assets } from "../../controls";
 import { findSubStep } from "../plan/step-tree";
 import type { MigrationState } from "../state";
@@ -188,7 +189,7 @@ function Connectivity({ isDirect, moves }: { isDirect: boolean; moves: boolean }
 function Arrow({ moves, ...arrow }: ArrowProperties & { moves: boolean }): ReactNode {
   return (
     <AnimatedDashedArrow
-      className="arrow"
+      className={classNames("arrow", arrow.y1 === arrow.y2 && "level")}
       arrowSize={3}
       {...arrow}
       animated={moves}

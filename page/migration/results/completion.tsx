@@ -5,7 +5,7 @@ import {
   MigrationType,
 } from "../../../protocol/migration-records";
 import { CheckState, errorText, ui } from "../../base";
-import { Button, Checkbox, Icon, IconGlyph } from "../../controls";
+import { Button, Checkbox, glyphClassNames, IconGlyph } from "../../controls";
 import type { MigrationAssistant } from "../assistant";
 import type { MigrationState } from "../state";
 import { cloudConsoleAddress } from "../window/cloud-console";
@@ -168,7 +168,7 @@ function ConsoleLink(properties: { path: string; region?: string; children: stri
   const { children, path, region } = properties;
   return (
     <a href={cloudConsoleAddress(path, region)} target="_blank" rel="noreferrer">
-      {children} <Icon src={IconGlyph.LinkExternal} />
+      {children} <span className={glyphClassNames(IconGlyph.LinkExternal)} />
     </a>
   );
 }
