@@ -1,5 +1,5 @@
 import type { MigrationSubStepId } from "../../protocol/migration-records";
-import { appParameters, partition } from "../base";
+import { appParameters } from "../base";
 import { ShellInteractiveInterface, ShellInterfaceQuor } from "../messaging";
 import { ShellInterfaceMigration } from "./backend/client";
 import { MigrationSubAppLogger } from "./backend/masked-log";
@@ -23,7 +23,6 @@ export class MigrationAssistant {
   private readonly ending = new AbortController();
   private current = initialState();
   private listener?: Listener;
-  private waiting: Array<{ isReached(state: MigrationState): boolean; resolve(): void }> = [];
   private readonly logger = new MigrationSubAppLogger(
     appParameters.has("enableLogger") || appParameters.inDevelopment,
   );
@@ -39,9 +38,6 @@ export class MigrationAssistant {
   async updateState(change: StateChange): Promise<void> {
     const before = this.current;
     this.current = changedState(before, change);
-    const [reached, waiting] = partition(this.waiting, (each) => each.isReached(this.current));
-    this.waiting = waiting;
-    for (const { resolve } of reached) resolve();
     const { listener } = this;
     if (listener) await new Promise<void>((resolve) => listener(before, resolve));
   }
@@ -62,12 +58,6 @@ export class MigrationAssistant {
   end(): void {
     this.listener = undefined;
     this.ending.abort();
-  }
-
-  /** Resolves when the state has come to something. */
-  async until(isReached: (state: MigrationState) => boolean): Promise<void> {
-    if (isReached(this.current)) return;
-    await new Promise<void>((resolve) => this.waiting.push({ isReached, resolve }));
   }
 
   log(...items: unknown[]): void {

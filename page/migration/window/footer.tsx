@@ -1,9 +1,10 @@
 import type { ReactNode } from "react";
 import { MigrationWorkStatus } from "../../../protocol/migration-records";
-import { classNames, errorText, ui } from "../../base";
+import { classNames } from "../../base";
 import { Button } from "../../controls";
 import type { MigrationAssistant } from "../assistant";
-import { AbortError, SilentError } from "../backend/errors";
+import { getMigrationSetupStatusMessage } from "../cloud/busy-text";
+import { showFailure } from "../plan/failures";
 import type { MigrationState } from "../state";
 import { canStart, startMigration, stopMigration } from "../work/start";
 import { canAdvance, getNextSubStep, getPrevSubStep, goBack, goNext } from "./navigation";
@@ -18,7 +19,7 @@ export function Footer({ assistant, state }: FooterProperties): ReactNode {
   const { backendRequestInProgress, currentStep, currentSubStepId, isAdvancing } = state;
   const { migrationInProgress, migrationStatus } = state;
   const { ABORTED, ERROR, IN_PROGRESS } = MigrationWorkStatus;
-  const message = state.backendRequestStatusMessage;
+  const message = getMigrationSetupStatusMessage(state);
   const canGoOn =
     getNextSubStep(state) !== undefined &&
     currentStep === 1 &&
@@ -61,13 +62,6 @@ export function Footer({ assistant, state }: FooterProperties): ReactNode {
   );
 }
 
-/** Shows why an action of the user has failed, unless that was told where it happened. */
 async function attempt(action: () => Promise<void>): Promise<void> {
-  try {
-    await action();
-  } catch (error) {
-    if (error instanceof SilentError || error instanceof AbortError) return;
-    console.error(error);
-    void ui.showErrorMessage(errorText(error));
-  }
+  await action().catch(showFailure);
 }

@@ -1,12 +1,9 @@
-import {
-  MigrationCheckStatus,
-  MigrationSubStepId,
-  MigrationSubStepStatus,
-} from "../../../protocol/migration-records";
+import { MigrationSubStepId, MigrationSubStepStatus } from "../../../protocol/migration-records";
 import type { MigrationAssistant } from "../assistant";
+import { canAdvance as canLeaveChecks } from "../checks/check-state";
 import { type SubStep, sectionKey, stepIdOf, type Tile } from "../plan/step-tree";
 import { initSubStep, submitSubStep } from "../plan/submit";
-import { type MigrationState, stepData } from "../state";
+import type { MigrationState } from "../state";
 
 /** A sub-step and the step that shows it. */
 export interface SubStepPlace {
@@ -55,12 +52,8 @@ function neighbour(
 }
 
 /** The checks can be left when nothing is left to do for them. */
-export function canAdvance(state: MigrationState, id?: MigrationSubStepId): boolean {
-  if (id !== MigrationSubStepId.MIGRATION_CHECKS) return true;
-  return (
-    state.backendState[id]?.status === MigrationSubStepStatus.FINISHED ||
-    stepData(state, id)?.checkStatus === MigrationCheckStatus.DONE
-  );
+export function canAdvance({ backendState }: MigrationState, id?: MigrationSubStepId): boolean {
+  return id !== MigrationSubStepId.MIGRATION_CHECKS || canLeaveChecks(backendState[id]);
 }
 
 /** Opens a section and makes its sub-step the current one. */

@@ -7,8 +7,8 @@ import {
 import { errorText, ui } from "../../base";
 import { requisitions } from "../../messaging";
 import type { MigrationAssistant } from "../assistant";
-import { AbortError, SilentError } from "../backend/errors";
 import { getSourceUri, requestForPassword, submitSourcePassword } from "../cloud/source-password";
+import { showFailure } from "../plan/failures";
 import { buildTiles, stepIdOf } from "../plan/step-tree";
 import { refreshFromBackend } from "../plan/submit";
 import { findProject } from "../projects/projects";
@@ -51,7 +51,12 @@ export async function setCommandLineArguments(
     void ui.showErrorMessage(`Error parsing migration source JSON: ${errorText(error)}`);
     return false;
   }
-  await open(async () => initialLoad(assistant, await findProject(assistant)));
+  try {
+    await initialLoad(assistant, await findProject(assistant));
+  } catch (error) {
+    console.error(error);
+    showFailure(error);
+  }
   return true;
 }
 
@@ -74,17 +79,7 @@ export async function setApplicationData(
 /** A new backend knows nothing of the project that the former one had open. */
 export async function reopen(assistant: MigrationAssistant): Promise<void> {
   const { project } = assistant.state;
-  if (project) await open(() => initialLoad(assistant, project));
-}
-
-async function open(work: () => Promise<void>): Promise<void> {
-  try {
-    await work();
-  } catch (error) {
-    if (error instanceof AbortError) return;
-    console.error(error);
-    if (!(error instanceof SilentError)) void ui.showErrorMessage(errorText(error));
-  }
+  if (project) await initialLoad(assistant, project).catch(showFailure);
 }
 
 async function initialLoad(assistant: MigrationAssistant, { id }: MigrationProject): Promise<void> {
@@ -96,7 +91,6 @@ async function initialLoad(assistant: MigrationAssistant, { id }: MigrationProje
   const { status } = await assistant.client.workStatus();
   if (!isAtWork(status)) {
     if (!isSourceReady(assistant.state)) await signInAtSource(assistant);
-    if (assistant.state.aborted) return;
     await openNextSection(assistant);
   }
   await monitorWorkProgress(assistant);
@@ -114,14 +108,8 @@ function isSourceReady({ backendState, databaseSource }: MigrationState): boolea
 async function signInAtSource(assistant: MigrationAssistant): Promise<void> {
   const { databaseSource, formGroupValues } = assistant.state;
   const password = formGroupValues.password ?? databaseSource.password;
-  try {
-    if (password === undefined) await requestForPassword(assistant);
-    else await submitSourcePassword(assistant, password);
-  } catch (error) {
-    if (!(error instanceof SilentError)) throw error;
-    // The user has been asked again, or told that the source cannot be migrated.
-    await assistant.until((state) => isSourceReady(state) || Boolean(state.aborted));
-  }
+  if (password === undefined) await requestForPassword(assistant);
+  else await submitSourcePassword(assistant, password);
 }
 
 /** Shows the first sub-step that is not finished, or the first of all. */
