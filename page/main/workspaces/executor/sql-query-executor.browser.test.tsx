@@ -82,7 +82,11 @@ it("goes on after an error only when it may, and tells of it at the line of the 
   await open(DBType.Ostra);
   const sql = "SELECT 1;\n\n-- wrong\nSELEC\n2;\nUPDATE products SET stock = 5 WHERE id = 1";
   const stopped = await run(sql);
-  expect(stopped.summary).toMatchObject({ statementCount: 3, errorCount: 1 });
+  expect(stopped.summary).toMatchObject({
+    statementCount: 3,
+    executedCount: 2,
+    errorCount: 1,
+  });
   expect(texts(stopped.block)).toEqual([
     [MessageType.Error, expect.stringMatching(/^You have an error.*at line 4$/s)],
   ]);

@@ -54,6 +54,8 @@ export interface StatementRequest {
 export interface ExecutionSummary {
   /** Of a whole block; 0 when a single statement was meant. */
   statementCount: number;
+  /** Fewer when an error or the user has stopped the run. */
+  executedCount: number;
   errorCount: number;
   /** In milliseconds since 1970. */
   startTime: number;
@@ -93,10 +95,12 @@ export class SqlQueryExecutor {
     const { isSingle, statements } = await chosenStatements(block, options);
     block.clearExecutionErrors();
     await block.clearResult();
+    let executedCount = 0;
     let errorCount = 0;
     let failure: ExecutionSummary["failure"];
     let routine: string | undefined;
     for (const { index, line, text } of statements) {
+      executedCount++;
       if (isJavascriptCreateStmt(text)) routine = text;
       try {
         await this.executeQuery(block, { sql: text, index, line, options, pageSize }, signal);
@@ -109,7 +113,7 @@ export class SqlQueryExecutor {
       }
     }
     const statementCount = isSingle ? 0 : statements.length;
-    return { statementCount, errorCount, startTime, failure, routine };
+    return { statementCount, executedCount, errorCount, startTime, failure, routine };
   }
 
   /** Runs the statement of a result again, for another page of its rows or the same. */

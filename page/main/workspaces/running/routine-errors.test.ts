@@ -57,7 +57,7 @@ it("tells what routines have printed, and marks where one has failed", async () 
   });
 });
 
-const summary = { statementCount: 2, errorCount: 0, startTime: 0 };
+const summary = { statementCount: 2, executedCount: 2, errorCount: 0, startTime: 0 };
 
 it.each([
   [{ "SELECT @explanation": [["It throws."]] }, MessageType.Log, "It throws."],

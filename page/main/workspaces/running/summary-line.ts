@@ -5,12 +5,14 @@ import type { ExecutionSummary } from "../executor/sql-query-executor";
 
 /** The last line below a script of several statements. */
 export function summaryLine(
-  { errorCount, startTime, statementCount }: ExecutionSummary,
+  { errorCount, executedCount, startTime, statementCount }: ExecutionSummary,
   now = Date.now(),
 ): OutputItem | undefined {
   if (statementCount < 2) return undefined;
   const hasFailed = errorCount > 0;
   const duration = formatDuration((now - startTime) / 1000);
+  const isWhole = executedCount === statementCount;
+  const count = isWhole ? statementCount : `${executedCount} of ${statementCount}`;
   const outcome = hasFailed
     ? `, ${errorCount} error${errorCount > 1 ? "s" : ""} occurred.`
     : " successfully.";
@@ -18,6 +20,6 @@ export function summaryLine(
     type: hasFailed ? MessageType.Error : MessageType.Success,
     index: -1,
     language: "ansi",
-    content: `${hasFailed ? "✕" : "✓"} SQL Script execution completed in ${duration}. ${statementCount} statements executed${outcome}`,
+    content: `${hasFailed ? "✕" : "✓"} SQL Script execution completed in ${duration}. ${count} statements executed${outcome}`,
   };
 }
