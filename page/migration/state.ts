@@ -9,14 +9,10 @@ import {
   MigrationWorkStatus,
 } from "../../protocol/migration-records";
 import { appParameters, uuid } from "../base";
-import type {
-  VeskCompartment,
-  VeskComputeShape,
-  VeskDbSystemShape,
-  VeskResource,
-} from "../messaging";
+import type { VeskCompartment, VeskResource } from "../messaging";
 import { defaultFormValues, type FormValues } from "./plan/settings";
 import type { Tile } from "./plan/step-tree";
+import type { ShapeSet } from "./target/shapes-helper";
 
 /** The server whose data is migrated. */
 export interface DatabaseSource {
@@ -118,7 +114,8 @@ export interface MigrationState {
   compartments: VeskCompartment[];
   vcns: VeskResource[];
   subnets: VeskResource[];
-  shapes: { databaseShapes?: VeskDbSystemShape[]; computeShapes?: VeskComputeShape[] };
+  /** By profile, region and compartment. */
+  shapes: Record<string, ShapeSet>;
 
   // The about box and the aids for developers.
   aboutVisible: boolean;

@@ -193,8 +193,9 @@ function reportedError(text: string, messages: readonly MigrationMessage[] = [])
 
   const elements = messages.map((message) => document.getElementById(settingOf(message)));
   const first = elements.find(Boolean);
-  first?.scrollIntoView({ block: "nearest" });
-  first?.focus();
+  first?.focus({ preventScroll: true });
+  // With its message, which stands below.
+  (first?.closest(".form-group") ?? first)?.scrollIntoView({ block: "nearest" });
 
   const isShown = general.length > 0 || messages.some(isSettingFault);
   return isShown ? new SilentError(text, { cause: textOf(messages) }) : new Error(text);

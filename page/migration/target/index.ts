@@ -1,3 +1,5 @@
 import type { WindowPart } from "../window-part";
+import { networkWatchers } from "./networks";
 
-export const target: WindowPart = {};
+/** What the migration makes in the cloud. Its form stands below the choice of the profile. */
+export const target: WindowPart = { watchers: networkWatchers };
