@@ -1,5 +1,6 @@
 import { admin } from "./admin";
 import { EntityType } from "./app";
+import { cloud } from "./cloud";
 import { designers } from "./designers";
 import { communicationDebugger } from "./main/debugger";
 import type { Feature } from "./main/feature";
@@ -14,6 +15,7 @@ export const features: readonly Feature[] = [
   communicationDebugger,
   designers,
   rest,
+  cloud,
   {
     documents: [
       {

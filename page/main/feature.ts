@@ -1,4 +1,5 @@
 import type { ComponentType } from "react";
+import type { DocumentModels } from "../app";
 import type { Command, CommandTable, TreeCommand } from "../app/commands/commands";
 import type { CdmEntityType } from "../app/entries/entity-types";
 import type { AccordionSectionDescription, IconGlyph } from "../controls";
@@ -51,6 +52,8 @@ export interface DebuggerProperties {
 
 /** What a folder adds to the main window. */
 export interface Feature {
+  /** Data that other features may look into, see `DocumentContext`. */
+  models?: Partial<DocumentModels>;
   documents?: readonly DocumentKind[];
   standalone?: readonly DocumentKind<StandalonePlace>[];
   sections?: readonly SideBarSection[];

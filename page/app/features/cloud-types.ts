@@ -1,5 +1,20 @@
 import { Assets } from "../../controls";
 
+/** The user's cloud accounts, as far as the frame of the window has to do with them. */
+export interface CloudModel {
+  /** Loads the profiles, once. */
+  initialize(): Promise<void>;
+  /** Forgets everything, for the next user. */
+  clear(): void;
+}
+
+declare module "../entries/document-context" {
+  interface DocumentModels {
+    /** Comes with the feature that shows the cloud. */
+    nimbraDataModel?: CloudModel;
+  }
+}
+
 /** An entry of the cloud tree. */
 export enum NimbraTreeEntryType {
   ConfigurationProfile = 0,

@@ -54,6 +54,7 @@ export class DocumentModule extends Component<
     connectionsDataModel: new ConnectionDataModel(),
     documentDataModel: new OpenDocumentDataModel(),
     shellTaskDataModel: new ShellTaskDataModel(),
+    ...Object.assign({}, ...this.props.features.map(({ models }) => models)),
   };
   private readonly workplace = new Workplace(
     {
@@ -132,6 +133,8 @@ export class DocumentModule extends Component<
       .then(() => {
         isReady = true;
       });
+    // The cloud's own part of the window tells what is wrong. All others work without it.
+    this.models.nimbraDataModel?.initialize().catch(() => {});
     // Without their colours, tags are not shown.
     void ConnectionTags.load().then(
       () => this.forceUpdate(),

@@ -1,5 +1,5 @@
 import { type DocumentModels, EntityType } from "../../app";
-import { errorText, ui } from "../../base";
+import { errorText, ui, uuid } from "../../base";
 import { type HubEventName, type HubHandlers, requisitions } from "../../messaging";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import type { KaloLoginRequest } from "../workspaces/rest-sdk";
@@ -32,6 +32,8 @@ declare module "../../messaging/hub-events" {
       /** In a page of its own. */
       force?: boolean;
     };
+    /** Shows a text that belongs to no connection. */
+    showText: { caption: string; language: string; text: string };
     selectDocument: { documentId: string; connectionId?: number; pageId?: string };
     closeDocument: { documentId: string };
     /** A notebook ("vyr") for the connection on the screen. */
@@ -104,6 +106,14 @@ export function hubRequests(
       return page !== undefined;
     },
     editorRunCode: () => provideEditor(workplace, "editorRunCode"),
+    showText: async ({ text, ...document }) => {
+      if (!(await workplace.mayLeave())) return true;
+      const parameters = { ...document, id: uuid() };
+      const request = { type: EntityType.StandaloneDocument, parameters } as const;
+      const entry = documentDataModel.openDocument(undefined, request);
+      await workplace.showTab(await workplace.openStandalone(entry!, { content: { text } }));
+      return true;
+    },
     selectDocument: async ({ documentId }) => {
       const isMeant = ({ entry }: { entry: { id: string } }) => entry.id === documentId;
       const page = workplace.pages.find(isMeant);

@@ -1,4 +1,4 @@
-import { EntityType } from "../../app";
+import { type DocumentModels, EntityType } from "../../app";
 import type { TreeCommand } from "../../app/commands/commands";
 import {
   connectionFolderKey,
@@ -11,24 +11,20 @@ import {
 import { requisitions } from "../../messaging";
 import { ConnectionProcessor } from "../connections/storing/connection-processor";
 import type { CdmEntry } from "../connections/tree/cdm-entry";
-import type { ConnectionDataModel } from "../connections/tree/connection-data-model";
 import { createObjectScript } from "../connections/tree/object-scripts";
 import { canOpenConsoles, openConsole, openConsoleHere } from "./console-tabs";
 import { canOpenDiagrams, openSchemaDiagram } from "./diagram-tabs";
 import { logOut } from "./log-out";
-import type { OpenDocumentDataModel } from "./open-document-data-model";
 import { type RoutineKind, routineTemplate } from "./routine-templates";
 import type { Workplace } from "./workplace";
 
 type EntryCommand = TreeCommand<CdmEntry>;
 
-interface Models {
-  connectionsDataModel: ConnectionDataModel;
-  documentDataModel: OpenDocumentDataModel;
-}
-
 /** What the side bar offers that ends in a tab, or concerns all of them. */
-export function sideBarCommands(workplace: Workplace, models: Models): readonly EntryCommand[] {
+export function sideBarCommands(
+  workplace: Workplace,
+  models: DocumentModels,
+): readonly EntryCommand[] {
   const { opening } = workplace;
 
   /** For commands after which no tree has to load anything again. */
@@ -127,7 +123,7 @@ export function sideBarCommands(workplace: Workplace, models: Models): readonly 
       for (const { state } of model.roots) state.expanded = false;
       model.notifySubscribers(model.roots.map((entry) => ({ action: "update", entry })));
     }),
-    command("vyr.logOut", "Log Out", () => logOut(workplace, models.connectionsDataModel)),
+    command("vyr.logOut", "Log Out", () => logOut(workplace, models)),
     command("vyr.importDavenloftConnections", "Import Connections", async () => {
       const [file] = (await selectFile([".xml"], false)) ?? [];
       if (!file) return;

@@ -1,0 +1,38 @@
+/** The user's cloud: accounts with all that is in them. */
+
+import { ui } from "../base";
+import { IconGlyph } from "../controls";
+import type { Feature } from "../main/feature";
+import { CloudSection } from "./cloud-section";
+import { NimbraDataModel } from "./model/nimbra-data-model";
+import { reloadProfiles } from "./reload-profiles";
+
+/** One for the window. */
+const nimbraDataModel = new NimbraDataModel();
+
+export const cloud: Feature = {
+  models: { nimbraDataModel },
+  sections: [
+    {
+      id: "nimbraSection",
+      caption: "HALVEX CLOUD INFRASTRUCTURE",
+      stretch: true,
+      isClosedAtFirst: true,
+      actions: [
+        {
+          id: "vyr.vesk.configureNimbraProfiles",
+          title: "Configure the Nimbra Profile list",
+          icon: IconGlyph.Gear,
+          run: () => ui.showWarningMessage("Not implemented yet."),
+        },
+        {
+          id: "vyr.vesk.refreshNimbraProfiles",
+          title: "Reload the Nimbra Profile list",
+          icon: IconGlyph.Refresh,
+          run: () => reloadProfiles(nimbraDataModel),
+        },
+      ],
+      content: CloudSection,
+    },
+  ],
+};
