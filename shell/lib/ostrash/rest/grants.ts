@@ -1,10 +1,18 @@
+import { basename } from "node:path";
 import { isRecord } from "../arguments";
+import type { DatabaseSession } from "../sessions/database-session";
 import { queryRows } from "../sessions/query-rows";
 import type { RestMetadata } from "./metadata/metadata";
 
 /** The account with which the HTTP service works. */
 export const restUser = { user: "ostra_rest_service", host: "localhost" };
 export const restAccount = `'${restUser.user}'@'${restUser.host}'`;
+
+/** Under which name the account's password lies in the client's store. */
+export function passwordName({ dataFolder }: DatabaseSession): string {
+  const server = basename(dataFolder);
+  return server === "ostra" ? restAccount : `${restAccount} on ${server}`;
+}
 
 /** Privileges by what they are held on, as in "TABLE `shop`.`customers`". */
 export type Grants = Record<string, string[]>;

@@ -1,15 +1,25 @@
-import type { SessionServices } from "../sessions/database-session";
+import type { DatabaseSession, SessionServices } from "../sessions/database-session";
 import { SessionLeases } from "../sessions/leases";
 import type { Credentials } from "../store/credentials";
 import { RestHttp } from "./http/server";
 
-/** The REST services of the embedded server: what is known of them, and who serves them. */
+/** The REST services of the embedded servers: what is known of them, and who serves them. */
 export class RestServices {
   readonly leases: SessionLeases;
-  readonly http: RestHttp;
+  private readonly served = new Map<string, RestHttp>();
 
-  constructor(sessions: SessionServices, credentials: Credentials) {
+  constructor(
+    private readonly sessions: SessionServices,
+    private readonly credentials: Credentials,
+  ) {
     this.leases = new SessionLeases(sessions);
-    this.http = new RestHttp({ leases: this.leases, sessions, credentials });
+  }
+
+  /** Each server has a service of its own, at a port of its own. */
+  httpOf({ dataFolder }: DatabaseSession): RestHttp {
+    const { credentials, leases, served, sessions } = this;
+    const http = served.get(dataFolder) ?? new RestHttp({ leases, sessions, credentials });
+    served.set(dataFolder, http);
+    return http;
   }
 }

@@ -1,4 +1,4 @@
-import { restAccount, restUser } from "../../rest/grants";
+import { passwordName, restAccount, restUser } from "../../rest/grants";
 import { metadataSchema, metadataVersion, tableName } from "../../rest/metadata/tables";
 import { queryRows } from "../../sessions/query-rows";
 import type { CommandFamily } from "../command";
@@ -32,7 +32,7 @@ export const configuration: CommandFamily = {
       await queryRows(session, `DROP USER IF EXISTS ${restAccount}`);
       const account = { ...restUser, random_password: true, comment: "Serves REST services" };
       const { generated_password: password } = await session.accounts("create", account);
-      credentials.set(userId, restAccount, String(password));
+      credentials.set(userId, passwordName(session), String(password));
       await metadata.create();
       // It enters the accounts of the server that sign in.
       for (const [privilege, table] of [

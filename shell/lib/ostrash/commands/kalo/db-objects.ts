@@ -185,7 +185,7 @@ async function describeAll(
   found: MetadataRow[],
 ): Promise<MetadataRow[]> {
   if (found.length === 0) return [];
-  const address = await rest.http.address(metadata);
+  const address = await rest.httpOf(metadata.session).address(metadata);
   const schemas = await metadata.list("db_schema");
   const services = await metadata.list("service");
   return Promise.all(

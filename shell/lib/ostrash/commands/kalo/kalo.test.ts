@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
@@ -9,8 +9,13 @@ import { BackendClient, TestConnection } from "../../testing";
 let backend: BackendClient;
 let root: TestConnection;
 
-async function connect(user: string, password: string): Promise<TestConnection> {
-  const options = { scheme: "ostra", host: "localhost", port: 3306, user, schema: "shop" };
+async function connect(
+  user: string,
+  password: string,
+  host = "localhost",
+): Promise<TestConnection> {
+  const schema = host === "localhost" ? "shop" : undefined;
+  const options = { scheme: "ostra", host, port: 3306, user, schema };
   return TestConnection.open(backend, { db_type: "Ostra", options }, { password });
 }
 
@@ -115,6 +120,19 @@ it("publishes a table with the tables around it, and grants only what that needs
   ]);
   await run("delete.db_object", { db_object_id: id });
   expect(await grants()).toEqual([]);
+});
+
+it("serves what each server offers at an address of its own", async () => {
+  const answer = async (address: string) =>
+    (await fetch(`${address}/authentication/status`)).status;
+  const { host_ctx: first } = await run("add.service", { url_context_root: "/one", enabled: 1 });
+  mkdirSync(join(backend.folder, "engines", "ostra-127.0.0.2"));
+  const other = await connect("root", "", "127.0.0.2");
+  await other.run("kalo.configure", { enable_kalo: true });
+  const service = { url_context_root: "/two", enabled: 1 };
+  const { host_ctx: second } = await other.run("kalo.add.service", service);
+  expect([await answer(first), await answer(second)]).toEqual([200, 200]);
+  expect(await answer(first.replace("/one", "/two"))).toBe(404);
 });
 
 it("keeps passwords of users to itself", async () => {

@@ -1,20 +1,22 @@
+import type { RestMetadata } from "../../rest/metadata/metadata";
 import type { CommandContext, CommandFamily } from "../command";
 import { reading } from "./metadata-command";
 
 /** The only router is the HTTP service of this program, while it runs. */
 const ownId = 1;
 
-const runningIds = ({ rest }: CommandContext) => (rest.http.port === undefined ? [] : [ownId]);
+const runningPort = ({ session }: RestMetadata, { rest }: CommandContext) =>
+  rest.httpOf(session).port;
 
 export const routers: CommandFamily = {
-  "list.router_ids": (_, context) => runningIds(context),
-  "list.routers": (_, context) =>
-    runningIds(context).map((id) => ({
-      id,
-      address: `localhost:${context.rest.http.port}`,
-      version: "9.5.0",
-      options: {},
-    })),
+  "list.router_ids": reading((metadata, _, context) =>
+    runningPort(metadata, context) === undefined ? [] : [ownId],
+  ),
+  "list.routers": reading((metadata, _, context) => {
+    const port = runningPort(metadata, context);
+    if (port === undefined) return [];
+    return [{ id: ownId, address: `localhost:${port}`, version: "9.5.0", options: {} }];
+  }),
   "get.router_services": reading(async (metadata) =>
     (await metadata.list("service")).map((service) => ({
       service_url_host_name: service.url_host_name,

@@ -23,12 +23,13 @@ export const sdk: CommandFamily = {
   "get.sdk_service_classes": reading(async (metadata, args, context) => {
     checkLanguage(args.text("sdk_language"));
     const service = await servedService(metadata, args.text("service_id"));
-    const address = await context.rest.http.address(metadata);
+    const http = context.rest.httpOf(metadata.session);
+    const address = await http.address(metadata);
     const serviceUrl = args.optionalText("service_url") ?? `${address}${service.path}`;
     if (!args.any("prepare_for_runtime")) {
       return serviceClasses(service, { form: "export", serviceUrl });
     }
-    const key = `KaloBaseSession.notebookKey = "${context.rest.http.notebookKey}";\n`;
+    const key = `KaloBaseSession.notebookKey = "${http.notebookKey}";\n`;
     return `${key}${serviceClasses(service, { form: "notebook", serviceUrl })}`;
   }),
   "get.runtime_management_code": () => managementCode,
@@ -53,7 +54,7 @@ async function exportFiles(
 ): Promise<Record<string, string>> {
   checkLanguage(options.text("sdk_language"));
   const service = await servedService(metadata, options.text("service_id"));
-  const address = await rest.http.address(metadata);
+  const address = await rest.httpOf(metadata.session).address(metadata);
   const serviceUrl = options.optionalText("service_url") || `${address}${service.path}`;
   const header = options.optionalText("header") ?? "";
   const appClass = options.optionalText("add_app_base_class");

@@ -79,7 +79,7 @@ export async function describeAll(
   found: MetadataRow[],
 ) {
   if (found.length === 0) return [];
-  const address = await rest.http.address(metadata);
+  const address = await rest.httpOf(metadata.session).address(metadata);
   const { current_service_id: current } = await metadata.config();
   return found.map((service) => ({
     ...service,

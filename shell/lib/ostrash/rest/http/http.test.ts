@@ -418,6 +418,17 @@ it("calls procedures, and runs those that take long as tasks", async () => {
   });
   const result = await new sdk.KaloBaseTaskRun(schema, "/later", task).execute();
   expect(result).toEqual({ outParameters: { result: 8 }, resultSets: [] });
+
+  await root.execute("CREATE PROCEDURE shop.doze() BEGIN DO SLEEP(60); END");
+  const doze = { ...routine, db_object_name: "doze", request_path: "/doze" };
+  const none = [{ ...objects[0], id: "doze", fields: [] }];
+  await run("add.db_object", { ...doze, objects: none, options: { task: true } });
+  const start = () => new sdk.KaloBaseTaskStart(schema, "/doze").submit();
+  const started = [await start(), await start(), await start(), await start(), await start()];
+  const dozing = started.map((one) => new sdk.KaloTask(schema, "/doze", one.taskId));
+  const [first] = await Promise.all(dozing.map(async (one) => (await one.watch().next()).value));
+  expect(first).toMatchObject({ status: "RUNNING" });
+  await dozing[0].kill();
 });
 
 it("offers code with a class for each published table", async () => {

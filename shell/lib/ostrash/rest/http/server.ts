@@ -6,10 +6,10 @@ import type {
   SessionServices,
   SessionTarget,
 } from "../../sessions/database-session";
-import type { SessionLeases } from "../../sessions/leases";
+import { SessionLeases } from "../../sessions/leases";
 import { queryRows } from "../../sessions/query-rows";
 import type { Credentials } from "../../store/credentials";
-import { restAccount, restUser } from "../grants";
+import { passwordName, restUser } from "../grants";
 import { RestMetadata } from "../metadata/metadata";
 import {
   type Catalog,
@@ -60,12 +60,18 @@ export class RestHttp {
   private catalog?: Catalog;
   private readonly logins = new Logins();
   private readonly tasks = new Tasks();
+  /** What takes long must keep neither others waiting nor the question how far it is. */
+  private readonly requests: SessionLeases;
+  private readonly longWork: SessionLeases;
   /** Opens the service to scripts of notebooks. */
   readonly notebookKey = randomUUID();
   /** Undefined until it runs. */
   port?: number;
 
-  constructor(private readonly services: HttpServices) {}
+  constructor(private readonly services: HttpServices) {
+    this.requests = new SessionLeases(services.sessions);
+    this.longWork = new SessionLeases(services.sessions);
+  }
 
   /** The address below which all services stand, without a "/" at its end. */
   address(metadata: RestMetadata): Promise<string> {
@@ -82,7 +88,7 @@ export class RestHttp {
     this.target = {
       dbType,
       options: { ...options, user: restUser.user, schema: undefined },
-      password: this.services.credentials.get(Number(owner), restAccount),
+      password: this.services.credentials.get(Number(owner), passwordName(metadata.session)),
     };
     const server = createServer((request, response) => void this.serve(request, response));
     let port = Number(remembered ?? firstPort);
@@ -274,13 +280,16 @@ export class RestHttp {
         began(session);
         const result = await callRoutine(session, routine, parameters);
         return routine.isFunction ? result : ((result.outParameters ?? {}) as typeof result);
-      }),
+      }, this.longWork),
     );
     return jsonText(task);
   }
 
-  private work<Result>(task: (session: DatabaseSession) => Promise<Result>): Promise<Result> {
-    return this.services.leases.use(this.target, async (session) => {
+  private work<Result>(
+    task: (session: DatabaseSession) => Promise<Result>,
+    leases = this.requests,
+  ): Promise<Result> {
+    return leases.use(this.target, async (session) => {
       await queryRows(session, `SET SESSION korbe_lock_wait_timeout = ${patience}`);
       return task(session);
     });
@@ -293,7 +302,7 @@ export class RestHttp {
       const { metadata_version: version } = await metadata.config();
       if (this.catalog?.version !== version) this.catalog = await readCatalog(metadata);
       return this.catalog as Catalog;
-    });
+    }, this.services.leases);
   }
 }
 
