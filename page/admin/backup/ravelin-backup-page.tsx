@@ -11,7 +11,11 @@ export function ravelinBackupPage({ connection, remembered, work }: ConnectionPa
         onStateChange={(part) => {
           remembered.ravelinBackup = { ...remembered.ravelinBackup, ...part };
         }}
-        reconnect={() => work.reconnect()}
+        reconnect={async () => {
+          await work.reconnect();
+          // Other tables may have come back.
+          await connection.refresh();
+        }}
       />
     ),
     // Nobody else could end it, or tell how it went.

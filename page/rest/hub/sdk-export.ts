@@ -33,7 +33,8 @@ export async function exportSdk(
       title: `Export KALO SDK Files for ${service.fullServicePath}`,
       parameters: {
         serviceName: service.hostCtx,
-        languages: ["TypeScript", "Python", "Swift"],
+        // The classes that exported code builds on exist in this language alone.
+        languages: ["TypeScript"],
         appBaseClasses: [{ language: "TypeScript", appBaseClasses: [appBaseClass] }],
       },
       values: {

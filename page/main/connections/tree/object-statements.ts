@@ -125,7 +125,9 @@ export function createScript(
   const delimiter = cased("delimiter");
   const isForeign = entry.language === "JAVASCRIPT" || entry.language === "WASM";
   const end = isForeign ? ";" : "%%";
-  const drop = includeDrop ? `${cased("drop")} ${keyword} ${name}${end}\n` : "";
+  // Of libraries the dialect knows no other form.
+  const condition = entry.type === CdmEntityType.Library ? cased(" if exists") : "";
+  const drop = includeDrop ? `${cased("drop")} ${keyword}${condition} ${name}${end}\n` : "";
   if (isForeign && bareStatement) return `${drop}${script};`;
   return `${delimiter} ${end}\n${drop}${script}${end}\n${delimiter} ;`;
 }
