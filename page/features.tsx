@@ -2,6 +2,7 @@ import { admin } from "./admin";
 import { EntityType } from "./app";
 import { cloud } from "./cloud";
 import { designers } from "./designers";
+import { startMigration } from "./main/connections/home/start-migration";
 import { communicationDebugger } from "./main/debugger";
 import type { Feature } from "./main/feature";
 import { MainModule } from "./main/index";
@@ -16,6 +17,7 @@ export const features: readonly Feature[] = [
   designers,
   rest,
   cloud,
+  { commands: [startMigration] },
   {
     documents: [
       {

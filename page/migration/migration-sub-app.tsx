@@ -2,9 +2,12 @@ import { createRef, type ReactNode } from "react";
 import { MigrationSubStepId } from "../../protocol/migration-records";
 import { AboutBox } from "../app";
 import { startupProgress } from "../app/start/waiting";
+import { appParameters, isDesktopHost } from "../base";
 import { ComponentBase, type ComponentProperties } from "../controls";
 import { requisitions } from "../messaging";
 import { MigrationAssistant } from "./assistant";
+import { DeveloperBar, sampleSource, sendWebMessage } from "./developer/developer-bar";
+import { StepData } from "./developer/step-data";
 import { Overview } from "./overview/migration-overview";
 import { type SubStep, sectionKey, type Tile } from "./plan/step-tree";
 import { WorkStep } from "./results/work-step";
@@ -64,7 +67,17 @@ export class MigrationSubApp extends ComponentBase<ComponentProperties, { shown:
         },
       }),
     );
-    void fetchTiles(assistant);
+    void this.open();
+  }
+
+  private async open(): Promise<void> {
+    const { assistant } = this;
+    await fetchTiles(assistant);
+    // Without a host that answers, developers migrate what the page's address names.
+    const isAlone = appParameters.inDevelopment && !isDesktopHost();
+    if (isAlone || appParameters.has("autoSendWebMessage")) {
+      await sendWebMessage(sampleSource(assistant.state));
+    }
   }
 
   override render(): ReactNode {
@@ -73,6 +86,9 @@ export class MigrationSubApp extends ComponentBase<ComponentProperties, { shown:
     return (
       <div className="migrationWindow">
         <BusyOverlay busy={shown.backendRequestInProgress} />
+        {appParameters.get("renderDevHelpers") && (
+          <DeveloperBar assistant={this.assistant} state={shown} />
+        )}
         <Header {...shown} />
         {shown.aboutVisible && (
           <AboutBox
@@ -130,6 +146,7 @@ export class MigrationSubApp extends ComponentBase<ComponentProperties, { shown:
             content: (
               <div onClickCapture={() => this.focusSubStep(placeOf(key))}>
                 {this.renderSubStep(shown, tile, subStep)}
+                <StepData assistant={this.assistant} state={shown} id={subStep.id} />
               </div>
             ),
             expanded: shown.expandedSections.has(key) || isInProgress(subStep),
