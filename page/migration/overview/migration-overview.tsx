@@ -8,7 +8,7 @@ import {
 import { classNames } from "../../base";
 import { Assets } from "../../controls";
 import { findSubStep } from "../plan/step-tree";
-import type { MigrationState } from "../state";
+import { type MigrationState, stepData } from "../state";
 import { Accordion } from "../window/accordion";
 import { AnimatedDashedArrow, type ArrowProperties } from "./animated-dashed-arrow";
 import { HostCard, ResourceCard } from "./cards";
@@ -33,6 +33,8 @@ export interface MigrationOverviewProperties {
 /** The diagram of the window's migration as far as it is known. */
 export function Overview({ state }: { state: MigrationState }): ReactNode {
   const { databaseSource, formGroupValues, planStepData, summaryInfo: summary, tiles } = state;
+  const { host, port } = databaseSource;
+  const { serverInfo } = stepData(state, MigrationSubStepId.SOURCE_SELECTION) ?? {};
   const isRunning = (id: MigrationSubStepId) =>
     findSubStep(tiles, id)?.workStage?.status === MigrationWorkStatus.IN_PROGRESS;
   return (
@@ -45,8 +47,9 @@ export function Overview({ state }: { state: MigrationState }): ReactNode {
       region={summary.region ?? ""}
       compartmentName={lastName(planStepData.compartmentPath)}
       connectionCaption={databaseSource.name}
-      sourceVersion={summary.sourceVersion ?? ""}
-      sourceIp={`${summary.sourceHost ?? ""}:${summary.sourcePort ?? 3306}`}
+      // The work tells of its source only once it has begun.
+      sourceVersion={summary.sourceVersion ?? serverInfo?.version ?? ""}
+      sourceIp={`${summary.sourceHost ?? host}:${summary.sourcePort ?? port}`}
       remoteIp={summary.dbSystemIP}
       vantorName={summary.dbSystemName ?? ""}
       vantorVersion={summary.dbSystemVersion}
