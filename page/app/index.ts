@@ -13,6 +13,7 @@ export * from "./entries/document-context";
 export * from "./entries/entity-types";
 export * from "./entries/entry-icons";
 export * from "./features/cloud-types";
+export * from "./features/cogna-languages";
 export * from "./features/kalo-types";
 export * from "./profile/profile-state";
 export * from "./results/application-db";

@@ -1,5 +1,6 @@
-/** The user's cloud: accounts with all that is in them. */
+/** The user's cloud, with all that is in it, and the analytics engine that works with it. */
 
+import { EntityType } from "../app/entries/entity-types";
 import { ui } from "../base";
 import { IconGlyph } from "../controls";
 import type { Feature } from "../main/feature";
@@ -33,6 +34,16 @@ export const cloud: Feature = {
         },
       ],
       content: CloudSection,
+    },
+  ],
+  documents: [
+    {
+      type: EntityType.AdminPage,
+      pageType: "tarnpoolNavigator",
+      open: async ({ page }) => {
+        const { tarnpoolNavigator } = await import("./tarnpool/tarnpool-navigator");
+        return tarnpoolNavigator(page);
+      },
     },
   ],
 };

@@ -91,6 +91,7 @@ export interface TarnpoolTable {
 
 export interface TarnpoolTask {
   id: string;
+  schemaName?: string;
   name: string;
   alias: string;
   status: string;

@@ -1,0 +1,207 @@
+import type { ReactNode } from "react";
+import { cognaLanguages } from "../../app";
+import { CheckState } from "../../base";
+import {
+  Button,
+  Dropdown,
+  DropdownItem,
+  Icon,
+  IconGlyph,
+  Input,
+  Label,
+  SplitContainer,
+} from "../../controls";
+import { checkIf, StorageBrowser } from "../storage/storage-browser";
+import { storageIcons } from "../storage/storage-grid";
+import type { StorageItem } from "../storage/storage-items";
+import type { TarnpoolState } from "../tarnpool/tarnpool-state";
+import { createSchema, startLoadingTask } from "./loading";
+import { defaultDescription, documentFormats, type LoadingTask, withToggled } from "./task";
+
+/** Objects of the storage on their way into a table. */
+export function LoadTab({ state }: { state: TarnpoolState }): ReactNode {
+  const { task } = state.view;
+  return (
+    <SplitContainer
+      onPaneResized={(panes) => {
+        for (const { currentSize, id } of panes) state.places[id] = currentSize;
+      }}
+      panes={[
+        {
+          id: "objectStoreBrowserForNewLoadTask",
+          minSize: 300,
+          stretch: true,
+          resizable: true,
+          content: (
+            <div className="workflowPane">
+              <StorageBrowser
+                state={state}
+                checkOf={(item) => checkOf(task, item)}
+                onToggle={(item) => state.change({ task: withToggled(state.view.task, item) })}
+              />
+              <Icon className="workflowArrow" src={IconGlyph.ArrowRight} />
+            </div>
+          ),
+        },
+        {
+          id: "newLoadTask",
+          minSize: 380,
+          initialSize: state.places.newLoadTask ?? 380,
+          snap: true,
+          content: <TaskForm state={state} />,
+        },
+      ]}
+    />
+  );
+}
+
+function checkOf({ items }: LoadingTask, { kind, parent, thing }: StorageItem) {
+  if (kind !== "bucket" && kind !== "folder" && kind !== "object") return undefined;
+  if (items.some((item) => item.thing === thing)) return CheckState.Checked;
+  return items.some((item) => item.thing === parent?.thing)
+    ? CheckState.Indeterminate
+    : checkIf(false);
+}
+
+function TaskForm({ state }: { state: TarnpoolState }): ReactNode {
+  const { isStartingTask, loadError, schema, schemas = [], task } = state.view;
+  const change = (part: Partial<LoadingTask>) => state.change({ task: { ...task, ...part } });
+  return (
+    <div className="pagePane">
+      <div className="sectionHeader">
+        <h2>New Loading Task</h2>
+      </div>
+      <div className="workflowList taskForm">
+        <Label caption="Vector Store Table Name" />
+        <Input
+          aria-label="Vector Store Table Name"
+          autoFocus
+          spellCheck={false}
+          placeholder="tarnpool_data_<#>"
+          value={task.tableName}
+          onChange={(_event, { value = "" }) => change({ tableName: value, isNamedByUser: true })}
+        />
+        <Label caption="Table Description" />
+        <Input
+          aria-label="Table Description"
+          multiLine
+          multiLineCount={2}
+          placeholder={defaultDescription(task)}
+          value={task.description}
+          onChange={(_event, { value = "" }) => change({ description: value })}
+        />
+        <Label caption="Target Database Schema" />
+        <div className="withButtons">
+          <Dropdown
+            aria-label="Target Database Schema"
+            placeholder="Schema"
+            selection={schema}
+            onSelect={(_final, [name]) => name && state.setSchema(name)}
+          >
+            {schemas.map((name) => (
+              <DropdownItem key={name} id={name} caption={name} />
+            ))}
+          </Dropdown>
+          <Button
+            imageOnly
+            aria-label="Add Schema"
+            data-tooltip="Add a database schema"
+            onClick={() => void createSchema(state)}
+          >
+            <Icon src={IconGlyph.Add} data-tooltip="inherit" />
+          </Button>
+          <Button
+            imageOnly
+            aria-label="Refresh Schemas"
+            data-tooltip="Refresh the list of schemas"
+            onClick={() => void state.refreshSchemas()}
+          >
+            <Icon src={IconGlyph.Refresh} data-tooltip="inherit" />
+          </Button>
+        </div>
+        <Choice
+          caption="Formats:"
+          choices={[["all", "All Supported Formats"], ...documentFormats]}
+          chosen={task.format ?? "all"}
+          onChoose={(format) => change({ format: format === "all" ? undefined : format })}
+        />
+        {state.hasLanguages && (
+          <Choice
+            caption="Language:"
+            choices={cognaLanguages}
+            chosen={task.language}
+            onChoose={(language) => change({ language })}
+          />
+        )}
+        <div className="taskItems">
+          {task.items.map(({ caption, kind, thing, uri }, position) => (
+            <div key={thing} className="workflowItem">
+              <Icon src={storageIcons[kind]} />
+              <div className="facts">
+                <span className="name">{caption}</span>
+                <label className="uri">
+                  URI:
+                  <Input
+                    aria-label={`URI of ${caption}`}
+                    spellCheck={false}
+                    value={uri}
+                    onChange={(_event, { value = "" }) =>
+                      change({
+                        items: task.items.with(position, { ...task.items[position], uri: value }),
+                      })
+                    }
+                  />
+                </label>
+              </div>
+              <Button
+                imageOnly
+                aria-label={`Remove ${caption}`}
+                data-tooltip="Remove from the task"
+                onClick={() => change({ items: task.items.filter((each) => each.thing !== thing) })}
+              >
+                <Icon src={IconGlyph.Close} data-tooltip="inherit" />
+              </Button>
+            </div>
+          ))}
+          {task.items.length === 0 && (
+            <p className="pageNotice">Please select items from the Object Storage Browser.</p>
+          )}
+        </div>
+      </div>
+      <div className="workflowActions">
+        <Button
+          isDefault
+          disabled={task.items.length === 0 || !schema || isStartingTask}
+          onClick={() => void startLoadingTask(state)}
+        >
+          <Icon src={IconGlyph.ArrowRight} />
+          <Label caption="Start Loading Task" />
+        </Button>
+        {loadError && <p className="workflowError">{loadError}</p>}
+      </div>
+    </div>
+  );
+}
+
+function Choice(properties: {
+  caption: string;
+  choices: ReadonlyArray<readonly [id: string, caption: string]>;
+  chosen: string;
+  onChoose(id: string): void;
+}): ReactNode {
+  const { caption, choices, chosen, onChoose } = properties;
+  return (
+    <>
+      <Label caption={caption} />
+      <Dropdown
+        aria-label={caption.replace(":", "")}
+        selection={chosen}
+        onSelect={(_final, [id]) => id && onChoose(id)}
+      >
+        {choices.map(([id, title]) => (
+          <DropdownItem key={id} id={id} caption={title} />
+        ))}
+      </Dropdown>
+    </>
+  );
+}

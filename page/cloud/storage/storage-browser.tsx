@@ -1,0 +1,67 @@
+import type { ReactNode } from "react";
+import { CheckState } from "../../base";
+import { Button, Dropdown, DropdownItem, Icon, IconGlyph, Label, Toolbar } from "../../controls";
+import type { TarnpoolState } from "../tarnpool/tarnpool-state";
+import { deleteStored } from "./deletion";
+import { StorageGrid } from "./storage-grid";
+import type { StorageItem } from "./storage-items";
+
+interface StorageBrowserProperties {
+  state: TarnpoolState;
+  checkOf(item: StorageItem): CheckState | undefined;
+  onToggle(item: StorageItem): void;
+}
+
+/** The object storage of a cloud profile, in which the user chooses where to, or what. */
+export function StorageBrowser({ checkOf, onToggle, state }: StorageBrowserProperties): ReactNode {
+  const { profile, profiles } = state.view;
+  return (
+    <div className="pagePane">
+      <div className="sectionHeader">
+        <h2>Object Storage Browser</h2>
+      </div>
+      <Toolbar dropShadow={false}>
+        <Label caption="Nimbra Profile:" />
+        <Dropdown
+          aria-label="Nimbra Profile"
+          placeholder="Profile"
+          selection={profile?.profile}
+          onSelect={(_final, [name]) => {
+            const chosen = profiles?.find((each) => each.profile === name);
+            if (chosen) state.setProfile(chosen);
+          }}
+        >
+          {(profiles ?? []).map(({ profile: name }) => (
+            <DropdownItem key={name} id={name} caption={name} />
+          ))}
+        </Dropdown>
+        <span className="expander" />
+        <Button
+          imageOnly
+          aria-label="Refresh"
+          data-tooltip="Refresh the object storage"
+          onClick={() => void state.refreshStorage()}
+        >
+          <Icon src={IconGlyph.Refresh} data-tooltip="inherit" />
+        </Button>
+      </Toolbar>
+      {profiles?.length ? (
+        <StorageGrid
+          tree={state.storage}
+          checkOf={checkOf}
+          onToggle={onToggle}
+          onDelete={(item) => void deleteStored(state, item)}
+        />
+      ) : (
+        profiles && (
+          <p className="pageNotice">
+            Please add your Nimbra configuration to the Halvex Cloud Infrastructure sidebar.
+          </p>
+        )
+      )}
+    </div>
+  );
+}
+
+export const checkIf = (isChecked: boolean) =>
+  isChecked ? CheckState.Checked : CheckState.Unchecked;

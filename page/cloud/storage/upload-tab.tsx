@@ -1,0 +1,193 @@
+import type { ReactNode } from "react";
+import { appParameters, formatBytes, selectFile } from "../../base";
+import {
+  AnimatedProgressIndicator,
+  Button,
+  Icon,
+  IconGlyph,
+  Input,
+  Label,
+  SplitContainer,
+  Toolbar,
+} from "../../controls";
+import { requisitions } from "../../messaging";
+import { documentFormats } from "../loading/task";
+import type { TarnpoolState } from "../tarnpool/tarnpool-state";
+import { checkIf, StorageBrowser } from "./storage-browser";
+import type { StorageItem } from "./storage-items";
+import { asFolder, newFile, targetPath, type UploadFile, uploadFiles } from "./upload";
+
+/** Names the host's dialog, and its answer. */
+export const uploadDialogId = "tarnpoolFileUpload";
+
+/** Local files on their way into a bucket. */
+export function UploadTab({ state }: { state: TarnpoolState }): ReactNode {
+  const { target } = state.view;
+  return (
+    <SplitContainer
+      onPaneResized={(panes) => {
+        for (const { currentSize, id } of panes) state.places[id] = currentSize;
+      }}
+      panes={[
+        {
+          id: "filesForUpload",
+          minSize: 380,
+          initialSize: state.places.filesForUpload ?? 380,
+          snap: true,
+          resizable: true,
+          content: <UploadFiles state={state} />,
+        },
+        {
+          id: "objectStoreBrowserForFileUpload",
+          minSize: 300,
+          stretch: true,
+          content: (
+            <div className="workflowPane">
+              <Icon className="workflowArrow" src={IconGlyph.ArrowRight} />
+              <StorageBrowser
+                state={state}
+                checkOf={({ kind, thing }) =>
+                  kind === "bucket" || kind === "folder"
+                    ? checkIf(thing === target?.thing)
+                    : undefined
+                }
+                onToggle={(item) => chooseTarget(state, item)}
+              />
+            </div>
+          ),
+        },
+      ]}
+    />
+  );
+}
+
+function chooseTarget(state: TarnpoolState, item: StorageItem): void {
+  const isChosen = state.view.target?.thing === item.thing;
+  state.change({ target: isChosen ? undefined : item, addedPath: "" });
+}
+
+function UploadFiles({ state }: { state: TarnpoolState }): ReactNode {
+  const { addedPath, files, target, upload } = state.view;
+  const start = targetPath(target);
+  const isRunning = upload === "running";
+  return (
+    <div className="pagePane">
+      <div className="sectionHeader">
+        <h2>Files for Upload</h2>
+      </div>
+      <Toolbar dropShadow={false}>
+        <Label caption="Path:" />
+        <Input
+          className="uploadPath"
+          aria-label="Path"
+          spellCheck={false}
+          disabled={!target}
+          value={start + addedPath}
+          onChange={(_event, { value = "" }) => {
+            if (value.length >= start.length)
+              state.change({ addedPath: value.slice(start.length) });
+          }}
+          onBlur={() => state.change({ addedPath: asFolder(addedPath) })}
+        />
+        <Button
+          imageOnly
+          aria-label="Clear List"
+          data-tooltip="Remove all files from the list"
+          onClick={() => state.change({ files: [] })}
+        >
+          <Icon src={IconGlyph.Trash} data-tooltip="inherit" />
+        </Button>
+      </Toolbar>
+      <div className="workflowList">
+        {files.map((file, index) => (
+          <UploadLine
+            // biome-ignore lint/suspicious/noArrayIndexKey: a file can be listed twice
+            key={index}
+            file={file}
+            onRemove={() =>
+              state.change({ files: state.view.files.filter(({ path }) => path !== file.path) })
+            }
+          />
+        ))}
+        <ul className="workflowHints">
+          {files.length === 0 && (
+            <li>
+              <Button
+                className="flat"
+                caption="Add files for upload"
+                onClick={() => void addFiles(state)}
+              />
+            </li>
+          )}
+          {!target && <li>Select a target in the Object Storage Browser</li>}
+          {upload === "none" && <li>Click the Start File Upload button</li>}
+        </ul>
+      </div>
+      <div className="workflowActions">
+        <Button disabled={isRunning} onClick={() => void addFiles(state)}>
+          <Icon src={IconGlyph.Add} />
+          <Label caption="Add Files" />
+        </Button>
+        <Button
+          isDefault
+          disabled={isRunning || files.length === 0 || !target}
+          onClick={() => void uploadFiles(state)}
+        >
+          <Icon src={IconGlyph.ArrowRight} />
+          <Label caption="Start File Upload" />
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+function UploadLine({ file, onRemove }: { file: UploadFile; onRemove(): void }): ReactNode {
+  const { error, isComplete, path, sent, size } = file;
+  const name = path.slice(Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\")) + 1);
+  return (
+    <div className="workflowItem">
+      <Icon src={isComplete ? IconGlyph.Check : IconGlyph.File} />
+      <div className="facts">
+        <span className="name" data-tooltip={path}>
+          {name}
+        </span>
+        <span className="detail">
+          {size === undefined
+            ? "Uploaded: -"
+            : `Uploaded: ${formatBytes(sent)} / ${formatBytes(size)}`}
+        </span>
+        {error && <span className="workflowError">{error}</span>}
+      </div>
+      {!isComplete && size !== undefined && (
+        <AnimatedProgressIndicator width={100} progress={size > 0 ? (100 * sent) / size : 0} />
+      )}
+      <Button
+        imageOnly
+        aria-label={`Remove ${name}`}
+        data-tooltip="Remove from the list"
+        onClick={onRemove}
+      >
+        <Icon src={IconGlyph.Close} data-tooltip="inherit" />
+      </Button>
+    </div>
+  );
+}
+
+/** The host answers with an event of the hub. */
+async function addFiles(state: TarnpoolState): Promise<void> {
+  if (appParameters.embedded) {
+    requisitions.executeRemote("showOpenDialog", {
+      id: uploadDialogId,
+      title: "Add files for upload",
+      canSelectFiles: true,
+      canSelectFolders: false,
+      canSelectMany: true,
+      openLabel: "Add",
+    });
+    return;
+  }
+  const extensions = documentFormats.map(([format]) => `.${format}`);
+  const chosen = (await selectFile(extensions, true)) ?? [];
+  const files = chosen.map(({ name }) => newFile(`~/Downloads/${name}`));
+  state.change({ files: [...state.view.files, ...files] });
+}

@@ -1,0 +1,186 @@
+import { Component, createRef, type ReactNode } from "react";
+import { CheckState, formatBytes } from "../../base";
+import {
+  Button,
+  Icon,
+  IconGlyph,
+  Label,
+  Orientation,
+  SplitContainer,
+  Toggle,
+  Toolbar,
+} from "../../controls";
+import type { TarnpoolState } from "../tarnpool/tarnpool-state";
+import { TableActions } from "./table-actions";
+import { SchemaGrid, TableGrid, TaskGrid } from "./table-grids";
+
+const memoryBarWidth = 150;
+
+interface TablesTabProperties {
+  state: TarnpoolState;
+}
+
+/** The tables that the analytics engine knows, and the tasks that load them. */
+export class TablesTab extends Component<TablesTabProperties> {
+  private readonly tablesRef = createRef<TableGrid>();
+  private readonly tasksRef = createRef<TaskGrid>();
+  private readonly actions = new TableActions(this.props.state);
+
+  override render(): ReactNode {
+    const { places } = this.props.state;
+    return (
+      <SplitContainer
+        orientation={Orientation.TopDown}
+        onPaneResized={(panes) => {
+          for (const { currentSize, id } of panes) places[id] = currentSize;
+        }}
+        panes={[
+          {
+            id: "tarnpoolTablePanel",
+            minSize: 200,
+            stretch: true,
+            resizable: true,
+            content: this.renderTables(),
+          },
+          {
+            id: "taskListPanel",
+            minSize: 160,
+            initialSize: places.taskListPanel ?? 200,
+            snap: true,
+            content: this.renderTasks(),
+          },
+        ]}
+      />
+    );
+  }
+
+  private renderTables(): ReactNode {
+    const { state } = this.props;
+    const { memory, refreshesItself, schema, schemas } = state.view;
+    const selected = () => this.tablesRef.current?.selected ?? [];
+    return (
+      <div className="pagePane">
+        <div className="sectionHeader">
+          <h2>Tarnpool Tables</h2>
+        </div>
+        <Toolbar dropShadow={false}>
+          <Label caption="Vantor Memory:" />
+          <MemoryBar used={memory?.memoryUsed ?? 0} total={memory?.memoryTotal ?? 0} />
+          <span className="expander" />
+          <Button
+            caption="Reload Tables"
+            onClick={() => void this.follow(this.actions.reload(selected()))}
+          />
+          <Button
+            caption="Unload Tables"
+            onClick={() => void this.follow(this.actions.unload(selected()))}
+          />
+          <Button
+            imageOnly
+            aria-label="Delete Tables"
+            data-tooltip="Delete the selected tables"
+            onClick={() => void this.actions.delete(selected())}
+          >
+            <Icon src={IconGlyph.Trash} data-tooltip="inherit" />
+          </Button>
+          <Toggle
+            id="tarnpoolAutoRefresh"
+            caption="Auto-Refresh"
+            checkState={refreshesItself ? CheckState.Checked : CheckState.Unchecked}
+            onChange={(_event, checkState) => {
+              state.change({ refreshesItself: checkState === CheckState.Checked });
+              void state.status.refresh();
+            }}
+          />
+          <Button
+            imageOnly
+            aria-label="Refresh"
+            data-tooltip="Refresh tables and tasks"
+            onClick={() => void state.status.refresh()}
+          >
+            <Icon src={IconGlyph.Refresh} data-tooltip="inherit" />
+          </Button>
+        </Toolbar>
+        <div className="tableLists">
+          {schemas && (
+            <SchemaGrid
+              schemas={schemas}
+              selected={schema}
+              onSelect={(name) => state.setSchema(name)}
+            />
+          )}
+          {this.renderTableList()}
+        </div>
+      </div>
+    );
+  }
+
+  private renderTableList(): ReactNode {
+    const { statusError, tables } = this.props.state.view;
+    if (tables?.length) return <TableGrid ref={this.tablesRef} tables={tables} />;
+    return (
+      <div className="listNotice">
+        {statusError ? (
+          <p className="workflowError">{statusError}</p>
+        ) : (
+          <p>
+            {!tables && <Icon src={IconGlyph.Loading} />}
+            {tables
+              ? "There are no Tarnpool tables in the schema yet."
+              : "Loading table information..."}
+          </p>
+        )}
+      </div>
+    );
+  }
+
+  private renderTasks(): ReactNode {
+    const { state } = this.props;
+    const { tasks = [] } = state.view;
+    return (
+      <div className="pagePane">
+        <div className="sectionHeader">
+          <h2>Current Task List</h2>
+          <Button
+            caption="Cancel Tasks"
+            onClick={() => void this.actions.cancel(this.tasksRef.current?.selected ?? [])}
+          />
+        </div>
+        {tasks.length > 0 ? (
+          <TaskGrid
+            ref={this.tasksRef}
+            tasks={tasks}
+            topRow={state.places.topTask}
+            onScroll={(position) => {
+              state.places.topTask = position;
+            }}
+          />
+        ) : (
+          <div className="listNotice">
+            <p>No loading tasks scheduled at this time.</p>
+          </div>
+        )}
+      </div>
+    );
+  }
+
+  /** Shows which task does what was asked for. */
+  private async follow(action: Promise<string | undefined>): Promise<void> {
+    const task = await action;
+    if (!task) return;
+    this.tablesRef.current?.deselect();
+    this.tasksRef.current?.select(task);
+  }
+}
+
+function MemoryBar({ total, used }: { used: number; total: number }): ReactNode {
+  const share = Math.min(Math.max(used / (total || 1), 0.03), 1);
+  return (
+    <>
+      <div className="memoryBar" style={{ width: memoryBarWidth }}>
+        <div style={{ width: memoryBarWidth * share }} />
+      </div>
+      <Label caption={`${formatBytes(total - used)} free`} />
+    </>
+  );
+}
