@@ -1,6 +1,6 @@
 import { Fragment, type ReactNode } from "react";
 import { TarnpoolNavigatorTab } from "../../app";
-import { Assets, Button, Icon, IconGlyph, Image } from "../../controls";
+import { Assets, Button, Icon, IconGlyph } from "../../controls";
 import type { TarnpoolState } from "./tarnpool-state";
 
 const { tarnpool } = Assets;
@@ -56,7 +56,7 @@ export function Overview({ state }: { state: TarnpoolState }): ReactNode {
                   {subtitle[1]}
                 </p>
               </header>
-              <Image src={picture} />
+              <Icon className="picture" src={picture} />
               <h3>{title}</h3>
               <p>{text}</p>
               <Button caption={button} onClick={() => state.showTab(tab)} />

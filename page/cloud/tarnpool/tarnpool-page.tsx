@@ -85,7 +85,7 @@ export class TarnpoolPage extends Component<TarnpoolPageProperties> {
         <AdministrationPageBody>
           <Toolbar dropShadow={false}>
             {toolbar.navigation}
-            <Divider vertical thickness={1} />
+            {toolbar.navigation.length > 0 && <Divider vertical thickness={1} />}
             <Button
               imageOnly
               aria-label="Assign Privileges"

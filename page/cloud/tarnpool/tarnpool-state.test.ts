@@ -1,0 +1,66 @@
+import { expect, it } from "vitest";
+import type { TarnpoolStatus } from "../../messaging/shell/cloud-records";
+import { accountName } from "./account-name";
+import { type TarnpoolBackend, TarnpoolState } from "./tarnpool-state";
+
+it.each([
+  ["`ann`@`10.0.0.%`", "ann", "10.0.0.%"],
+  ["`ann`@localhost", "ann", "localhost"],
+  ["`a@b`", "a@b", "%"],
+  ["ann@localhost", "ann", "localhost"],
+  ["ann", "ann", "%"],
+])("takes %s apart", (text, user, host) => {
+  expect(accountName(text)).toEqual({ user, host });
+});
+
+/** Each schema has one table, named after it, and the answers wait to be sent. */
+function stateWithAnswers() {
+  const answers = new Map<
+    string,
+    { resolve(status: TarnpoolStatus): void; reject(error: Error): void }
+  >();
+  const state = new TarnpoolState({
+    moduleSessionId: "1",
+    executeService: async () => ({ rows: [[], []] }),
+    quor: {
+      getVeskGetTarnpoolStatus: (_session: string, schema = "") =>
+        new Promise((resolve, reject) => void answers.set(schema, { resolve, reject })),
+    },
+  } as unknown as TarnpoolBackend);
+  const answer = async (schema: string) => {
+    const tables = [{ tableName: schema }] as never[];
+    answers.get(schema)!.resolve({ tableStatus: { hash: schema, tables } });
+    await new Promise((resolve) => setTimeout(resolve));
+  };
+  return { state, answers, answer };
+}
+
+it("never shows the tables of a former schema", async () => {
+  const { answer, answers, state } = stateWithAnswers();
+  state.status.begin();
+  state.setSchema("shop");
+  await expect.poll(() => answers.has("shop")).toBe(true);
+  state.setSchema("archive");
+  await expect.poll(() => answers.has("archive")).toBe(true);
+  await answer("archive");
+  await answer("shop");
+  expect(state.view.tables).toEqual([{ tableName: "archive" }]);
+  state.status.end();
+});
+
+it("tells why a reading has failed until the next one succeeds", async () => {
+  const { answer, answers, state } = stateWithAnswers();
+  state.status.begin();
+  state.setSchema("shop");
+  await expect.poll(() => answers.has("shop")).toBe(true);
+  answers.get("shop")!.reject(new Error("no rights"));
+  await expect
+    .poll(() => state.view.statusError)
+    .toBe("no rights.\nPlease ensure your Ostra user account as the required privileges assigned.");
+  answers.clear();
+  void state.status.refresh();
+  await expect.poll(() => answers.has("shop")).toBe(true);
+  await answer("shop");
+  expect(state.view.statusError).toBeUndefined();
+  state.status.end();
+});
