@@ -15,6 +15,8 @@ export type ChecksData = MigrationStepData[MigrationSubStepId.MIGRATION_CHECKS];
 export const excludeObject = "EXCLUDE_OBJECT";
 const ignore = "IGNORE";
 
+type Chosen = (object: NamedObject) => boolean;
+
 /** What one check looks for. The first choice is what the assistant proposes. */
 interface Check {
   id: string;
@@ -23,7 +25,7 @@ interface Check {
   description: string;
   level: Level;
   choices: string[];
-  find(source: Source, selection: Selection): Promise<NamedObject[]>;
+  find(source: Source, isChosen: Chosen): Promise<NamedObject[]>;
 }
 
 const quoted = (name: string) => `\`${name.replaceAll("`", "``")}\``;
@@ -116,7 +118,7 @@ const checks: Check[] = [
     description: "Rows of these tables belong to rows of others that you have excluded.",
     level: Level.ERROR,
     choices: [excludeObject],
-    find: async (source, selection) => {
+    find: async (source, isChosen) => {
       const rows = await source.query(
         `SELECT constraint_schema AS s, table_name AS t, referenced_table_name AS p
          FROM information_schema.referential_constraints`,
@@ -126,7 +128,7 @@ const checks: Check[] = [
         name: String(row.t),
         parent: String(row.p),
       }));
-      return withoutParents(links, selection);
+      return withoutParents(links, isChosen);
     },
   },
   {
@@ -143,31 +145,33 @@ const checks: Check[] = [
     description: "They refer to tables, columns or accounts that do not exist.",
     level: Level.WARNING,
     choices: [ignore, excludeObject],
-    find: async (source, selection) => {
+    find: async (source, isChosen) => {
       const rows = await source.query(
         "SELECT table_schema AS s, table_name AS t FROM information_schema.views",
       );
       const views = rows.map(
         ({ s, t }): NamedObject => ({ kind: "view", schema: String(s), name: String(t) }),
       );
-      return unreadable(
-        source,
-        views.filter((one) => selection.has(one)),
-        missingParts,
-      );
+      return unreadable(source, views.filter(isChosen), missingParts);
     },
   },
 ];
 
-export async function unreadableTables(source: Source, selection: Selection) {
-  const all = (await tables(source, baseTables)).filter((one) => selection.has(one));
+/** Those that the source's account may not read. */
+export async function unreadableTables(source: Source, isChosen: Chosen) {
+  const grants = (await source.query("SHOW GRANTS")).map((row) => String(Object.values(row)[0]));
+  const readsAll = grants.some((one) =>
+    /^GRANT .*\b(SELECT|ALL PRIVILEGES)\b.* ON \*\.\*/.test(one),
+  );
+  if (readsAll && !grants.some((one) => one.startsWith("REVOKE"))) return [];
+  const all = (await tables(source, baseTables)).filter(isChosen);
   return unreadable(source, all, [commandDenied]);
 }
 
 /** Tables whose parent stays behind, and then those whose parent is one of these. */
 export function withoutParents(
   links: { schema: string; name: string; parent: string }[],
-  selection: Pick<Selection, "has">,
+  isChosen: Chosen,
 ): NamedObject[] {
   const found = new Map<string, NamedObject>();
   const key = (schema: string, name: string) => JSON.stringify([schema, name]).toLowerCase();
@@ -175,7 +179,7 @@ export function withoutParents(
     count = found.size;
     for (const { schema, name, parent } of links) {
       const stays = (table: string) =>
-        found.has(key(schema, table)) || !selection.has({ kind: "table", schema, name: table });
+        found.has(key(schema, table)) || !isChosen({ kind: "table", schema, name: table });
       if (!stays(name) && stays(parent)) {
         found.set(key(schema, name), { kind: "table", schema, name });
       }
@@ -208,6 +212,12 @@ export const areRunning = ({ checkStatus }: ChecksData) =>
   checkStatus === CheckStatus.RUNNING_UPGRADE_CHECKS ||
   checkStatus === CheckStatus.RUNNING_COMPATIBILITY_CHECKS;
 
+/** The server's own schemas are never migrated. */
+export async function chosenObjects(source: Source, selection: Selection): Promise<Chosen> {
+  const schemas = new Set(await source.schemas());
+  return (object) => schemas.has(object.schema) && selection.has(object);
+}
+
 /**
  * Looks through the source for whatever could surprise on the new server, and reports after each
  * check. Rejects when the signal ends it.
@@ -218,10 +228,9 @@ export async function runChecks(
   signal: AbortSignal,
   report: (data: ChecksData) => void,
 ): Promise<ChecksData> {
-  const stop = () => void source.stop();
-  signal.addEventListener("abort", stop);
   const issues: FoundIssue[] = [];
-  try {
+  const isChosen = await chosenObjects(source, selection);
+  await source.whileWanted(signal, async () => {
     for (const [index, check] of checks.entries()) {
       signal.throwIfAborted();
       const { id: checkId, title, description, level, choices } = check;
@@ -240,15 +249,13 @@ export async function runChecks(
         },
         issues,
       });
-      const found = (await check.find(source, selection)).filter((one) => selection.has(one));
+      const found = (await check.find(source, isChosen)).filter(isChosen);
       if (found.length === 0) continue;
       const objects = found.map(({ kind, schema, name }) => `${kind}:${schema}.${name}`);
       issues.push({ checkId, level, title, description, objects, choices, found });
     }
     signal.throwIfAborted();
-  } finally {
-    signal.removeEventListener("abort", stop);
-  }
+  });
   return {
     checkStatus: CheckStatus.DONE,
     checkProgress: {

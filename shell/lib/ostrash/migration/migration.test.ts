@@ -8,11 +8,11 @@ vi.setConfig({ testTimeout: 120_000, hookTimeout: 60_000 });
 let backend: BackendClient;
 let source: TestConnection;
 
-const env = { OSTRASH_CLOUD_TRIAL: JSON.stringify({ speed: 50 }) };
+const cloud = (trial: object) => ({ OSTRASH_CLOUD_TRIAL: JSON.stringify(trial) });
 const password = "Harbour-2026";
 
 beforeEach(async () => {
-  backend = await BackendClient.start({ env });
+  backend = await BackendClient.start({ env: cloud({ speed: 50 }) });
   source = await connect("localhost", "root", "");
 });
 afterEach(() => backend.close());
@@ -31,8 +31,10 @@ const submit = (id: number, values?: MigrationValues) =>
 
 const commit = (id: number) => run("plan_commit", { sub_step_id: id });
 
+/** Submits values and commits them, unless they are the same as before. */
 async function settle(id: number, values: MigrationValues) {
   const updated = await submit(id, values);
+  if (updated.status === "FINISHED") return;
   expect(updated).toMatchObject({ id, status: "READY_TO_COMMIT" });
   expect(await commit(id)).toMatchObject({ id, status: "FINISHED" });
 }
@@ -121,4 +123,68 @@ it("copies what was chosen to a second server, and nothing else", async () => {
   expect(data).toContain(`WARNING: 'clerk'@'%' loses its rights to "other"`);
   // The two servers don't see each other's sessions.
   expect(await clerk.rows("show processlist")).toHaveLength(2);
+});
+
+it("refuses to leave out what others need, and names both", async () => {
+  await source.execute("create table shop.codes (code int not null unique)");
+  await source.execute(
+    "create table shop.uses (id int primary key, code int, foreign key (code) references codes (code))",
+  );
+  const outcomes: unknown[] = [];
+  for (const [tables, resolution] of [
+    [["`shop`.customers"]],
+    [["`shop`.price_changes"]],
+    [[], "EXCLUDE_OBJECT"],
+  ] as [string[], string?][]) {
+    await open();
+    await plan({ tables }, resolution);
+    await run("work_start");
+    const { status, stages } = await ended();
+    const { errors } = stages.find((one: { stage: number }) => one.stage === 3010);
+    outcomes.push([status, ...errors]);
+  }
+  expect(outcomes).toEqual([
+    ["error", expect.stringMatching(/^The view "shop.order_overview" needs something/)],
+    ["error", expect.stringMatching(/^The trigger "shop.keep_old_price" needs something/)],
+    ["error", 'The table "shop.uses" refers to "shop.codes", which is left out.'],
+  ]);
+});
+
+it("goes on where it was stopped, also after the backend was killed", async () => {
+  await backend.close();
+  backend = await BackendClient.start({ env: cloud({ speed: 2 }) });
+  const { folder } = backend;
+  const { id } = await open();
+  await plan();
+  const isAt = (stage: number) =>
+    vi.waitFor(async () => {
+      const { stages } = await run("work_status");
+      expect(stages.find((one: { stage: number }) => one.stage === stage).status).toBe(
+        "in_progress",
+      );
+    }, 30_000);
+
+  await run("work_start");
+  await isAt(2030);
+  await expect(submit(1020, { type: "cold" })).rejects.toThrow("The migration is running.");
+  await expect(run("close_project", { id })).rejects.toThrow('"Shop" is running');
+  await run("work_abort");
+  expect((await run("work_status")).status).toBe("aborted");
+  await run("work_start");
+  await isAt(2060);
+  await backend.kill();
+
+  backend = await BackendClient.start({ folder, env: cloud({ speed: 50 }) });
+  expect(await run("open_project", { id: "" })).toMatchObject({ id });
+  await run("open_project", { id });
+  expect((await run("work_status")).status).toBe("aborted");
+  await expect(run("work_start")).rejects.toThrow("Source Database, Target Options");
+  await settle(1010, { sourceUri: "root@localhost:3306", password: "" });
+  await settle(1050, { database: { adminPassword: password, adminPasswordConfirm: password } });
+  await run("work_start");
+  expect(await ended()).toMatchObject({ status: "finished" });
+  const { data } = await run("fetch_logs", { sub_step_id: 2010 });
+  expect(data.match(/Made the network/g)).toHaveLength(1);
+  await run("close_project", { id });
+  expect(await run("open_project", { id: "" })).toMatchObject({ id: "" });
 });

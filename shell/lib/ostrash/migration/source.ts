@@ -55,9 +55,15 @@ export class Source {
     return queryRows(this.opened, sql, params);
   }
 
-  /** Ends the statement that runs. */
-  stop(): Promise<void> | undefined {
-    return this.session?.stopStatement();
+  /** Does something with the source, whose running statement ends when the signal comes. */
+  async whileWanted<Result>(signal: AbortSignal, work: () => Promise<Result>): Promise<Result> {
+    const stop = () => void this.session?.stopStatement();
+    signal.addEventListener("abort", stop);
+    try {
+      return await work();
+    } finally {
+      signal.removeEventListener("abort", stop);
+    }
   }
 
   async schemas(): Promise<string[]> {

@@ -10,7 +10,7 @@ import { waitSeconds } from "../cloud/clock";
 import { EngineError, errorCode } from "../engines/engine";
 import { addedServers } from "../engines/ostra/session/added-server";
 import { DatabaseSession, type SessionServices } from "../sessions/database-session";
-import { unreadableTables } from "./checks";
+import { chosenObjects, unreadableTables } from "./checks";
 import { type CopyingTask, runCopying } from "./copying/tasks";
 import { bucketName, hasCluster, jumpHostName } from "./preview";
 import type { StoredProject } from "./projects";
@@ -64,7 +64,9 @@ export interface Stage {
 }
 
 const always = () => true;
-const never = () => false;
+
+/** For what the embedded server cannot do. */
+export const never = () => false;
 
 /** The cloud takes its time, in which the user may change his mind. */
 async function wait({ signal, progress }: StageWork, message: string, seconds: number) {
@@ -256,11 +258,13 @@ async function copy({ signal, log, progress }: StageWork, task: CopyingTask): Pr
 const dumpOf = ({ folder }: StageWork) => join(folder, "dump");
 
 async function exportData(work: StageWork): Promise<void> {
-  const { job, progress, log } = work;
+  const { job, signal, progress, log } = work;
   const { source, selection, accounts } = job;
   progress({ message: "Checking the rights of the source account…" });
   // The copies are made from the server's files, which know no rights.
-  const [unreadable] = await unreadableTables(source, selection);
+  const [unreadable] = await source.whileWanted(signal, async () =>
+    unreadableTables(source, await chosenObjects(source, selection)),
+  );
   if (unreadable) {
     const { schema, name } = unreadable;
     throw new Error(`The source account may not read the table "${schema}.${name}".`);
@@ -289,10 +293,9 @@ async function signInAtTarget({ made, summary, job, sessions, log }: StageWork):
   const target = { dbType: "Ostra", options, password: job.adminPassword };
   try {
     const session = await DatabaseSession.open(target, sessions);
-    const schemas = await session.catalog("catalogObjects", "Schema");
     summary.dbSystemVersion = session.info.version;
     await session.close();
-    log(`Signed in as ${user}, who finds ${schemas.length} schemas`);
+    log(`Signed in as ${user}`);
   } catch (error) {
     const isRefused = error instanceof EngineError && error.code === errorCode.accessDenied;
     if (!isRefused) throw error;
@@ -302,8 +305,14 @@ async function signInAtTarget({ made, summary, job, sessions, log }: StageWork):
 }
 
 /** Takes away what an unfinished migration has made, before another plan makes its own. */
-export async function discard(made: Made, cloud: CloudAccounts, folders: string[]): Promise<void> {
-  const { address, compartmentId, ...others } = made;
+export async function discard(
+  { address, compartmentId, ...others }: Made,
+  cloud: CloudAccounts,
+  { dataFolder, registry }: SessionServices,
+): Promise<void> {
   for (const id of Object.values(others)) cloud.remove(id);
-  for (const folder of folders) rmSync(folder, { recursive: true, force: true });
+  if (!address) return;
+  const folder = dataFolder("Ostra", { host: address });
+  for (const { id } of registry.list(folder)) await registry.kill(folder, id, "session");
+  rmSync(folder, { recursive: true, force: true });
 }

@@ -14,7 +14,7 @@ import { lockFile, writeWhole } from "../backups/files";
 import type { CloudAccounts } from "../cloud/accounts";
 import type { SessionServices } from "../sessions/database-session";
 import { Logs } from "./logs";
-import { discard, type Job, type Made, type Stage, stages } from "./stages";
+import { discard, type Job, type Made, never, type Stage, stages } from "./stages";
 import { captionOf } from "./steps";
 
 interface StoredWork extends MigrationWorkState {
@@ -26,7 +26,7 @@ interface StoredWork extends MigrationWorkState {
 const untouched = (): StoredWork => ({
   status: Status.NOT_STARTED,
   summary: {},
-  stages: stages.map(({ id }) => begun(id, true)),
+  stages: stages.map(({ id, isEnabled }) => begun(id, isEnabled !== never)),
   revision: -1,
   made: {},
 });
@@ -110,17 +110,24 @@ export class Work {
 
   /** Removes what only the work itself needed. */
   clean({ deleteBucket, deleteJumpHost }: MigrationCleanOptions): void {
-    const { made, summary } = this.stored;
+    const { made, summary, status, stages } = this.stored;
+    /** What is gone has to be made again if the work goes on. */
+    const forget = (...ids: Id[]) => {
+      if (status === Status.FINISHED) return;
+      for (const one of stages) if (ids.includes(one.stage)) one.status = Status.NOT_STARTED;
+    };
     if (deleteBucket) {
       rmSync(join(this.folder, "dump"), { recursive: true, force: true });
       if (made.bucketId) this.cloud.remove(made.bucketId);
       made.bucketId = undefined;
+      forget(Id.PROVISION_BUCKET, Id.DUMP);
       summary.bucketName = undefined;
       summary.createdBucket = false;
     }
     if (deleteJumpHost) {
       if (made.jumpHostId) this.cloud.remove(made.jumpHostId);
       made.jumpHostId = undefined;
+      forget(Id.PROVISION_COMPUTE);
       summary.jumpHostId = undefined;
       summary.createdJumpHost = false;
     }
@@ -128,9 +135,8 @@ export class Work {
   }
 
   private async beginAnew({ revision, target, region, sourceInfo }: Job): Promise<void> {
-    const { made } = this.stored;
-    const old = made.address && this.sessions.dataFolder("Ostra", { host: made.address });
-    await discard(made, this.cloud, [join(this.folder, "dump"), ...(old ? [old] : [])]);
+    rmSync(join(this.folder, "dump"), { recursive: true, force: true });
+    await discard(this.stored.made, this.cloud, this.sessions);
     const summary: MigrationSummary = {
       region,
       sourceVersion: sourceInfo.version,

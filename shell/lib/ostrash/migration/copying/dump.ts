@@ -52,6 +52,7 @@ export async function dump(
       const report = (part: number) =>
         progress(done + part * (sizes[index] ?? 0), total, schema ? `Copying ${schema.name}` : "");
       await copy(join(dump, name), signal, report);
+      report(1);
       done += sizes[index] ?? 0;
     }
   } finally {

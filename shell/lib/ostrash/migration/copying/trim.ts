@@ -1,9 +1,9 @@
-import { EngineError } from "../../engines/engine";
 import { Accounts, globalPrivileges } from "../../engines/ostra/session/accounts";
 import { ServerSession } from "../../engines/ostra/session/server-session";
 import { defaultVersion, Settings } from "../../engines/ostra/session/settings";
 import { Statistics } from "../../engines/ostra/session/statistics";
 import { ServerFile } from "../../engines/ostra/storage/server-file";
+import { quoteName } from "../../engines/ostra/translating/translation";
 import type { NamedObject } from "../selection";
 
 /** Dropped in this order, so that nothing is missed by what goes later. */
@@ -22,8 +22,8 @@ const nameOf = ({ schema, name }: NamedObject) => `${quoted(schema)}.${quoted(na
 const described = ({ kind, schema, name }: NamedObject) => `The ${kind} "${schema}.${name}"`;
 
 /**
- * Takes objects out of a dump, as a server drops them, and makes sure that the views which stay can do
- * without them.
+ * Takes objects out of a dump, as a server drops them, and makes sure that the views and triggers
+ * which stay can do without them.
  */
 export async function leaveOut(
   dump: string,
@@ -39,7 +39,7 @@ export async function leaveOut(
     // What is dropped must not stay in pages that nobody uses.
     session.connection.database.pragma("secure_delete = on");
     run("SET foreign_key_checks = 0");
-    const broken = new Set(brokenViews(session, run).keys());
+    const broken = new Set(brokenObjects(session, run).keys());
     for (const kind of kinds) {
       for (const object of objects.filter((one) => one.kind === kind)) {
         signal.throwIfAborted();
@@ -52,27 +52,42 @@ export async function leaveOut(
         log(`${described(object)} is left out`);
       }
     }
-    for (const [view, reason] of brokenViews(session, run)) {
-      if (broken.has(view)) log(`WARNING: The view "${view}" cannot be used: ${reason}`);
-      else throw new Error(`The view "${view}" needs something that is left out: ${reason}`);
+    for (const [object, reason] of brokenObjects(session, run)) {
+      if (broken.has(object)) log(`WARNING: ${object} cannot be used: ${reason}`);
+      else throw new Error(`${object} needs something that is left out: ${reason}`);
     }
   } finally {
     close();
   }
 }
 
-/** Views by their names, each with what is wrong with it. */
-function brokenViews(session: ServerSession, run: (sql: string) => void): Map<string, string> {
-  const { schemas } = session.connection;
+/** Views that cannot be read, and triggers that would refuse every change, each with its reason. */
+function brokenObjects(session: ServerSession, run: (sql: string) => void): Map<string, string> {
+  const { schemas, database } = session.connection;
   const found = new Map<string, string>();
+  const attempt = (object: NamedObject, use: () => void) => {
+    try {
+      use();
+    } catch (error) {
+      found.set(described(object), (error as Error).message);
+    }
+  };
   for (const { name: schema } of schemas.all()) {
-    for (const name of schemas.file(schema).names("view")) {
-      try {
-        run(`SELECT 1 FROM ${quoted(schema)}.${quoted(name)} LIMIT 0`);
-      } catch (error) {
-        if (!(error instanceof EngineError)) throw error;
-        found.set(`${schema}.${name}`, error.message);
-      }
+    const file = schemas.file(schema);
+    for (const name of file.names("view")) {
+      const view: NamedObject = { kind: "view", schema, name };
+      attempt(view, () => run(`SELECT 1 FROM ${nameOf(view)} LIMIT 0`));
+    }
+    for (const { name, table, event } of file.objects("trigger")) {
+      const place = `${schemas.attach(schema)}.${quoteName(table)}`;
+      const column = file.object("table", table)?.columns.find(({ generated }) => !generated);
+      const writing = {
+        INSERT: `INSERT INTO ${place} DEFAULT VALUES`,
+        UPDATE: `UPDATE ${place} SET ${quoteName(column?.name ?? "")} = NULL`,
+        DELETE: `DELETE FROM ${place}`,
+      };
+      // Preparing a statement also reads what the triggers do, and runs nothing.
+      attempt({ kind: "trigger", schema, name }, () => database.prepare(writing[event]));
     }
   }
   return found;
