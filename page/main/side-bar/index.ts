@@ -49,7 +49,7 @@ export const sideBar: Feature = {
       caption: "ADMINISTRATION",
       modes: ["desktopConnection"],
       isOffered: (page) => (page?.connection.adminEntry?.pages.length ?? 0) > 0,
-      initialSize: 138,
+      initialSize: 160,
       content: AdministrationSection,
     },
     {
