@@ -159,11 +159,7 @@ const checks: Check[] = [
 
 /** Those that the source's account may not read. */
 export async function unreadableTables(source: Source, isChosen: Chosen) {
-  const grants = (await source.query("SHOW GRANTS")).map((row) => String(Object.values(row)[0]));
-  const readsAll = grants.some((one) =>
-    /^GRANT .*\b(SELECT|ALL PRIVILEGES)\b.* ON \*\.\*/.test(one),
-  );
-  if (readsAll && !grants.some((one) => one.startsWith("REVOKE"))) return [];
+  if (await source.holdsEverywhere(["SELECT"])) return [];
   const all = (await tables(source, baseTables)).filter(isChosen);
   return unreadable(source, all, [commandDenied]);
 }

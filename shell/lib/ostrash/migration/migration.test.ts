@@ -61,8 +61,12 @@ async function check(resolution?: string) {
 }
 
 /** Settles the whole plan as the assistant does, with some lists of what is left out. */
-async function plan(exclude: Record<string, string[]> = {}, resolution?: string) {
-  await settle(1010, { sourceUri: "root@localhost:3306", password: "" });
+async function plan(
+  exclude: Record<string, string[]> = {},
+  resolution?: string,
+  [user, secret] = ["root", ""],
+) {
+  await settle(1010, { sourceUri: `${user}@localhost:3306`, password: secret });
   await settle(1020, { type: "cold", connectivity: "" });
   const { values } = await submit(1021);
   const filter = { ...values.filter };
@@ -148,6 +152,30 @@ it("refuses to leave out what others need, and names both", async () => {
     ["error", expect.stringMatching(/^The trigger "shop.keep_old_price" needs something/)],
     ["error", 'The table "shop.uses" refers to "shop.codes", which is left out.'],
   ]);
+});
+
+it("copies nothing that the source's account cannot see", async () => {
+  for (const sql of [
+    "create database secret",
+    "create table secret.salaries (id int primary key)",
+    "create user reader identified by 'Reader-1234'",
+    "create user admin identified by 'Admin-1234'",
+    "grant select on shop.customers to reader",
+  ]) {
+    await source.execute(sql);
+  }
+  await open();
+  await plan({}, undefined, ["reader", "Reader-1234"]);
+  await run("work_start");
+  expect(await ended()).toMatchObject({ status: "finished" });
+  const target = await connect("127.0.0.2", "admin", password);
+  const tables = `select table_schema, table_name from information_schema.tables
+    where table_schema not in ('information_schema', 'ostra', 'performance_schema', 'sys', 'ostra_tasks')`;
+  expect(await target.rows(tables)).toEqual([["shop", "customers"]]);
+  expect(await target.rows("select user from ostra.user")).toEqual([["admin"]]);
+  expect(await target.rows("select count(*) from shop.customers")).toEqual(
+    await source.rows("select count(*) from shop.customers"),
+  );
 });
 
 it("goes on where it was stopped, also after the backend was killed", async () => {

@@ -12,7 +12,7 @@ export interface NamedObject {
   name: string;
 }
 
-const filterOf: Record<NamedObject["kind"], SelectedKind> = {
+export const filterOf: Record<NamedObject["kind"], SelectedKind> = {
   table: "tables",
   view: "views",
   procedure: "routines",
@@ -21,6 +21,9 @@ const filterOf: Record<NamedObject["kind"], SelectedKind> = {
   trigger: "triggers",
   library: "libraries",
 };
+
+/** The objects of a schema that an account can see, or null for all. */
+export type VisibleObjects = Record<SelectedKind, string[]> | null;
 
 const switches = {
   routines: "migrateRoutines",

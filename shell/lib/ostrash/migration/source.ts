@@ -5,6 +5,7 @@ import type {
 import { systemSchemas } from "../engines/ostra/storage/schemas";
 import { DatabaseSession, type SessionServices } from "../sessions/database-session";
 import { queryRows } from "../sessions/query-rows";
+import type { VisibleObjects } from "./selection";
 
 /** Where a server is, as "user@host:port" tells it. A host that begins with "/" is a socket. */
 export function optionsOf(address: string): {
@@ -92,6 +93,41 @@ export class Source {
     };
     if (!Object.hasOwn(types, what)) throw new Error(`There is no list of "${what}".`);
     return { objects: [...new Set(await names(types[what]))] };
+  }
+
+  /**
+   * What the account sees of the server: the copies are made from files, which know no rights. Whoever
+   * may see everything gets no lists.
+   */
+  async visible(): Promise<Record<string, VisibleObjects>> {
+    const seesAll = await this.holdsEverywhere(["SELECT", "EXECUTE", "TRIGGER", "EVENT"]);
+    const found: Record<string, VisibleObjects> = {};
+    for (const schema of await this.schemas()) {
+      const { tables = [], views = [] } = seesAll ? {} : await this.objects("tables", schema);
+      const names = async (what: string) => (await this.objects(what, schema)).objects ?? [];
+      found[schema] = seesAll
+        ? null
+        : {
+            tables,
+            views,
+            routines: await names("routines"),
+            triggers: await names("triggers"),
+            events: await names("events"),
+            libraries: await names("libraries"),
+          };
+    }
+    return found;
+  }
+
+  /** Whether the account has been granted all these, for all schemas without exception. */
+  async holdsEverywhere(privileges: string[]): Promise<boolean> {
+    const rows = await this.query("SHOW GRANTS");
+    const grants = rows.map((row) => String(Object.values(row)[0]));
+    if (grants.some((one) => one.startsWith("REVOKE"))) return false;
+    const held = grants
+      .flatMap((one) => /^GRANT (.*) ON \*\.\* TO /.exec(one)?.[1] ?? [])
+      .flatMap((one) => one.split(", "));
+    return held.includes("ALL PRIVILEGES") || privileges.every((one) => held.includes(one));
   }
 
   /** Ends the session. It opens again by itself when somebody asks for something. */

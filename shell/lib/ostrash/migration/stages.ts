@@ -274,15 +274,17 @@ async function exportData(work: StageWork): Promise<void> {
     source: source.folder,
     dump: dumpOf(work),
     selection: selection.toJSON(),
+    visible: await source.visible(),
     accounts,
   };
   await copy(work, { name: "dump", args });
 }
 
 async function importData(work: StageWork): Promise<void> {
-  const { made, summary, sessions } = work;
+  const { made, summary, sessions, job } = work;
   const target = sessions.dataFolder("Ostra", { host: made.address });
-  await copy(work, { name: "load", args: { dump: dumpOf(work), target } });
+  const admin = job.target.database.adminUsername;
+  await copy(work, { name: "load", args: { dump: dumpOf(work), target, admin } });
   // The assistant takes this for the sign that everything has arrived.
   summary.dbSystemId = made.dbSystemId;
 }

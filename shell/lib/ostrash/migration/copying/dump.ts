@@ -6,7 +6,7 @@ import { addFunctions, using } from "../../backups/program/tables";
 import { openDatabase } from "../../engines/ostra/storage/open-database";
 import { quoteName } from "../../engines/ostra/translating/translation";
 import type { TableDefinition } from "../../engines/ostra/types/definitions";
-import { type NamedObject, Selection } from "../selection";
+import { filterOf, type NamedObject, Selection } from "../selection";
 import type { Copying } from "./index";
 import { counted, type DumpedSchema, writeManifest } from "./manifest";
 import type { CopyingTasks } from "./tasks";
@@ -17,7 +17,7 @@ import { leaveOut } from "./trim";
  * copies what was not chosen. So no value is read and written anew, and nobody has to wait meanwhile.
  */
 export async function dump(
-  { source, dump, selection: stored, accounts }: CopyingTasks["dump"],
+  { source, dump, selection: stored, visible, accounts }: CopyingTasks["dump"],
   { signal, log, progress }: Copying,
 ): Promise<void> {
   rmSync(dump, { recursive: true, force: true });
@@ -29,18 +29,21 @@ export async function dump(
   const schemasLeftOut: string[] = [];
   try {
     for (const { schema } of snapshot.files) {
-      if (!schema) continue;
+      if (!schema || !Object.hasOwn(visible, schema.name)) continue;
       if (!selection.hasSchema(schema.name)) {
         schemasLeftOut.push(schema.name);
         continue;
       }
       const objects = objectsOf(join(source, schema.file), schema.name);
-      requireParents(objects, selection);
-      leftOut.push(...objects.map(({ object }) => object).filter((one) => !selection.has(one)));
+      const seen = visible[schema.name];
+      const isChosen = (one: NamedObject) =>
+        selection.has(one) && (!seen || seen[filterOf[one.kind]].includes(one.name));
+      requireParents(objects, isChosen);
+      leftOut.push(...objects.map(({ object }) => object).filter((one) => !isChosen(one)));
       chosen.push(schema);
     }
     for (const name of snapshot.open) {
-      if (!selection.hasSchema(name)) continue;
+      if (!chosen.some((one) => one.name === name)) continue;
       log(`NOTE: "${name}" has an open transaction. Its changes are not copied.`);
     }
     const sizes = chosen.map(({ file }) => statSync(join(source, file)).size);
@@ -109,14 +112,14 @@ function objectsOf(file: string, schema: string): FoundObject[] {
 }
 
 /** Rows without the rows that they belong to would be refused by the new server. */
-function requireParents(objects: FoundObject[], selection: Selection): void {
+function requireParents(objects: FoundObject[], isChosen: (one: NamedObject) => boolean): void {
   const tables = objects.filter(({ object }) => object.kind === "table");
   const byName = new Map(tables.map(({ object }) => [object.name.toLowerCase(), object]));
   for (const { object, parents } of tables) {
-    if (!selection.has(object)) continue;
+    if (!isChosen(object)) continue;
     for (const name of parents) {
       const parent = byName.get(name.toLowerCase());
-      if (!parent || selection.has(parent)) continue;
+      if (!parent || isChosen(parent)) continue;
       const [child, missing] = [object, parent].map((one) => `"${one.schema}.${one.name}"`);
       throw new Error(`The table ${child} refers to ${missing}, which is left out.`);
     }

@@ -24,7 +24,7 @@ const unfinishedEnding = ".loading";
 
 /** Brings each schema as a whole, or not at all, and then the accounts. */
 export async function load(
-  { dump, target }: CopyingTasks["load"],
+  { dump, target, admin }: CopyingTasks["load"],
   { signal, log, progress }: Copying,
 ): Promise<void> {
   const manifest = readManifest(dump);
@@ -77,10 +77,16 @@ export async function load(
       "INSERT OR IGNORE INTO accounts (user, host, record) VALUES (?, ?, ?)",
     );
     for (const account of all) {
+      if (account.user === admin) {
+        // It could sign in instead of the new one.
+        log(
+          `NOTE: '${admin}'@'${account.host}' is not copied: the new administrator has that name`,
+        );
+        continue;
+      }
       const copied = copiedAccount(account, all, manifest, log);
       const { user, host } = copied;
-      const isNew = add.run(user, host, JSON.stringify(copied)).changes > 0;
-      if (!isNew) log(`NOTE: The account '${user}'@'${host}' is there already and stays as it is`);
+      add.run(user, host, JSON.stringify(copied));
     }
     log(counted(all.length, "account"));
   } finally {

@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { readLines } from "../../read-lines";
-import type { Selection } from "../selection";
+import type { Selection, VisibleObjects } from "../selection";
 
 /** Tells the backend's program that it was started to copy data for a migration. */
 export const copyingFlag = "--migration-copying";
@@ -13,10 +13,12 @@ export interface CopyingTasks {
     source: string;
     dump: string;
     selection: ReturnType<Selection["toJSON"]>;
+    /** What the source's account can see, by schema. Nothing else is copied. */
+    visible: Record<string, VisibleObjects>;
     accounts: string[];
   };
   /** Brings a dump to a server. What has arrived there already stays. */
-  load: { dump: string; target: string };
+  load: { dump: string; target: string; admin: string };
 }
 
 export type CopyingTask = {
