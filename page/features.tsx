@@ -13,7 +13,6 @@ import { rest } from "./rest";
 export const features: readonly Feature[] = [
   sideBar,
   admin,
-  cloud,
   communicationDebugger,
   designers,
   rest,
