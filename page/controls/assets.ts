@@ -422,6 +422,10 @@ export const Assets = {
     moduleShellIcon: path(new URL("./pictures/module-shell.svg?no-inline", import.meta.url)),
     moduleSqlIcon: path(new URL("./pictures/module-sql.svg?no-inline", import.meta.url)),
     moduleClusterIcon: path(new URL("./pictures/module-cluster.svg?no-inline", import.meta.url)),
+    olderDavenloftIcon: path(new URL("./pictures/older-davenloft.svg?no-inline", import.meta.url)),
+    olderShellExtensionIcon: path(
+      new URL("./pictures/older-shell-extension.svg?no-inline", import.meta.url),
+    ),
   },
 
   /** Markers in the cells of a result grid. */

@@ -325,6 +325,11 @@ const modules = {
   ],
 };
 
+const olderTools = {
+  "older-davenloft": corner(o.cylinder, [circle(3.5, 2, 1.5), circle(3.5, 5, 1.5)]),
+  "older-shell-extension": [box(1.5, 2.5, 13, 11), "M4.5 6l2.5 2.5L4.5 11M9 11h2.5"],
+};
+
 const cellMarkers = {
   "data-geometry": [
     "M2.5 12.5l2-8 7-2 2 6.5-5 4.5z",
@@ -415,6 +420,7 @@ const pictures = {
   ...modules,
   ...cellMarkers,
   ...migration,
+  ...olderTools,
 };
 
 // Masks use only the shape. The grey is for style sheets that show a picture as it is.

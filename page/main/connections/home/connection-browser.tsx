@@ -35,6 +35,7 @@ import {
 import { type HubHandlers, requisitions } from "../../../messaging";
 import { ConnectionEditor } from "../editor/connection-editor";
 import type { ConnectionKey } from "../events";
+import { LegacyConfigurationImportPanel } from "../legacy-import/legacy-import-panel";
 import { ConnectionTags, connectionTileTags } from "../tags/connection-tags";
 import {
   type CatalogueEntry,
@@ -177,6 +178,9 @@ export class ConnectionBrowser extends ComponentBase<
           )}
         <Container id="connectionBrowserContent" orientation={Orientation.TopDown}>
           {showGreeting && renderGreeting(this.closeGreeting, this.startTour)}
+          <LegacyConfigurationImportPanel
+            onConnectionsImported={() => this.model?.reloadConnections()}
+          />
           {this.renderConnections()}
         </Container>
         {isDesktopHost() && (

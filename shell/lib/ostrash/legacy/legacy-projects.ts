@@ -12,6 +12,7 @@ import type {
 import { isRecord } from "../arguments";
 import { writeWhole } from "../backups/files";
 import type { CommandContext } from "../commands/command";
+import { Projects } from "../migration/projects";
 import { entriesOf, issueOf, type OlderTool, olderTools, pathOf, TakenItems } from "./older-tools";
 
 interface LegacyProject {
@@ -125,13 +126,13 @@ export class WaitingProjects {
    * the copied files, or with nothing when it was there before.
    */
   private async copy(project: LegacyProject, withSshKeys: boolean): Promise<string[] | undefined> {
-    const place = join(this.context.folder, "plugin_data", "gui_plugin", "migration");
     // The same project gets the same name, so that a crash cannot lead to two copies.
-    const name = `${project.name}_${project.key.slice(0, 6)}`;
-    if (existsSync(join(place, name))) return undefined;
-    await mkdir(place, { recursive: true, mode: 0o700 });
+    const id = `${project.name}_${project.key.slice(0, 6)}`;
+    const copy = new Projects(this.context.folder).folderOf({ id });
+    if (existsSync(copy)) return undefined;
+    await mkdir(dirname(copy), { recursive: true, mode: 0o700 });
     // Nothing without a project.json counts as a project, so that file comes last.
-    const unfinished = await mkdtemp(join(place, `${name}.`));
+    const unfinished = await mkdtemp(`${copy}.`);
     try {
       const record = readRecord(join(project.folder, projectFile));
       const files = (await filesOf(project.folder)).filter(
@@ -143,9 +144,9 @@ export class WaitingProjects {
           throw new Error(`"${file}" was changed while it was copied. Close the older tool first.`);
         }
       }
-      const owned = { ...record, id: name, owner: this.context.userId };
+      const owned = { openedAt: 0, ...record, id, owner: this.context.userId };
       writeWhole(join(unfinished, projectFile), JSON.stringify(owned, undefined, 2));
-      renameSync(unfinished, join(place, name));
+      renameSync(unfinished, copy);
       return [projectFile, ...files];
     } finally {
       await rm(unfinished, { recursive: true, force: true });
@@ -194,7 +195,10 @@ function checkedContent(folder: string): unknown {
     throw new Error("Its file project.json names no source.");
   }
   const planFile = join(folder, "plan.json");
-  return [name, address, existsSync(planFile) && readRecord(planFile)];
+  if (!existsSync(planFile)) return [name, address];
+  const plan = readRecord(planFile);
+  if (!Array.isArray(plan.steps)) throw new Error(`The file "${planFile}" holds no plan.`);
+  return [name, address, plan];
 }
 
 function readRecord(file: string): Record<string, unknown> {

@@ -55,7 +55,7 @@ export class Projects {
     writeWhole(join(this.folderOf(project), "project.json"), JSON.stringify(project, undefined, 2));
   }
 
-  folderOf({ id }: StoredProject): string {
+  folderOf({ id }: Pick<StoredProject, "id">): string {
     return join(this.folder, id);
   }
 
