@@ -58,6 +58,8 @@ async function unreadable(source: Source, all: NamedObject[], errors: number[]) 
 const commandDenied = 1142;
 const missingParts = [1054, 1146, 1305, 1356, 1449];
 
+export const brokenViewsCheck = "broken_views";
+
 const checks: Check[] = [
   {
     id: "reserved_names",
@@ -140,7 +142,7 @@ const checks: Check[] = [
     find: unreadableTables,
   },
   {
-    id: "broken_views",
+    id: brokenViewsCheck,
     title: "Views that cannot be used",
     description: "They refer to tables, columns or accounts that do not exist.",
     level: Level.WARNING,

@@ -4,6 +4,7 @@ import {
 } from "../../../../protocol/migration-records";
 import { type MigrationServices, OpenProject } from "./open-project";
 import { describeProject, noProject, Projects, type StoredProject } from "./projects";
+import { settleWork } from "./work";
 
 /** The migrations of all users, of which one at a time is open. */
 export class Migrations {
@@ -17,6 +18,14 @@ export class Migrations {
     private readonly services: MigrationServices,
   ) {
     this.projects = new Projects(configurationFolder);
+    // A backend that ended while changes followed has left its target read-only.
+    for (const folder of this.projects.folders()) {
+      try {
+        settleWork(folder, services.sessions);
+      } catch {
+        // A damaged project keeps nobody from working; whoever opens it learns what is wrong.
+      }
+    }
   }
 
   /** The one that plan and work commands mean. */
@@ -70,6 +79,7 @@ export class Migrations {
       throw new Error(`The migration of "${project.name}" is running. Stop it first.`);
     }
     this.current = undefined;
+    await work.finish();
     if (work.state.status === WorkStatus.FINISHED) this.projects.save({ ...project, isDone: true });
     await current.leave();
   }

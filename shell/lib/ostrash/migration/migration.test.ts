@@ -65,9 +65,10 @@ async function plan(
   exclude: Record<string, string[]> = {},
   resolution?: string,
   [user, secret] = ["root", ""],
+  type = { type: "cold", connectivity: "" },
 ) {
   await settle(1010, { sourceUri: `${user}@localhost:3306`, password: secret });
-  await settle(1020, { type: "cold", connectivity: "" });
+  await settle(1020, type);
   const { values } = await submit(1021);
   const filter = { ...values.filter };
   for (const [kind, names] of Object.entries(exclude)) {
@@ -215,4 +216,27 @@ it("goes on where it was stopped, also after the backend was killed", async () =
   expect(data.match(/Made the network/g)).toHaveLength(1);
   await run("close_project", { id });
   expect(await run("open_project", { id: "" })).toMatchObject({ id: "" });
+});
+
+it("lets changes follow until the window closes, and then opens the new server for writing", async () => {
+  const { id } = await open();
+  expect(await submit(1020, { type: "hot", connectivity: "" })).toMatchObject({
+    status: "IN_PROGRESS",
+    errors: [{ type: "BadUserInput", info: { input: "type" } }],
+  });
+  await plan({}, undefined, undefined, { type: "hot", connectivity: "site-to-site" });
+  await run("work_start");
+  await vi.waitFor(async () => expect((await run("work_status")).status).toBe("ready"), 60_000);
+  const target = await connect("127.0.0.2", "admin", password);
+  const names = () => target.rows("select first_name from shop.customers where id = 1");
+  await source.execute("update shop.customers set first_name = 'Changed' where id = 1");
+  await source.execute("create database later");
+  await vi.waitFor(async () => expect(await names()).toEqual([["Changed"]]), 60_000);
+  const schemas = await target.rows("show databases like 'later'");
+  expect(schemas).toEqual([["later"]]);
+  const write = () => target.execute("update shop.customers set first_name = 'New' where id = 1");
+  await expect(write()).rejects.toThrow(/read.only/i);
+  await run("close_project", { id });
+  await write();
+  expect(await names()).toEqual([["New"]]);
 });

@@ -2,8 +2,10 @@ import { join } from "node:path";
 import {
   MigrationCheckStatus as CheckStatus,
   MigrationSubStepId as Id,
+  MigrationConnectivity,
   type MigrationFilterOptions,
   type MigrationServerInfo,
+  MigrationType,
   MigrationSubStepStatus as Status,
   MigrationWorkStatus as WorkStatus,
 } from "../../../../protocol/migration-records";
@@ -13,6 +15,7 @@ import type { StoreDatabase } from "../store/store";
 import { type ChecksData, runChecks } from "./checks";
 import { Plan, planOrder } from "./plan";
 import {
+  brokenViews,
   checksStep,
   excludedByChecks,
   previewStep,
@@ -75,7 +78,15 @@ export class OpenProject {
       }),
       [Id.PREVIEW_PLAN]: previewStep(
         () => this.missing(Id.PREVIEW_PLAN),
-        () => previewOf(project.id, this.region, this.target),
+        () =>
+          previewOf({
+            projectId: project.id,
+            region: this.region,
+            target: this.target,
+            ...this.migrationType,
+            sourceUser: String(optionsOf(this.address).user),
+            filter: this.selection.options.filter,
+          }),
       ),
     });
     this.askAgain();
@@ -99,6 +110,8 @@ export class OpenProject {
       sourceInfo: { host, port, version: this.serverInfo?.version ?? "" },
       selection,
       accounts: accounts.filter((one) => selection.hasAccount(one)),
+      brokenViews: brokenViews(this.plan.get(Id.MIGRATION_CHECKS)),
+      ...this.migrationType,
       profile: this.profile,
       region: this.region,
       target: this.target,
@@ -114,6 +127,15 @@ export class OpenProject {
 
   private get address(): string {
     return String(this.plan.get(Id.SOURCE_SELECTION).values.sourceUri ?? this.project.address);
+  }
+
+  private get migrationType() {
+    const { type, connectivity } = this.plan.get(Id.MIGRATION_TYPE).values;
+    const isHot = type === MigrationType.HOT;
+    return {
+      type: isHot ? MigrationType.HOT : MigrationType.COLD,
+      connectivity: isHot ? (connectivity as MigrationConnectivity) : MigrationConnectivity.NOT_SET,
+    };
   }
 
   private get serverInfo(): MigrationServerInfo | undefined {

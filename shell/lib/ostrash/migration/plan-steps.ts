@@ -12,6 +12,7 @@ import {
 import { EngineError, errorCode } from "../engines/engine";
 import {
   areRunning,
+  brokenViewsCheck,
   type ChecksData,
   excludeObject,
   type FoundIssue,
@@ -53,23 +54,19 @@ function signInProblem(error: unknown) {
     : fault("SourceDatabase", "The source database cannot be used", message);
 }
 
+const connectivities = Object.values(MigrationConnectivity);
+
 export const typeStep: PlanStep = {
   open: ({ values }) => ({
     values: { type: MigrationType.COLD, connectivity: MigrationConnectivity.NOT_SET, ...values },
-    // The embedded server keeps no log of its changes that a channel could follow.
-    data: {
-      allowedTypes: [MigrationType.COLD],
-      allowedConnectivity: [MigrationConnectivity.NOT_SET],
-    },
+    data: { allowedTypes: Object.values(MigrationType), allowedConnectivity: connectivities },
   }),
   submit({ type = MigrationType.COLD, connectivity = MigrationConnectivity.NOT_SET }) {
-    const isCold = type === MigrationType.COLD;
-    return {
-      values: { type, connectivity },
-      errors: isCold
-        ? []
-        : [badInput("type", "This source keeps no log of its changes, so they cannot follow.")],
-    };
+    const isHot = type === MigrationType.HOT;
+    const way = connectivities.find((one) => one === connectivity);
+    // The assistant shows messages about the type alone.
+    const problem = badInput("type", "Choose how the new DB System reaches the source.");
+    return { values: { type, connectivity }, errors: isHot && !way ? [problem] : [] };
   },
   setsBack: { 1030: { keepsValues: true } },
 };
@@ -143,6 +140,14 @@ export function excludedByChecks(checks: MigrationSubStepState): NamedObject[] {
   return issues
     .filter(({ checkId }) => resolutions[checkId] === excludeObject)
     .flatMap(({ found }) => found);
+}
+
+/** Views that are migrated although they cannot be used. */
+export function brokenViews(checks: MigrationSubStepState): string[] {
+  const issues = ((checks.data as ChecksData | undefined)?.issues ?? []) as FoundIssue[];
+  return issues
+    .filter(({ checkId }) => checkId === brokenViewsCheck)
+    .flatMap(({ found }) => found.map(({ schema, name }) => `${schema}.${name}`));
 }
 
 /** Answers with all that is going to happen, once everything before is settled. */

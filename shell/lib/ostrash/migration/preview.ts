@@ -1,5 +1,6 @@
 import {
-  MigrationConnectivity,
+  type MigrationConnectivity,
+  type MigrationFilterOptions,
   type MigrationPreview,
   MigrationType,
 } from "../../../../protocol/migration-records";
@@ -11,18 +12,33 @@ export const jumpHostName = "OstraJumpHost";
 /** The bucket's name tells which migration it belongs to. */
 export const bucketName = (projectId: string) => `ostra-migration-${projectId}`;
 
+interface PreviewedPlan {
+  projectId: string;
+  region: string;
+  target: TargetOptions;
+  type: MigrationType;
+  connectivity: MigrationConnectivity;
+  sourceUser: string;
+  filter: MigrationFilterOptions["filter"];
+}
+
 /** All that is going to happen, for the user to read before it does. */
-export function previewOf(
-  projectId: string,
-  region: string,
-  { hosting, database }: TargetOptions,
-): MigrationPreview {
+export function previewOf({
+  projectId,
+  region,
+  target: { hosting, database },
+  type,
+  connectivity,
+  sourceUser,
+  filter,
+}: PreviewedPlan): MigrationPreview {
   const { name, shapeName, storageSizeGB, autoExpandStorage, vantorShapeName } = database;
+  const plain = (names: string[]) => names.map((one) => one.replaceAll("`", ""));
   return {
     options: {
       region,
-      migrationType: MigrationType.COLD,
-      cloudConnectivity: MigrationConnectivity.NOT_SET,
+      migrationType: type,
+      cloudConnectivity: connectivity,
       targetOstraOptions: {
         name,
         shapeName,
@@ -43,6 +59,14 @@ export function previewOf(
         bucketName: bucketName(projectId),
       },
     },
+    ...(type === MigrationType.HOT && {
+      channelInfo: {
+        sourceUser,
+        replicateIgnoreDb: plain(filter.schemas.exclude),
+        replicateIgnoreTable: plain(filter.tables.exclude),
+        replicateWildIgnoreTable: [],
+      },
+    }),
     computeResolutionNotice: "",
   };
 }

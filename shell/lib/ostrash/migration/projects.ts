@@ -26,10 +26,14 @@ export class Projects {
     this.folder = join(configurationFolder, "plugin_data", "gui_plugin", "migration");
   }
 
+  /** Of all users. */
+  folders(): string[] {
+    return this.names().map((name) => join(this.folder, name));
+  }
+
   /** Those of a user, the last opened first. */
   list(owner: number): StoredProject[] {
-    if (!existsSync(this.folder)) return [];
-    return readdirSync(this.folder)
+    return this.names()
       .flatMap((name) => this.read(name) ?? [])
       .filter((project) => project.owner === owner)
       .sort((one, other) => other.openedAt - one.openedAt);
@@ -57,6 +61,10 @@ export class Projects {
 
   folderOf({ id }: Pick<StoredProject, "id">): string {
     return join(this.folder, id);
+  }
+
+  private names(): string[] {
+    return existsSync(this.folder) ? readdirSync(this.folder) : [];
   }
 
   /** Undefined for what is no project, and for one that a crash has left half made. */

@@ -22,8 +22,8 @@ export const filterOf: Record<NamedObject["kind"], SelectedKind> = {
   library: "libraries",
 };
 
-/** The objects of a schema that an account can see, or null for all. */
-export type VisibleObjects = Record<SelectedKind, string[]> | null;
+/** The objects of a schema that an account can see. */
+export type VisibleObjects = Record<SelectedKind, string[]>;
 
 const switches = {
   routines: "migrateRoutines",

@@ -96,25 +96,23 @@ export class Source {
   }
 
   /**
-   * What the account sees of the server: the copies are made from files, which know no rights. Whoever
-   * may see everything gets no lists.
+   * What the account sees of each schema, or null when it sees everything. The copies are made from
+   * files, which know no rights.
    */
-  async visible(): Promise<Record<string, VisibleObjects>> {
-    const seesAll = await this.holdsEverywhere(["SELECT", "EXECUTE", "TRIGGER", "EVENT"]);
+  async visible(): Promise<Record<string, VisibleObjects> | null> {
+    if (await this.holdsEverywhere(["SELECT", "EXECUTE", "TRIGGER", "EVENT"])) return null;
     const found: Record<string, VisibleObjects> = {};
     for (const schema of await this.schemas()) {
-      const { tables = [], views = [] } = seesAll ? {} : await this.objects("tables", schema);
+      const { tables = [], views = [] } = await this.objects("tables", schema);
       const names = async (what: string) => (await this.objects(what, schema)).objects ?? [];
-      found[schema] = seesAll
-        ? null
-        : {
-            tables,
-            views,
-            routines: await names("routines"),
-            triggers: await names("triggers"),
-            events: await names("events"),
-            libraries: await names("libraries"),
-          };
+      found[schema] = {
+        tables,
+        views,
+        routines: await names("routines"),
+        triggers: await names("triggers"),
+        events: await names("events"),
+        libraries: await names("libraries"),
+      };
     }
     return found;
   }

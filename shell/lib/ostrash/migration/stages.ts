@@ -3,7 +3,10 @@ import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import {
   MigrationSubStepId as Id,
+  MigrationConnectivity,
   type MigrationSummary,
+  MigrationType,
+  type MigrationWorkStage,
 } from "../../../../protocol/migration-records";
 import { type CloudAccounts, type CloudProfile, cloudId } from "../cloud/accounts";
 import { waitSeconds } from "../cloud/clock";
@@ -11,6 +14,8 @@ import { EngineError, errorCode } from "../engines/engine";
 import { addedServers } from "../engines/ostra/session/added-server";
 import { DatabaseSession, type SessionServices } from "../sessions/database-session";
 import { chosenObjects, unreadableTables } from "./checks";
+import { setReadOnly } from "./copying/follow";
+import { readManifest } from "./copying/manifest";
 import { type CopyingTask, runCopying } from "./copying/tasks";
 import { bucketName, hasCluster, jumpHostName } from "./preview";
 import type { StoredProject } from "./projects";
@@ -27,6 +32,10 @@ export interface Job {
   sourceInfo: { host: string; port: number; version: string };
   selection: Selection;
   accounts: string[];
+  /** Views that the checks have found unusable, as "schema.name". */
+  brokenViews: string[];
+  type: MigrationType;
+  connectivity: MigrationConnectivity;
   profile: CloudProfile;
   region: string;
   target: TargetOptions;
@@ -42,6 +51,8 @@ export interface Made {
   dbSystemId?: string;
   /** Of the new server. */
   address?: string;
+  /** Schemas that were read-only at the source, and will be again when no changes follow any more. */
+  readOnly?: string[];
 }
 
 export interface StageWork {
@@ -54,19 +65,26 @@ export interface StageWork {
   sessions: SessionServices;
   signal: AbortSignal;
   log(text: string): void;
-  progress(change: { current?: number; total?: number; message?: string }): void;
+  progress(
+    change: Partial<Pick<MigrationWorkStage, "current" | "total" | "message" | "info">>,
+  ): void;
 }
 
 export interface Stage {
   id: Id;
-  isEnabled(target: TargetOptions): boolean;
+  isEnabled(settings: Settings): boolean;
   run(work: StageWork): Promise<void>;
 }
 
-const always = () => true;
+export type Settings = Pick<Job, "target" | "type" | "connectivity">;
 
-/** For what the embedded server cannot do. */
-export const never = () => false;
+/** The account of the jump host's image. */
+const jumpHostUser = "quor";
+
+const always = () => true;
+const isHot = ({ type }: Settings) => type === MigrationType.HOT;
+const isDirect = (job: Settings) =>
+  isHot(job) && job.connectivity === MigrationConnectivity.SITE_TO_SITE;
 
 /** The cloud takes its time, in which the user may change his mind. */
 async function wait({ signal, progress }: StageWork, message: string, seconds: number) {
@@ -81,12 +99,12 @@ async function wait({ signal, progress }: StageWork, message: string, seconds: n
 const waiting = (message: string, seconds: number) => (work: StageWork) =>
   wait(work, message, seconds);
 
-/** All stages in their order. Those of a hot migration have nothing to do yet. */
+/** All stages in their order. */
 export const stages: readonly Stage[] = [
-  { id: Id.PROVISION_VCN, isEnabled: ({ hosting }) => hosting.createVcn, run: makeNetwork },
+  { id: Id.PROVISION_VCN, isEnabled: ({ target }) => target.hosting.createVcn, run: makeNetwork },
   {
     id: Id.PROVISION_COMPARTMENT,
-    isEnabled: ({ hosting }) => hosting.compartmentId === createNew,
+    isEnabled: ({ target }) => target.hosting.compartmentId === createNew,
     run: makeCompartment,
   },
   { id: Id.PROVISION_COMPUTE, isEnabled: always, run: makeJumpHost },
@@ -95,7 +113,7 @@ export const stages: readonly Stage[] = [
   { id: Id.PROVISION_DBSYSTEM, isEnabled: always, run: makeDbSystem },
   {
     id: Id.PROVISION_VANTOR_CLUSTER,
-    isEnabled: ({ database }) => hasCluster(database),
+    isEnabled: ({ target }) => hasCluster(target.database),
     run: waiting("Starting the nodes of the cluster…", 2),
   },
   { id: Id.DUMP, isEnabled: always, run: exportData },
@@ -108,16 +126,22 @@ export const stages: readonly Stage[] = [
   },
   {
     id: Id.ENABLE_HA,
-    isEnabled: ({ database }) => database.enableHA,
+    isEnabled: ({ target }) => target.database.enableHA,
     run: waiting("Starting two instances that stand by…", 2),
   },
-  ...[Id.CREATE_SSH_TUNNEL, Id.CHECK_DIRECT_NETWORK, Id.CREATE_CHANNEL].map((id) => ({
-    id,
-    isEnabled: never,
-    run: async () => {},
-  })),
+  {
+    id: Id.CREATE_SSH_TUNNEL,
+    isEnabled: (job) => isHot(job) && !isDirect(job),
+    run: openTunnel,
+  },
+  {
+    id: Id.CHECK_DIRECT_NETWORK,
+    isEnabled: isDirect,
+    run: waiting("Trying to reach the source…", 1),
+  },
+  { id: Id.CREATE_CHANNEL, isEnabled: isHot, run: createChannel },
   { id: Id.CONGRATS, isEnabled: always, run: async () => {} },
-  { id: Id.MONITOR_CHANNEL, isEnabled: never, run: async () => {} },
+  { id: Id.MONITOR_CHANNEL, isEnabled: isHot, run: followChanges },
 ];
 
 /** A compartment below the tenancy, made unless there is one of that name. */
@@ -249,9 +273,12 @@ async function makeDbSystem(work: StageWork): Promise<void> {
 }
 
 async function copy({ signal, log, progress }: StageWork, task: CopyingTask): Promise<void> {
-  await runCopying(task, signal, (news) => {
-    if (news.log !== undefined) log(news.log);
-    if (news.progress) progress(news.progress);
+  await runCopying(task, signal, ({ log: line, progress: change, channel }) => {
+    if (line !== undefined) log(line);
+    if (change) progress(change);
+    if (!channel) return;
+    const { backlog: gtidBacklogSize, status, details } = channel;
+    progress({ info: { gtidBacklogSize, status, details } });
   });
 }
 
@@ -259,32 +286,40 @@ const dumpOf = ({ folder }: StageWork) => join(folder, "dump");
 
 async function exportData(work: StageWork): Promise<void> {
   const { job, signal, progress, log } = work;
-  const { source, selection, accounts } = job;
+  const { source, accounts } = job;
   progress({ message: "Checking the rights of the source account…" });
   // The copies are made from the server's files, which know no rights.
   const [unreadable] = await source.whileWanted(signal, async () =>
-    unreadableTables(source, await chosenObjects(source, selection)),
+    unreadableTables(source, await chosenObjects(source, job.selection)),
   );
   if (unreadable) {
     const { schema, name } = unreadable;
     throw new Error(`The source account may not read the table "${schema}.${name}".`);
   }
   log(`Exporting from ${job.sourceInfo.host}:${job.sourceInfo.port}`);
-  const args = {
+  await copy(work, { name: "dump", args: { ...(await dumpTask(work)), accounts } });
+}
+
+const dumpTask = async (work: StageWork) => {
+  const { source, selection, brokenViews } = work.job;
+  return {
     source: source.folder,
     dump: dumpOf(work),
     selection: selection.toJSON(),
     visible: await source.visible(),
-    accounts,
+    brokenViews,
   };
-  await copy(work, { name: "dump", args });
-}
+};
 
 async function importData(work: StageWork): Promise<void> {
   const { made, summary, sessions, job } = work;
   const target = sessions.dataFolder("Ostra", { host: made.address });
   const admin = job.target.database.adminUsername;
   await copy(work, { name: "load", args: { dump: dumpOf(work), target, admin } });
+  if (isHot(job)) setReadOnly(target, () => true);
+  made.readOnly = readManifest(dumpOf(work)).schemas.flatMap(({ name, read_only }) =>
+    read_only ? name : [],
+  );
   // The assistant takes this for the sign that everything has arrived.
   summary.dbSystemId = made.dbSystemId;
 }
@@ -306,9 +341,44 @@ async function signInAtTarget({ made, summary, job, sessions, log }: StageWork):
   }
 }
 
+/** Both servers are on this machine, so a tunnel has nothing to do but to be shown. */
+async function openTunnel(work: StageWork): Promise<void> {
+  const { job, summary, progress, log } = work;
+  if (job.connectivity === MigrationConnectivity.LOCAL_SSH_TUNNEL) {
+    await wait(work, "Opening the tunnel…", 1);
+  } else {
+    const { host, port } = job.sourceInfo;
+    const { jumpHostKeyPath, jumpHostPublicIP } = summary;
+    const way = `-N -R 3306:${host}:${port} ${jumpHostUser}@${jumpHostPublicIP}`;
+    progress({ info: { command: `ssh -i "${jumpHostKeyPath}" -oIdentityAgent=none ${way}` } });
+    await wait(work, "Waiting for the source to be reached…", 10);
+  }
+  log("The source can be reached through the tunnel");
+}
+
+async function createChannel(work: StageWork): Promise<void> {
+  const { log } = work;
+  await wait(work, "Creating the channel…", 1);
+  log("Created the channel. The schemas of the new DB System are read-only until it ends.");
+}
+
+/** Goes on until somebody ends it. */
+async function followChanges(work: StageWork): Promise<void> {
+  const { made, sessions } = work;
+  const target = sessions.dataFolder("Ostra", { host: made.address });
+  setReadOnly(target, () => true);
+  await copy(work, { name: "follow", args: { ...(await dumpTask(work)), target } });
+}
+
+/** Nothing follows any more: from now on the new server is one like any other. */
+export function endChannel({ address, readOnly = [] }: Made, sessions: SessionServices): void {
+  const folder = sessions.dataFolder("Ostra", { host: address });
+  if (address && existsSync(folder)) setReadOnly(folder, (name) => readOnly.includes(name));
+}
+
 /** Takes away what an unfinished migration has made, before another plan makes its own. */
 export async function discard(
-  { address, compartmentId, ...others }: Made,
+  { address, compartmentId, readOnly, ...others }: Made,
   cloud: CloudAccounts,
   { dataFolder, registry }: SessionServices,
 ): Promise<void> {

@@ -5,7 +5,6 @@ import {
   type MigrationCleanOptions,
   type MigrationLogSlice,
   type MigrationSummary,
-  MigrationType,
   type MigrationWorkStage,
   type MigrationWorkState,
   MigrationWorkStatus as Status,
@@ -14,7 +13,7 @@ import { lockFile, writeWhole } from "../backups/files";
 import type { CloudAccounts } from "../cloud/accounts";
 import type { SessionServices } from "../sessions/database-session";
 import { Logs } from "./logs";
-import { discard, type Job, type Made, never, type Stage, stages } from "./stages";
+import { discard, endChannel, type Job, type Made, type Stage, stages } from "./stages";
 import { captionOf } from "./steps";
 
 interface StoredWork extends MigrationWorkState {
@@ -23,10 +22,13 @@ interface StoredWork extends MigrationWorkState {
   made: Made;
 }
 
+const isAlive = ({ status }: StoredWork) =>
+  status === Status.IN_PROGRESS || status === Status.READY;
+
 const untouched = (): StoredWork => ({
   status: Status.NOT_STARTED,
   summary: {},
-  stages: stages.map(({ id, isEnabled }) => begun(id, isEnabled !== never)),
+  stages: stages.map(({ id }) => begun(id, true)),
   revision: -1,
   made: {},
 });
@@ -45,6 +47,31 @@ const begun = (stage: Id, enabled: boolean): MigrationWorkStage => ({
   logItems: 0,
 });
 
+const workOf = (folder: string) => join(folder, "work.json");
+const lockOf = (folder: string) => join(folder, "work.lock");
+
+/** Reads what became of a project's work. What was running when its process ended is over. */
+export function settleWork(folder: string, sessions: SessionServices): StoredWork | undefined {
+  const file = workOf(folder);
+  if (!existsSync(file)) return undefined;
+  const stored = JSON.parse(readFileSync(file, "utf8")) as StoredWork;
+  const lock = isAlive(stored) ? lockFile(lockOf(folder), 0) : undefined;
+  if (!lock) return stored;
+  try {
+    const wasReady = stored.status === Status.READY;
+    if (wasReady) endChannel(stored.made, sessions);
+    const status = wasReady ? Status.FINISHED : Status.ABORTED;
+    for (const stage of stored.stages) {
+      if (stage.status === Status.IN_PROGRESS && stage.stage !== Id.CONGRATS) stage.status = status;
+    }
+    stored.status = status;
+    writeWhole(file, JSON.stringify(stored, undefined, 2));
+    return stored;
+  } finally {
+    lock.release();
+  }
+}
+
 /**
  * Carries out a plan, stage by stage. Each finished stage is kept on disk, so that a later start goes on
  * behind it. Only one process at a time works for a project.
@@ -60,12 +87,13 @@ export class Work {
     private readonly cloud: CloudAccounts,
   ) {
     this.logs = new Logs(join(folder, "logs"));
-    this.stored = this.read();
+    this.stored = settleWork(this.folder, this.sessions) ?? untouched();
   }
 
   get state(): MigrationWorkState {
     // Another process may be working for this project.
-    if (!this.running && this.stored.status === Status.IN_PROGRESS) this.stored = this.read();
+    if (!this.running && isAlive(this.stored))
+      this.stored = settleWork(this.folder, this.sessions) ?? untouched();
     const { status, summary, stages } = this.stored;
     const counted = stages.map((one) => ({ ...one, logItems: this.logs.count(one.stage) }));
     return { status, summary, stages: counted };
@@ -77,7 +105,7 @@ export class Work {
 
   async start(job: Job): Promise<void> {
     if (this.running) return;
-    const lock = lockFile(this.lockPath, 0);
+    const lock = lockFile(lockOf(this.folder), 0);
     if (!lock) return;
     const stopping = new AbortController();
     const running = { stopping, ended: Promise.resolve() };
@@ -102,8 +130,17 @@ export class Work {
       });
   }
 
-  /** Resolves when nothing works any more. */
+  /** Resolves when nothing works any more. Changes that follow go on. */
   async abort(): Promise<void> {
+    if (this.stored.status === Status.IN_PROGRESS) await this.stop();
+  }
+
+  /** Ends the changes that follow, and with them the migration. */
+  async finish(): Promise<void> {
+    if (this.stored.status === Status.READY) await this.stop();
+  }
+
+  private async stop(): Promise<void> {
     this.running?.stopping.abort(new Error("It was stopped."));
     await this.running?.ended;
   }
@@ -134,17 +171,19 @@ export class Work {
     this.save();
   }
 
-  private async beginAnew({ revision, target, region, sourceInfo }: Job): Promise<void> {
+  private async beginAnew(job: Job): Promise<void> {
     rmSync(join(this.folder, "dump"), { recursive: true, force: true });
     await discard(this.stored.made, this.cloud, this.sessions);
+    const { revision, region, sourceInfo, type, connectivity } = job;
     const summary: MigrationSummary = {
       region,
       sourceVersion: sourceInfo.version,
       sourceHost: sourceInfo.host,
       sourcePort: sourceInfo.port,
-      migrationType: MigrationType.COLD,
+      migrationType: type,
+      cloudConnectivity: connectivity,
     };
-    const all = stages.map(({ id, isEnabled }) => begun(id, isEnabled(target)));
+    const all = stages.map(({ id, isEnabled }) => begun(id, isEnabled(job)));
     this.stored = { status: Status.NOT_STARTED, summary, stages: all, revision, made: {} };
   }
 
@@ -153,13 +192,18 @@ export class Work {
       const record = this.stored.stages.find((one) => one.stage === stage.id)!;
       if (!record.enabled || record.status === Status.FINISHED) continue;
       Object.assign(record, { ...begun(stage.id, true), status: Status.IN_PROGRESS });
+      const isFollowing = stage.id === Id.MONITOR_CHANNEL;
+      if (isFollowing) this.stored.status = Status.READY;
       this.save();
       // The assistant shows the page of this stage as long as it has not finished.
-      if (stage.id === Id.CONGRATS) break;
-      try {
-        await this.runStage(stage, record, job, signal);
-      } catch (error) {
-        const message = (error as Error).message;
+      if (stage.id === Id.CONGRATS) continue;
+      const failure = await this.runStage(stage, record, job, signal).then(
+        () => undefined,
+        (error: Error) => error,
+      );
+      if (isFollowing) endChannel(this.stored.made, this.sessions);
+      if (failure && !(isFollowing && signal.aborted)) {
+        const { message } = failure;
         const status = signal.aborted ? Status.ABORTED : Status.ERROR;
         this.logs.add(stage.id, signal.aborted ? "NOTE: Stopped" : `ERROR: ${message}`);
         Object.assign(record, { status, eta: null, errors: signal.aborted ? [] : [message] });
@@ -195,26 +239,7 @@ export class Work {
     });
   }
 
-  private get lockPath(): string {
-    return join(this.folder, "work.lock");
-  }
-
-  /** What was running when its process ended is over. */
-  private read(): StoredWork {
-    const file = join(this.folder, "work.json");
-    if (!existsSync(file)) return untouched();
-    const stored = JSON.parse(readFileSync(file, "utf8")) as StoredWork;
-    if (stored.status !== Status.IN_PROGRESS) return stored;
-    const lock = lockFile(this.lockPath, 0);
-    if (!lock) return stored;
-    lock.release();
-    for (const stage of stored.stages) {
-      if (stage.status === Status.IN_PROGRESS) stage.status = Status.ABORTED;
-    }
-    return { ...stored, status: Status.ABORTED };
-  }
-
   private save(): void {
-    writeWhole(join(this.folder, "work.json"), JSON.stringify(this.stored, undefined, 2));
+    writeWhole(workOf(this.folder), JSON.stringify(this.stored, undefined, 2));
   }
 }

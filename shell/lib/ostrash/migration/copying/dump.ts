@@ -9,33 +9,46 @@ import type { TableDefinition } from "../../engines/ostra/types/definitions";
 import { filterOf, type NamedObject, Selection } from "../selection";
 import type { Copying } from "./index";
 import { counted, type DumpedSchema, writeManifest } from "./manifest";
-import type { CopyingTasks } from "./tasks";
+import type { DumpTask } from "./tasks";
 import { leaveOut } from "./trim";
 
 /**
  * Copies the chosen schemas file by file, as all of them are at one moment, and then takes out of the
  * copies what was not chosen. So no value is read and written anew, and nobody has to wait meanwhile.
  */
-export async function dump(
-  { source, dump, selection: stored, visible, accounts }: CopyingTasks["dump"],
+export async function dump(task: DumpTask, copying: Copying): Promise<void> {
+  try {
+    await dumpSchemas(task, copying);
+  } catch (error) {
+    rmSync(task.dump, { recursive: true, force: true });
+    throw error;
+  }
+}
+
+/** With a list of schemas only these are copied, out of a migration that has all of them already. */
+export async function dumpSchemas(
+  { source, dump, selection: stored, visible, brokenViews, accounts }: DumpTask,
   { signal, log, progress }: Copying,
+  only?: string[],
 ): Promise<void> {
   rmSync(dump, { recursive: true, force: true });
   mkdirSync(dump, { recursive: true, mode: 0o700 });
   const selection = Selection.from(stored);
+  const prints = filePrints(source);
   const snapshot = await takeSnapshot(source, false);
   const chosen: SchemaRow[] = [];
   const leftOut: NamedObject[] = [];
   const schemasLeftOut: string[] = [];
   try {
     for (const { schema } of snapshot.files) {
-      if (!schema || !Object.hasOwn(visible, schema.name)) continue;
+      if (!schema || (visible && !Object.hasOwn(visible, schema.name))) continue;
+      if (only && !only.includes(schema.name)) continue;
       if (!selection.hasSchema(schema.name)) {
         schemasLeftOut.push(schema.name);
         continue;
       }
       const objects = objectsOf(join(source, schema.file), schema.name);
-      const seen = visible[schema.name];
+      const seen = visible?.[schema.name];
       const isChosen = (one: NamedObject) =>
         selection.has(one) && (!seen || seen[filterOf[one.kind]].includes(one.name));
       requireParents(objects, isChosen);
@@ -63,7 +76,8 @@ export async function dump(
   }
   signal.throwIfAborted();
   keepSchemas(dump, chosen);
-  await leaveOut(dump, leftOut, schemasLeftOut.length > 0, signal, log);
+  const isWhole = leftOut.length === 0 && schemasLeftOut.length === 0;
+  if (!isWhole) await leaveOut(dump, leftOut, only ? undefined : brokenViews, signal, log);
   keepAccounts(dump, accounts);
   const schemas: DumpedSchema[] = [];
   for (const schema of chosen) {
@@ -83,7 +97,29 @@ export async function dump(
       ...schemasLeftOut.map((schema) => ({ schema, object: "" })),
       ...leftOut.map(({ schema, name }) => ({ schema, object: name })),
     ],
+    prints,
   });
+}
+
+/**
+ * Tells for each schema whether somebody has written to its files. Now and then they change without that,
+ * and the schema is copied once more than needed.
+ */
+export function filePrints(source: string): Record<string, string> {
+  const server = openDatabase(join(source, serverFile));
+  try {
+    const rows = server.prepare("SELECT name, file FROM schemas").all() as SchemaRow[];
+    return Object.fromEntries(
+      rows.map(({ name, file }) => [name, printOf(join(source, file))] as const),
+    );
+  } finally {
+    server.close();
+  }
+}
+
+function printOf(file: string): string {
+  const parts = [file, `${file}-wal`].map((path) => statSync(path, { throwIfNoEntry: false }));
+  return parts.map((one) => (one?.size ? `${one.size} ${one.mtimeMs}` : "")).join(" ");
 }
 
 interface FoundObject {

@@ -1,20 +1,22 @@
 import { failureText } from "../../backups/texts";
 import { readLines } from "../../read-lines";
 import { dump } from "./dump";
+import { follow } from "./follow";
 import { load } from "./load";
 import { provision } from "./provision";
-import type { CopyingNews, CopyingTask, CopyingTasks } from "./tasks";
+import type { ChannelState, CopyingNews, CopyingTask, CopyingTasks } from "./tasks";
 
 /** How a task tells what it does, and learns that it is to stop. */
 export interface Copying {
   signal: AbortSignal;
   log(line: string): void;
   progress(current: number, total: number, message: string): void;
+  channel(state: ChannelState): void;
 }
 
 const tasks: {
   [Name in keyof CopyingTasks]: (args: CopyingTasks[Name], copying: Copying) => Promise<void>;
-} = { provision, dump, load };
+} = { provision, dump, load, follow };
 
 /** Runs the task that stands on the first line of the input, until that closes. */
 export function runMigrationCopying(): void {
@@ -26,6 +28,7 @@ export function runMigrationCopying(): void {
   const copying: Copying = {
     signal: stopping.signal,
     log: (log) => tell({ log }),
+    channel: (channel) => tell({ channel }),
     progress: (current, total, message) => tell({ progress: { current, total, message } }),
   };
   const run = async (line: string) => {

@@ -1,3 +1,4 @@
+import { randomBytes } from "node:crypto";
 import {
   createReadStream,
   createWriteStream,
@@ -25,7 +26,18 @@ const unfinishedEnding = ".loading";
 /** Brings each schema as a whole, or not at all, and then the accounts. */
 export async function load(
   { dump, target, admin }: CopyingTasks["load"],
+  copying: Copying,
+): Promise<void> {
+  await loadSchemas(dump, target, copying);
+  loadAccounts(dump, target, admin, copying.log);
+}
+
+/** With `replaces` the schemas of the target give way to those of the dump. */
+export async function loadSchemas(
+  dump: string,
+  target: string,
   { signal, log, progress }: Copying,
+  replaces = false,
 ): Promise<void> {
   const manifest = readManifest(dump);
   for (const name of readdirSync(target)) {
@@ -33,10 +45,11 @@ export async function load(
   }
   const server = openDatabase(join(target, serverFile));
   try {
-    const isThere = server.prepare("SELECT 1 FROM schemas WHERE name = ?");
+    const fileOf = server.prepare("SELECT file FROM schemas WHERE name = ?").pluck();
     const enter = server.prepare(
       `INSERT INTO schemas (name, file, charset, collation, read_only)
-       VALUES ($name, $file, $charset, $collation, $read_only)`,
+       VALUES ($name, $file, $charset, $collation, $read_only) ON CONFLICT (name) DO UPDATE
+       SET file = excluded.file, charset = excluded.charset, collation = excluded.collation`,
     );
     const sizes = manifest.schemas.map(({ file }) => statSync(join(dump, file)).size);
     const total = sizes.reduce((sum, size) => sum + size, 0);
@@ -44,52 +57,64 @@ export async function load(
     for (const { rows, ...schema } of manifest.schemas) {
       const { name, file } = schema;
       signal.throwIfAborted();
-      if (isThere.get(name)) {
+      const old = fileOf.get(name) as string | undefined;
+      if (old !== undefined && !replaces) {
         log(`${name} is there already`);
-      } else {
-        const copy = join(target, file + unfinishedEnding);
-        const counting = new Transform({
-          transform(piece, _, next) {
-            done += piece.length;
-            progress(done, total, `Importing ${name}`);
-            next(null, piece);
-          },
-        });
-        const streams = [
-          createReadStream(join(dump, file), { highWaterMark: 4 << 20 }),
-          counting,
-          createWriteStream(copy, { mode: 0o600, flush: true }),
-        ] as const;
-        await pipeline(streams, { signal });
-        if (!isDeepStrictEqual(using(copy, countRows), rows)) {
-          throw new Error(`"${name}" has not arrived with all its rows.`);
-        }
-        renameSync(copy, join(target, file));
-        enter.run(schema);
-        log(`${name}: ${counted(Object.keys(rows).length, "table")} with all rows`);
+        continue;
       }
+      // Whoever reads the old file goes on with it until the next statement.
+      const newFile = file.replace(/(-[0-9a-f]{8})?\.db$/, `-${randomBytes(4).toString("hex")}.db`);
+      const copy = join(target, newFile + unfinishedEnding);
+      const counting = new Transform({
+        transform(piece, _, next) {
+          done += piece.length;
+          progress(done, total, `Importing ${name}`);
+          next(null, piece);
+        },
+      });
+      const streams = [
+        createReadStream(join(dump, file), { highWaterMark: 4 << 20 }),
+        counting,
+        createWriteStream(copy, { mode: 0o600, flush: true }),
+      ] as const;
+      await pipeline(streams, { signal });
+      if (!isDeepStrictEqual(using(copy, countRows), rows)) {
+        throw new Error(`"${name}" has not arrived with all its rows.`);
+      }
+      renameSync(copy, join(target, newFile));
+      enter.run({ ...schema, file: newFile });
+      if (old !== undefined) removeSchemaFile(target, old);
+      log(`${name}: ${counted(Object.keys(rows).length, "table")} with all rows`);
     }
-    const stored = using(join(dump, serverFile), (database) =>
-      database.prepare("SELECT record FROM accounts ORDER BY user, host").pluck().all(),
-    ) as string[];
-    const all = stored.map((record) => JSON.parse(record) as Account);
+  } finally {
+    server.close();
+  }
+}
+
+export function removeSchemaFile(target: string, file: string): void {
+  for (const ending of ["", "-wal", "-shm"]) rmSync(join(target, file + ending), { force: true });
+}
+
+function loadAccounts(dump: string, target: string, admin: string, log: Copying["log"]): void {
+  const manifest = readManifest(dump);
+  const stored = using(join(dump, serverFile), (database) =>
+    database.prepare("SELECT record FROM accounts ORDER BY user, host").pluck().all(),
+  ) as string[];
+  const all = stored.map((record) => JSON.parse(record) as Account);
+  const server = openDatabase(join(target, serverFile));
+  try {
     const add = server.prepare(
       "INSERT OR IGNORE INTO accounts (user, host, record) VALUES (?, ?, ?)",
     );
     for (const account of all) {
-      if (account.user === admin) {
+      const { user, host } = account;
+      if (user === admin) {
         // It could sign in instead of the new one.
-        log(
-          `NOTE: '${admin}'@'${account.host}' is not copied: the new administrator has that name`,
-        );
-        continue;
-      }
-      const copied = copiedAccount(account, all, manifest, log);
-      const { user, host } = copied;
-      add.run(user, host, JSON.stringify(copied));
+        log(`NOTE: '${user}'@'${host}' is not copied: the new administrator has that name`);
+      } else add.run(user, host, JSON.stringify(copiedAccount(account, all, manifest, log)));
     }
-    log(counted(all.length, "account"));
   } finally {
     server.close();
   }
+  log(counted(all.length, "account"));
 }

@@ -8,6 +8,8 @@ export interface DumpManifest {
   schemas: DumpedSchema[];
   /** Schemas and objects of the source that were left out, for the rights to them. */
   leftOut: { schema: string; object: string }[];
+  /** How the files of the source were when they were copied, by schema. */
+  prints: Record<string, string>;
 }
 
 export interface DumpedSchema extends SchemaRow {

@@ -9,27 +9,42 @@ export interface CopyingTasks {
   /** Makes the folder of a new server, with its administrator's account. */
   provision: { folder: string; user: string; password: string };
   /** Copies what is chosen, as it is at one moment, into a folder. */
-  dump: {
-    source: string;
-    dump: string;
-    selection: ReturnType<Selection["toJSON"]>;
-    /** What the source's account can see, by schema. Nothing else is copied. */
-    visible: Record<string, VisibleObjects>;
-    accounts: string[];
-  };
+  dump: DumpTask;
   /** Brings a dump to a server. What has arrived there already stays. */
   load: { dump: string; target: string; admin: string };
+  /** Lets the changes of the source follow, until it is stopped. */
+  follow: Omit<DumpTask, "accounts"> & { target: string };
+}
+
+export interface DumpTask {
+  source: string;
+  dump: string;
+  selection: ReturnType<Selection["toJSON"]>;
+  /** What the source's account can see, by schema, or null for everything. Nothing else is copied. */
+  visible: Record<string, VisibleObjects> | null;
+  /** Views that could not be used at the source either, as "schema.name". */
+  brokenViews: string[];
+  accounts: string[];
 }
 
 export type CopyingTask = {
   [Name in keyof CopyingTasks]: { name: Name; args: CopyingTasks[Name] };
 }[keyof CopyingTasks];
 
+/** How far the target lies behind the source. */
+export interface ChannelState {
+  /** The number of schemas with changes that have not arrived. */
+  backlog: number;
+  status: string;
+  details: string;
+}
+
 /** What the process tells, a line each. */
 export interface CopyingNews {
   log?: string;
   /** Bytes. */
   progress?: { current: number; total: number; message: string };
+  channel?: ChannelState;
   error?: string;
 }
 

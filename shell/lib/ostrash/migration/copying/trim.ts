@@ -28,18 +28,21 @@ const described = ({ kind, schema, name }: NamedObject) => `The ${kind} "${schem
 export async function leaveOut(
   dump: string,
   objects: NamedObject[],
-  withoutSchemas: boolean,
+  /** Those that could not be used before; without a list nothing is checked. */
+  brokenViews: string[] | undefined,
   signal: AbortSignal,
   log: (line: string) => void,
 ): Promise<void> {
-  if (objects.length === 0 && !withoutSchemas) return;
   const { session, close } = openDump(dump);
   const run = (sql: string) => session.execute(sql, [], { columns() {}, row() {}, end() {} });
   try {
     // What is dropped must not stay in pages that nobody uses.
     session.connection.database.pragma("secure_delete = on");
     run("SET foreign_key_checks = 0");
-    const broken = new Set(brokenObjects(session, run).keys());
+    const broken = new Set([
+      ...[...brokenObjects(session, run).keys()].filter((one) => one.startsWith("The trigger")),
+      ...(brokenViews ?? []).map((one) => `The view "${one}"`),
+    ]);
     for (const kind of kinds) {
       for (const object of objects.filter((one) => one.kind === kind)) {
         signal.throwIfAborted();
@@ -52,6 +55,7 @@ export async function leaveOut(
         log(`${described(object)} is left out`);
       }
     }
+    if (!brokenViews) return;
     for (const [object, reason] of brokenObjects(session, run)) {
       if (broken.has(object)) log(`WARNING: ${object} cannot be used: ${reason}`);
       else throw new Error(`${object} needs something that is left out: ${reason}`);

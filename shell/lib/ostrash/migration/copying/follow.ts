@@ -1,0 +1,85 @@
+import { existsSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import { serverFile } from "../../backups/program/snapshot";
+import { openDatabase } from "../../engines/ostra/storage/open-database";
+import { Selection } from "../selection";
+import { dumpSchemas, filePrints } from "./dump";
+import type { Copying } from "./index";
+import { loadSchemas, removeSchemaFile } from "./load";
+import { readManifest } from "./manifest";
+import type { CopyingTasks } from "./tasks";
+
+/** Seconds between two looks at the source. */
+const period = { usual: 1, afterFailure: 5 };
+
+/**
+ * Keeps a target like its source. The server writes no log of its changes, so a schema that has changed is
+ * copied once more as a whole and takes the place of the old copy.
+ */
+export async function follow(
+  { target, ...task }: CopyingTasks["follow"],
+  copying: Copying,
+): Promise<void> {
+  const { signal, channel } = copying;
+  const { source, visible } = task;
+  const selection = Selection.from(task.selection);
+  const known = existsSync(task.dump) ? readManifest(task.dump).prints : {};
+  const seen = new Map(Object.entries(known));
+  const dump = `${task.dump}-changes`;
+  // Only what goes wrong is worth a line.
+  const quiet = { ...copying, log: () => {}, progress: () => {} };
+  while (!signal.aborted) {
+    let seconds = period.usual;
+    try {
+      const prints = filePrints(source);
+      const isChosen = (name: string) =>
+        selection.hasSchema(name) && (!visible || Object.hasOwn(visible, name));
+      const changed = Object.keys(prints).filter(
+        (name) => isChosen(name) && prints[name] !== seen.get(name),
+      );
+      const gone = [...seen.keys()].filter((name) => isChosen(name) && !(name in prints));
+      const backlog = changed.length + gone.length;
+      channel({ backlog, status: "Running", details: "" });
+      if (changed.length > 0) {
+        await dumpSchemas({ ...task, dump, accounts: [] }, quiet, changed);
+        await loadSchemas(dump, target, quiet, true);
+        setReadOnly(target, () => true);
+      }
+      removeSchemas(target, gone);
+      for (const name of gone) seen.delete(name);
+      for (const name of changed) seen.set(name, prints[name]);
+      if (backlog > 0) channel({ backlog: 0, status: "Running", details: "" });
+    } catch (error) {
+      if (signal.aborted) break;
+      const { message } = error as Error;
+      copying.log(`ERROR: ${message}`);
+      channel({ backlog: 1, status: "Interrupted", details: message });
+      seconds = period.afterFailure;
+    }
+    await pause(seconds * 1000, undefined, { signal }).catch(() => {});
+  }
+  rmSync(dump, { recursive: true, force: true });
+}
+
+function removeSchemas(target: string, names: string[]): void {
+  if (names.length === 0) return;
+  const server = openDatabase(join(target, serverFile));
+  const remove = server.prepare("DELETE FROM schemas WHERE name = ? RETURNING file").pluck();
+  for (const name of names) {
+    const file = remove.get(name) as string | undefined;
+    if (file) removeSchemaFile(target, file);
+  }
+  server.close();
+}
+
+/** While changes follow, nobody else may write to the target: the next copy would take that away. */
+export function setReadOnly(target: string, areReadOnly: (name: string) => boolean): void {
+  const server = openDatabase(join(target, serverFile));
+  const names = server.prepare("SELECT name FROM schemas").pluck().all() as string[];
+  const set = server.prepare("UPDATE schemas SET read_only = ? WHERE name = ?");
+  server.transaction(() => {
+    for (const name of names) set.run(Number(areReadOnly(name)), name);
+  })();
+  server.close();
+}
