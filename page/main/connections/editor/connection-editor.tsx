@@ -1,5 +1,6 @@
 import { type ContextType, createRef, type ReactNode } from "react";
 import {
+  bastionMethodCaption,
   connectionEditorTitle,
   DialogHost,
   DocumentContext,
@@ -35,6 +36,8 @@ import { ConnectionTags, tagStyles } from "../tags/connection-tags";
 import { sanitizeTags, type TagDefinitions } from "../tags/tag-definitions";
 import { isConnection } from "../tree/catalogue-entries";
 import { folderCaptions, folderPathOf } from "../tree/folder-paths";
+import { BastionLookup } from "./bastion-lookup";
+import { bastionSectionCaption } from "./bastion-section";
 import { connectionAdvice } from "./connection-advice";
 import {
   connectionForm,
@@ -71,6 +74,7 @@ interface ConnectionEditorState {
   /** What the editor waits for, or how the last test went. Shown in the footer. */
   progressMessage: string;
   testResult?: { type: MessageType; text: string };
+  isCreatingBastion?: boolean;
 }
 
 /** What travels with the dialog. */
@@ -94,8 +98,11 @@ export class ConnectionEditor extends ComponentBase<
   private readonly dialogRef = createRef<ValueEditDialog>();
   private readonly tagDialogRef = createRef<ValueEditDialog>();
   private readonly passwordClearedRef = createRef<ConfirmDialog>();
+  private readonly newBastionRef = createRef<ConfirmDialog>();
+  private readonly bastion = new BastionLookup(() => this.dialogRef.current);
 
   private knowDbTypes: string[] = [];
+  private folderPaths: string[] = [];
   private selectedTagsBeforeEdit: string[] = [];
 
   /** Resolves once the dialog is open. Without a record, a new connection is described. */
@@ -112,23 +119,86 @@ export class ConnectionEditor extends ComponentBase<
     ]);
     this.knowDbTypes = dbTypes;
 
+    this.folderPaths = folderPaths;
+
     const details = record ?? newConnectionRecord(currentPath || "/", this.topLevelCaptions());
+    const isShown = this.bastion.begin(details);
+    const { dbType: type, options } = details;
+    const isThroughBastion =
+      type === DBType.Ostra &&
+      !options.socket &&
+      options["profile-name"] &&
+      options["ostra-db-system-id"];
+    if (!isThroughBastion) {
+      await this.open({ createNew, currentPath, details }, record?.dbType ?? dbType);
+      return;
+    }
+    const { "compartment-id": compartmentId, ...others } = options;
+    const payload = { createNew, currentPath, details: { ...details, options: others } };
+    if (!others["bastion-id"]) {
+      const found = await this.bastion.findBastion(compartmentId);
+      if (!isShown()) return;
+      if (!found) {
+        this.newBastionRef.current?.show(
+          noBastion,
+          { refuse: "Cancel", accept: "Create New Bastion", default: "Create New Bastion" },
+          "Create New Bastion",
+          undefined,
+          { ...payload },
+        );
+        return;
+      }
+      others["bastion-id"] = found;
+    }
+    await this.open(payload);
+    this.bastion.showNames();
+  }
+
+  /** Resolves when the fields are there, so that something can be put into them. */
+  private async open(
+    payload: EditorPayload,
+    dbType: DBType = payload.details.dbType,
+  ): Promise<void> {
+    const { details } = payload;
     const shown = { ...details, ...tunnelFlags(details) };
     const choices = {
-      dbTypes,
-      folderPaths: [newFolderChoice, ...folderPaths],
+      dbTypes: this.knowDbTypes,
+      folderPaths: [newFolderChoice, ...this.folderPaths],
       tags: ConnectionTags.getCached(),
     };
     const contexts = methodContexts(connectionMethod(shown));
     this.dialogRef.current?.show(
       connectionForm(shown, choices, this.actions),
-      { contexts: [record?.dbType ?? dbType, ...contexts], title: connectionEditorTitle },
-      { createNew, currentPath, details },
+      { contexts: [dbType, ...contexts], title: connectionEditorTitle },
+      { ...payload },
+    );
+    await new Promise<void>((drawn) =>
+      this.setState({ isCreatingBastion: false, testResult: undefined }, drawn),
     );
   }
 
+  /** The connection is described while its bastion is made, and can be stored after that. */
+  private handleCreateNewBastion = async (
+    closure: DialogResponseClosure,
+    values?: Record<string, unknown>,
+  ): Promise<void> => {
+    if (closure !== DialogResponseClosure.Accept || !values) return;
+    const payload = values as unknown as EditorPayload;
+    const isShown = this.bastion.begin(payload.details);
+    await this.open(payload);
+    this.dialogRef.current?.preventConfirm(true);
+    this.setState({ isCreatingBastion: true });
+    const isCreated = await this.bastion.createBastion(isShown);
+    if (!isShown()) return;
+    this.setState({ isCreatingBastion: false });
+    this.dialogRef.current?.preventConfirm(!isCreated);
+  };
+
   override render(): ReactNode {
-    const { progressMessage, testResult } = this.state;
+    const { isCreatingBastion, testResult } = this.state;
+    const progressMessage = isCreatingBastion
+      ? "Waiting up to 5 minutes for the bastion to be created."
+      : this.state.progressMessage;
     const result = testResult && (
       <Message type={testResult.type} className="testResult">
         {testResult.text}
@@ -144,6 +214,7 @@ export class ConnectionEditor extends ComponentBase<
           customFooter={progressMessage ? renderProgress(progressMessage) : result}
           onValidate={this.validate}
           onClose={this.handleClose}
+          onSelectTab={this.handleTabSelect}
         />
         <ValueEditDialog
           ref={this.tagDialogRef}
@@ -152,9 +223,19 @@ export class ConnectionEditor extends ComponentBase<
           onClose={this.handleTagsClose}
         />
         <ConfirmDialog ref={this.passwordClearedRef} id="confirmClearPasswordDlg" />
+        <ConfirmDialog
+          ref={this.newBastionRef}
+          id="confirmNewBastionDialog"
+          onClose={this.handleCreateNewBastion}
+        />
       </>
     );
   }
+
+  private handleTabSelect = (caption: string): void => {
+    if (caption !== bastionSectionCaption) return;
+    void this.bastion.loadProfiles("Error when loading Nimbra profiles");
+  };
 
   private validate = (
     closing: boolean,
@@ -172,7 +253,11 @@ export class ConnectionEditor extends ComponentBase<
     payload?: Record<string, unknown>,
   ): unknown => {
     this.setState({ testResult: undefined });
-    if (closure !== DialogResponseClosure.Accept) return undefined;
+    if (closure !== DialogResponseClosure.Accept) {
+      this.bastion.end();
+      this.setState({ isCreatingBastion: false });
+      return undefined;
+    }
     const { createNew, details } = payload as unknown as EditorPayload;
     return createNew
       ? this.props.onAddConnection?.(readConnectionForm(form))
@@ -240,7 +325,13 @@ export class ConnectionEditor extends ComponentBase<
       }
     },
 
-    changeMethod: (method, dialog) => changeMethod(method, dialog),
+    changeMethod: (method, dialog) => {
+      changeMethod(method, dialog);
+      if (method !== bastionMethodCaption) return;
+      void this.bastion.loadProfiles("Error while loading Nimbra profiles");
+    },
+
+    bastion: this.bastion,
 
     editTags: () => {
       const form = this.dialogRef.current?.getDialogValues();
@@ -305,6 +396,10 @@ export class ConnectionEditor extends ComponentBase<
     showTags(dialog, definitions, selected);
   };
 }
+
+const noBastion = `There is no Bastion in the compartment of this Ostra DB System that can be used.
+
+Do you want to create a new Bastion in the compartment of the Ostra DB System?`;
 
 /** Shows the fields that the method needs, and keeps what the user has typed into the others. */
 function changeMethod(method: string, dialog: ValueEditDialog): void {

@@ -24,6 +24,7 @@ import {
 } from "../../../controls";
 import { connectionTileTags, tagStyles } from "../tags/connection-tags";
 import type { TagDefinitions } from "../tags/tag-definitions";
+import { type BastionActions, bastionSection } from "./bastion-section";
 import {
   connectionMethod,
   connectionMethods,
@@ -46,6 +47,7 @@ export interface FormActions {
   editTags(): void;
   storePassword(values: DialogValues): void;
   clearPassword(values: DialogValues): void;
+  bastion: BastionActions;
 }
 
 /** Describes the form for a connection. Sections show for the type and the method they belong to. */
@@ -65,7 +67,7 @@ export function connectionForm(
       ["sqliteAdvanced", sqliteAdvanced(record)],
       ["ostraDetails", ostraDetails(record, options, actions)],
       ["ssh", sshTunnel(options)],
-      ["veskBastion", bastion(options)],
+      ["veskBastion", bastionSection(options, actions.bastion)],
       ["ssl", ssl(options)],
       ["ostraAdvanced", ostraAdvanced(options)],
     ]),
@@ -74,7 +76,7 @@ export function connectionForm(
 
 export const newFolderChoice = "<Add new folder>";
 
-const { AutoFocus, Disabled, Grouped, Hidden, NewGroup, ReadOnly } = CommonDialogValueOption;
+const { AutoFocus, Grouped, Hidden, NewGroup, ReadOnly } = CommonDialogValueOption;
 
 function information({ caption, description }: ConnectionDetails): DialogSection {
   return {
@@ -272,7 +274,7 @@ function sshTunnel(options: OstraConnectionOptions): DialogSection {
     contexts: [DBType.Ostra, "useSSH"],
     groupName: "group1",
     values: {
-      missingTunnel: missing("an SSH tunnel"),
+      missingTunnel,
       ssh: {
         type: "text",
         caption: "SSH URI",
@@ -285,47 +287,6 @@ function sshTunnel(options: OstraConnectionOptions): DialogSection {
         "Custom Path for the SSH Configuration File",
         options["ssh-config-file"],
       ),
-    },
-  };
-}
-
-/** What is stored of a connection through a bastion. */
-function bastion(options: OstraConnectionOptions): DialogSection {
-  const { "ostra-db-system-id": dbSystemId, "profile-name": profile } = options;
-  // Another method's key is none for a bastion.
-  const privateKey = dbSystemId === undefined ? undefined : options["ssh-identity-file"];
-  const publicKey = options["ssh-public-identity-file"] ?? "id_rsa_ostra_shell.pub";
-  return {
-    caption: "Nimbra Bastion Service",
-    contexts: [DBType.Ostra, "useVESK"],
-    groupName: "group1",
-    values: {
-      missingBastion: missing("a bastion"),
-      profileName: {
-        type: "choice",
-        caption: "Nimbra Profile Name",
-        value: profile,
-        choices: profile ? [profile] : [],
-        horizontalSpan: 4,
-      },
-      databaseTypeDescription: { type: "description", value: "" },
-      sshKeyFile: file("SSH Private Key File", privateKey ?? "id_rsa_ostra_shell", 4),
-      sshPublicKeyFile: {
-        ...file("SSH Public Key File", dbSystemId ? publicKey : "", 4),
-        options: dbSystemId ? [] : [Disabled],
-      },
-      ostraDbSystemId: {
-        type: "text",
-        caption: "Ostra DB System Nimbrad",
-        value: dbSystemId,
-        horizontalSpan: 8,
-      },
-      bastionId: {
-        type: "text",
-        caption: "Bastion Nimbrad",
-        value: options["bastion-id"],
-        horizontalSpan: 8,
-      },
     },
   };
 }
@@ -421,10 +382,12 @@ function ostraAdvanced(options: OstraConnectionOptions): DialogSection {
   };
 }
 
-function missing(way: string): DialogValue {
-  const value = `This version cannot connect through ${way} yet. The settings are kept for one that can.`;
-  return { type: "description", value, horizontalSpan: 8 };
-}
+const missingTunnel: DialogValue = {
+  type: "description",
+  value:
+    "This version cannot connect through an SSH tunnel yet. The settings are kept for one that can.",
+  horizontalSpan: 8,
+};
 
 function file(caption: string, value?: string, horizontalSpan = 8): DialogValue {
   return { type: "resource", caption, value, horizontalSpan };

@@ -109,7 +109,7 @@ function ostraOptions(form: DialogValues): OstraConnectionOptions {
     ...(method === bastionMethodCaption && {
       "ssh-identity-file": field("veskBastion", "sshKeyFile") || undefined,
       "ssh-public-identity-file": field("veskBastion", "sshPublicKeyFile") || undefined,
-      "profile-name": field("veskBastion", "profileName"),
+      "profile-name": text(field("veskBastion", "profileName")).trim() || undefined,
       "bastion-id": field("veskBastion", "bastionId"),
       "ostra-db-system-id": field("veskBastion", "ostraDbSystemId"),
     }),

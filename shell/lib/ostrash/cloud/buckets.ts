@@ -29,8 +29,9 @@ export interface BucketObject {
 export class Buckets {
   private readonly place: string;
 
+  /** Takes any server's folder. Those of further servers lie beside the first, which has the buckets. */
   constructor(dataFolder: string) {
-    this.place = join(dataFolder, "buckets");
+    this.place = join(dataFolder.replace(/-127\.[\d.]+$/, ""), "buckets");
   }
 
   open(namespace: string, name: string): Bucket {

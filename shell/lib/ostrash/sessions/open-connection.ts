@@ -1,7 +1,10 @@
 import { credentialUrl } from "../../../../protocol/connection-secrets";
+import { CloudAccounts } from "../cloud/accounts";
+import { checkRoute } from "../cloud/bastion-route";
 import { EngineError, errorCode } from "../engines/engine";
 import { Cancelled, type Request } from "../request";
 import type { Credentials } from "../store/credentials";
+import type { StoreDatabase } from "../store/store";
 import { DatabaseSession, type SessionServices } from "./database-session";
 
 export interface OpenOptions {
@@ -15,10 +18,11 @@ export interface OpenOptions {
 /** Opens a connection, asking the user for the password when none of those known fits. */
 export async function openConnection(
   { connection, password, isTest }: OpenOptions,
-  { sessions, credentials, userId }: OpeningServices,
+  { sessions, credentials, store, userId }: OpeningServices,
   request: Request,
 ): Promise<DatabaseSession> {
   const { db_type: dbType, options } = connection;
+  checkRoute(options, new CloudAccounts(store, userId));
   const url = credentialUrl(options);
   const open = async (password?: string) => {
     const target = { dbType, options, password };
@@ -58,6 +62,7 @@ export async function openConnection(
 export interface OpeningServices {
   sessions: SessionServices;
   credentials: Credentials;
+  store: StoreDatabase;
   userId: number;
 }
 

@@ -206,9 +206,8 @@ function reachable(options: Record<string, unknown>): {
   version: string;
   sqlMode?: string;
 } {
-  if (options.ssh || options["ostra-db-system-id"]) {
-    const way = options.ssh ? "an SSH tunnel" : "a bastion";
-    throw new EngineError(`This version cannot connect through ${way} yet.`, 1235);
+  if (options.ssh) {
+    throw new EngineError("This version cannot connect through an SSH tunnel yet.", 1235);
   }
   const host = String(options.host ?? "").trim();
   const port = Number(options.port ?? ownPort);
