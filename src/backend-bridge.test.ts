@@ -79,6 +79,16 @@ it("comes back with a new backend when the page disconnects and connects at once
   expect(() => bridge.send("{}", main)).toThrow("The ostrash desktop bridge is not running.");
 });
 
+it("tells the other windows when the main page ends the backend", async () => {
+  const { bridge, main } = createBridge(echoingBackend);
+  const other = new FakeWindow({ title: "other" } as never);
+  bridge.addWindow(other);
+  await bridge.connect();
+  await bridge.disconnect();
+  expect(linesOf(other)).toContain("backend-close");
+  expect(linesOf(main)).not.toContain("backend-close");
+});
+
 it("ends a backend that does not want to end", async () => {
   const { bridge, main } = createBridge(
     `process.on("SIGTERM", () => {}); setInterval(() => {}, 9);${echoingBackend}`,

@@ -26,7 +26,7 @@ export class DesktopBackendBridge {
   private latestWebSessionMessage?: string;
 
   constructor(
-    mainWindow: ShellWindow,
+    private readonly mainWindow: ShellWindow,
     private readonly folders: BackendFolders,
   ) {
     this.windows = new Set([mainWindow]);
@@ -43,8 +43,12 @@ export class DesktopBackendBridge {
     }
   }
 
-  sendToWindows(channel: Channel, payload?: unknown) {
-    for (const window of this.windows) {
+  sendToWindows(
+    channel: Channel,
+    payload?: unknown,
+    windows: Iterable<ShellWindow> = this.windows,
+  ) {
+    for (const window of windows) {
       if (!window.destroyed) window.post(channel, payload);
     }
   }
@@ -64,6 +68,9 @@ export class DesktopBackendBridge {
     this.process = undefined;
     this.latestWebSessionMessage = undefined;
     this.windowByRequestId.clear();
+    // The main page has asked for it. The others would wait for answers that never come.
+    const others = [...this.windows].filter((window) => window !== this.mainWindow);
+    if (ended) this.sendToWindows(channels.backendClose, undefined, others);
     await ended?.end();
   }
 

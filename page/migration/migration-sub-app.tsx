@@ -37,6 +37,7 @@ const views = new Map<MigrationSubStepId, SubStepView | undefined>(
 export class MigrationSubApp extends ComponentBase<ComponentProperties, { shown: MigrationState }> {
   readonly assistant = new MigrationAssistant();
 
+  private hasLostBackend = false;
   private readonly aboutBoxRef = createRef<AboutBox>();
 
   constructor(props: ComponentProperties) {
@@ -61,8 +62,13 @@ export class MigrationSubApp extends ComponentBase<ComponentProperties, { shown:
           this.endParts();
           return closeOnRequest(assistant, request);
         },
+        socketStateChanged: async (isOpen) => {
+          this.hasLostBackend ||= !isOpen;
+          return true;
+        },
         profileLoaded: async () => {
-          await reopen(assistant);
+          if (this.hasLostBackend) await reopen(assistant);
+          this.hasLostBackend = false;
           return true;
         },
       }),

@@ -1,11 +1,18 @@
 import type { CSSProperties, KeyboardEvent, ReactNode } from "react";
-import { MigrationSubStepId } from "../../../protocol/migration-records";
+import {
+  MigrationSubStepId,
+  MigrationSubStepStatus,
+  type MigrationWorkStage,
+  MigrationWorkStatus,
+} from "../../../protocol/migration-records";
 import { classNames, KeyboardKeys } from "../../base";
 import type { MigrationAssistant } from "../assistant";
 import type { Tile } from "../plan/step-tree";
 import type { MigrationState } from "../state";
 import { getCurrentStepInfo } from "./navigation";
 import { MigrationStatus } from "./step-status";
+
+const { NOT_STARTED } = MigrationSubStepStatus;
 
 interface StepTilesProperties {
   assistant: MigrationAssistant;
@@ -40,7 +47,9 @@ export function StepTiles({ assistant, state }: StepTilesProperties): ReactNode 
               <li key={id} id={`tile-sub-step-${id}`}>
                 <span className="mark">
                   <MigrationStatus
-                    status={backendState[id]?.status ?? status}
+                    status={
+                      backendState[id]?.status ?? (isStopped(workStage) ? NOT_STARTED : status)
+                    }
                     enabled={workStage?.enabled}
                     work={tile.number > 1 && id !== MigrationSubStepId.CONGRATS}
                   />
@@ -53,6 +62,11 @@ export function StepTiles({ assistant, state }: StepTilesProperties): ReactNode 
       ))}
     </div>
   );
+}
+
+/** Nothing goes on there, whatever it has come to. */
+function isStopped(workStage?: MigrationWorkStage): boolean {
+  return workStage?.status === MigrationWorkStatus.ABORTED;
 }
 
 /** Keeps a step in view whatever goes on. A second click follows the migration again. */
