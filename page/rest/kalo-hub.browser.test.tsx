@@ -82,6 +82,11 @@ it("leads from nothing to a published table whose mapping can be changed", async
   await page.getByRole("checkbox", { name: "customers" }).click();
   await expect.element(page.getByText("email", { exact: true }).first()).toBeVisible();
   await page.getByRole("button", { name: "INSERT" }).first().click();
+  // Another page of the dialog takes the fields away for a moment.
+  await page.getByRole("checkbox", { name: "note" }).click();
+  await page.getByRole("tab", { name: "Settings" }).click();
+  await page.getByRole("tab", { name: "Data Mapping" }).click();
+  await expect.element(page.getByRole("checkbox", { name: "note" })).not.toBeChecked();
   await page.getByRole("button", { name: "SQL Preview" }).click();
   await expect.element(page.getByText(/CREATE OR REPLACE REST VIEW \/orders/)).toBeVisible();
   await ok.click();

@@ -79,12 +79,13 @@ export class KaloObjectFieldEditor extends ValueEditCustom<
         "The value of the KaloRestObjectFieldEditor custom control needs to be initialized.",
       );
     }
-    this.model = new FieldModel(props.values, props.backend.kalo, {
+    this.model = FieldModel.of(props.values, props.backend.kalo);
+    this.model.listeners = {
       changed: this.reportChange,
       failed: (error) => {
         if (!this.isGone) void ui.showErrorMessage(`Backend Error: ${errorText(error)}`);
       },
-    });
+    };
   }
 
   override componentDidMount(): void {
@@ -284,7 +285,7 @@ export class KaloObjectFieldEditor extends ValueEditCustom<
     return {
       title,
       field,
-      widthGrow: field === "json" ? 4 : 3,
+      widthGrow: field === "json" ? 2 : 3,
       resizable: field === "json",
       hozAlign: "left",
       formatter: (cell) => draw(this.model, itemOf(cell.getRow()), this.actions),

@@ -39,26 +39,46 @@ interface Collected {
 
 /** Loads the fields of a REST object and changes them. The tree is what counts until it is written back. */
 export class FieldModel {
+  /** Outlives its view, which goes with each change of the page in the dialog. */
+  private static readonly all = new WeakMap<KaloObjectFieldEditorValues, FieldModel>();
+
+  static of(values: KaloObjectFieldEditorValues, backend: FieldBackend): FieldModel {
+    const model = FieldModel.all.get(values) ?? new FieldModel(values, backend);
+    FieldModel.all.set(values, model);
+    return model;
+  }
+
+  listeners: Listeners = { changed: () => {}, failed: () => {} };
+  private started?: Promise<void>;
   /** Of two builds that overlap, the later one counts. */
   private lastBuild = 0;
 
-  constructor(
+  private constructor(
     readonly values: KaloObjectFieldEditorValues,
     private readonly backend: FieldBackend,
-    private readonly listeners: Listeners,
   ) {}
 
-  /** Reads the objects as they are stored, or begins new ones. */
+  /** Reads the objects as they are stored, or begins new ones. After a failure it tries again. */
   async start(): Promise<void> {
     const { values } = this;
-    if (values.kaloObjects.length === 0) {
-      try {
-        await this.loadObjects();
-        if (values.kaloObjects.length === 0) await this.createObjects();
-      } catch (error) {
-        values.load = "failed";
-        this.listeners.failed(error);
-      }
+    if (values.load === "failed") {
+      this.started = undefined;
+      values.kaloObjects = [];
+      values.load = "loading";
+    }
+    this.started ??= this.load();
+    await this.started;
+    this.listeners.changed();
+  }
+
+  private async load(): Promise<void> {
+    const { values } = this;
+    try {
+      await this.loadObjects();
+      if (values.kaloObjects.length === 0) await this.createObjects();
+    } catch (error) {
+      values.load = "failed";
+      this.listeners.failed(error);
     }
     await this.build();
   }
@@ -151,6 +171,9 @@ export class FieldModel {
   async setCurrentKaloObject(object?: EditedObject): Promise<void> {
     const { values } = this;
     updateKaloObjectFields(values);
+    const left = currentObject(values);
+    // So that its tree comes back as it was left.
+    if (left?.kind === "PARAMETERS") left.storedFields = left.fields;
     values.currentTreeItems = [];
     values.currentKaloObjectId = object?.id;
     if (object) await this.build();

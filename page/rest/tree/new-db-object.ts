@@ -68,7 +68,7 @@ async function addSchema(
   name: string,
 ): Promise<string> {
   const prompt = `The database schema ${name} has not been added to the REST Service. Do you want to add the schema now?`;
-  if (!(await isConfirmed("confirmKaloSchemaCreation", prompt, "Yes", "No"))) {
+  if (!(await isConfirmed("confirmKaloSchemaCreation", prompt, "Yes", "No", "Yes"))) {
     throw new Error("Operation canceled.");
   }
   const path = `/${snakeToCamelCase(name)}`;

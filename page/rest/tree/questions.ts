@@ -1,17 +1,18 @@
 import { DialogHost } from "../../app";
 import { DialogResponseClosure, DialogType } from "../../base";
 
-/** Asks before something goes. The safe answer is the default. */
+/** Asks before something goes. The safe answer is the default, unless another one is given. */
 export async function isConfirmed(
   id: string,
   prompt: string,
   accept = "Delete",
   refuse = "No",
+  usual = refuse,
 ): Promise<boolean> {
   const { closure } = await DialogHost.showDialog({
     id,
     type: DialogType.Confirm,
-    parameters: { title: "Confirmation", prompt, accept, refuse, default: refuse },
+    parameters: { title: "Confirmation", prompt, accept, refuse, default: usual },
   });
   return closure === DialogResponseClosure.Accept;
 }
