@@ -36,6 +36,7 @@ export * from "./label";
 export * from "./layout";
 export * from "./login-page";
 export * from "./long-list";
+export * from "./mapping-grid";
 export * from "./menu";
 export * from "./notification-center";
 export * from "./param-dialog";

@@ -13,6 +13,7 @@ import {
   IconGlyph,
   Label,
 } from "../../controls";
+import "./add-table-dialog.css";
 
 export interface ChosenTable {
   tableSchema: string;

@@ -1,10 +1,8 @@
-import { createRef, type KeyboardEvent, type ReactNode } from "react";
+import { createRef, type ReactNode } from "react";
 import { onDemand } from "../../app";
-import { classNames, errorText, KeyboardKeys, SelectionType, SetDataAction, ui } from "../../base";
+import { classNames, errorText, ui } from "../../base";
 import {
   Button,
-  type CellComponent,
-  type ColumnDefinition,
   type ComponentProperties,
   CopyButton,
   type CustomEditorProperties,
@@ -13,11 +11,9 @@ import {
   DropdownItem,
   Icon,
   IconGlyph,
-  keepCellFocus,
   Label,
-  moveCellFocus,
-  type RowComponent,
-  TreeGrid,
+  MappingGrid,
+  type MappingGridColumn,
   ValueEditCustom,
 } from "../../controls";
 import type { JdvViewInfo } from "../../messaging/shell/duality-views";
@@ -35,7 +31,6 @@ import {
   rename,
   updateJdvObjectRootTable,
 } from "./row-actions";
-import "./field-editor.css";
 
 export interface JdvFieldEditorProperties
   extends ComponentProperties,
@@ -50,8 +45,6 @@ const SqlText = onDemand(async () => (await import("../../main/editor/sql-text")
   part: "The SQL preview",
 });
 
-const itemOf = (row: RowComponent) => row.getData() as JdvTreeItem;
-
 /** Lets the user choose the tables and columns of a JSON duality view, and name them. */
 export class JdvObjectFieldEditor extends ValueEditCustom<
   JdvEditorValue,
@@ -63,8 +56,7 @@ export class JdvObjectFieldEditor extends ValueEditCustom<
 
   override state = { sqlPreview: false };
 
-  private readonly hostRef = createRef<HTMLDivElement>();
-  private grid: TreeGrid | null = null;
+  private readonly gridRef = createRef<MappingGrid<JdvTreeItem>>();
   private readonly addTableRef = createRef<JdvObjectAddTableDialog>();
   private readonly tree: MappingTree;
   private nextFrame = 0;
@@ -110,7 +102,7 @@ export class JdvObjectFieldEditor extends ValueEditCustom<
     const { value } = this.tree;
     value.jdvViewInfo = this.props.getCurrentJdvInfo();
     return (
-      <div ref={this.hostRef} className="jdvFieldEditor" onKeyDown={this.handleKey}>
+      <div className="mappingEditor">
         <JdvObjectAddTableDialog
           ref={this.addTableRef}
           schemasWithTables={this.props.schemasWithTables}
@@ -119,28 +111,13 @@ export class JdvObjectFieldEditor extends ValueEditCustom<
         {this.state.sqlPreview ? (
           <SqlText text={buildDataMappingViewSql(value)} />
         ) : (
-          <TreeGrid
-            ref={this.connectGrid}
+          <MappingGrid
+            ref={this.gridRef}
             columns={this.columns}
-            tableData={value.currentTreeItems}
-            isRowExpanded={(row) => itemOf(row).expanded}
-            onRowExpanded={(row) => {
-              if (!itemOf(row).expanded) this.actions.perform(() => expand(this.tree, itemOf(row)));
-            }}
-            onRowCollapsed={(row) => {
-              if (itemOf(row).expanded) collapse(this.tree, itemOf(row));
-            }}
-            onFormatRow={markRow}
-            options={{
-              treeColumn: "json",
-              treeChildIndent: 18,
-              selectionType: SelectionType.None,
-              showHeader: false,
-              layout: "fitColumns",
-              horizontalGridLines: false,
-              verticalGridLines: false,
-              updateDataOnComponentUpdate: false,
-            }}
+            items={() => value.currentTreeItems}
+            onExpand={(item) => void this.actions.perform(() => expand(this.tree, item))}
+            onCollapse={(item) => collapse(this.tree, item)}
+            classesOf={classesOf}
           />
         )}
       </div>
@@ -155,7 +132,7 @@ export class JdvObjectFieldEditor extends ValueEditCustom<
       ? schemasWithTables[rootTableSchema]
       : [];
     return (
-      <div className="jdvSettings">
+      <div className="mappingSettings">
         {this.renderChoice(
           "Root Table Schema Name:",
           Object.keys(schemasWithTables),
@@ -234,106 +211,44 @@ export class JdvObjectFieldEditor extends ValueEditCustom<
     this.showRowsSoon();
   };
 
-  /** A new one whenever the preview gives way to it. */
-  private readonly connectGrid = (grid: TreeGrid | null): void => {
-    this.grid = grid;
-    if (grid) void keepCellFocus(grid);
-  };
-
   private readonly showRowsSoon = (): void => {
     cancelAnimationFrame(this.nextFrame);
     this.nextFrame = requestAnimationFrame(this.showRows);
   };
 
   private readonly showRows = (): void => {
-    // New rows would take the pressed control away, and its click with it.
-    if (this.hostRef.current?.querySelector(".treeGrid:active")) {
-      this.showRowsSoon();
-      return;
-    }
     if (this.hasChanged) this.props.onDataChange?.(this.tree.value);
     this.hasChanged = false;
-    void this.grid?.setData([...this.tree.value.currentTreeItems], SetDataAction.Replace);
+    this.gridRef.current?.refresh();
   };
 
-  private readonly editKey: ColumnDefinition["editor"] = (cell, onRendered, accept, cancel) => {
-    const input = document.createElement("input");
-    input.value = itemOf(cell.getRow()).field.jsonKeyname;
-    input.ariaLabel = "Key";
-    // The text stays where it stands.
-    const name = cell.getElement().querySelector<HTMLElement>(".mappingName");
-    const left =
-      (name?.getBoundingClientRect().left ?? 0) - cell.getElement().getBoundingClientRect().left;
-    input.style.paddingLeft = `${Math.max(0, left - 5)}px`;
-    input.addEventListener("keydown", (event) => {
-      // Both would also mean the dialog.
-      if (event.key === KeyboardKeys.Enter || event.key === KeyboardKeys.Escape) {
-        event.preventDefault();
-        event.stopPropagation();
-        if (event.key === KeyboardKeys.Enter) accept(input.value);
-        else cancel(undefined);
-      }
-    });
-    input.addEventListener("blur", () => accept(input.value));
-    onRendered(() => {
-      input.focus();
-      input.select();
-    });
-    return input;
-  };
-
-  private readonly columns: ColumnDefinition[] = [
+  private readonly columns: ReadonlyArray<MappingGridColumn<JdvTreeItem>> = [
     {
       title: "Json",
       field: "json",
       widthGrow: 3,
-      resizable: true,
-      hozAlign: "left",
-      formatter: (cell) => jsonCell(this.tree, itemOf(cell.getRow()), this.actions),
-      editor: this.editKey,
-      editable: (cell: CellComponent) => canRename(itemOf(cell.getRow())),
-      cellEdited: (cell) => rename(this.tree, itemOf(cell.getRow()), String(cell.getValue())),
-      // So that a click waits for a second one before it opens or closes the row.
-      cellDblClick: () => {},
+      draw: (item) => jsonCell(this.tree, item, this.actions),
+      edit: {
+        label: "Key",
+        textOf: (item) => (canRename(item) ? item.field.jsonKeyname : undefined),
+        accept: (item, name) => rename(this.tree, item, name),
+      },
     },
     {
       title: "Relational",
       field: "relational",
       widthGrow: 3,
-      resizable: false,
-      hozAlign: "left",
-      formatter: (cell) => relationalCell(this.tree, itemOf(cell.getRow()), this.actions),
+      draw: (item) => relationalCell(this.tree, item, this.actions),
     },
   ];
-
-  /** Up and down through the rows, sideways to open and close, F2 to rename. */
-  private readonly handleKey = (event: KeyboardEvent): void => {
-    const { target } = event;
-    const id = (target as Element).closest<HTMLElement>("[data-row]")?.dataset.row;
-    const row = id === undefined ? undefined : this.grid?.getRow(id);
-    if (!row || (target as Element).matches("input, select")) return;
-    if (event.key === "F2" && canRename(itemOf(row))) row.getCell("json").edit();
-    else if (event.key === KeyboardKeys.ArrowRight) row.treeExpand();
-    else if (event.key === KeyboardKeys.ArrowLeft) row.treeCollapse();
-    else if (!moveCellFocus(event.nativeEvent)) return;
-    event.preventDefault();
-  };
 }
 
-/** Tells the styles where an object begins and ends, and how it is linked. */
-function markRow(row: RowComponent): void {
-  const item = itemOf(row);
+function classesOf(item: JdvTreeItem): string {
   const { kind } = item.field.objectReference ?? {};
-  const element = row.getElement();
-  element.dataset.row = item.id;
-  for (const name of [...element.classList]) {
-    if (name.startsWith("jdv")) element.classList.remove(name);
-  }
-  const classes = classNames(
+  return classNames(
     kind !== undefined && `jdvReference jdv${(kind || "1:1").replace(":", "To")}`,
     isNestedObject(item) && item.expanded && "jdvExpanded",
     item.firstItem && "jdvFirst",
     item.lastItem && "jdvLast",
   );
-  if (classes) element.classList.add(...classes.split(" "));
 }
