@@ -1,4 +1,5 @@
 import {
+  customConfigTemplate,
   defaultConfigTemplate,
   MigrationSubStepId,
   MigrationSubStepStatus,
@@ -127,7 +128,7 @@ export async function onNimbraRegionChange(
   assistant: MigrationAssistant,
   region: string,
 ): Promise<void> {
-  const { profile, region: former } = assistant.state.formGroupValues;
+  const { profile, region: former, ...values } = assistant.state.formGroupValues;
   if (!region || region === former) return;
 
   const failure = `Failed to switch Nimbra region to '${region}': `;
@@ -141,8 +142,9 @@ export async function onNimbraRegionChange(
     return;
   }
   try {
-    // Other regions have other shapes.
-    await assistant.setFormGroupValues(noShapes);
+    // Other regions have other shapes. Those that were picked by hand stay, though.
+    const isCustom = values["hosting.configTemplate"] === customConfigTemplate;
+    if (!isCustom) await assistant.setFormGroupValues(noShapes);
     await openProfile(assistant, profile);
   } catch (error) {
     await refreshFromBackend(assistant).catch((reason) => console.error(reason));

@@ -1,7 +1,8 @@
 import { MigrationMessageLevel } from "../../../protocol/migration-records";
 import { errorText } from "../../base";
 import type { MigrationAssistant } from "../assistant";
-import type { TargetOptionError } from "../state";
+import type { MigrationState, TargetOptionError } from "../state";
+import { changedSettings } from "../window/field-watchers";
 import { createNew } from "./compartments";
 
 const accessId = "compartmentShapesAccess";
@@ -36,6 +37,17 @@ export function setConfigTemplateError(assistant: MigrationAssistant, message: s
 
 export function clearConfigTemplateError(assistant: MigrationAssistant): void {
   keepErrors(assistant, ({ option }) => option !== template);
+}
+
+/** A message about a value is worthless once the value has changed, until the backend has seen it. */
+export function dropOutdatedErrors(assistant: MigrationAssistant, before: MigrationState): void {
+  const { state } = assistant;
+  const errors = state.targetOptionErrors;
+  if (errors.length === 0 || errors !== before.targetOptionErrors) return;
+
+  const changes = changedSettings(before, state);
+  if (changes.size === 0) return;
+  keepErrors(assistant, ({ option, syntheticId }) => Boolean(syntheticId) || !changes.has(option));
 }
 
 function keepErrors(
