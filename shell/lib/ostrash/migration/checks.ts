@@ -227,6 +227,9 @@ export async function runChecks(
   report: (data: ChecksData) => void,
 ): Promise<ChecksData> {
   const issues: FoundIssue[] = [];
+  const checkProgress = { ...noProgress, total: checks.length, totalChecks: checks.length };
+  // Who has asked for the checks hears at once that they run.
+  report({ checkStatus: CheckStatus.RUNNING_UPGRADE_CHECKS, checkProgress, issues });
   const isChosen = await chosenObjects(source, selection);
   await source.whileWanted(signal, async () => {
     for (const [index, check] of checks.entries()) {
