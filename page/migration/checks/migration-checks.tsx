@@ -4,6 +4,7 @@ import type { MigrationAssistant } from "../assistant";
 import { requestValues } from "../backend/request-values";
 import { showFailure } from "../plan/failures";
 import { commitSubStep, doPlanUpdateSubStep, pollMigrationChecksSubStep } from "../plan/submit";
+import { ErrorList } from "../projects/error-list";
 import type { MigrationState } from "../state";
 import { collapseCurrentSection, navigateToNextSubStep } from "../window/navigation";
 import type { SubStepViewProperties, WindowPart } from "../window-part";
@@ -58,12 +59,14 @@ export function MigrationChecks({ assistant, state }: SubStepViewProperties): Re
   const controller = controllerOf(assistant);
   const data = controller.getDisplayData(situationOf(state));
   const issues = data?.issues ?? [];
+  const record = state.backendState[id];
   return (
     <MigrationChecksView
       data={data}
       busy={state.backendRequestInProgress}
       onAbort={controller.abort}
       onRetry={controller.run}
+      errors={record?.errors.length ? <ErrorList record={record} /> : undefined}
       issues={issues.length > 0 && <Issues assistant={assistant} state={state} issues={issues} />}
     />
   );

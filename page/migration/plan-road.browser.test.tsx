@@ -1,0 +1,93 @@
+import { createRef } from "react";
+import { expect, it } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { MigrationSubStepId, MigrationSubStepStatus } from "../../protocol/migration-records";
+import { DialogHost } from "../app";
+import { requisitions, ShellInterface, ShellInterfaceSqlEditor } from "../messaging";
+import { signIn } from "../messaging/testing/sign-in";
+import { MigrationSubApp } from "./migration-sub-app";
+import type { MigrationState } from "./state";
+
+const { MIGRATION_CHECKS, NIMBRA_PROFILE, SCHEMA_SELECTION, TARGET_OPTIONS } = MigrationSubStepId;
+
+const source = { name: "Shop", user: "root", host: "localhost", port: "3306", password: "" };
+
+async function openWindow() {
+  const windowRef = createRef<MigrationSubApp>();
+  const screen = await render(
+    <>
+      <MigrationSubApp ref={windowRef} />
+      <DialogHost />
+    </>,
+  );
+  const { assistant } = windowRef.current!;
+  const until = (isReached: (state: MigrationState) => boolean) =>
+    expect.poll(() => isReached(assistant.state), { timeout: 20_000 }).toBe(true);
+  await until(({ tiles }) => tiles.length > 0);
+  void requisitions.execute(
+    "setCommandLineArguments",
+    JSON.stringify({ migrate: btoa(JSON.stringify(source)) }),
+  );
+  return { assistant, until, close: () => screen.unmount() };
+}
+
+/** A table without a primary key, which the checks find. */
+async function makeIssue(): Promise<void> {
+  const [sample] = await ShellInterface.dbConnections.listDbConnections(1);
+  const editor = new ShellInterfaceSqlEditor();
+  await editor.startSession("source");
+  await editor.openConnection(sample.id, undefined, { password: "" });
+  await editor.execute("CREATE TABLE shop.notes (note TEXT)");
+  await editor.closeSession();
+}
+
+const next = () => page.getByRole("button", { name: "Next" }).click();
+
+it("plans with the real backend, and finds the plan again as it was left", async () => {
+  await signIn();
+  await makeIssue();
+  const { assistant, close, until } = await openWindow();
+  await expect.element(page.getByRole("radio", { name: "Cold Migration" })).toBeVisible();
+  await next();
+
+  await page.getByRole("switch", { name: "Migrate All Objects" }).click();
+  const row = page.getByRole("row", { name: /^shop / });
+  await row.getByRole("button", { name: "all" }).first().click();
+  await page.getByRole("checkbox", { name: "price_changes" }).click();
+  await page.getByRole("button", { name: "OK" }).click();
+  await next();
+
+  await page.getByText("Tables without a primary key").click();
+  await page.getByRole("combobox").filter({ hasText: "Ignore Issue" }).click();
+  await page.getByText("Exclude Objects").click();
+  await next();
+
+  await until(({ backendState, isAdvancing, isFetchingShapes }) => {
+    const isOpen = backendState[TARGET_OPTIONS]?.status === MigrationSubStepStatus.IN_PROGRESS;
+    return isOpen && !isAdvancing && !isFetchingShapes;
+  });
+  await page.getByRole("combobox").filter({ hasText: "nimbra-west-1" }).click();
+  await page.getByText("nimbra-east-1").click();
+  await page
+    .getByRole("combobox")
+    .filter({ hasText: /^Standard Development/ })
+    .click();
+  await page.getByText(/^Heavy Production/).click();
+  await next();
+  await expect.element(page.getByText(/Enter a password of/)).toBeVisible();
+  const left = assistant.state.formGroupValues;
+  await close();
+
+  const again = await openWindow();
+  await again.until(({ currentSubStepId }) => currentSubStepId === NIMBRA_PROFILE);
+  await again.until((state) => Object.keys(state.shapes).length > 0 && !state.isFetchingShapes);
+  expect(again.assistant.state.formGroupValues).toEqual(left);
+  expect(again.assistant.state.backendState[SCHEMA_SELECTION]?.values).toMatchObject({
+    filter: { tables: { exclude: ["`shop`.price_changes"] } },
+  });
+  expect(Object.values(again.assistant.state.issueResolution)).toContain("EXCLUDE_OBJECT");
+  expect(again.assistant.state.backendState[MIGRATION_CHECKS]?.status).toBe(
+    MigrationSubStepStatus.FINISHED,
+  );
+});
