@@ -16,7 +16,6 @@ export const features: readonly Feature[] = [
   communicationDebugger,
   designers,
   rest,
-  cloud,
   { commands: [startMigration] },
   {
     documents: [

@@ -1,6 +1,7 @@
 import { errorText, ui } from "../../base";
 import { askYesNo } from "../tarnpool/questions";
 import type { TarnpoolState } from "../tarnpool/tarnpool-state";
+import { cloudErrorText } from "./cloud-error-text";
 import { isWithin, type StorageItem } from "./storage-items";
 
 /** Deletes a folder with all that is in it, or an object, once the user agrees. */
@@ -15,7 +16,7 @@ export async function deleteStored(state: TarnpoolState, item: StorageItem): Pro
       task: { ...task, items: task.items.filter((each) => !isWithin(each, item)) },
     });
   } catch (error) {
-    void ui.showErrorMessage(`Failed to delete object: ${errorText(error)}`);
+    void ui.showErrorMessage(`Failed to delete object: ${cloudErrorText(error)}`);
   }
   // Part of it may have gone, whatever went wrong.
   if (item.parent) await state.storage.reload(item.parent.thing);

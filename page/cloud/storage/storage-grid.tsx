@@ -112,7 +112,7 @@ export class StorageGrid extends Component<StorageGridProperties> {
     {
       title: "Size",
       field: "size",
-      width: 80,
+      width: 92,
       minWidth: 80,
       formatter: (cell: CellComponent) => {
         const { size } = itemOf(cell.getRow());
@@ -122,7 +122,7 @@ export class StorageGrid extends Component<StorageGridProperties> {
     {
       title: "Modified",
       field: "timeModified",
-      width: 120,
+      width: 132,
       minWidth: 110,
       formatter: (cell: CellComponent) => {
         const { timeModified } = itemOf(cell.getRow());

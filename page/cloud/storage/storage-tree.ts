@@ -1,6 +1,7 @@
 import { type End, errorText } from "../../base";
 import type { ShellInterfaceQuor } from "../../messaging";
 import type { VeskCompartment, VeskConfigProfile } from "../../messaging/shell/cloud-records";
+import { cloudErrorText } from "./cloud-error-text";
 import {
   bucketItem,
   bucketLevel,
@@ -136,7 +137,7 @@ export class StorageTree {
     let isComplete = true;
     const failed = (missing: string) => (error: unknown) => {
       isComplete = false;
-      return [errorItem(item, missing, errorText(error))];
+      return [errorItem(item, missing, cloudErrorText(error))];
     };
     if (kind !== "compartment") {
       const children = await cloud

@@ -13,6 +13,7 @@ import {
 import { requisitions } from "../../messaging";
 import { documentFormats } from "../loading/task";
 import type { TarnpoolState } from "../tarnpool/tarnpool-state";
+import { cloudErrorText } from "./cloud-error-text";
 import { checkIf, StorageBrowser } from "./storage-browser";
 import type { StorageItem } from "./storage-items";
 import { asFolder, newFile, targetPath, type UploadFile, uploadFiles } from "./upload";
@@ -84,9 +85,10 @@ function UploadFiles({ state }: { state: TarnpoolState }): ReactNode {
           disabled={!target}
           value={start + addedPath}
           onChange={(_event, { value = "" }) => {
-            if (value.length >= start.length)
-              state.change({ addedPath: value.slice(start.length) });
+            if (value.startsWith(start)) state.change({ addedPath: value.slice(start.length) });
           }}
+          // The target's own path stays as it is.
+          onFocus={({ target }) => (target as HTMLInputElement).setSelectionRange(1e4, 1e4)}
           onBlur={() => state.change({ addedPath: asFolder(addedPath) })}
         />
         <Button
@@ -156,7 +158,7 @@ function UploadLine({ file, onRemove }: { file: UploadFile; onRemove(): void }):
             ? "Uploaded: -"
             : `Uploaded: ${formatBytes(sent)} / ${formatBytes(size)}`}
         </span>
-        {error && <span className="workflowError">{error}</span>}
+        {error && <span className="workflowError">{cloudErrorText(error)}</span>}
       </div>
       {!isComplete && size !== undefined && (
         <AnimatedProgressIndicator width={100} progress={size > 0 ? (100 * sent) / size : 0} />

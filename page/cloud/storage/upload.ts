@@ -1,5 +1,6 @@
-import { errorText, pluralize, ui } from "../../base";
+import { pluralize, ui } from "../../base";
 import type { TarnpoolState } from "../tarnpool/tarnpool-state";
+import { cloudErrorText } from "./cloud-error-text";
 import type { StorageItem } from "./storage-items";
 
 /** A local file that is to be uploaded. */
@@ -89,7 +90,7 @@ export async function uploadFiles(state: TarnpoolState): Promise<void> {
       );
     }
   } catch (error) {
-    void ui.showErrorMessage(`Failed to upload the files: ${errorText(error)}`);
+    void ui.showErrorMessage(`Failed to upload the files: ${cloudErrorText(error)}`);
   } finally {
     clearInterval(drawing);
     show();

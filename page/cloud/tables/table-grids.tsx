@@ -91,8 +91,8 @@ export class TableGrid extends PureComponent<{ tables: readonly TarnpoolTable[] 
       field: "tableName",
       minWidth: 160,
       widthGrow: 1,
-      formatter: ({ getData }: CellComponent) => {
-        const table = getData() as TableRow;
+      formatter: (cell: CellComponent) => {
+        const table = cell.getData() as TableRow;
         const state = loadState(table);
         const name = cellElement("ellipsis", table.tableName);
         name.dataset.tooltip = "expand";
@@ -109,14 +109,12 @@ export class TableGrid extends PureComponent<{ tables: readonly TarnpoolTable[] 
       title: "Loaded",
       field: "loaded",
       width: 76,
-      widthGrow: 0.1,
       formatter: (cell: CellComponent) => loadedText(cell.getData() as TableRow),
     },
     {
       title: "Rows",
       field: "rows",
       width: 76,
-      widthGrow: 0.1,
       hozAlign: "right" as const,
       formatter: (cell: CellComponent) =>
         cell.getValue() > 0 ? formatCount(cell.getValue()) : "-",
@@ -124,14 +122,13 @@ export class TableGrid extends PureComponent<{ tables: readonly TarnpoolTable[] 
     {
       title: "Size",
       field: "dataLength",
-      width: 86,
-      widthGrow: 0.1,
+      width: 96,
       hozAlign: "right" as const,
       formatter: (cell: CellComponent) =>
         cell.getValue() > 0 ? formatBytes(cell.getValue()) : "-",
     },
-    { title: "Date", field: "lastChange", width: 150, widthGrow: 0.1, formatter: plainText },
-    { title: "Comment", field: "comment", width: 170, widthGrow: 0.2, formatter: plainText },
+    { title: "Date", field: "lastChange", width: 168, formatter: plainText },
+    { title: "Comment", field: "comment", minWidth: 170, widthGrow: 1, formatter: plainText },
   ];
 
   get selected(): TarnpoolTable[] {
@@ -172,6 +169,8 @@ export class TableGrid extends PureComponent<{ tables: readonly TarnpoolTable[] 
 
 interface TaskGridProperties {
   tasks: readonly TarnpoolTask[];
+  /** The task that does what the user has asked for last. */
+  chosen?: string;
   topRow?: number;
   onScroll(position: number): void;
 }
@@ -191,8 +190,7 @@ export class TaskGrid extends PureComponent<TaskGridProperties> {
     {
       title: "Status",
       field: "status",
-      width: 105,
-      widthGrow: 0.1,
+      width: 112,
       formatter: ofRow(
         ({ status }) => status ?? "-",
         ({ done }) => done,
@@ -201,37 +199,36 @@ export class TaskGrid extends PureComponent<TaskGridProperties> {
     {
       title: "Start Time",
       field: "startingTime",
-      width: 130,
-      widthGrow: 0.1,
+      width: 144,
       formatter: ofRow(({ startingTime }) => timeText(startingTime)),
     },
     {
       title: "End Time",
       field: "estimatedCompletionTime",
-      width: 180,
-      widthGrow: 0.1,
+      width: 200,
       formatter: ofRow(endTime),
     },
     {
       title: "Message",
       field: "message",
-      width: 220,
-      widthGrow: 0.4,
+      minWidth: 220,
+      widthGrow: 1,
       formatter: ofRow(({ message }) => message ?? ""),
     },
   ];
+
+  private readonly firstChosen = this.props.chosen === undefined ? [] : [this.props.chosen];
 
   get selected(): TaskRow[] {
     return selectedIn<TaskRow>(this.gridRef.current);
   }
 
-  select(id: string): void {
+  override async componentDidUpdate({ chosen: former }: TaskGridProperties): Promise<void> {
+    const { chosen, tasks } = this.props;
+    await this.gridRef.current?.setData(taskRows(tasks), SetDataAction.Replace);
+    if (chosen === undefined || chosen === former) return;
     this.gridRef.current?.deselectRow();
-    this.gridRef.current?.selectRow(id);
-  }
-
-  override componentDidUpdate(): void {
-    void this.gridRef.current?.setData(taskRows(this.props.tasks), SetDataAction.Replace);
+    this.gridRef.current?.selectRow(chosen);
   }
 
   override render(): ReactNode {
@@ -241,6 +238,7 @@ export class TaskGrid extends PureComponent<TaskGridProperties> {
         ref={this.gridRef}
         columns={this.columns}
         tableData={taskRows(tasks)}
+        selectedRows={this.firstChosen}
         topRowIndex={topRow}
         onVerticalScroll={onScroll}
         onFormatRow={(row) =>

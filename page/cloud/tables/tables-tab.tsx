@@ -20,8 +20,14 @@ interface TablesTabProperties {
   state: TarnpoolState;
 }
 
+interface TablesTabState {
+  chosenTask?: string;
+}
+
 /** The tables that the analytics engine knows, and the tasks that load them. */
-export class TablesTab extends Component<TablesTabProperties> {
+export class TablesTab extends Component<TablesTabProperties, TablesTabState> {
+  override state: TablesTabState = {};
+
   private readonly tablesRef = createRef<TableGrid>();
   private readonly tasksRef = createRef<TaskGrid>();
   private readonly actions = new TableActions(this.props.state);
@@ -150,6 +156,7 @@ export class TablesTab extends Component<TablesTabProperties> {
           <TaskGrid
             ref={this.tasksRef}
             tasks={tasks}
+            chosen={this.state.chosenTask}
             topRow={state.places.topTask}
             onScroll={(position) => {
               state.places.topTask = position;
@@ -166,10 +173,10 @@ export class TablesTab extends Component<TablesTabProperties> {
 
   /** Shows which task does what was asked for. */
   private async follow(action: Promise<string | undefined>): Promise<void> {
-    const task = await action;
-    if (!task) return;
+    const chosenTask = await action;
+    if (!chosenTask) return;
     this.tablesRef.current?.deselect();
-    this.tasksRef.current?.select(task);
+    this.setState({ chosenTask });
   }
 }
 
