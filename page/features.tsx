@@ -13,6 +13,7 @@ import { rest } from "./rest";
 export const features: readonly Feature[] = [
   sideBar,
   admin,
+  cloud,
   communicationDebugger,
   designers,
   rest,
