@@ -9,6 +9,7 @@ import { MigrationAssistant } from "./assistant";
 import { DeveloperBar, sampleSource, sendWebMessage } from "./developer/developer-bar";
 import { StepData } from "./developer/step-data";
 import { Overview } from "./overview/migration-overview";
+import { showFailure } from "./plan/failures";
 import { type SubStep, sectionKey, type Tile } from "./plan/step-tree";
 import { WorkStep } from "./results/work-step";
 import type { MigrationState } from "./state";
@@ -155,18 +156,17 @@ export class MigrationSubApp extends ComponentBase<ComponentProperties, { shown:
                 <StepData assistant={this.assistant} state={shown} id={subStep.id} />
               </div>
             ),
-            expanded: shown.expandedSections.has(key) || isInProgress(subStep),
+            expanded: isExpanded(shown, tile, subStep),
           };
         })}
         onSectionExpand={(key, expand) =>
-          void handleSectionExpansion(this.assistant, placeOf(key), expand)
+          void handleSectionExpansion(this.assistant, placeOf(key), expand).catch(showFailure)
         }
       />
     );
   }
 
   private renderSubStep(shown: MigrationState, tile: Tile, subStep: SubStep): ReactNode {
-    // In the plan, only the section that the user works in has its form.
     if (tile.number === 1 && subStep.id !== shown.currentSubStepId) return null;
     const View = views.get(subStep.id) ?? WorkStep;
     return <View assistant={this.assistant} state={shown} subStep={subStep} />;
@@ -195,6 +195,9 @@ export class MigrationSubApp extends ComponentBase<ComponentProperties, { shown:
   };
 }
 
-function isInProgress({ status }: SubStep): boolean {
-  return status !== "NOT_STARTED" && status !== "FINISHED";
+function isExpanded(shown: MigrationState, tile: Tile, { id, status }: SubStep): boolean {
+  const isOpen = shown.expandedSections.has(sectionKey(tile.id, id));
+  // In the plan, only the section that the user works in has its form.
+  if (tile.number === 1) return isOpen && id === shown.currentSubStepId;
+  return isOpen || !(status === "NOT_STARTED" || status === "FINISHED");
 }

@@ -15,7 +15,11 @@ import "./preview.css";
 export function PlanPreview({ state }: SubStepViewProperties): ReactNode {
   const preview = stepData(state, MigrationSubStepId.PREVIEW_PLAN);
   const { options } = preview ?? {};
-  if (!options?.targetOstraOptions || !options.targetHostingOptions) return null;
+  if (!options?.targetOstraOptions || !options.targetHostingOptions) {
+    // What is missing, once the backend has been asked.
+    const { errors = [] } = state.backendState[MigrationSubStepId.PREVIEW_PLAN] ?? {};
+    return errors.map(({ message }) => <p key={message}>{message}</p>);
+  }
   return (
     <div className="explanation migration-plan">
       <p className="ready-notice">

@@ -25,6 +25,7 @@ export function Footer({ assistant, state }: FooterProperties): ReactNode {
     currentStep === 1 &&
     !backendRequestInProgress &&
     !isAdvancing &&
+    !migrationInProgress &&
     canAdvance(state, currentSubStepId);
   return (
     <footer>

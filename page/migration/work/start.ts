@@ -16,9 +16,10 @@ import { isAtWork } from "./work-status";
 
 export function canStart(state: MigrationState): boolean {
   const { FINISHED, READY } = MigrationWorkStatus;
-  const { isMonitoring, migrationInProgress, migrationStatus } = state;
+  const { isAdvancing, isMonitoring, migrationInProgress, migrationStatus } = state;
+  const isBusy = isAdvancing || isMonitoring || migrationInProgress;
   const isDone = migrationStatus === FINISHED || migrationStatus === READY;
-  return !migrationInProgress && !isMonitoring && !isDone && hasNimbraAccess(state);
+  return !isBusy && !isDone && hasNimbraAccess(state);
 }
 
 /** Settles what is left of the plan, starts the work, and follows it to its end. */

@@ -1,0 +1,94 @@
+import type { Page } from "playwright";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { createAppFolder, HostApplication, removeAppFolder } from "./host-application";
+
+let folder: string;
+let application: HostApplication;
+
+beforeEach(() => {
+  folder = createAppFolder();
+  application = new HostApplication(folder, { environment: { OSTRA_TEST_BROWSER: "1" } });
+});
+afterEach(async () => {
+  await application.end();
+  removeAppFolder(folder);
+});
+
+const password = "Secret.123";
+
+/** From the connection's tile into the window of the assistant. */
+async function openAssistant(): Promise<Page> {
+  const main = await application.page();
+  await main.getByRole("button", { name: "Sample Shop" }).hover();
+  await main.locator("#tileMigrationAssistantAction").click();
+  await main.getByText("Password:").waitFor();
+  // The sample's server takes its user without one.
+  await main.keyboard.press("Enter");
+  const assistant = await application.page("subApp=migration");
+  await assistant.locator("#steps").waitFor();
+  return assistant;
+}
+
+// The stages of the cloud take their time.
+const timeout = 240_000;
+
+it("leads from a connection to its copy on a second server, over closing, aborting and a restart", {
+  timeout,
+}, async () => {
+  let assistant = await openAssistant();
+  const next = () => assistant.getByRole("button", { name: "Next", exact: true }).click();
+  const section = (name: string) => assistant.getByRole("button", { name, expanded: true });
+  await section("Migration Type").waitFor();
+  await next();
+  await section("Schema Selection").waitFor();
+  const closed = assistant.waitForEvent("close");
+  await assistant.close({ runBeforeUnload: true });
+  await closed;
+
+  assistant = await openAssistant();
+  await section("Schema Selection").waitFor();
+  await next();
+  await assistant.getByText("Compatibility issues were detected").waitFor();
+  await next();
+  await assistant.locator('[id="database.adminPassword"]').fill(password);
+  await assistant.locator('[id="database.adminPasswordConfirm"]').fill(password);
+
+  const title = () => expect.poll(() => assistant.title(), { timeout: 20_000 });
+  const start = assistant.getByRole("button", { name: "Start Migration Process" });
+  await start.dblclick();
+  await title().toBe("Ostra Cloud Migration Assistant - Running");
+  await assistant.close({ runBeforeUnload: true });
+  await assistant.getByText("Stop the migration before closing this window.").waitFor();
+  await assistant.keyboard.press("Enter");
+  await assistant.getByRole("button", { name: "Abort" }).click();
+  await title().toBe("Ostra Cloud Migration Assistant");
+
+  await start.click();
+  await assistant
+    .getByText("You may now close this Migration Assistant")
+    .waitFor({ timeout: timeout / 2 });
+  const address = await assistant.locator(".finalize-info code").first().textContent();
+  const options = { host: address, port: 3306, user: "admin", schema: "shop" };
+  const connection = { db_type: "Ostra", caption: "Copy", options };
+  expect(await ask(assistant, "gui.dbConnections.test_connection", { connection, password })).toBe(
+    "OK",
+  );
+});
+
+/** The state of the backend's last reply. */
+function ask(page: Page, command: string, args: object): Promise<string> {
+  return page.evaluate(
+    ([command, args]) =>
+      new Promise<string>((resolve) => {
+        const request_id = crypto.randomUUID();
+        window.backendBridge!.onMessage((line) => {
+          const { request_id: id, request_state } = JSON.parse(line);
+          if (id === request_id && request_state.type !== "PENDING") resolve(request_state.type);
+        });
+        window.backendBridge!.send(
+          JSON.stringify({ request_id, request: "execute", command, args }),
+        );
+      }),
+    [command, args] as const,
+  );
+}
