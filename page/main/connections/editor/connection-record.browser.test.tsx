@@ -15,7 +15,7 @@ const choices = { dbTypes: ["Ostra", "Sqlite"], folderPaths: ["/"], tags: { Test
 /** The form as the editor shows it, with some fields changed by the user. */
 function formOf(record: ConnectionDetails, edits: Record<string, unknown> = {}) {
   const shown = { ...record, ...tunnelFlags(record) };
-  const form = connectionForm(shown, choices, {} as FormActions);
+  const form = connectionForm(shown, choices, { bastion: {} } as FormActions);
   for (const [path, value] of Object.entries(edits)) {
     const [section, key] = path.split(".");
     form.sections.get(section)!.values[key].value = value as never;

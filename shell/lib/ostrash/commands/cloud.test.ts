@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
-import { BackendClient } from "../testing";
+import { BackendClient, TestConnection } from "../testing";
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
@@ -89,4 +89,23 @@ it("fails at the call that a test names", async () => {
   expect(await list()).toHaveLength(1);
   await expect(list()).rejects.toThrow("The line is busy.");
   expect(await list()).toHaveLength(1);
+});
+
+it("lets connections through an open bastion alone", async () => {
+  const { id } = await named(run("list.compartments"), "Development");
+  const systems = run("list.db_systems", { compartment_id: id });
+  const [main, off] = [await named(systems, "shop-main"), await named(systems, "reporting")];
+  const bastion = await named(run("list.bastions", { compartment_id: id }), "shop-bastion");
+  const open = (system: { id: string }, bastionId: string) => {
+    const route = {
+      "profile-name": "DEFAULT",
+      "ostra-db-system-id": system.id,
+      "bastion-id": bastionId,
+    };
+    const options = { scheme: "ostra", host: "127.0.0.1", port: 3306, user: "root", ...route };
+    return TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
+  };
+  expect(await (await open(main, bastion.id)).rows("SELECT 1")).toEqual([[1]]);
+  await expect(open(off, bastion.id)).rejects.toThrow('The DB System "reporting" is inactive.');
+  await expect(open(main, "gone")).rejects.toThrow("The bastion of this connection was not found");
 });
