@@ -119,7 +119,7 @@ export class TreeDropdownSelector extends Component<
     const { expanded, filter, tree } = this.state;
     const rows = tree.rows(expanded, filter);
     return (
-      <>
+      <div onKeyDown={this.moveFocus}>
         <div className="tree-dropdown-header">
           <Input
             autoFocus
@@ -136,9 +136,23 @@ export class TreeDropdownSelector extends Component<
         <div ref={this.listRef} role="listbox" className="tree-dropdown-list">
           {rows.length > 0 ? rows.map(this.renderRow) : <p>No matching items</p>}
         </div>
-      </>
+      </div>
     );
   }
+
+  /** The arrow keys lead from the filter into the rows and through them. */
+  private moveFocus = (event: KeyboardEvent): void => {
+    const steps: Record<string, number> = {
+      [KeyboardKeys.ArrowDown]: 1,
+      [KeyboardKeys.ArrowUp]: -1,
+    };
+    if (!(event.key in steps)) return;
+
+    event.preventDefault();
+    const labels = [...(this.listRef.current?.querySelectorAll<HTMLElement>(".label") ?? [])];
+    const current = labels.indexOf(document.activeElement as HTMLElement);
+    labels[Math.max(current + steps[event.key], 0)]?.focus();
+  };
 
   private renderRow = ({ depth, hasChildren, isExpanded, item, match }: TreeRow): ReactNode => {
     const { id, label } = item;
