@@ -1,9 +1,11 @@
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { MigrationValues } from "../../../../protocol/migration-records";
 import { BackendClient, TestConnection } from "../testing";
 
 // Each of them starts a backend and some processes, which takes long on a busy machine.
-vi.setConfig({ testTimeout: 120_000, hookTimeout: 60_000 });
+vi.setConfig({ testTimeout: 300_000, hookTimeout: 120_000 });
 
 let backend: BackendClient;
 let source: TestConnection;
@@ -45,7 +47,7 @@ async function check(resolution?: string) {
   await submit(1030, { runChecks: true });
   await vi.waitFor(async () => {
     expect((await submit(1030)).data.check_status).toBe("DONE");
-  }, 30_000);
+  }, 60_000);
   const { data, status } = await submit(1030);
   if (status === "IN_PROGRESS") {
     const issueResolution = Object.fromEntries(
@@ -87,7 +89,7 @@ async function plan(
 async function ended() {
   await vi.waitFor(async () => {
     expect((await run("work_status")).status).not.toBe("in_progress");
-  }, 60_000);
+  }, 120_000);
   return run("work_status");
 }
 
@@ -191,7 +193,7 @@ it("goes on where it was stopped, also after the backend was killed", async () =
       expect(stages.find((one: { stage: number }) => one.stage === stage).status).toBe(
         "in_progress",
       );
-    }, 30_000);
+    }, 60_000);
 
   await run("work_start");
   await isAt(2030);
@@ -226,7 +228,7 @@ it("lets changes follow until the window closes, and then opens the new server f
   });
   await plan({}, undefined, undefined, { type: "hot", connectivity: "site-to-site" });
   await run("work_start");
-  await vi.waitFor(async () => expect((await run("work_status")).status).toBe("ready"), 60_000);
+  await vi.waitFor(async () => expect((await run("work_status")).status).toBe("ready"), 120_000);
   const target = await connect("127.0.0.2", "admin", password);
   const names = () => target.rows("select first_name from shop.customers where id = 1");
   await source.execute("update shop.customers set first_name = 'Changed' where id = 1");
@@ -239,4 +241,27 @@ it("lets changes follow until the window closes, and then opens the new server f
   await run("close_project", { id });
   await write();
   expect(await names()).toEqual([["New"]]);
+});
+
+it("leaves a server alone that is not its own", async () => {
+  const { id } = await open();
+  await plan();
+  await run("work_start");
+  await ended();
+  await backend.kill();
+  // As in a project that was taken over from another computer, where it had a server of that address.
+  const { folder } = backend;
+  const file = join(folder, "plugin_data/gui_plugin/migration", id, "work.json");
+  const work = JSON.parse(readFileSync(file, "utf8"));
+  work.made.serverKey = "of another server";
+  writeFileSync(file, JSON.stringify({ ...work, status: "aborted" }));
+
+  backend = await BackendClient.start({ folder, env: cloud({ speed: 50 }) });
+  await run("open_project", { id });
+  await settle(1010, { sourceUri: "root@localhost:3306", password: "" });
+  await settle(1050, { database: { adminPassword: password, adminPasswordConfirm: password } });
+  await run("work_start");
+  expect((await ended()).summary).toMatchObject({ dbSystemIP: "127.0.0.3" });
+  const other = await connect("127.0.0.2", "admin", password);
+  expect(await other.rows("select count(*) from shop.products")).toEqual([[40]]);
 });

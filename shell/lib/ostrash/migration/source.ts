@@ -74,10 +74,13 @@ export class Source {
 
   /** All accounts, or none where the signed-in one may not read what belongs to them. */
   async accounts(): Promise<string[]> {
-    try {
-      await this.query("SELECT 1 FROM ostra.user LIMIT 0");
-    } catch {
-      return [];
+    // The server fills this table whenever somebody looks into it.
+    if (!(await this.holdsEverywhere(["SELECT"]))) {
+      try {
+        await this.query("SELECT 1 FROM ostra.user LIMIT 0");
+      } catch {
+        return [];
+      }
     }
     return this.opened.catalog("catalogObjects", "User");
   }

@@ -1,5 +1,5 @@
 import { generateKeyPairSync, randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import {
   MigrationSubStepId as Id,
@@ -16,7 +16,7 @@ import { DatabaseSession, type SessionServices } from "../sessions/database-sess
 import { chosenObjects, unreadableTables } from "./checks";
 import { setReadOnly } from "./copying/follow";
 import { readManifest } from "./copying/manifest";
-import { type CopyingTask, runCopying } from "./copying/tasks";
+import { type CopyingTask, keyFile, runCopying } from "./copying/tasks";
 import { bucketName, hasCluster, jumpHostName } from "./preview";
 import type { StoredProject } from "./projects";
 import type { Selection } from "./selection";
@@ -51,6 +51,8 @@ export interface Made {
   dbSystemId?: string;
   /** Of the new server. */
   address?: string;
+  /** Lies in its folder, too: a project from elsewhere must not take another server for its own. */
+  serverKey?: string;
   /** Schemas that were read-only at the source, and will be again when no changes follow any more. */
   readOnly?: string[];
 }
@@ -237,8 +239,10 @@ async function makeDbSystem(work: StageWork): Promise<void> {
   if (!made.address) {
     const address = addedServers.find((one) => !existsSync(folderOf(one)));
     if (!address) throw new Error("This machine has no address left for another server.");
+    made.serverKey = randomUUID();
     const args = {
       folder: folderOf(address),
+      key: made.serverKey,
       user: adminUsername,
       password: job.adminPassword ?? "",
     };
@@ -316,10 +320,10 @@ async function importData(work: StageWork): Promise<void> {
   const target = sessions.dataFolder("Ostra", { host: made.address });
   const admin = job.target.database.adminUsername;
   await copy(work, { name: "load", args: { dump: dumpOf(work), target, admin } });
-  if (isHot(job)) setReadOnly(target, () => true);
   made.readOnly = readManifest(dumpOf(work)).schemas.flatMap(({ name, read_only }) =>
     read_only ? name : [],
   );
+  if (isHot(job)) setReadOnly(target, () => true);
   // The assistant takes this for the sign that everything has arrived.
   summary.dbSystemId = made.dbSystemId;
 }
@@ -371,20 +375,33 @@ async function followChanges(work: StageWork): Promise<void> {
 }
 
 /** Nothing follows any more: from now on the new server is one like any other. */
-export function endChannel({ address, readOnly = [] }: Made, sessions: SessionServices): void {
-  const folder = sessions.dataFolder("Ostra", { host: address });
-  if (address && existsSync(folder)) setReadOnly(folder, (name) => readOnly.includes(name));
+export function endChannel(made: Made, sessions: SessionServices): void {
+  const folder = ownServer(made, sessions);
+  if (folder) setReadOnly(folder, (name) => made.readOnly?.includes(name) === true);
+}
+
+/** The folder of the server that a migration has made, if it is still there. */
+export function ownServer(
+  { address, serverKey }: Made,
+  { dataFolder }: SessionServices,
+): string | undefined {
+  if (!address) return undefined;
+  const folder = dataFolder("Ostra", { host: address });
+  const file = join(folder, keyFile);
+  return existsSync(file) && readFileSync(file, "utf8") === serverKey ? folder : undefined;
 }
 
 /** Takes away what an unfinished migration has made, before another plan makes its own. */
 export async function discard(
-  { address, compartmentId, readOnly, ...others }: Made,
+  made: Made,
   cloud: CloudAccounts,
-  { dataFolder, registry }: SessionServices,
+  sessions: SessionServices,
 ): Promise<void> {
-  for (const id of Object.values(others)) cloud.remove(id);
-  if (!address) return;
-  const folder = dataFolder("Ostra", { host: address });
+  const { networkId, bucketId, jumpHostId, dbSystemId } = made;
+  for (const id of [networkId, bucketId, jumpHostId, dbSystemId]) if (id) cloud.remove(id);
+  const folder = ownServer(made, sessions);
+  if (!folder) return;
+  const { registry } = sessions;
   for (const { id } of registry.list(folder)) await registry.kill(folder, id, "session");
   rmSync(folder, { recursive: true, force: true });
 }

@@ -13,7 +13,7 @@ import { lockFile, writeWhole } from "../backups/files";
 import type { CloudAccounts } from "../cloud/accounts";
 import type { SessionServices } from "../sessions/database-session";
 import { Logs } from "./logs";
-import { discard, endChannel, type Job, type Made, type Stage, stages } from "./stages";
+import { discard, endChannel, type Job, type Made, ownServer, type Stage, stages } from "./stages";
 import { captionOf } from "./steps";
 
 interface StoredWork extends MigrationWorkState {
@@ -111,7 +111,9 @@ export class Work {
     const running = { stopping, ended: Promise.resolve() };
     this.running = running;
     try {
-      if (this.stored.revision !== job.revision) await this.beginAnew(job);
+      const { revision, made } = this.stored;
+      const hasLostServer = made.address !== undefined && !ownServer(made, this.sessions);
+      if (revision !== job.revision || hasLostServer) await this.beginAnew(job);
       this.stored.status = Status.IN_PROGRESS;
       this.save();
     } catch (error) {

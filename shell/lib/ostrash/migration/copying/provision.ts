@@ -1,15 +1,16 @@
-import { mkdirSync, renameSync, rmSync } from "node:fs";
+import { mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { Accounts, globalPrivileges } from "../../engines/ostra/session/accounts";
 import { ServerFile } from "../../engines/ostra/storage/server-file";
 import type { Copying } from "./index";
-import type { CopyingTasks } from "./tasks";
+import { type CopyingTasks, keyFile } from "./tasks";
 
 /**
  * Makes a server that has nothing but its administrator. The account is there before anybody can sign in:
  * a server without accounts would get the sample shop.
  */
 export async function provision(
-  { folder, user, password }: CopyingTasks["provision"],
+  { folder, key, user, password }: CopyingTasks["provision"],
   { log }: Copying,
 ): Promise<void> {
   const unfinished = `${folder}.new`;
@@ -24,6 +25,7 @@ export async function provision(
   account.globalPrivileges = [...Object.keys(globalPrivileges), "GRANT OPTION"];
   accounts.save(account);
   server.close();
+  writeFileSync(join(unfinished, keyFile), key, { mode: 0o600 });
   renameSync(unfinished, folder);
   log(`The administrator's account is '${user}'@'%'`);
 }

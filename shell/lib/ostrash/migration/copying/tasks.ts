@@ -5,9 +5,12 @@ import type { Selection, VisibleObjects } from "../selection";
 /** Tells the backend's program that it was started to copy data for a migration. */
 export const copyingFlag = "--migration-copying";
 
+/** Lies in the folder of a new server and tells which migration has made it. */
+export const keyFile = "migration-key";
+
 export interface CopyingTasks {
   /** Makes the folder of a new server, with its administrator's account. */
-  provision: { folder: string; user: string; password: string };
+  provision: { folder: string; key: string; user: string; password: string };
   /** Copies what is chosen, as it is at one moment, into a folder. */
   dump: DumpTask;
   /** Brings a dump to a server. What has arrived there already stays. */
