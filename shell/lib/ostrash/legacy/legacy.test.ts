@@ -133,14 +133,25 @@ it("moves projects and keys as far as the user wants, and leaves broken ones alo
       issues: [broken],
     },
   });
-  const [report] = await backend.run("gui.legacy.import_migration_assistant_projects", {
-    options: {
-      sourceIds: ["davenloft"],
-      deleteSources: true,
-      copySshKeys: true,
-      deleteSshKeys: false,
-    },
+  const run = async () => {
+    const options = { deleteSources: true, copySshKeys: true, deleteSshKeys: false };
+    const [report] = await backend.run("gui.legacy.import_migration_assistant_projects", {
+      options: { sourceIds: ["davenloft"], ...options },
+    });
+    return report;
+  };
+  // Where no copy can be made, the original stays.
+  const place = join(backend.folder, "plugin_data/gui_plugin/migration");
+  mkdirSync(dirname(place), { recursive: true });
+  writeFileSync(place, "");
+  expect(await run()).toMatchObject({
+    imported: 0,
+    failed: [broken, { item: "one" }],
+    cleanup: { deleted: 0, retained: 2 },
   });
+  rmSync(place);
+
+  const report = await run();
   expect(report).toMatchObject({
     source_id: "davenloft",
     imported: 1,
@@ -148,11 +159,12 @@ it("moves projects and keys as far as the user wants, and leaves broken ones alo
     cleanup: { deleted: 1, retained: 1, failed: [] },
   });
 
-  const place = join(backend.folder, "plugin_data/gui_plugin/migration");
   const [id, ...others] = readdirSync(place);
   expect(others).toEqual([]);
   const read = (name: string) => readFileSync(join(place, id, name), "utf8");
   expect(JSON.parse(read("project.json"))).toMatchObject({ id, name: "One", owner: 1 });
+  const opened = await backend.run("gui.migration.open_project", { id });
+  expect(opened).toEqual({ id, name: "One", source: "shop:3306" });
   expect([read("dump/rows"), read("ssh/id")]).toEqual(["1,2,3", "private"]);
   expect(statSync(join(place, id, "ssh/id")).mode & 0o777).toBe(0o600);
   expect(readdirSync(join(home, source, "one"))).toEqual(["ssh"]);
