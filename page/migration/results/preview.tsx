@@ -1,6 +1,5 @@
 import type { ReactNode } from "react";
 import {
-  MigrationConnectivity,
   type MigrationPreview,
   MigrationSubStepId,
   MigrationType,
@@ -9,6 +8,7 @@ import { Icon, IconGlyph } from "../../controls";
 import { stepData } from "../state";
 import { Markup } from "../window/markup";
 import type { SubStepViewProperties } from "../window-part";
+import { plannedSteps } from "./planned-steps";
 import "./preview.css";
 
 /** What the migration will do and make, before it starts. */
@@ -18,7 +18,7 @@ export function PlanPreview({ state }: SubStepViewProperties): ReactNode {
   if (!options?.targetOstraOptions || !options.targetHostingOptions) {
     // What is missing, once the backend has been asked.
     const { errors = [] } = state.backendState[MigrationSubStepId.PREVIEW_PLAN] ?? {};
-    return errors.map(({ message }) => <p key={message}>{message}</p>);
+    return errors.map(({ message, title }) => <p key={message}>{`${message}. ${title}`}</p>);
   }
   return (
     <div className="explanation migration-plan">
@@ -63,31 +63,6 @@ export function PlanPreview({ state }: SubStepViewProperties): ReactNode {
       </p>
     </div>
   );
-}
-
-export function plannedSteps({
-  cloudConnectivity,
-  migrationType,
-  targetOstraOptions: { enableHA, enableVantor },
-}: MigrationPreview["options"]): string[] {
-  const isHot = migrationType === MigrationType.HOT;
-  const steps: Array<[step: string, isPlanned: boolean]> = [
-    ["Provision Object Storage bucket", true],
-    ["Provision a jump host", true],
-    ["Provision DB System", true],
-    ["Export Data", true],
-    ["Import Data (from jump host)", true],
-    ["Enable High-Availability", enableHA],
-    ["Create SSH tunnel (manual)", isHot && cloudConnectivity === MigrationConnectivity.SSH_TUNNEL],
-    [
-      "Create SSH tunnel (automatic)",
-      isHot && cloudConnectivity === MigrationConnectivity.LOCAL_SSH_TUNNEL,
-    ],
-    ["Create Inbound Replication Channel", isHot],
-    ["Add Vantor Cluster", enableVantor],
-    ["Wait for DB System to catch up to source", isHot],
-  ];
-  return steps.filter(([, isPlanned]) => isPlanned).map(([step]) => step);
 }
 
 /** Titles have no value. */

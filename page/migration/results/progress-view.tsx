@@ -3,7 +3,7 @@ import { type MigrationWorkStage, MigrationWorkStatus } from "../../../protocol/
 import { AnimatedProgressIndicator } from "../../controls";
 import { Markup } from "../window/markup";
 import { LogBox } from "./log-box";
-import { timeLeft } from "./time-left";
+import { percentDone, timeLeft } from "./progress";
 
 interface WorkProgressProperties {
   help: string;
@@ -47,13 +47,4 @@ export function WorkProgressView(properties: WorkProgressProperties): ReactNode 
       )}
     </div>
   );
-}
-
-export function percentDone({
-  current,
-  status,
-  total,
-}: Pick<MigrationWorkStage, "current" | "status" | "total">): number {
-  if (status === MigrationWorkStatus.FINISHED) return 100;
-  return current !== null && total ? (100 * current) / total : 0;
 }

@@ -109,13 +109,16 @@ export async function navigateToNextSubStep(assistant: MigrationAssistant): Prom
   }
 }
 
-/** Fills in the proposals of a sub-step of the plan that nobody has opened yet. */
+/** Fills in the proposals of a sub-step of the plan that nobody has opened yet, and looks at the plan anew. */
 export async function openSubStep(
   assistant: MigrationAssistant,
   id: MigrationSubStepId,
 ): Promise<void> {
   const status = assistant.state.backendState[id]?.status;
-  const isOpen = status && status !== MigrationSubStepStatus.NOT_STARTED;
+  const isOpen =
+    id === MigrationSubStepId.PREVIEW_PLAN
+      ? status === MigrationSubStepStatus.FINISHED
+      : status && status !== MigrationSubStepStatus.NOT_STARTED;
   if (stepIdOf(id) === 1000 && !isOpen) await initSubStep(assistant, id);
 }
 

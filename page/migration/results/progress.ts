@@ -1,3 +1,14 @@
+import { type MigrationWorkStage, MigrationWorkStatus } from "../../../protocol/migration-records";
+
+export function percentDone({
+  current,
+  status,
+  total,
+}: Pick<MigrationWorkStage, "current" | "status" | "total">): number {
+  if (status === MigrationWorkStatus.FINISHED) return 100;
+  return current !== null && total ? (100 * current) / total : 0;
+}
+
 /** Seconds as a rough time for people. */
 export function timeLeft(seconds?: number | null): string {
   if (!seconds) return "";
