@@ -1,5 +1,6 @@
 import { TarnpoolNavigatorTab } from "../../app";
 import { errorText, quoteIdentifier, ui } from "../../base";
+import { tellStatus } from "../tarnpool/messages";
 import { askText } from "../tarnpool/questions";
 import type { TarnpoolBackend, TarnpoolState } from "../tarnpool/tarnpool-state";
 import { loadStatement } from "./load-statement";
@@ -26,7 +27,7 @@ export async function startLoadingTask(state: TarnpoolState): Promise<void> {
   try {
     const { parameters, sql } = loadStatement(schema, task, state.hasLanguages);
     const id = await callLoading(state.backend, sql, parameters);
-    ui.setStatusBarMessage(`Task scheduled successfully. Task Id: ${id}`);
+    tellStatus(`Task scheduled successfully. Task Id: ${id}`);
   } catch (error) {
     state.change({ loadError: errorText(error), isStartingTask: false });
     return;

@@ -2,6 +2,7 @@ import { errorText, quoteIdentifier, ui } from "../../base";
 import type { TarnpoolTable, TarnpoolTask } from "../../messaging/shell/cloud-records";
 import { loadCall } from "../loading/load-statement";
 import { callLoading } from "../loading/loading";
+import { tellStatus } from "../tarnpool/messages";
 import { askYesNo } from "../tarnpool/questions";
 import type { TarnpoolBackend, TarnpoolState } from "../tarnpool/tarnpool-state";
 
@@ -17,7 +18,7 @@ export class TableActions {
   async reload(selected: readonly TarnpoolTable[]): Promise<string | undefined> {
     const tables = selected.filter(({ loaded }) => !loaded);
     if (tables.length === 0) {
-      ui.setStatusBarMessage("Please select tables that are currently not loaded.");
+      tellStatus("Please select tables that are currently not loaded.");
       return undefined;
     }
     return this.inTurn(async () => {
@@ -34,7 +35,7 @@ export class TableActions {
         description,
         ...names,
       ]);
-      ui.setStatusBarMessage(`${counted("Table", names)} being reloaded. Task Id: ${id}`);
+      tellStatus(`${counted("Table", names)} being reloaded. Task Id: ${id}`);
       return id;
     }, "Error: ");
   }
@@ -42,7 +43,7 @@ export class TableActions {
   async unload(selected: readonly TarnpoolTable[]): Promise<string | undefined> {
     const tables = selected.filter(({ loaded }) => loaded).map(qualifiedName);
     if (tables.length === 0) {
-      ui.setStatusBarMessage("Please select tables that have already been loaded.");
+      tellStatus("Please select tables that have already been loaded.");
       return undefined;
     }
     const question = "Are you sure you want to unload the selected tables?";
@@ -59,7 +60,7 @@ export class TableActions {
           status,
         ]);
       await log("Task starting.", "RUNNING");
-      ui.setStatusBarMessage(`${counted("Table", tables)} being unloaded. Task Id: ${id}`);
+      tellStatus(`${counted("Table", tables)} being unloaded. Task Id: ${id}`);
       try {
         for (const table of tables) {
           await backend.executeService(`ALTER TABLE ${table} SECONDARY_UNLOAD`);
@@ -74,7 +75,7 @@ export class TableActions {
 
   async delete(selected: readonly TarnpoolTable[]): Promise<void> {
     if (selected.length === 0) {
-      ui.setStatusBarMessage("Please select the tables to delete.");
+      tellStatus("Please select the tables to delete.");
       return;
     }
     const tables = selected.map(qualifiedName);
@@ -102,7 +103,7 @@ export class TableActions {
         .executeService("CALL ostra_tasks.kill_task(?)", [id])
         .catch((error) => console.error(error));
     }
-    ui.setStatusBarMessage(`${counted("Task", ids)} being cancelled.`);
+    tellStatus(`${counted("Task", ids)} being cancelled.`);
     await this.state.status.refresh();
   }
 
@@ -114,7 +115,7 @@ export class TableActions {
       try {
         return await work();
       } catch (error) {
-        ui.setStatusBarMessage(failure + errorText(error));
+        tellStatus(failure + errorText(error), true);
         return undefined;
       } finally {
         // Part of it may have been done.

@@ -1,15 +1,8 @@
-import { errorText, uuid } from "../../../base";
+import { errorText } from "../../../base";
 import type { ConnectionPage } from "../../documents/open-document";
 import type { ExecutionContext } from "../../editor/blocks/execution-context";
-
-type ChatOptions = Record<string, unknown>;
-
-declare module "../../documents/open-document" {
-  interface RememberedViews {
-    /** The conversation, as the service has described it last. */
-    chatOptions?: Record<string, unknown>;
-  }
-}
+import { Chat } from "./chat";
+import type { ChatOptions } from "./chat-options";
 
 /** A piece of an answer. All other fields are options for the next question. */
 interface ChatReply extends ChatOptions {
@@ -21,21 +14,15 @@ interface ChatReply extends ChatOptions {
 }
 
 /** Asks the chat of the analytics service what a block of text says. */
-export async function runChatQuery(
-  block: ExecutionContext,
-  { connection, remembered }: ConnectionPage,
-): Promise<void> {
-  const { moduleSessionId, quor } = connection.backend;
+export async function runChatQuery(block: ExecutionContext, page: ConnectionPage): Promise<void> {
+  const { moduleSessionId, quor } = page.connection.backend;
   if (!moduleSessionId) throw new Error("The connection is closed.");
   const { id: chatQueryId } = block;
   const show = (record: { answer?: string; error?: string; info?: string }) =>
     block.addResultData({ type: "chat", chatQueryId, ...record }, { resultId: chatQueryId });
-  let options: ChatOptions = remembered.chatOptions ?? {
-    conversationId: uuid(),
-    reportProgress: true,
-  };
-  const history = options.chatHistory as { chatQueryId?: string }[] | undefined;
-  const reRun = history?.some((entry) => entry.chatQueryId === chatQueryId) ?? false;
+  const chat = Chat.of(page);
+  const { conversation, options } = chat;
+  const reRun = options.chatHistory?.some((entry) => entry.chatQueryId === chatQueryId) ?? false;
   let answer = "";
   try {
     const question = { ...options, chatQueryId, reRun };
@@ -50,8 +37,7 @@ export async function runChatQuery(
       const { inputTokens, outputTokens } = usage?.usedUnits ?? {};
       const used = `Used ${inputTokens} input tokens, ${outputTokens} output tokens.`;
       answer = token ? answer + token.replaceAll("\\n", "\n") : (response ?? answer);
-      options = { ...options, ...changed };
-      remembered.chatOptions = options;
+      if (Object.keys(changed).length > 0) chat.learn(conversation, changed);
       show({ answer: answer.trim(), info: usage ? used : info });
       return true;
     });

@@ -4,6 +4,8 @@ import { appParameters, saveTextAsFile, ui } from "../../../base";
 import { type HubHandlers, requisitions } from "../../../messaging";
 import type { DocumentPlace, RunOptions, ToolbarItems } from "../../documents/open-document";
 import { createEditorState, mixedLanguage } from "../../editor/editor-model";
+import { Chat } from "../chat/chat";
+import { takeChatFile } from "../chat/chat-files";
 import { contextOptions, EditorDocument } from "../editor-document";
 import { CommandHistory, type RecalledCode } from "../running/command-history";
 import { showNotebook } from "./loading";
@@ -43,7 +45,13 @@ export class NotebookDocument extends EditorDocument {
 
   override get requests(): HubHandlers {
     const { runCode, saveNotebook } = this;
-    return { ...super.requests, editorSaveNotebook: saveNotebook, editorRunCode: runCode };
+    return {
+      ...super.requests,
+      editorSaveNotebook: saveNotebook,
+      editorRunCode: runCode,
+      showChatOptions: this.toggleChat,
+      selectFile: takeChatFile(this.page),
+    };
   }
 
   override execute(options: RunOptions = { advance: true }): Promise<void> {
@@ -74,6 +82,12 @@ export class NotebookDocument extends EditorDocument {
     if (!isFree) editor.current?.prepareNextExecutionBlock(contexts.count - 1, sqlDialect);
     editor.current?.appendText(sql);
   }
+
+  private readonly toggleChat = async (): Promise<boolean> => {
+    const chat = Chat.of(this.page);
+    chat.show(!chat.isOpen);
+    return true;
+  };
 
   private readonly runCode: NonNullable<HubHandlers["editorRunCode"]> = async ({ code }) => {
     const editor = this.editor.current;

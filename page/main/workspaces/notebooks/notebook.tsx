@@ -3,6 +3,8 @@ import { isDesktopHost } from "../../../base";
 import type { ToolbarItems } from "../../documents/open-document";
 import { promptHelp } from "../../documents/prompt-help";
 import type { ExecutionContexts } from "../../editor/blocks/execution-contexts";
+import { Chat } from "../chat/chat";
+import { WithChat } from "../chat/with-chat";
 import { EditorView } from "../editor-view";
 import { DocumentToolbar } from "./document-toolbar";
 import type { NotebookDocument } from "./notebook-document";
@@ -20,6 +22,9 @@ export function Notebook({
   const text = (
     <EditorView
       document={document}
+      onContextLanguageChange={(_block, language) => {
+        if (language === "text") Chat.of(document.page).show(true);
+      }}
       lineDecorationsWidth={28}
       notebookHistory={history}
       onHelpCommand={promptHelp}
@@ -28,13 +33,15 @@ export function Notebook({
     />
   );
   // The host's title bar and menus offer all of it.
-  if (isDesktopHost()) return text;
-  return (
+  const content = isDesktopHost() ? (
+    text
+  ) : (
     <div className="notebookTab">
       <DocumentToolbar document={document} items={toolbar} />
       {text}
     </div>
   );
+  return <WithChat page={document.page}>{content}</WithChat>;
 }
 
 /** Lines count from the start of their block. Where there is only one, its number says nothing. */
