@@ -62,11 +62,13 @@ export class Bucket {
   }
 
   /** What stands directly under a prefix: objects, and one level of folders. */
-  level(prefix = ""): { prefixes: string[]; objects: BucketObject[] } {
+  async level(prefix = ""): Promise<{ prefixes: string[]; objects: BucketObject[] }> {
     const path = folderOf(prefix);
     const prefixes: string[] = [];
     const objects: BucketObject[] = [];
-    for (const entry of this.entries(path)) {
+    for (const [index, entry] of this.entries(path).entries()) {
+      // Others want to be served while a large bucket is read.
+      if (index % 500 === 499) await new Promise(setImmediate);
       const name = path + entry;
       if (!name.startsWith(prefix)) continue;
       const stats = this.stats(name);

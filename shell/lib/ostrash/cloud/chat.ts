@@ -43,7 +43,8 @@ export async function answer(
   send({
     conversation_id: given.optionalText("conversation_id") ?? randomUUID(),
     chat_history: historyWith(given, question, text),
-    tables: given.any("lock_table_list") ? tables : used,
+    // A locked list stays as the user has left it.
+    ...(!given.any("lock_table_list") && { tables: used }),
     documents: best.map(({ title, segment }) => ({ title, segment })),
     ...(given.any("return_prompt") === true && { prompt: promptFor(given, question, best) }),
   });
