@@ -3,7 +3,9 @@ import {
   defaultConfigTemplate,
   MigrationConfigTemplates,
   type MigrationMessage,
+  MigrationMessageLevel,
   type MigrationSubStepState,
+  MigrationSubStepStatus,
   type MigrationValues,
 } from "../../../../protocol/migration-records";
 import type { CloudAccounts, CloudProfile } from "../cloud/accounts";
@@ -128,11 +130,15 @@ export function targetStep(context: TargetContext): PlanStep {
       const errors = problemsOf(options, context);
       const isNew = typed !== "" && typed !== context.password();
       const problem = passwordProblem(typed || context.password(), typed);
-      if (problem) errors.push(badInput("database.adminPassword", problem));
-      else if (typed && typed !== adminPasswordConfirm) {
+      if (problem) {
+        const message = badInput("database.adminPassword", problem);
+        // Nobody has done anything wrong who has typed nothing yet.
+        errors.push(typed ? message : { ...message, level: MigrationMessageLevel.NOTICE });
+      } else if (typed && typed !== adminPasswordConfirm) {
         errors.push(badInput("database.adminPasswordConfirm", "The two passwords differ."));
       } else if (typed) context.setPassword(typed);
-      return { ...answer(options, errors), needsCommit: isNew };
+      const status = problem ? MigrationSubStepStatus.IN_PROGRESS : undefined;
+      return { ...answer(options, errors), ...(status && { status }), needsCommit: isNew };
     },
   };
 }
