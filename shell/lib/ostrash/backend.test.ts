@@ -17,7 +17,7 @@ it("answers what it cannot read or does not know with an error", async () => {
   const count = backend.lines.length;
   backend.write("no JSON");
   backend.write("[1]");
-  await expect(backend.run("gui.legacy.discover")).rejects.toThrow("gui.legacy.discover");
+  await expect(backend.run("gui.core.dance")).rejects.toThrow("gui.core.dance");
   await expect(backend.run("gui.users.get_profile")).rejects.toThrow('"profile_id" is missing');
   await expect(backend.request({ request: "dance" })).rejects.toThrow("dance");
   const states = backend.lines.slice(count).map((line) => JSON.parse(line).request_state.type);
