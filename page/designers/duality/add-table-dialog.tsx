@@ -13,7 +13,6 @@ import {
   IconGlyph,
   Label,
 } from "../../controls";
-import "./add-table-dialog.css";
 
 export interface ChosenTable {
   tableSchema: string;

@@ -31,6 +31,7 @@ import {
   rename,
   updateJdvObjectRootTable,
 } from "./row-actions";
+import "./duality.css";
 
 export interface JdvFieldEditorProperties
   extends ComponentProperties,
@@ -102,7 +103,7 @@ export class JdvObjectFieldEditor extends ValueEditCustom<
     const { value } = this.tree;
     value.jdvViewInfo = this.props.getCurrentJdvInfo();
     return (
-      <div className="mappingEditor">
+      <div className="mappingEditor jdvFieldEditor">
         <JdvObjectAddTableDialog
           ref={this.addTableRef}
           schemasWithTables={this.props.schemasWithTables}

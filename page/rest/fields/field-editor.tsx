@@ -1,10 +1,8 @@
-import { createRef, type KeyboardEvent, type ReactNode } from "react";
+import { createRef, type ReactNode } from "react";
 import { onDemand } from "../../app";
-import { classNames, errorText, KeyboardKeys, SelectionType, SetDataAction, ui } from "../../base";
+import { classNames, errorText, ui } from "../../base";
 import {
   Button,
-  type CellComponent,
-  type ColumnDefinition,
   type ComponentProperties,
   CopyButton,
   type CustomEditorProperties,
@@ -13,11 +11,9 @@ import {
   Icon,
   IconGlyph,
   Input,
-  keepCellFocus,
   Label,
-  moveCellFocus,
-  type RowComponent,
-  TreeGrid,
+  MappingGrid,
+  type MappingGridColumn,
   ValueEditCustom,
 } from "../../controls";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
@@ -53,8 +49,6 @@ const SqlText = onDemand(async () => (await import("../../main/editor/sql-text")
 
 const sdkLanguages = ["TypeScript"];
 
-const itemOf = (row: RowComponent) => row.getData() as KaloFieldTreeItem;
-
 /** Lets the user shape the documents that a REST object gives, or the parameters of a routine. */
 export class KaloObjectFieldEditor extends ValueEditCustom<
   KaloObjectFieldEditorValues,
@@ -66,10 +60,8 @@ export class KaloObjectFieldEditor extends ValueEditCustom<
 
   override state = { sqlPreview: false };
 
-  private readonly hostRef = createRef<HTMLDivElement>();
-  private grid: TreeGrid | null = null;
+  private readonly gridRef = createRef<MappingGrid<KaloFieldTreeItem>>();
   private readonly model: FieldModel;
-  private nextFrame = 0;
   private isGone = false;
 
   constructor(props: KaloFieldEditorProperties) {
@@ -94,39 +86,24 @@ export class KaloObjectFieldEditor extends ValueEditCustom<
 
   override componentWillUnmount(): void {
     this.isGone = true;
-    cancelAnimationFrame(this.nextFrame);
     super.componentWillUnmount();
   }
 
   override render(): ReactNode {
     const { values } = this.model;
     return (
-      <div ref={this.hostRef} className="kaloFieldEditor" onKeyDown={this.handleKey}>
+      <div className="mappingEditor">
         {this.renderSettings()}
         {this.state.sqlPreview ? (
           <SqlText text={this.copySqlText()} />
         ) : (
-          <TreeGrid
-            ref={this.connectGrid}
+          <MappingGrid
+            ref={this.gridRef}
             columns={this.columns}
-            tableData={values.currentTreeItems}
-            isRowExpanded={(row) => itemOf(row).expanded}
-            onRowExpanded={(row) => {
-              const item = itemOf(row);
-              if (!item.expanded) this.perform(() => this.model.expand(item));
-            }}
-            onRowCollapsed={(row) => this.model.collapse(itemOf(row))}
-            onFormatRow={markRow}
-            options={{
-              treeColumn: "json",
-              treeChildIndent: 18,
-              selectionType: SelectionType.None,
-              showHeader: false,
-              layout: "fitColumns",
-              horizontalGridLines: false,
-              verticalGridLines: false,
-              updateDataOnComponentUpdate: false,
-            }}
+            items={() => values.currentTreeItems}
+            onExpand={(item) => void this.perform(() => this.model.expand(item))}
+            onCollapse={(item) => this.model.collapse(item)}
+            classesOf={classesOf}
           />
         )}
       </div>
@@ -139,7 +116,7 @@ export class KaloObjectFieldEditor extends ValueEditCustom<
     const object = currentObject(values);
     const isProcedure = dbObject.objectType === "PROCEDURE";
     return (
-      <div className="kaloSettings">
+      <div className="mappingSettings">
         <Label caption="DB Object:" />
         <Input id="dbObject" value={dbObject.name} onChange={this.dbObjectNameChanged} />
         {!isTableLike(dbObject) && (
@@ -249,111 +226,56 @@ export class KaloObjectFieldEditor extends ValueEditCustom<
     addField: (closing) =>
       void this.perform(async () => {
         const { id } = this.model.addNewField(closing);
-        this.showRows();
         // Its name comes up for editing at once.
-        await (await this.grid?.table)?.getRow(id)?.reformat();
-        const row = this.grid?.getRow(id);
-        row?.getCell("relational").edit(true);
+        await this.gridRef.current?.edit(id, "relational");
       }),
   };
 
   private readonly reportChange = (): void => {
     if (this.isGone) return;
     this.props.onDataChange?.(this.model.values);
-    cancelAnimationFrame(this.nextFrame);
-    this.nextFrame = requestAnimationFrame(this.showRows);
+    this.gridRef.current?.refresh();
   };
 
-  private readonly connectGrid = (grid: TreeGrid | null): void => {
-    this.grid = grid;
-    if (grid) void keepCellFocus(grid);
-  };
-
-  private readonly showRows = (): void => {
-    const { grid, hostRef } = this;
-    if (!grid) return;
-    // New rows would take the pressed control away, and its click with it.
-    if (hostRef.current?.querySelector(".treeGrid:active")) {
-      this.nextFrame = requestAnimationFrame(this.showRows);
-      return;
-    }
-    void grid.setData([...this.model.values.currentTreeItems], SetDataAction.Replace);
-  };
-
-  private column(field: EditedCell, title: string): ColumnDefinition {
+  private column(
+    field: EditedCell,
+    title: string,
+    widthGrow: number,
+  ): MappingGridColumn<KaloFieldTreeItem> {
     const draw = field === "json" ? jsonCell : relationalCell;
     return {
       title,
       field,
-      widthGrow: field === "json" ? 2 : 3,
-      resizable: field === "json",
-      hozAlign: "left",
-      formatter: (cell) => draw(this.model, itemOf(cell.getRow()), this.actions),
-      editor: this.editText(field),
-      editable: (cell: CellComponent) =>
-        textOfCell(this.model.values, itemOf(cell.getRow()), field) !== undefined,
-      cellEdited: (cell) => {
-        editCell(this.model.values, itemOf(cell.getRow()), field, String(cell.getValue()));
-        this.reportChange();
+      widthGrow,
+      draw: (item) => draw(this.model, item, this.actions),
+      edit: {
+        label: field === "json" ? "Field name" : "Column",
+        textOf: (item) => textOfCell(this.model.values, item, field),
+        accept: (item, text) => {
+          editCell(this.model.values, item, field, text);
+          this.reportChange();
+        },
+        select: (input) => {
+          const colon = input.value.indexOf(":");
+          if (/^new_?field/i.test(input.value)) input.select();
+          else if (colon >= 0) input.setSelectionRange(colon, colon);
+        },
       },
-      // So that a click waits for a second one before it opens or closes the row.
-      cellDblClick: () => {},
     };
   }
 
-  private editText(field: EditedCell): ColumnDefinition["editor"] {
-    return (cell, onRendered, accept, cancel) => {
-      const input = document.createElement("input");
-      input.value = textOfCell(this.model.values, itemOf(cell.getRow()), field) ?? "";
-      input.ariaLabel = field === "json" ? "Field name" : "Column";
-      input.addEventListener("keydown", (event) => {
-        // Both would also mean the dialog.
-        if (event.key !== KeyboardKeys.Enter && event.key !== KeyboardKeys.Escape) return;
-        event.preventDefault();
-        event.stopPropagation();
-        if (event.key === KeyboardKeys.Enter) accept(input.value);
-        else cancel(undefined);
-      });
-      input.addEventListener("blur", () => accept(input.value));
-      onRendered(() => {
-        input.focus();
-        const colon = input.value.indexOf(":");
-        if (/^new_?field/i.test(input.value)) input.select();
-        else if (colon >= 0) input.setSelectionRange(colon, colon);
-      });
-      return input;
-    };
-  }
-
-  private readonly columns = [this.column("json", "JSON"), this.column("relational", "Relational")];
-
-  /** Up and down through the rows, sideways to open and close, F2 to edit. */
-  private readonly handleKey = (event: KeyboardEvent): void => {
-    const { target } = event;
-    const id = (target as Element).closest<HTMLElement>("[data-row]")?.dataset.row;
-    const row = id === undefined ? undefined : this.grid?.getRow(id);
-    if (!row || (target as Element).matches("input, select")) return;
-    if (event.key === "F2") row.getCell("json").edit();
-    else if (event.key === KeyboardKeys.ArrowRight) row.treeExpand();
-    else if (event.key === KeyboardKeys.ArrowLeft) row.treeCollapse();
-    else if (!moveCellFocus(event.nativeEvent)) return;
-    event.preventDefault();
-  };
+  private readonly columns = [
+    this.column("json", "JSON", 2),
+    this.column("relational", "Relational", 3),
+  ];
 }
 
-function markRow(row: RowComponent): void {
-  const { expanded, field, firstItem, id, lastItem, type } = itemOf(row);
-  const element = row.getElement();
-  element.dataset.row = id;
-  for (const name of [...element.classList]) {
-    if (name.startsWith("kalo")) element.classList.remove(name);
-  }
+function classesOf({ expanded, field, firstItem, lastItem, type }: KaloFieldTreeItem): string {
   const isReference = type === KaloFieldTreeItemType.Field && field.objectReference;
-  const classes = classNames(
+  return classNames(
     isReference && "kaloReference",
     expanded && "kaloExpanded",
     firstItem && "kaloFirst",
     lastItem && "kaloLast",
   );
-  if (classes) element.classList.add(...classes.split(" "));
 }
