@@ -5,8 +5,11 @@ import { ui } from "../base";
 import { IconGlyph } from "../controls";
 import type { Feature } from "../main/feature";
 import { CloudSection } from "./cloud-section";
+import { addCloudDialogs } from "./dialogs";
 import { NimbraDataModel } from "./model/nimbra-data-model";
 import { reloadProfiles } from "./reload-profiles";
+
+addCloudDialogs();
 
 /** One for the window. */
 const nimbraDataModel = new NimbraDataModel();
