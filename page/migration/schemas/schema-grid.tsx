@@ -1,4 +1,4 @@
-import { Component, createRef, type ReactNode } from "react";
+import { Component, createRef, memo, type ReactNode } from "react";
 import { CheckState } from "../../base";
 import { Button, Checkbox } from "../../controls";
 import { showFailure } from "../plan/failures";
@@ -66,37 +66,29 @@ export class SchemaFilterGrid extends Component<SchemaFilterGridProperties> {
   };
 
   private renderSchema(schema: string): ReactNode {
-    const { filterInfo, onSchemaToggle } = this.props;
+    const { filterInfo } = this.props;
     const isIncluded = filterInfo.isSchemaIncluded(schema);
+    const cells = objectTypes.map((type) =>
+      isIncluded && filterInfo.isObjectTypeIncluded(type) !== false
+        ? this.describeObjects(schema, type)
+        : "-",
+    );
     return (
-      <>
-        <span role="cell">
-          <Checkbox
-            caption={schema}
-            data-tooltip="Exclude this schema"
-            checkState={isIncluded ? CheckState.Checked : CheckState.Unchecked}
-            onChange={() => onSchemaToggle(schema, !isIncluded)}
-          />
-        </span>
-        {objectTypes.map((type) => (
-          <span key={type} role="cell">
-            {isIncluded && filterInfo.isObjectTypeIncluded(type) !== false ? (
-              <Button
-                appearance="flat"
-                focusOnClick={false}
-                tabIndex={-1}
-                caption={this.describeObjects(schema, type)}
-                data-tooltip={`Click to select ${type} to include or exclude`}
-                onClick={() => this.editorRef.current?.show(type, schema).catch(showFailure)}
-              />
-            ) : (
-              "-"
-            )}
-          </span>
-        ))}
-      </>
+      <SchemaRow
+        schema={schema}
+        isIncluded={isIncluded}
+        cells={cells.join()}
+        onToggle={this.toggleSchema}
+        onPick={this.pickObjects}
+      />
     );
   }
+
+  private toggleSchema = (schema: string, included: boolean): void =>
+    this.props.onSchemaToggle(schema, included);
+
+  private pickObjects = (type: ObjectType, schema: string): void =>
+    void this.editorRef.current?.show(type, schema).catch(showFailure);
 
   private describeObjects(schema: string, type: ObjectType): string {
     const { filterInfo } = this.props;
@@ -118,3 +110,46 @@ export class SchemaFilterGrid extends Component<SchemaFilterGridProperties> {
     }
   }
 }
+
+interface SchemaRowProperties {
+  schema: string;
+  isIncluded: boolean;
+  /** What each type's cell says, as one text: a row is drawn again only when it has changed. */
+  cells: string;
+  onToggle(schema: string, included: boolean): void;
+  onPick(type: ObjectType, schema: string): void;
+}
+
+const SchemaRow = memo(
+  ({ cells, isIncluded, onPick, onToggle, schema }: SchemaRowProperties): ReactNode => (
+    <>
+      <span role="cell">
+        <Checkbox
+          caption={schema}
+          data-tooltip="Exclude this schema"
+          checkState={isIncluded ? CheckState.Checked : CheckState.Unchecked}
+          onChange={() => onToggle(schema, !isIncluded)}
+        />
+      </span>
+      {cells.split(",").map((text, index) => {
+        const type = objectTypes[index];
+        return (
+          <span key={type} role="cell">
+            {text === "-" ? (
+              text
+            ) : (
+              <Button
+                appearance="flat"
+                focusOnClick={false}
+                tabIndex={-1}
+                caption={text}
+                data-tooltip={`Click to select ${type} to include or exclude`}
+                onClick={() => onPick(type, schema)}
+              />
+            )}
+          </span>
+        );
+      })}
+    </>
+  ),
+);
