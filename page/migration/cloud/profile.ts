@@ -4,11 +4,10 @@ import {
   MigrationSubStepId,
   MigrationSubStepStatus,
 } from "../../../protocol/migration-records";
-import { errorText, ui } from "../../base";
 import type { MigrationAssistant } from "../assistant";
-import { AbortError, SilentError } from "../backend/errors";
 import { waitForPromise } from "../backend/retry";
 import { isSubStepEdited } from "../plan/apply-replies";
+import { showFailure } from "../plan/failures";
 import type { FormValues } from "../plan/settings";
 import { refreshFromBackend, submitSubStep } from "../plan/submit";
 import type { MigrationState } from "../state";
@@ -120,7 +119,7 @@ async function watchProfile(
     }
     await openProfile(assistant, profile);
   } catch (error) {
-    showFailureOf(`Failed to open profile '${profile}': `, error);
+    showFailure(error, `Failed to open profile '${profile}': `);
   }
 }
 
@@ -138,7 +137,7 @@ export async function onNimbraRegionChange(
     await submitSubStep(assistant, NIMBRA_PROFILE, { commit: true });
   } catch (error) {
     await assistant.setFormGroupValues({ region: former });
-    showFailureOf(failure, error);
+    showFailure(error, failure);
     return;
   }
   try {
@@ -148,11 +147,6 @@ export async function onNimbraRegionChange(
     await openProfile(assistant, profile);
   } catch (error) {
     await refreshFromBackend(assistant).catch((reason) => console.error(reason));
-    showFailureOf(failure, error);
+    showFailure(error, failure);
   }
-}
-
-function showFailureOf(what: string, error: unknown): void {
-  if (error instanceof SilentError || error instanceof AbortError) return;
-  void ui.showErrorMessage(what + errorText(error));
 }
