@@ -17,6 +17,7 @@ export class AnimatedProgressIndicator extends Component<AnimatedProgressIndicat
 
     return (
       <Container
+        fixedScrollbars={false}
         role="progressbar"
         aria-valuenow={progress}
         className={[
