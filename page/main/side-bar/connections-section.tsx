@@ -8,6 +8,7 @@ import { isConnection, isGroup } from "../connections/tree/catalogue-entries";
 import type { CdmEntry } from "../connections/tree/cdm-entry";
 import type { SectionProperties } from "../feature";
 import { connectionLook } from "./connection-look";
+import { insertName } from "./insert-name";
 import { menuOf } from "./menus";
 import { ModelTree } from "./model-tree";
 
@@ -67,7 +68,7 @@ const refreshConnection: TreeCommand<CdmEntry> = {
 /** A connection opens as its tile does; the name of anything else goes into the editor. */
 function open(entry: CdmEntry): void {
   if (!isConnection(entry)) {
-    void requisitions.execute("connectionItemDefaultAction", entry);
+    insertName(entry);
     return;
   }
   const request = { connection: entry, createNewWorkspace: true, initialEditor: "default" };

@@ -1,11 +1,11 @@
 import { type ReactNode, use, useEffect, useRef, useState } from "react";
 import { DocumentContext, hiddenSystemSchemas } from "../../app";
 import { Accordion, IconGlyph, Search } from "../../controls";
-import { requisitions } from "../../messaging";
 import type { CdmEntry } from "../connections/tree/cdm-entry";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import type { SectionProperties } from "../feature";
 import { connectionLook } from "./connection-look";
+import { insertName } from "./insert-name";
 import { menuOf } from "./menus";
 import { ModelTree } from "./model-tree";
 import { parseSchemaSearchFilter, searchEntries } from "./schema-search";
@@ -62,7 +62,7 @@ function Schemas({
           onSelect={(entry) => {
             selected.current = entry;
           }}
-          onOpen={(entry) => void requisitions.execute("connectionItemDefaultAction", entry)}
+          onOpen={insertName}
           track={track}
         />
       )}
@@ -88,12 +88,5 @@ function shownSchemas({ schemaEntries, state }: ConnectionEntryImpl): CdmEntry[]
 function openWayTo(entry?: CdmEntry): void {
   for (let above = entry?.parent; above && above !== entry?.connection; above = above.parent) {
     above.state.expanded = above.state.expandedOnce = true;
-  }
-}
-
-declare module "../../messaging/hub-events" {
-  interface HubEvents {
-    /** An entry of a tree was clicked twice; editors insert its name. */
-    connectionItemDefaultAction: CdmEntry;
   }
 }
