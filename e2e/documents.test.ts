@@ -74,3 +74,42 @@ it("keeps a script in a file, and asks before work is lost", async () => {
   await expect.poll(text).toBe("SELECT 1; SELECT 2;".replaceAll(" ", "\u00a0"));
   expect(await unsaved.count()).toBe(0);
 });
+
+it("brings back what was not saved when the application is killed", async () => {
+  const open = async () => {
+    const page = await application.page();
+    await page.getByRole("button", { name: "Sample Shop" }).click();
+    await page.getByRole("tab", { name: "Untitled.sql" }).waitFor();
+    return page;
+  };
+  const page = await open();
+  await page.keyboard.type("SELECT 'still here';");
+  await expect.poll(() => page.evaluate(keptTexts), patient).toContain("still here';");
+  application.process.kill("SIGKILL");
+  await application.end();
+
+  application = new HostApplication(folder, { environment: { OSTRA_TEST_BROWSER: "1" } });
+  const next = await open();
+  const text = next.locator(".view-lines").first();
+  await expect.poll(() => text.textContent(), patient).toBe("SELECT\u00a0'still\u00a0here';");
+  await next.locator(".dirtyIndicator").waitFor({ state: "attached" });
+
+  // Given up with the tab, it stays away.
+  await next.keyboard.press("Control+W");
+  await next.getByRole("dialog").getByText("Discard", { exact: true }).click();
+  await expect.poll(() => next.evaluate(keptTexts), patient).toBe("[]");
+});
+
+/** Texts are written some seconds after they were typed. */
+const patient = { timeout: 20_000 };
+
+/** What the window has on disk, in the browser's own words. */
+function keptTexts(): Promise<string> {
+  return new Promise((resolve) => {
+    const opening = indexedDB.open("unsaved-texts");
+    opening.onsuccess = () => {
+      const reading = opening.result.transaction("texts").objectStore("texts").getAll();
+      reading.onsuccess = () => resolve(JSON.stringify(reading.result));
+    };
+  });
+}

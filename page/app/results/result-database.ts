@@ -27,6 +27,19 @@ export class ResultDatabase {
     await this.change(storeName, (store) => settled(store.add(record)));
   }
 
+  /** In place of the record with the same key. */
+  async put(storeName: string, record: object): Promise<void> {
+    await this.change(storeName, (store) => settled(store.put(record)));
+  }
+
+  async delete(storeName: string, key: string): Promise<void> {
+    await this.change(storeName, (store) => settled(store.delete(key)));
+  }
+
+  getAll<T>(storeName: string): Promise<T[]> {
+    return settled(this.database.transaction(storeName).objectStore(storeName).getAll());
+  }
+
   getAllFromIndex<T>(storeName: string, indexName: string, key: string): Promise<T[]> {
     const store = this.database.transaction(storeName).objectStore(storeName);
     return settled(store.index(indexName).getAll(key));

@@ -29,6 +29,7 @@ import { reopenPages } from "./returning-backend";
 import { ScreenReport } from "./screen-report";
 import { sideBarCommands } from "./side-bar-commands";
 import { sideBarToggle, TitleBar } from "./title-bar";
+import { UnsavedTexts } from "./unsaved-texts";
 import { Workplace } from "./workplace";
 import { workplaceCommands } from "./workplace-commands";
 import { WorkspaceTabs } from "./workspace-tabs";
@@ -56,6 +57,7 @@ export class DocumentModule extends Component<
     shellTaskDataModel: new ShellTaskDataModel(),
     ...Object.assign({}, ...this.props.features.map(({ models }) => models)),
   };
+  private readonly unsaved = new UnsavedTexts();
   private readonly workplace = new Workplace(
     {
       documents: this.props.features.flatMap(({ documents = [] }) => documents),
@@ -64,6 +66,7 @@ export class DocumentModule extends Component<
     this.models.documentDataModel,
     this.models.connectionsDataModel,
     () => new Promise((drawn) => this.forceUpdate(drawn)),
+    this.unsaved,
   );
   /** Those of the features with what only this module can do. */
   private readonly commands: TreeCommands = new Map(
@@ -132,6 +135,7 @@ export class DocumentModule extends Component<
       .during("", () => readCatalogue)
       .then(() => {
         isReady = true;
+        void this.unsaved.announce();
       });
     // The cloud's own part of the window tells what is wrong. All others work without it.
     this.models.nimbraDataModel?.initialize().catch(() => {});

@@ -11,6 +11,7 @@ import type {
 } from "./open-document";
 import type { OpenDocumentDataModel, OpenDocumentRequest } from "./open-document-data-model";
 import type { ConnectionDocumentEntry, OpenDocumentEntry } from "./open-document-entry";
+import type { UnsavedTexts } from "./unsaved-texts";
 
 /** A document to be opened in a page. */
 export interface DocumentRequest {
@@ -40,6 +41,7 @@ export class DocumentOpening {
     private readonly kinds: DocumentKinds,
     private readonly model: OpenDocumentDataModel,
     private readonly onNews: () => unknown,
+    private readonly unsaved?: UnsavedTexts,
   ) {}
 
   /** Administration pages are told apart by their page type. */
@@ -117,6 +119,7 @@ export class DocumentOpening {
     let opened: DocumentTab | undefined;
     const changed = () => {
       if (!opened) return;
+      if (page) this.unsaved?.note(opened, page);
       const look = lookOf(opened, page);
       if (look === this.looks.get(opened)) return;
       this.looks.set(opened, look);

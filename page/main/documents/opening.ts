@@ -108,7 +108,9 @@ export class PageOpening {
     const caption = type === EntityType.Notebook ? "DB Notebook" : "Script";
     const documents = editor === "none" ? [] : [{ type, caption }];
     const page = await workplace.openPage(connection, documents, { isService, suppressAbout });
-    if (!isService) void page.work.readState().catch(() => {});
+    if (isService) return page;
+    void page.work.readState().catch(() => {});
+    await workplace.unsaved?.reopen(page, (text) => workplace.openDocument(page, text));
     return page;
   }
 

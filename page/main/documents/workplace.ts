@@ -13,6 +13,7 @@ import type { ConnectionDocumentEntry, OpenDocumentEntry } from "./open-document
 import { PageOpening } from "./opening";
 import { Progress } from "./progress";
 import { Stopping } from "./stopping";
+import type { UnsavedTexts } from "./unsaved-texts";
 import {
   connectionOf,
   connectionWorkspaceId,
@@ -51,8 +52,9 @@ export class Workplace implements OpenTabs {
     connections: Pick<ConnectionDataModel, "createConnectionEntry">,
     /** Resolves when the screen shows what is here. */
     readonly redraw: () => Promise<void>,
+    readonly unsaved?: UnsavedTexts,
   ) {
-    this.documents = new DocumentOpening(kinds, model, redraw);
+    this.documents = new DocumentOpening(kinds, model, redraw, unsaved);
     this.progress = new Progress(redraw);
     this.opening = new PageOpening(this, connections, this.progress);
     this.stopping = new Stopping(redraw);
@@ -237,8 +239,10 @@ export class Workplace implements OpenTabs {
     return this.close([], [page]);
   }
 
-  mayCloseWindow(): Promise<boolean> {
-    return this.mayLose(this, "window");
+  async mayCloseWindow(): Promise<boolean> {
+    if (!(await this.mayLose(this, "window"))) return false;
+    await this.unsaved?.forget();
+    return true;
   }
 
   /** Without asking. */
@@ -274,6 +278,7 @@ export class Workplace implements OpenTabs {
     }
     await this.redraw();
 
+    await this.unsaved?.forget(tabs.map(({ entry }) => entry.id));
     for (const page of pages) await this.endPage(page);
     const others = tabs.filter((tab) => !pages.some((page) => page.tabs.includes(tab)));
     await endAll(others);
