@@ -160,7 +160,7 @@ function sqliteDetails({ options }: ConnectionDetails): DialogSection {
         type: "resource",
         caption: "Database Path",
         value: options.dbFile,
-        filters: { "SQLite 3": ["sqlite3", "sqlite"] },
+        filters: { "SQLite 3": ["sqlite3", "sqlite"], "All Files": ["*"] },
         placeholder: "<Enter the DB file location>",
         horizontalSpan: 8,
         onChange: (file, dialog) => dialog.updateInputValue(databaseName(file?.name), "dbName"),
