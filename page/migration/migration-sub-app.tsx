@@ -96,7 +96,7 @@ export class MigrationSubApp extends ComponentBase<ComponentProperties, { shown:
         {appParameters.get("renderDevHelpers") && (
           <DeveloperBar assistant={this.assistant} state={shown} />
         )}
-        <Header {...shown} />
+        <Header state={shown} />
         {shown.aboutVisible && (
           <AboutBox
             ref={this.aboutBoxRef}

@@ -10,6 +10,7 @@ import { Assets } from "../../controls";
 import { findSubStep } from "../plan/step-tree";
 import { type MigrationState, stepData } from "../state";
 import { Accordion } from "../window/accordion";
+import { redrawnFor } from "../window/redrawn-for";
 import { AnimatedDashedArrow, type ArrowProperties } from "./animated-dashed-arrow";
 import { HostCard, ResourceCard } from "./cards";
 import "./migration-overview.css";
@@ -31,7 +32,20 @@ export interface MigrationOverviewProperties {
 }
 
 /** The diagram of the window's migration as far as it is known. */
-export function Overview({ state }: { state: MigrationState }): ReactNode {
+export const Overview = redrawnFor(
+  ({ backendState, databaseSource, formGroupValues, planStepData, summaryInfo, tiles }) => [
+    backendState,
+    databaseSource,
+    formGroupValues.type,
+    formGroupValues.connectivity,
+    planStepData,
+    summaryInfo,
+    tiles,
+  ],
+  KnownOverview,
+);
+
+function KnownOverview({ state }: { state: MigrationState }): ReactNode {
   const { databaseSource, formGroupValues, planStepData, summaryInfo: summary, tiles } = state;
   const { host, port } = databaseSource;
   const { serverInfo } = stepData(state, MigrationSubStepId.SOURCE_SELECTION) ?? {};

@@ -4,10 +4,14 @@ import { formatBytes } from "../../base";
 import { Assets, Dropdown, DropdownItem, Icon, Label } from "../../controls";
 import { getProjectCaption } from "../projects/projects";
 import { type MigrationState, stepData } from "../state";
+import { redrawnFor } from "./redrawn-for";
 
 export const assistantTitle = "Ostra Cloud Migration Assistant";
 
-export function Header({ project, projects = [] }: MigrationState): ReactNode {
+export const Header = redrawnFor(({ project, projects }) => [project, projects], Title);
+
+function Title({ state }: { state: MigrationState }): ReactNode {
+  const { project, projects = [] } = state;
   return (
     <header>
       <h1>{assistantTitle}</h1>

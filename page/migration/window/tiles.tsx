@@ -10,6 +10,7 @@ import type { MigrationAssistant } from "../assistant";
 import type { Tile } from "../plan/step-tree";
 import type { MigrationState } from "../state";
 import { getCurrentStepInfo } from "./navigation";
+import { redrawnFor } from "./redrawn-for";
 import { MigrationStatus } from "./step-status";
 
 const { NOT_STARTED } = MigrationSubStepStatus;
@@ -20,7 +21,17 @@ interface StepTilesProperties {
 }
 
 /** The steps of the migration, each with its sub-steps and how far they are. */
-export function StepTiles({ assistant, state }: StepTilesProperties): ReactNode {
+export const StepTiles = redrawnFor(
+  (state) => [
+    state.tiles,
+    state.backendState,
+    state.migrationInProgress,
+    getCurrentStepInfo(state),
+  ],
+  Tiles,
+);
+
+function Tiles({ assistant, state }: StepTilesProperties): ReactNode {
   const { backendState, migrationInProgress, tiles } = state;
   const inView = getCurrentStepInfo(state)?.number ?? 0;
   return (
@@ -54,7 +65,7 @@ export function StepTiles({ assistant, state }: StepTilesProperties): ReactNode 
                     work={tile.number > 1 && id !== MigrationSubStepId.CONGRATS}
                   />
                 </span>
-                {caption}
+                <span className="caption">{caption}</span>
               </li>
             ))}
           </ul>
