@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useLayoutEffect, useState } from "react";
 import { clampValue } from "../../base";
 import { Dropdown, DropdownItem, Input, Label, UpDown } from "../../controls";
 import type { MigrationAssistant } from "../assistant";
@@ -105,6 +105,7 @@ export function UpDownGroup(props: UpDownGroupProperties): ReactNode {
   const { assistant, disabled, max, min, placeholder, setting, state, step, tooltip } = props;
   const store = (value: string) => void assistant.setFormGroupValues({ [setting]: value });
   const { onChange = store } = props;
+  useKeptFocus();
   const value = Math.trunc(Number(state.formGroupValues[setting] || 0));
   return (
     <FormGroup {...props}>
@@ -125,6 +126,16 @@ export function UpDownGroup(props: UpDownGroupProperties): ReactNode {
       />
     </FormGroup>
   );
+}
+
+/** A number field takes the focus as it appears, and with it the arrow keys of whoever wants to scroll. */
+function useKeptFocus(): void {
+  const [focused] = useState(() => document.activeElement);
+  useLayoutEffect(() => {
+    if (focused === document.activeElement) return;
+    (document.activeElement as HTMLElement).blur();
+    (focused as HTMLElement).focus({ preventScroll: true });
+  }, [focused]);
 }
 
 export function TextGroup(props: FormGroupProperties & { password?: boolean }): ReactNode {
