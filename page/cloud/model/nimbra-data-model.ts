@@ -7,6 +7,7 @@ import {
   type VeskCompartment,
   type VeskConfigProfile,
 } from "../../messaging";
+import { cloudErrorText } from "../../messaging/service-error";
 import {
   NimbraCompartmentEntry,
   NimbraConfigProfileEntry,
@@ -14,7 +15,6 @@ import {
   type NimbraTreeEntry,
 } from "./entries";
 import { type ResourceList, resourceLists } from "./resource-lists";
-import { handleServiceError } from "./service-error";
 
 type Changes = DataModelChange<NimbraTreeEntry>[];
 
@@ -106,7 +106,7 @@ export class NimbraDataModel extends DataModel<NimbraTreeEntry> implements Cloud
     } catch (error) {
       if (period !== this.period) return true;
       entry.compartments = [];
-      state.failure = handleServiceError(error) ?? errorText(error);
+      state.failure = cloudErrorText(error);
       void ui.showErrorMessage(
         `Failed to list the compartments of this profile:\n${state.failure}`,
       );
@@ -167,7 +167,7 @@ export class NimbraDataModel extends DataModel<NimbraTreeEntry> implements Cloud
         void (name === "dbSystems" ? ui.showWarningMessage(message) : ui.showErrorMessage(message));
       } else {
         // The next opening asks again.
-        entry.state.failure = `The ${what} could not be listed: ${handleServiceError(error) ?? text}`;
+        entry.state.failure = `The ${what} could not be listed: ${cloudErrorText(error)}`;
       }
       put([]);
       return false;

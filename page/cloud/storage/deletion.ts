@@ -1,7 +1,7 @@
 import { errorText, ui } from "../../base";
+import { cloudErrorText } from "../../messaging/service-error";
 import { askYesNo } from "../tarnpool/questions";
 import type { TarnpoolState } from "../tarnpool/tarnpool-state";
-import { cloudErrorText } from "./cloud-error-text";
 import { isWithin, type StorageItem } from "./storage-items";
 
 /** Deletes a folder with all that is in it, or an object, once the user agrees. */

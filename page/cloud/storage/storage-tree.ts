@@ -1,7 +1,7 @@
 import { type End, errorText } from "../../base";
 import type { ShellInterfaceQuor } from "../../messaging";
+import { cloudErrorText } from "../../messaging/service-error";
 import type { VeskCompartment, VeskConfigProfile } from "../../messaging/shell/cloud-records";
-import { cloudErrorText } from "./cloud-error-text";
 import {
   bucketItem,
   bucketLevel,

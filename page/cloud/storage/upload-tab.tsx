@@ -11,9 +11,9 @@ import {
   Toolbar,
 } from "../../controls";
 import { requisitions } from "../../messaging";
+import { cloudErrorText } from "../../messaging/service-error";
 import { documentFormats } from "../loading/task";
 import type { TarnpoolState } from "../tarnpool/tarnpool-state";
-import { cloudErrorText } from "./cloud-error-text";
 import { checkIf, StorageBrowser } from "./storage-browser";
 import type { StorageItem } from "./storage-items";
 import { asFolder, newFile, targetPath, type UploadFile, uploadFiles } from "./upload";

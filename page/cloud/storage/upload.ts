@@ -1,6 +1,6 @@
 import { pluralize, ui } from "../../base";
+import { cloudErrorText } from "../../messaging/service-error";
 import type { TarnpoolState } from "../tarnpool/tarnpool-state";
-import { cloudErrorText } from "./cloud-error-text";
 import type { StorageItem } from "./storage-items";
 
 /** A local file that is to be uploaded. */

@@ -1,9 +1,10 @@
-import { type ConnectionDetails, DBType, errorText, sleep, ui } from "../../../base";
+import { type ConnectionDetails, DBType, sleep, ui } from "../../../base";
 import {
   requisitions,
   ShellInterfaceShellSession,
   type VeskConfigProfile,
 } from "../../../messaging";
+import { cloudErrorText } from "../../../messaging/service-error";
 import type { BastionActions, BastionFields } from "./bastion-section";
 
 declare module "../../../messaging/hub-events" {
@@ -93,7 +94,7 @@ export class BastionLookup implements BastionActions {
       show(bastion.id, bastion.name);
       return true;
     } catch (error) {
-      void ui.showErrorMessage(`Create Bastion Error: "${errorText(error)}`);
+      void ui.showErrorMessage(`Create Bastion Error: "${cloudErrorText(error)}`);
       show("<failed to create default bastion>", "<error loading bastion name data>");
       return false;
     } finally {
@@ -107,7 +108,7 @@ export class BastionLookup implements BastionActions {
       const profiles = await this.quor.getVeskConfigProfiles();
       if (profiles && isLatest()) this.fillProfileDropdown(profiles);
     } catch (error) {
-      if (isLatest()) void ui.showErrorMessage(`${failure}: ${errorText(error)}`);
+      if (isLatest()) void ui.showErrorMessage(`${failure}: ${cloudErrorText(error)}`);
     }
   }
 
@@ -127,14 +128,14 @@ export class BastionLookup implements BastionActions {
     const profile = name.trim();
     if (profile === this.place.profile) return;
     this.place.profile = profile;
-    void this.showBastionName(errorText);
+    void this.showBastionName(cloudErrorText);
     void this.showDbSystemName(this.reportDbSystem);
   };
 
   changeBastion = (id: string): void => {
     if (id === this.place.bastionId) return;
     this.place.bastionId = id;
-    void this.showBastionName(errorText);
+    void this.showBastionName(cloudErrorText);
   };
 
   changeDbSystem = (id: string): void => {
@@ -144,7 +145,7 @@ export class BastionLookup implements BastionActions {
   };
 
   private reportDbSystem = (error: unknown): string => {
-    void ui.showErrorMessage(`Get QUOR Database Error: ${errorText(error)}`);
+    void ui.showErrorMessage(`Get QUOR Database Error: ${cloudErrorText(error)}`);
     return "<error loading vesk database info>";
   };
 

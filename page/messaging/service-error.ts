@@ -1,4 +1,5 @@
-import { JsonParser } from "../../messaging";
+import { errorText } from "../base";
+import { JsonParser } from "./json-parser";
 
 const mark = "nimbra.exceptions.ServiceError";
 
@@ -26,4 +27,10 @@ export function handleServiceError(error: unknown): string | undefined {
   } catch {
     return "Failed to parse the Nimbra server error message.";
   }
+}
+
+/** What has gone wrong, in the cloud's own words where it has some. */
+export function cloudErrorText(error: unknown): string {
+  const text = errorText(error);
+  return handleServiceError(new Error(text)) ?? text;
 }
