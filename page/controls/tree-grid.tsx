@@ -263,6 +263,13 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     this.ready?.loading.endUpdate();
   }
 
+  /** For whoever has changed a branch: the scroll bar that came with it takes room from the columns. */
+  fitColumns(): void {
+    const { clientWidth = 0, scrollWidth = 0 } =
+      this.hostRef.current?.querySelector(".tabulator-tableholder") ?? {};
+    if (scrollWidth > clientWidth) this.ready?.columns.fit();
+  }
+
   /** Scrolls a position to the top of the view, or a row to its middle. */
   async scrollToRow(target: RowTarget): Promise<void> {
     const isPosition = typeof target === "number";

@@ -97,6 +97,7 @@ export class StorageGrid extends Component<StorageGridProperties> {
       grid?.beginUpdate();
       void row.update({ children: changed!.children });
       grid?.endUpdate();
+      grid?.fitColumns();
       return;
     }
     this.boxes.clear();

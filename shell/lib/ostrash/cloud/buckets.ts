@@ -124,10 +124,14 @@ export class Bucket {
     for (const { name } of this.objects(prefix)) this.remove(name);
   }
 
-  /** A folder is there only as long as something is in it. */
+  /** A folder is there only as long as something is in it. To look first would take long in a large one. */
   private forgetEmptyFolders(folder: string): void {
-    if (folder === this.folder || readdirSync(folder).length > 0) return;
-    rmdirSync(folder);
+    if (folder === this.folder) return;
+    try {
+      rmdirSync(folder);
+    } catch {
+      return;
+    }
     this.forgetEmptyFolders(dirname(folder));
   }
 
