@@ -98,6 +98,8 @@ export async function navigateInto(
   initialise: boolean,
 ): Promise<void> {
   if (!target) return;
+  // Who goes on or back wants to see where that leads, whatever tile was chosen before.
+  await assistant.updateState({ overrideCurrentStep: undefined });
   await setSubStep(assistant, target);
   if (initialise) await initSubStep(assistant, target.subStepId);
 }

@@ -27,7 +27,7 @@ export async function startMigration(assistant: MigrationAssistant): Promise<voi
   // Holds from the click to the end of the work: nothing is ever started twice.
   const { isMonitoring, migrationInProgress } = assistant.state;
   if (migrationInProgress || isMonitoring) return;
-  await assistant.updateState({ migrationInProgress: true });
+  await assistant.updateState({ migrationInProgress: true, overrideCurrentStep: undefined });
   let goesOn = false;
   try {
     goesOn = await startWork(assistant);
