@@ -7,6 +7,7 @@ import {
   Settings,
 } from "../../../app";
 import { commandMenu } from "../../../app/commands/command-menu";
+import { isEnabled } from "../../../app/commands/commands";
 import {
   ComponentPlacement,
   type ConnectionDetails,
@@ -283,6 +284,7 @@ export class ConnectionBrowser extends ComponentBase<
   }
 
   private renderTile = (entry: CatalogueEntry): ReactNode => {
+    const migration = this.props.commands.get(migrationCommand);
     const common = { tileId: entry.id, caption: entry.caption, draggable: true };
     return isConnection(entry) ? (
       <ConnectionTile
@@ -292,7 +294,7 @@ export class ConnectionBrowser extends ComponentBase<
         icon={dbTypeToIconMap.get(entry.details.dbType) ?? Assets.file.defaultIcon}
         type={ConnectionTileAction.Open}
         tags={connectionTileTags(entry.details)}
-        withoutMigration={!this.props.commands.has(migrationCommand)}
+        withoutMigration={!migration || !isEnabled(migration, entry)}
         onAction={this.handleTileAction}
       />
     ) : (
