@@ -22,11 +22,15 @@ export async function handleNimbraLogin(assistant: MigrationAssistant): Promise<
 
   void assistant.updateState({ nimbraLoginInProgress: true, nimbraSignInInfo: undefined });
   tell(signingIn);
+  let attempts = 0;
   try {
     await waitForPromise(() => signIn(assistant), "nimbraSignIn", 1, tenMinutes);
     tell("Activating Nimbra profile...");
     await waitForPromise(
-      () => processSubStep(assistant, MigrationSubStepId.NIMBRA_PROFILE),
+      () =>
+        processSubStep(assistant, MigrationSubStepId.NIMBRA_PROFILE, {
+          isRepeated: attempts++ > 0,
+        }),
       "commitNimbra",
       60,
       tenMinutes / 60,

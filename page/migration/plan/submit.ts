@@ -72,30 +72,33 @@ export async function submitSubStep(
   throw reportedError(`Can't commit subStep ${id} yet`, errors);
 }
 
-/** Sends the settings through the plan as a whole, as the sign-in does, and fixes them. */
+/**
+ * Sends the settings through the plan as a whole, as the sign-in does, and fixes them. Fails until
+ * that has worked; whoever tries again and again has the reasons shown only once.
+ */
 export async function processSubStep(
   assistant: MigrationAssistant,
   id: MigrationSubStepId,
+  { isRepeated = false } = {},
 ): Promise<void> {
   const { requestEditorEnabled, subStepConfig } = assistant.state;
   const values = requestEditorEnabled[id]
     ? JSON.parse(subStepConfig[id] || "{}")
     : requestValues(assistant.state, id);
   const submission = submissionOf(assistant.state, id);
-  const records = await askPlan(
+  await askPlan(
     assistant,
     "Updating migration plan...",
     () => assistant.client.planUpdate([{ id, values }]),
     submission,
   );
-  const own = records.find((record) => record.id === id);
-  if (own?.status === MigrationSubStepStatus.ERROR) {
-    throw reportedError("Update error occurred", own.errors);
-  }
-  const committed = await commit(assistant, id);
-  if (committed && isRefused(committed)) {
-    throw reportedError("Commit error occurred", committed.errors);
-  }
+  await commit(assistant, id);
+  const { errors = [], status } = assistant.state.backendState[id] ?? {};
+  if (status === MigrationSubStepStatus.FINISHED) return;
+  const failure = "Commit error occurred";
+  throw isRepeated
+    ? new SilentError(failure, { cause: textOf(errors) })
+    : reportedError(failure, errors);
 }
 
 /** Fixes a sub-step that is ready, and resolves with the whole plan when that has finished it. */
