@@ -361,7 +361,8 @@ async function openTunnel(work: StageWork): Promise<void> {
 }
 
 async function createChannel(work: StageWork): Promise<void> {
-  const { log } = work;
+  const { made, sessions, log } = work;
+  setReadOnly(sessions.dataFolder("Ostra", { host: made.address }), () => true);
   await wait(work, "Creating the channel…", 1);
   log("Created the channel. The schemas of the new DB System are read-only until it ends.");
 }
@@ -377,7 +378,8 @@ async function followChanges(work: StageWork): Promise<void> {
 /** Nothing follows any more: from now on the new server is one like any other. */
 export function endChannel(made: Made, sessions: SessionServices): void {
   const folder = ownServer(made, sessions);
-  if (folder) setReadOnly(folder, (name) => made.readOnly?.includes(name) === true);
+  const { readOnly } = made;
+  if (folder && readOnly) setReadOnly(folder, (name) => readOnly.includes(name));
 }
 
 /** The folder of the server that a migration has made, if it is still there. */

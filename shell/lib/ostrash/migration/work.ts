@@ -152,7 +152,7 @@ export class Work {
     const { made, summary, status, stages } = this.stored;
     /** What is gone has to be made again if the work goes on. */
     const forget = (...ids: Id[]) => {
-      if (status === Status.FINISHED) return;
+      if (status === Status.FINISHED || status === Status.READY) return;
       for (const one of stages) if (ids.includes(one.stage)) one.status = Status.NOT_STARTED;
     };
     if (deleteBucket) {
@@ -203,7 +203,8 @@ export class Work {
         () => undefined,
         (error: Error) => error,
       );
-      if (isFollowing) endChannel(this.stored.made, this.sessions);
+      // Also when the work stops before: nobody knows whether it goes on.
+      if (isFollowing || failure) endChannel(this.stored.made, this.sessions);
       if (failure && !(isFollowing && signal.aborted)) {
         const { message } = failure;
         const status = signal.aborted ? Status.ABORTED : Status.ERROR;
