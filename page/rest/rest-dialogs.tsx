@@ -1,10 +1,21 @@
 import { Component, createRef, type ReactNode } from "react";
+import { CdmEntityType } from "../app/entries/entity-types";
 import { Lifetime } from "../base";
+import type { ConnectionEntry } from "../main/connections/tree/cdm-entry";
 import type { ConnectionPage } from "../main/documents/open-document";
+import { reloadLoaded } from "../main/side-bar/reloading";
 import { requisitions } from "../messaging";
 import type { Backend } from "./hub/events";
 import { type KaloDialogs, kaloDialogs } from "./hub/kalo-dialogs";
 import type { KaloHub } from "./hub/kalo-hub";
+
+/** Scripts open these dialogs, too. The tree doesn't hear of what they change. */
+async function showChanges(connection: ConnectionEntry): Promise<void> {
+  const root = connection.getChildren?.().find(({ type }) => type === CdmEntityType.KaloRoot);
+  if (!root?.state.expandedOnce) return;
+  await reloadLoaded(root);
+  connection.accessManager.notifySubscribers([{ action: "update", entry: root }]);
+}
 
 /** The place of the dialogs for REST services. Their code comes with the first request. */
 export class RestDialogs extends Component<{ page?: ConnectionPage }, { Hub?: typeof KaloHub }> {
@@ -73,7 +84,10 @@ export class RestDialogs extends Component<{ page?: ConnectionPage }, { Hub?: ty
     work: (hub: KaloDialogs, backend: Backend) => Promise<boolean>,
   ): Promise<boolean> {
     const { page } = this.props;
-    return page ? work(await this.load(), page.connection.backend) : false;
+    if (!page) return false;
+    const isDone = await work(await this.load(), page.connection.backend);
+    await showChanges(page.connection);
+    return isDone;
   }
 
   /** The trees of the connection show the services: here, and in the host. */
@@ -82,6 +96,7 @@ export class RestDialogs extends Component<{ page?: ConnectionPage }, { Hub?: ty
   ): Promise<boolean> {
     const { page } = this.props;
     if (!page || !(await work(await this.load(), page))) return false;
+    await showChanges(page.connection);
     const { folderPath, id } = page.connection.details;
     requisitions.executeRemote("updateKaloRoot", { connectionId: id, folderPath });
     return true;
