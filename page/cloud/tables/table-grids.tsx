@@ -35,8 +35,7 @@ function progressBar(progress: number): HTMLElement {
   const bar = cellElement("animated-progress-indicator progressBar stripesLoader");
   bar.role = "progressbar";
   bar.ariaValueNow = String(progress);
-  bar.style.width = "150px";
-  bar.style.backgroundPositionX = `${-1.5 * progress}px`;
+  bar.style.backgroundPositionX = `${progress}%`;
   return bar;
 }
 
@@ -211,7 +210,7 @@ export class TaskGrid extends PureComponent<TaskGridProperties> {
     {
       title: "Message",
       field: "message",
-      minWidth: 220,
+      minWidth: 140,
       widthGrow: 1,
       formatter: ofRow(({ message }) => message ?? ""),
     },

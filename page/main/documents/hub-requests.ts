@@ -1,6 +1,11 @@
 import { type DocumentModels, EntityType } from "../../app";
 import { errorText, ui, uuid } from "../../base";
-import { type HubEventName, type HubHandlers, requisitions } from "../../messaging";
+import {
+  desktopCommandRegistry,
+  type HubEventName,
+  type HubHandlers,
+  requisitions,
+} from "../../messaging";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import type { KaloLoginRequest } from "../workspaces/rest-sdk";
 import { canOpenConsoles, openConsole } from "./console-tabs";
@@ -41,6 +46,8 @@ declare module "../../messaging/hub-events" {
     createNewEditor: { language: string };
     /** Of one page; without its id, of all pages of the connection. */
     sqlSetCurrentSchema: { id?: string; connectionInfo?: { connectionId: number }; schema: string };
+    /** For the connection on the screen, if its server can serve it. */
+    showTarnpoolNavigator: undefined;
     /** For the editor on the screen. Without one, offered again until it is there. */
     editorInsertText: string;
     /** The text of a block that belongs to something the host keeps. */
@@ -151,6 +158,7 @@ export function hubRequests(
       tab.changed();
       return true;
     },
+    showTarnpoolNavigator: () => desktopCommandRegistry.execute("database.admin.tarnpoolNavigator"),
     refreshKaloServiceSdk: async () => {
       await Promise.all(workplace.pages.map(({ work }) => work.rest.reload()));
       return true;

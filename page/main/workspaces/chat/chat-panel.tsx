@@ -101,7 +101,7 @@ const sections: readonly Section[] = [
   {
     id: "advancedModelSection",
     caption: "Advanced Model Options",
-    height: 190,
+    height: 208,
     isClosedAtFirst: true,
     content: ({ chat }) => (
       <div className="chatFields">
