@@ -180,7 +180,8 @@ async function deleteOriginals(
       cleanup.failed.push(issueOf(item, error));
     }
   }
-  if (deleteSources) await removeEmptyFolders(folder);
+  // Empty folders that have to stay harm nobody.
+  if (deleteSources) await removeEmptyFolders(folder).catch(() => {});
 }
 
 const projectFile = "project.json";
