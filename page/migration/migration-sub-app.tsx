@@ -87,6 +87,20 @@ export class MigrationSubApp extends ComponentBase<ComponentProperties, { shown:
     }
   }
 
+  /** What comes into view can stand above the end of a long form that has just gone. */
+  override componentDidUpdate(
+    _: ComponentProperties,
+    { shown: before }: { shown: MigrationState },
+  ) {
+    const { shown } = this.state;
+    const step = getCurrentStepInfo(shown);
+    if (step?.number !== getCurrentStepInfo(before)?.number) {
+      reveal("#steps > .header");
+    } else if (step?.number === 1 && shown.currentSubStepId !== before.currentSubStepId) {
+      reveal(`[data-key="${sectionKey(step.id, shown.currentSubStepId ?? 0)}"] > .sub-header`);
+    }
+  }
+
   override render(): ReactNode {
     const { shown } = this.state;
     if (shown.aborted) return null;
@@ -193,6 +207,10 @@ export class MigrationSubApp extends ComponentBase<ComponentProperties, { shown:
     this.aboutBoxRef.current?.show();
     return true;
   };
+}
+
+function reveal(selector: string): void {
+  document.querySelector(selector)?.scrollIntoView({ block: "nearest" });
 }
 
 function isExpanded(shown: MigrationState, tile: Tile, { id, status }: SubStep): boolean {
