@@ -66,7 +66,7 @@ function backendWith({ columns, keys }: Size) {
   return { kalo } as unknown as ShellInterfaceSqlEditor;
 }
 
-/** From a click on the box of a field until the grid shows it. */
+/** How long the page works from a click on the box of a field until the grid shows it. */
 async function measureClicks({ columns, keys }: Size): Promise<number> {
   const host = document.createElement("div");
   host.style.cssText = "display: flex; width: 1000px; height: 700px";
@@ -97,19 +97,18 @@ async function measureClicks({ columns, keys }: Size): Promise<number> {
   const box = () => host.querySelector('[aria-label="note"]');
   while (!box()) await frame();
   await new Promise((end) => setTimeout(end, 500));
-  const times: number[] = [];
-  for (let round = 0; round < 9; round++) {
+  const rounds = 10;
+  const start = await window.workingTime();
+  for (let round = 0; round < rounds; round++) {
     const before = box()?.ariaChecked;
-    const start = performance.now();
     (box() as HTMLElement).click();
     while (!box() || box()?.ariaChecked === before) await frame();
     // The frame in which it changed has been painted when the next one begins.
     await frame();
-    times.push(performance.now() - start);
-    await frame();
   }
+  const time = (await window.workingTime()) - start;
   root.unmount();
-  return median(times);
+  return time / rounds;
 }
 
 Object.assign(window, { measureReading, measureClicks });

@@ -14,7 +14,7 @@ export function run() {
         ratio: reading.exact / reading.plain,
       },
       {
-        name: "fields of 300 columns and 40 keys: click to repaint, against 10 and 2",
+        name: "fields of 300 columns and 40 keys: work for a click, against 10 and 2",
         value: many,
         unit: "ms",
         ratio: many / few,
