@@ -46,7 +46,7 @@ function activityText(workplace: Workplace): string {
   if (!page) return canStop ? "Executing" : "";
   // A session goes with the backend, which its connection doesn't notice.
   const { backend, isOpen } = page.connection;
-  if (!isOpen || !backend.hasSession) return "Disconnected";
+  if (!isOpen || !backend.hasSession || page.work.isLost) return "Disconnected";
   return canStop ? "Executing SQL" : "Connected";
 }
 

@@ -14,6 +14,8 @@ it("opens a new session after any work has met the loss of the old one", async (
   for (const failure of [lost, new Error("Not taken back", { cause: lost })]) {
     reconnect.mockClear();
     await expect(work.inTurn(() => Promise.reject(failure))).rejects.toBe(failure);
+    expect(work.isLost).toBe(true);
     expect(await work.inTurn(async () => reconnect.mock.calls.length)).toBe(1);
+    expect(work.isLost).toBe(false);
   }
 });

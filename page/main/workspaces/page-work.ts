@@ -23,8 +23,10 @@ export class PageWork implements SessionFollower {
   /** Who has signed in at the current REST service, and the code for it. */
   readonly rest: RestSdk;
 
+  /** The server has ended the session. The next turn opens another one. */
+  isLost = false;
+
   private lastTurn: Promise<unknown> = Promise.resolve();
-  private isLost = false;
   private lostSchema = "";
   private readonly listeners = new Set<() => void>();
 
