@@ -108,7 +108,8 @@ it("brings back every value as it was when the backup was made", async () => {
   await root.execute("drop database a_b");
   await expect(restore(later)).resolves.toMatchObject({
     succeeded: false,
-    message: "The Ostra server is running. Stop it before you restore a backup.",
+    message:
+      "The Ostra server is running. Stop it with the statement SHUTDOWN before you restore a backup.",
   });
   await root.execute("shutdown");
   await expect(restore(later, false)).resolves.toMatchObject({

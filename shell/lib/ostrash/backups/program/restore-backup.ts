@@ -37,7 +37,7 @@ export function restoreProblem(
 ): string | undefined {
   const folder = home.server!.datadir;
   if (isRunning(folder) && existsSync(join(folder, serverFile))) {
-    return "The Ostra server is running. Stop it before you restore a backup.";
+    return "The Ostra server is running. Stop it with the statement SHUTDOWN before you restore a backup.";
   }
   const isEmpty = !existsSync(folder) || !readdirSync(folder).some(isData);
   if (!isEmpty && !force) {
