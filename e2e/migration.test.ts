@@ -48,8 +48,8 @@ it("leads from a connection to its copy on a second server, over closing, aborti
   assistant = await openAssistant();
   await section("Schema Selection").waitFor();
   await next();
-  await assistant.getByText("Compatibility issues were detected").waitFor();
-  await next();
+  // The checks find nothing in the sample, and are left by themselves.
+  await section("Target Database").waitFor();
   await assistant.locator('[id="database.adminPassword"]').fill(password);
   await assistant.locator('[id="database.adminPasswordConfirm"]').fill(password);
 
