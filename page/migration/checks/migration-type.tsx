@@ -13,7 +13,7 @@ import type { SubStepViewProperties } from "../window-part";
 import "./checks.css";
 
 /** What the source and the cloud allow. Only a complete answer of the backend counts. */
-export function resolveMigrationAllowance({
+function resolveMigrationAllowance({
   backendState,
 }: Pick<MigrationState, "backendState">): MigrationStepData[MigrationSubStepId.MIGRATION_TYPE] {
   const data = backendState[MigrationSubStepId.MIGRATION_TYPE]?.data as
@@ -29,7 +29,7 @@ export function resolveMigrationAllowance({
 }
 
 /** Only a hot migration needs a way back to the source. The choice is kept for when it comes back. */
-export function effectiveConnectivity({
+function effectiveConnectivity({
   formGroupValues,
 }: Pick<MigrationState, "formGroupValues">): string {
   const isHot = formGroupValues.type === MigrationType.HOT;

@@ -23,7 +23,7 @@ export function settingOf({ info }: MigrationMessage): string {
 }
 
 /** What the backend finds wrong with the settings of one sub-step. */
-export function filterBadUserInputErrors({
+function filterBadUserInputErrors({
   errors = [],
   id,
 }: Pick<MigrationSubStepState, "errors" | "id">): TargetOptionError[] {

@@ -34,7 +34,7 @@ export function isSettingErrorInView(setting: string): boolean {
 }
 
 /** Of a message's markup only line breaks, code and lists count. All else stands there as written. */
-export function settingErrorText(text: string, withLists = false): ReactNode {
+function settingErrorText(text: string, withLists = false): ReactNode {
   const formats = withLists ? ["br", "code", "ul", "li"] : ["br", "code"];
   if (!new RegExp(`<(${formats.join("|")})\\b`, "i").test(text)) return text;
 

@@ -29,7 +29,7 @@ export function refreshFromBackend(assistant: MigrationAssistant) {
   return askPlan(assistant, "Refreshing migration plan...", () => assistant.client.planUpdate([]));
 }
 
-export function doPlanUpdate(assistant: MigrationAssistant, configs: MigrationSubStepConfig[]) {
+function doPlanUpdate(assistant: MigrationAssistant, configs: MigrationSubStepConfig[]) {
   assistant.log("About to call planUpdate with ", configs);
   return askPlan(assistant, "Updating migration plan...", () =>
     assistant.client.planUpdate(configs),

@@ -4,16 +4,16 @@ import type { FormValues } from "../plan/settings";
 /** Stands for a compartment that the migration makes. */
 export const createNew = "create_new";
 
-export const defaultCompartmentName = "Ostra";
+const defaultCompartmentName = "Ostra";
 
-export function findRootCompartment(
+function findRootCompartment(
   compartments: readonly VeskCompartment[],
 ): VeskCompartment | undefined {
   return compartments.find(({ compartmentId }) => !compartmentId);
 }
 
 /** The chosen compartment, or the one that an earlier migration has made below the parent. */
-export function findOstraCompartment(
+function findOstraCompartment(
   compartments: readonly VeskCompartment[],
   compartmentId?: string,
   parentId?: string,

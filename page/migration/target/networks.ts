@@ -27,7 +27,7 @@ export function fetchCompartments(
   );
 }
 
-export function fetchVcns(
+function fetchVcns(
   assistant: MigrationAssistant,
   profile: string,
   compartmentId: string,
@@ -41,7 +41,7 @@ export function fetchVcns(
   );
 }
 
-export function fetchSubnets(
+function fetchSubnets(
   assistant: MigrationAssistant,
   profile: string,
   networkId: string,

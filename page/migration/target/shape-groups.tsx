@@ -148,7 +148,7 @@ export function VantorGroups({ assistant, state }: TargetProperties): ReactNode 
   );
 }
 
-export function clusterOfShape(id: string): FormValues {
+function clusterOfShape(id: string): FormValues {
   const isOff = id === vantorOff;
   return {
     "database.vantorShapeName": id,

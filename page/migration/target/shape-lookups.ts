@@ -41,7 +41,7 @@ export function shouldValidateShapes(state: MigrationState): boolean {
 }
 
 /** Asks only for what is not known yet. Resolves with nothing after a failure, which has been shown. */
-export async function fetchShapes(
+async function fetchShapes(
   assistant: MigrationAssistant,
   profile: string,
   compartmentId: string,

@@ -4,6 +4,7 @@ import { MigrationSubStepId } from "../../../protocol/migration-records";
 import { requestValues } from "../backend/request-values";
 import { CloudView } from "../cloud/profile-form";
 import { renderView } from "../testing/window-of-view";
+import { clusterOfSize } from "./shape-groups";
 
 const { NIMBRA_PROFILE, TARGET_OPTIONS } = MigrationSubStepId;
 
@@ -27,6 +28,19 @@ it("sends the number that a field shows", async () => {
   await userEvent.tab();
   await expect.element(size).toHaveValue("50");
   expect(sent()).toMatchObject({ storageSizeGB: 50 });
+});
+
+it("switches the cluster off with its last node, and on again with the first", () => {
+  const options = ["0", "Vantor.Free", "Vantor.32GB"].map((id) => ({ id, label: id }));
+  const held = { "database.vantorClusterSize": "2", "database.vantorShapeName": "Vantor.32GB" };
+  const off = clusterOfSize(held, options, "0");
+  expect(off).toMatchObject({ "database.vantorShapeName": "0", "database.enableVantor": "" });
+  expect(clusterOfSize({ ...held, ...off }, options, "1")).toEqual({
+    "database.vantorClusterSize": "1",
+    "database.vantorShapeName": "Vantor.Free",
+    "database.enableVantor": "database.enableVantor",
+  });
+  expect(clusterOfSize(held, options, "3")).not.toHaveProperty(["database.vantorShapeName"]);
 });
 
 it("finds a compartment by the keyboard, and shows the way to it", async () => {
