@@ -38,7 +38,7 @@ it("leads from the home screen to a changed value, and leaves no session behind"
 
   await page.locator("#desktopTitlebarAddButton").click();
   await page.getByText("New Notebook").last().click();
-  await page.getByText("Welcome to the DB Notebook.").waitFor();
+  await page.getByText("Querying your Vantor Data").waitFor();
   await page.locator(".dirtyIndicator").waitFor({ state: "attached" });
   expect(await tab("Untitled-1.ostra-notebook").locator(".dirtyIndicator").count()).toBe(0);
   await run("SELECT id, name, stock FROM products WHERE id < 6;");
