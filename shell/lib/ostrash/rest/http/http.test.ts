@@ -356,6 +356,12 @@ it("shows each user his own rows, in nested tables too", async () => {
   expect(await find({ wishes: { wishes_name: { $like: "s%" } } })).toBe("[]");
 });
 
+it("gives nothing of an object whose own check of rights it cannot make", async () => {
+  await root.execute("CREATE TABLE shop.guarded (id INT PRIMARY KEY)");
+  await publish("guarded", { requires_auth: false, auth_stored_procedure: "shop.may_read" });
+  expect((await send("GET", "/shop/guarded"))[0]).toBe(403);
+});
+
 it("refuses pages and hosts that it does not know before it does anything", async () => {
   const { port, pathname } = new URL(url);
   const status = (headers: Record<string, string>, method = "GET") =>

@@ -162,6 +162,10 @@ export class RestHttp {
       return this.work((session) => contentAt(session, set.row, path.slice(set.path.length)));
     }
     checkUser(object.requiresAuth);
+    // Whoever named a procedure did not mean to let everybody in.
+    if (object.row.auth_stored_procedure) {
+      throw new Refusal(403, "The procedure that authorizes requests cannot be asked here.");
+    }
     const rest = path.slice(object.path.length + 1) || undefined;
     if (object.routine) return this.callRoutine(request, object, object.routine, rest);
     const { table } = object;
