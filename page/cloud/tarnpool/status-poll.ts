@@ -20,7 +20,8 @@ export class StatusPoll {
 
   begin(): void {
     this.isShown = true;
-    if (this.state.view.schema !== undefined) void this.refresh();
+    const { schema, tables } = this.state.view;
+    if (schema !== undefined || tables) void this.refresh();
   }
 
   end(): void {
