@@ -1,7 +1,7 @@
 import { Component, createRef, type ReactNode } from "react";
-import { CdmEntityType } from "../app/entries/entity-types";
 import { Lifetime } from "../base";
-import type { ConnectionEntry } from "../main/connections/tree/cdm-entry";
+import type { CdmEntry } from "../main/connections/tree/cdm-entry";
+import type { ConnectionDataModel } from "../main/connections/tree/connection-data-model";
 import type { ConnectionPage } from "../main/documents/open-document";
 import { reloadLoaded } from "../main/side-bar/reloading";
 import { requisitions } from "../messaging";
@@ -10,11 +10,13 @@ import { type KaloDialogs, kaloDialogs } from "./hub/kalo-dialogs";
 import type { KaloHub } from "./hub/kalo-hub";
 
 /** Scripts open these dialogs, too. The tree doesn't hear of what they change. */
-async function showChanges(connection: ConnectionEntry): Promise<void> {
-  const root = connection.getChildren?.().find(({ type }) => type === CdmEntityType.KaloRoot);
+async function showChanges({ connection }: ConnectionPage): Promise<void> {
+  // The page has an entry of its own, with its own session.
+  const model = connection.accessManager as ConnectionDataModel;
+  const root = (await model.findConnectionEntryById(connection.details.id))?.kaloEntry;
   if (!root?.state.expandedOnce) return;
-  await reloadLoaded(root);
-  connection.accessManager.notifySubscribers([{ action: "update", entry: root }]);
+  await reloadLoaded<CdmEntry>(root);
+  model.notifySubscribers([{ action: "update", entry: root }]);
 }
 
 /** The place of the dialogs for REST services. Their code comes with the first request. */
@@ -86,7 +88,7 @@ export class RestDialogs extends Component<{ page?: ConnectionPage }, { Hub?: ty
     const { page } = this.props;
     if (!page) return false;
     const isDone = await work(await this.load(), page.connection.backend);
-    await showChanges(page.connection);
+    await showChanges(page);
     return isDone;
   }
 
@@ -96,7 +98,7 @@ export class RestDialogs extends Component<{ page?: ConnectionPage }, { Hub?: ty
   ): Promise<boolean> {
     const { page } = this.props;
     if (!page || !(await work(await this.load(), page))) return false;
-    await showChanges(page.connection);
+    await showChanges(page);
     const { folderPath, id } = page.connection.details;
     requisitions.executeRemote("updateKaloRoot", { connectionId: id, folderPath });
     return true;
