@@ -7,6 +7,7 @@ import { DialogHost } from "../app";
 import { requisitions, ShellInterface, ShellInterfaceSqlEditor } from "../messaging";
 import { signIn } from "../messaging/testing/sign-in";
 import { MigrationSubApp } from "./migration-sub-app";
+import { type FormValues, sentValue } from "./plan/settings";
 import type { MigrationState } from "./state";
 
 const { MIGRATION_CHECKS, NIMBRA_PROFILE, SCHEMA_SELECTION, TARGET_OPTIONS } = MigrationSubStepId;
@@ -44,6 +45,10 @@ async function makeIssue(): Promise<void> {
   await editor.execute("CREATE TABLE shop.notes (note TEXT)");
   await editor.closeSession();
 }
+
+/** What the backend takes: one switch can be on in several ways. */
+const meaningOf = (values: FormValues) =>
+  Object.fromEntries(Object.entries(values).map(([name, value]) => [name, sentValue(name, value)]));
 
 const next = () => page.getByRole("button", { name: "Next" }).click();
 
@@ -85,7 +90,7 @@ it("plans with the real backend, and finds the plan again as it was left", async
   const again = await openWindow();
   await again.until(({ currentSubStepId }) => currentSubStepId === NIMBRA_PROFILE);
   await again.until((state) => Object.keys(state.shapes).length > 0 && !state.isFetchingShapes);
-  expect(again.assistant.state.formGroupValues).toEqual(left);
+  expect(meaningOf(again.assistant.state.formGroupValues)).toEqual(meaningOf(left));
   expect(again.assistant.state.backendState[SCHEMA_SELECTION]?.values).toMatchObject({
     filter: { tables: { exclude: ["`shop`.price_changes"] } },
   });
