@@ -240,7 +240,9 @@ it("restores without a server, cannot be closed meanwhile, and goes on after an 
   ending = Promise.withResolvers();
   await page.getByText(/^Force restore on retry/).click();
   await press("Retry");
-  ending.resolve({ succeeded: true, status: backupStatus({ recentActivity: [] }) });
+  // The next poll tells the same.
+  status = backupStatus({ recentActivity: [] });
+  ending.resolve({ succeeded: true, status });
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
   await expect.element(page.getByText("No recent activity.")).toBeVisible();
   const restores = sent.filter(([name]) => name === "restoreBackup");
