@@ -231,11 +231,11 @@ it("lets changes follow until the window closes, and then opens the new server f
   await vi.waitFor(async () => expect((await run("work_status")).status).toBe("ready"), 120_000);
   const target = await connect("127.0.0.2", "admin", password);
   const names = () => target.rows("select first_name from shop.customers where id = 1");
+  const schemas = () => target.rows("show databases like 'later'");
   await source.execute("update shop.customers set first_name = 'Changed' where id = 1");
   await source.execute("create database later");
   await vi.waitFor(async () => expect(await names()).toEqual([["Changed"]]), 60_000);
-  const schemas = await target.rows("show databases like 'later'");
-  expect(schemas).toEqual([["later"]]);
+  await vi.waitFor(async () => expect(await schemas()).toEqual([["later"]]), 60_000);
   const write = () => target.execute("update shop.customers set first_name = 'New' where id = 1");
   await expect(write()).rejects.toThrow(/read.only/i);
   await run("close_project", { id });
