@@ -1,27 +1,12 @@
 import { join } from "node:path";
 import Database from "better-sqlite3";
-import { afterEach, beforeEach, expect, it } from "vitest";
-import { createAppFolder, HostApplication, removeAppFolder } from "./host-application";
+import { expect } from "vitest";
+import { it } from "./client-test";
+import type { HostApplication } from "./host-application";
 
-let folder: string;
-let application: HostApplication;
-
-beforeEach(() => {
-  folder = createAppFolder();
-});
-afterEach(async () => {
-  await application.end();
-  removeAppFolder(folder);
-});
-
-function start() {
-  application = new HostApplication(folder, { environment: { OSTRA_TEST_BROWSER: "1" } });
-  return application.page();
-}
-
-/** Starts the application and opens its preferences at the setting. */
-async function openSetting(id: string) {
-  const page = await start();
+/** Opens the application's preferences at the setting. */
+async function openSetting(application: HostApplication, id: string) {
+  const page = await application.page();
   await page.locator(".applicationHost").waitFor();
   await page.keyboard.press("Control+,");
   const setting = page.locator(`[id="${id}"]`);
@@ -29,8 +14,9 @@ async function openSetting(id: string) {
   return { page, setting };
 }
 
-it("knows a setting again that was changed just before the window closed", async () => {
-  const first = await openSetting("editor.showHidden");
+it("knows a setting again that was changed just before the window closed", async ({ start }) => {
+  const application = start();
+  const first = await openSetting(application, "editor.showHidden");
   const checkbox = first.setting.getByRole("checkbox");
   expect(await checkbox.getAttribute("aria-checked")).toBe("false");
   await checkbox.click();
@@ -39,15 +25,16 @@ it("knows a setting again that was changed just before the window closed", async
   );
   expect(await application.exited).toBe(0);
 
-  const second = await openSetting("editor.showHidden");
+  const second = await openSetting(start(), "editor.showHidden");
   expect(await second.setting.getByRole("checkbox").getAttribute("aria-checked")).toBe("true");
 });
 
-it("keeps a new connection to a file, and shows the tables in it", async () => {
+it("keeps a new connection to a file, and shows the tables in it", async ({ folder, start }) => {
   const file = join(folder, "notes.sqlite3");
   new Database(file).exec("create table notes (text); create table tags (name)").close();
 
-  const first = await start();
+  const application = start();
+  const first = await application.page();
   await first.getByRole("button", { name: "Sample Shop" }).waitFor();
   await first.locator("#newConnectionButton").click();
   await first.locator("#caption").fill("Notes");
@@ -58,7 +45,7 @@ it("keeps a new connection to a file, and shows the tables in it", async () => {
   await first.getByRole("button", { name: "Notes" }).waitFor();
   await application.end();
 
-  const second = await start();
+  const second = await start().page();
   await second.getByRole("button", { name: "Notes" }).click();
   const tree = second.getByRole("region", { name: "Notes" });
   await tree.getByText("notes", { exact: true }).waitFor();
@@ -67,10 +54,13 @@ it("keeps a new connection to a file, and shows the tables in it", async () => {
   );
 });
 
-it("opens the connection editor with a database file that is dropped on the tiles", async () => {
+it("opens the connection editor with a database file that is dropped on the tiles", async ({
+  folder,
+  start,
+}) => {
   const file = join(folder, "my notes ü.sqlite3");
   new Database(file).exec("create table notes (text)").close();
-  const page = await start();
+  const page = await start().page();
   await page.getByRole("button", { name: "Sample Shop" }).waitFor();
 
   const devTools = await page.context().newCDPSession(page);

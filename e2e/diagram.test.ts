@@ -1,36 +1,31 @@
-import { expect, it } from "vitest";
-import { createAppFolder, HostApplication, removeAppFolder } from "./host-application";
+import { expect } from "vitest";
+import { it } from "./client-test";
 
-it("draws a schema in a tab of its own, as it was left when the tab comes back", async () => {
-  const folder = createAppFolder();
-  const application = new HostApplication(folder, { environment: { OSTRA_TEST_BROWSER: "1" } });
-  try {
-    const page = await application.page();
-    const tabs = page.getByRole("tab", { name: "Sample Diagram" });
-    const film = page.getByRole("group", { name: "Film" });
-    const open = async () => {
-      await page.getByText("shop", { exact: true }).click({ button: "right" });
-      await page.getByText("New Schema Diagram").click();
-      await film.waitFor();
-    };
-    await page.getByRole("button", { name: "Sample Shop" }).click();
-    await open();
-    await film.getByText("Film", { exact: true }).click();
-    await page.keyboard.press("ArrowRight");
-    const place = await film.boundingBox();
+it("draws a schema in a tab of its own, as it was left when the tab comes back", async ({
+  start,
+}) => {
+  const page = await start().page();
+  const tabs = page.getByRole("tab", { name: "Sample Diagram" });
+  const film = page.getByRole("group", { name: "Film" });
+  const open = async () => {
+    await page.getByText("shop", { exact: true }).click({ button: "right" });
+    await page.getByText("New Schema Diagram").click();
+    await film.waitFor();
+  };
+  await page.getByRole("button", { name: "Sample Shop" }).click();
+  await open();
+  await film.getByText("Film", { exact: true }).click();
+  await page.keyboard.press("ArrowRight");
+  const place = await film.boundingBox();
 
-    await page.getByText("General", { exact: true }).click();
-    await page.getByText("Sample Shop").last().click();
-    await open();
-    await expect.poll(() => tabs.count()).toBe(2);
-    expect((await film.boundingBox())?.x).toBe(place!.x - 10);
-    await tabs.first().click();
-    await expect.poll(() => film.boundingBox()).toEqual(place);
-    await tabs.first().locator(".closeButton").click();
-    await tabs.first().locator(".closeButton").click();
-    await expect.poll(() => tabs.count()).toBe(0);
-  } finally {
-    await application.end();
-    removeAppFolder(folder);
-  }
+  await page.getByText("General", { exact: true }).click();
+  await page.getByText("Sample Shop").last().click();
+  await open();
+  await expect.poll(() => tabs.count()).toBe(2);
+  expect((await film.boundingBox())?.x).toBe(place!.x - 10);
+  await tabs.first().click();
+  await expect.poll(() => film.boundingBox()).toEqual(place);
+  await tabs.first().locator(".closeButton").click();
+  await tabs.first().locator(".closeButton").click();
+  await expect.poll(() => tabs.count()).toBe(0);
 });

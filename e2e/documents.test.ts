@@ -1,21 +1,11 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, it } from "vitest";
-import { createAppFolder, HostApplication, removeAppFolder } from "./host-application";
+import { expect } from "vitest";
+import { it } from "./client-test";
+import type { HostApplication } from "./host-application";
 
-let folder: string;
-let application: HostApplication;
-
-beforeEach(() => {
-  folder = createAppFolder();
-  application = new HostApplication(folder, { environment: { OSTRA_TEST_BROWSER: "1" } });
-});
-afterEach(async () => {
-  await application.end();
-  removeAppFolder(folder);
-});
-
-it("keeps a script in a file, and asks before work is lost", async () => {
+it("keeps a script in a file, and asks before work is lost", async ({ folder, start }) => {
+  const application = start();
   const page = await application.page();
   const tile = page.getByRole("button", { name: "Sample Shop" });
   const tab = (name: string) => page.getByRole("tab", { name });
@@ -75,21 +65,21 @@ it("keeps a script in a file, and asks before work is lost", async () => {
   expect(await unsaved.count()).toBe(0);
 });
 
-it("brings back what was not saved when the application is killed", async () => {
-  const open = async () => {
+it("brings back what was not saved when the application is killed", async ({ start }) => {
+  const open = async (application: HostApplication) => {
     const page = await application.page();
     await page.getByRole("button", { name: "Sample Shop" }).click();
     await page.getByRole("tab", { name: "Untitled.sql" }).waitFor();
     return page;
   };
-  const page = await open();
+  const killed = start();
+  const page = await open(killed);
   await page.keyboard.type("SELECT 'still here';");
   await expect.poll(() => page.evaluate(keptTexts), patient).toContain("still here';");
-  application.process.kill("SIGKILL");
-  await application.end();
+  killed.process.kill("SIGKILL");
+  await killed.end();
 
-  application = new HostApplication(folder, { environment: { OSTRA_TEST_BROWSER: "1" } });
-  const next = await open();
+  const next = await open(start());
   const text = next.locator(".view-lines").first();
   await expect.poll(() => text.textContent(), patient).toBe("SELECT\u00a0'still\u00a0here';");
   await next.locator(".dirtyIndicator").waitFor({ state: "attached" });

@@ -1,19 +1,10 @@
-import { afterEach, beforeEach, expect, it } from "vitest";
-import { createAppFolder, HostApplication, removeAppFolder } from "./host-application";
+import { expect } from "vitest";
+import { it } from "./client-test";
 
-let folder: string;
-let application: HostApplication;
-
-beforeEach(() => {
-  folder = createAppFolder();
-  application = new HostApplication(folder, { environment: { OSTRA_TEST_BROWSER: "1" } });
-});
-afterEach(async () => {
-  await application.end();
-  removeAppFolder(folder);
-});
-
-it("leads from the home screen to a changed value, and leaves no session behind", async () => {
+it("leads from the home screen to a changed value, and leaves no session behind", async ({
+  start,
+}) => {
+  const application = start();
   const page = await application.page();
   const tab = (name: string) => page.getByRole("tab", { name });
   const discard = page.getByRole("dialog").getByText("Discard", { exact: true });

@@ -1,23 +1,12 @@
 import type { Page } from "playwright";
-import { afterEach, beforeEach, expect, it } from "vitest";
-import { createAppFolder, HostApplication, removeAppFolder } from "./host-application";
-
-let folder: string;
-let application: HostApplication;
-
-beforeEach(() => {
-  folder = createAppFolder();
-  application = new HostApplication(folder, { environment: { OSTRA_TEST_BROWSER: "1" } });
-});
-afterEach(async () => {
-  await application.end();
-  removeAppFolder(folder);
-});
+import { expect } from "vitest";
+import { it } from "./client-test";
+import type { HostApplication } from "./host-application";
 
 const password = "Secret.123";
 
 /** From the connection's tile into the window of the assistant. */
-async function openAssistant(): Promise<Page> {
+async function openAssistant(application: HostApplication): Promise<Page> {
   const main = await application.page();
   await main.getByRole("button", { name: "Sample Shop" }).hover();
   await main.locator("#tileMigrationAssistantAction").click();
@@ -34,8 +23,9 @@ const timeout = 240_000;
 
 it("leads from a connection to its copy on a second server, over closing, aborting and a restart", {
   timeout,
-}, async () => {
-  let assistant = await openAssistant();
+}, async ({ start }) => {
+  const application = start();
+  let assistant = await openAssistant(application);
   const next = () => assistant.getByRole("button", { name: "Next", exact: true }).click();
   const section = (name: string) => assistant.getByRole("button", { name, expanded: true });
   await section("Migration Type").waitFor();
@@ -45,7 +35,7 @@ it("leads from a connection to its copy on a second server, over closing, aborti
   await assistant.close({ runBeforeUnload: true });
   await closed;
 
-  assistant = await openAssistant();
+  assistant = await openAssistant(application);
   await section("Schema Selection").waitFor();
   await next();
   // The checks find nothing in the sample, and are left by themselves.
@@ -54,8 +44,8 @@ it("leads from a connection to its copy on a second server, over closing, aborti
   await assistant.locator('[id="database.adminPasswordConfirm"]').fill(password);
 
   const title = () => expect.poll(() => assistant.title(), { timeout: 20_000 });
-  const start = assistant.getByRole("button", { name: "Start Migration Process" });
-  await start.dblclick();
+  const startButton = assistant.getByRole("button", { name: "Start Migration Process" });
+  await startButton.dblclick();
   await title().toBe("Ostra Cloud Migration Assistant - Running");
   await assistant.close({ runBeforeUnload: true });
   await assistant.getByText("Stop the migration before closing this window.").waitFor();
@@ -63,7 +53,7 @@ it("leads from a connection to its copy on a second server, over closing, aborti
   await assistant.getByRole("button", { name: "Abort" }).click();
   await title().toBe("Ostra Cloud Migration Assistant");
 
-  await start.click();
+  await startButton.click();
   await assistant
     .getByText("You may now close this Migration Assistant")
     .waitFor({ timeout: timeout / 2 });

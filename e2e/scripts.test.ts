@@ -1,19 +1,10 @@
-import { afterEach, beforeEach, expect, it } from "vitest";
-import { createAppFolder, HostApplication, removeAppFolder } from "./host-application";
+import { expect } from "vitest";
+import { it } from "./client-test";
 
-let folder: string;
-let application: HostApplication;
-
-beforeEach(() => {
-  folder = createAppFolder();
-  application = new HostApplication(folder, { environment: { OSTRA_TEST_BROWSER: "1" } });
-});
-afterEach(async () => {
-  await application.end();
-  removeAppFolder(folder);
-});
-
-it("keeps the notebook when a script brings its process down, and runs the next one", async () => {
+it("keeps the notebook when a script brings its process down, and runs the next one", async ({
+  start,
+}) => {
+  const application = start();
   const page = await application.page();
   const run = async (text: string) => {
     await page.keyboard.insertText(text);
