@@ -1,10 +1,24 @@
 import type { languages } from "monaco-editor";
 
-/** The rules for SQL in general, where a backslash does not keep a quote from ending its text. */
+/**
+ * The rules for SQL in general, but for what the server quotes otherwise: a backslash keeps a quote from
+ * ending its text, double quotes hold a text, too, and names stand between backticks.
+ */
 export async function ostraTokens() {
   const { conf, language } = await import("monaco-editor/languages/definitions/sql/sql");
-  const { string } = language.tokenizer;
-  const text: languages.IMonarchLanguageRule = [/(?:[^'\\]|\\.)+/, "string"];
-  const tokenizer = { ...language.tokenizer, string: [text, ...string.slice(1)] };
-  return { conf, language: { ...language, tokenizer } };
+  const { root, string } = language.tokenizer;
+  const rules: Record<string, languages.IMonarchLanguageRule[]> = {
+    ...language.tokenizer,
+    root: [[/`/, "identifier", "@name"], [/"/, "string", "@doubleQuoted"], ...root],
+    string: [[/(?:[^'\\]|\\.)+/, "string"], ...string.slice(1)],
+    doubleQuoted: [
+      [/(?:[^"\\]|\\.|"")+/, "string"],
+      [/"/, "string", "@pop"],
+    ],
+    name: [
+      [/(?:[^`]|``)+/, "identifier"],
+      [/`/, "identifier", "@pop"],
+    ],
+  };
+  return { conf, language: { ...language, tokenizer: rules } };
 }
