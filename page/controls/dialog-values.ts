@@ -182,6 +182,8 @@ export type DialogValue =
 export interface DialogValidation {
   /** What is wrong, by value key. Empty for a valid form. */
   messages: Record<string, string>;
+  /** The messages are about something outside the form: the next try may go well without an edit. */
+  mayRetry?: boolean;
   /** Contexts to activate, so that the user can see what is meant. */
   requiredContexts?: string[];
 }

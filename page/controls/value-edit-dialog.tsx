@@ -328,7 +328,7 @@ export class ValueEditDialog extends ComponentBase<
         id="ok"
         caption={this.props.confirmCaption ?? "OK"}
         isDefault
-        disabled={preventConfirm || hasMessages(validations)}
+        disabled={preventConfirm || (hasMessages(validations) && !validations.mayRetry)}
         onClick={this.accept}
       />,
       <Button key="cancel" id="cancel" caption="Cancel" onClick={this.cancel} />,

@@ -98,10 +98,9 @@ export class JdvObjectDialog extends AwaitableValueEditDialog {
     // That something loads is worth a word only to who wants to go on already.
     if (problem && (closing || problem !== loadMessages.loading)) messages.tree = problem;
     const isValid = name !== "" && !problem;
-    if (closing && isValid && !(await this.mayReplace(schema, name, tree))) {
-      messages.viewName = `The view ${schema}.${name} exists.`;
-    }
-    return { messages };
+    const isKept = closing && isValid && !(await this.mayReplace(schema, name, tree));
+    if (isKept) messages.viewName = `The view ${schema}.${name} exists.`;
+    return { messages, mayRetry: isKept };
   }
 
   /** Asks, unless there is no such view or it is the edited one itself. */

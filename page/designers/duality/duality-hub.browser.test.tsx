@@ -74,6 +74,9 @@ it("runs what the preview showed, and asks before it replaces a view", async () 
   await ok.click();
   await page.getByRole("button", { name: "No" }).click();
   await expect.element(page.getByText("The view shop.Overview exists.")).toBeVisible();
+  // Who has thought better of it is asked again.
+  await ok.click();
+  await page.getByRole("button", { name: "No" }).click();
   await userEvent.fill(nameField, "towns");
   await page.getByRole("button", { name: "SQL Preview" }).click();
   await expect.element(page.getByText(/`city`/)).toBeVisible();

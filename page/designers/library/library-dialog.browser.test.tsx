@@ -84,11 +84,8 @@ it("downloads from an address that answers, and has no comment on older servers"
   await expect.element(page.getByText("Load From File")).toBeVisible();
   expect(field("comment")).toBeNull();
   await pick("loadFrom", "URL");
-  vi.spyOn(window, "fetch").mockImplementation(async (url) =>
-    String(url).endsWith("gone.js")
-      ? new Response("", { status: 404, statusText: "Not Found" })
-      : new Response("export {};"),
-  );
+  let answers = () => new Response("", { status: 404, statusText: "Not Found" });
+  vi.spyOn(window, "fetch").mockImplementation(async () => answers());
   for (const [url, message] of [
     ["", "URL is missing"],
     ["file:///etc/passwd", /^Only addresses/],
@@ -98,7 +95,8 @@ it("downloads from an address that answers, and has no comment on older servers"
     await ok.click();
     await expect.element(page.getByText(message)).toBeVisible();
   }
-  await userEvent.fill(field("url"), "https://example.com/a");
+  // Nothing has to be typed for another try.
+  answers = () => new Response("export {};");
   await ok.click();
   expect(await answer).toMatchObject({ comment: "", body: "export {};" });
 });

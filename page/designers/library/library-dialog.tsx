@@ -92,7 +92,8 @@ export class CreateLibraryDialog extends AwaitableValueEditDialog {
     } catch (error) {
       messages[key] = errorText(error);
     }
-    return { messages };
+    // The address may answer the next time.
+    return { messages, mayRetry: !isFile };
   }
 
   private formOf(schemaName: string, hasComments: boolean): DialogValues {
