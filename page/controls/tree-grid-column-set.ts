@@ -56,9 +56,14 @@ export class ColumnSet {
     if (!this.isUnfitted) internalsOf(this.grid).modules.layout.layout(true);
   }
 
+  /** A scroll bar comes and goes with rows, and takes room from columns that share the width. */
+  fitScrollBar(): void {
+    const { element, tableElement } = internalsOf(this.grid).rowManager;
+    if (this.isShared && tableElement.offsetWidth !== element.clientWidth) this.fit();
+  }
+
   get widths(): ColumnWidths {
-    // Columns that share the width of the grid go on doing so until the user sets one.
-    if (this.options().layout === "fitColumns" && !this.hasResizedColumns) return new Map();
+    if (this.isShared) return new Map();
 
     return new Map(
       this.grid.getColumns().flatMap((column) => {
@@ -66,6 +71,11 @@ export class ColumnSet {
         return field === undefined ? [] : [[field, column.getWidth()]];
       }),
     );
+  }
+
+  /** Columns that share the width of the grid go on doing so until the user sets one. */
+  private get isShared(): boolean {
+    return this.options().layout === "fitColumns" && !this.hasResizedColumns;
   }
 
   private get isHidden(): boolean {

@@ -123,6 +123,7 @@ export class RowLoading {
         }),
       listedRows,
     );
+    this.parts.columns.fitScrollBar();
   }
 
   /** Lets the grid draw anew, which scrolls it to the start, and takes it back to where it was. */

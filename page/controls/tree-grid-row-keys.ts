@@ -40,6 +40,11 @@ export class RowKeys {
     }
 
     const next = this.followKey(event, current);
+    if (!next && event.key === KeyboardKeys.Space) {
+      const box = current?.getElement().querySelector<HTMLElement>("[role=checkbox]");
+      if (box) event.preventDefault();
+      if (!event.repeat) box?.click();
+    }
     if (!next) return;
 
     event.preventDefault();

@@ -2,8 +2,14 @@ import { Component, createRef, type ReactNode } from "react";
 import { afterEach, beforeEach, describe, expect, it, test, vi } from "vitest";
 import { cdp, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { SelectionType, SetDataAction } from "../base";
-import { type RowComponent, TreeGrid, type TreeGridProperties } from "./tree-grid";
+import { CheckState, SelectionType, SetDataAction } from "../base";
+import { cellCheckbox } from "./cell-elements";
+import {
+  type CellComponent,
+  type RowComponent,
+  TreeGrid,
+  type TreeGridProperties,
+} from "./tree-grid";
 
 const ref = createRef<TreeGrid>();
 const log = vi.fn();
@@ -363,6 +369,24 @@ describe("by keyboard", () => {
 
     await userEvent.keyboard("b{Shift>}{ArrowDown}{/Shift}{Control>}c{/Control}");
     expect(await copied()).toBe("b\nc");
+  });
+
+  test("Space ticks the row where the user is, unless it belongs to a name", async () => {
+    const formatter = (cell: CellComponent) =>
+      cellCheckbox({
+        state: CheckState.Unchecked,
+        label: "",
+        onToggle: () => log(cell.getValue()),
+      });
+    const names = ["web", "web shop", "wool"];
+    await show({
+      columns: [{ title: "Name", field: "name", formatter }],
+      tableData: names.map((name) => ({ id: name, name })),
+      options: { selectionType: SelectionType.Single },
+    });
+    await userEvent.keyboard("{Tab}{ArrowDown} web s");
+    expect(log.mock.calls).toEqual([["web"]]);
+    expect(idsOf(ref.current!.getSelectedRows())).toEqual(["web shop"]);
   });
 
   test("a list goes page by page, and its rows stay in view", async () => {

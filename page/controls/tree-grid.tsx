@@ -263,11 +263,9 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     this.ready?.loading.endUpdate();
   }
 
-  /** For whoever has changed a branch: the scroll bar that came with it takes room from the columns. */
+  /** For whoever has changed a branch, which may have brought a scroll bar. */
   fitColumns(): void {
-    const { clientWidth = 0, scrollWidth = 0 } =
-      this.hostRef.current?.querySelector(".tabulator-tableholder") ?? {};
-    if (scrollWidth > clientWidth) this.ready?.columns.fit();
+    this.ready?.columns.fitScrollBar();
   }
 
   /** Scrolls a position to the top of the view, or a row to its middle. */
