@@ -2,6 +2,7 @@ import { appParameters, errorText, ui } from "../../../base";
 import { type HubHandlers, requisitions } from "../../../messaging";
 import type { ConnectionPage } from "../../documents/open-document";
 import { Chat } from "./chat";
+import { optionsFrom } from "./chat-options";
 
 declare module "../../../messaging/hub-events" {
   interface HubEvents {
@@ -54,7 +55,9 @@ export const takeChatFile =
           `The Vantor options have been saved successfully to ${path}`,
         );
       } else {
-        chat.begin(await quor.loadVeskChatOptions(path));
+        const options = optionsFrom(await quor.loadVeskChatOptions(path));
+        if (!options) throw new Error(`"${path}" holds no chat options.`);
+        chat.begin(options);
         void ui.showInformationMessage(
           `The Vantor options have been loaded successfully from ${path}`,
         );

@@ -33,6 +33,34 @@ type ModelNumber = "temperature" | "maxTokens" | "topK" | "topP" | "repeatPenalt
 
 export type TypedOption = ModelNumber | "stopSequences";
 
+const isText = (value: unknown) => typeof value === "string";
+const isRecord = (value: unknown): value is object =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+const isListWith =
+  (...texts: string[]) =>
+  (value: unknown) =>
+    Array.isArray(value) &&
+    value.every((one) => isRecord(one) && texts.every((name) => isText(Reflect.get(one, name))));
+
+/** What the panel shows, and so must have the right form. */
+const forms: Readonly<Record<string, (value: unknown) => boolean>> = {
+  schemaName: isText,
+  tables: isListWith("schemaName", "tableName"),
+  documents: isListWith("title", "segment"),
+  chatHistory: isListWith("userMessage", "chatBotMessage"),
+  modelOptions: isRecord,
+  languageOptions: isRecord,
+  prompt: isText,
+  preamble: isText,
+};
+
+/** Takes options from a file, in which anything can stand. Nothing when they are none. */
+export function optionsFrom(saved: Readonly<Record<string, unknown>>): ChatOptions | undefined {
+  const given = Object.entries(saved).filter(([, value]) => value !== null);
+  const isSound = given.every(([name, value]) => forms[name]?.(value) ?? true);
+  return isSound ? Object.fromEntries(given) : undefined;
+}
+
 /** A new conversation, about the same schema and with the same model. */
 export function newConversation({ modelOptions, schemaName }: ChatOptions): ChatOptions {
   return { schemaName, modelOptions: { modelId: modelOptions?.modelId } };

@@ -14,8 +14,13 @@ interface ChatReply extends ChatOptions {
 }
 
 /** Asks the chat of the analytics service what a block of text says. */
-export async function runChatQuery(block: ExecutionContext, page: ConnectionPage): Promise<void> {
+export async function runChatQuery(
+  block: ExecutionContext,
+  page: ConnectionPage,
+  signal: AbortSignal,
+): Promise<void> {
   const { moduleSessionId, quor } = page.connection.backend;
+  if (signal.aborted) return;
   if (!moduleSessionId) throw new Error("The connection is closed.");
   const { id: chatQueryId } = block;
   const show = (record: { answer?: string; error?: string; info?: string }) =>
@@ -24,11 +29,11 @@ export async function runChatQuery(block: ExecutionContext, page: ConnectionPage
   const { conversation, options } = chat;
   const reRun = options.chatHistory?.some((entry) => entry.chatQueryId === chatQueryId) ?? false;
   let answer = "";
-  try {
+  const ask = async () => {
     const question = { ...options, chatQueryId, reRun };
     await quor.executeChatRequest(block.code, moduleSessionId, question, ({ result }) => {
       const { data } = (result ?? {}) as { data?: ChatReply };
-      if (!data) return true;
+      if (!data || signal.aborted) return true;
       const { error, info, response, token, usage, ...changed } = data;
       if (error) {
         show({ error });
@@ -41,8 +46,15 @@ export async function runChatQuery(block: ExecutionContext, page: ConnectionPage
       show({ answer: answer.trim(), info: usage ? used : info });
       return true;
     });
-  } catch (error) {
-    const text = errorText(error);
-    show({ error: text.replace(/^ScriptingError: cogna\.chat: \nException: /, "Error: ") });
-  }
+  };
+  const reportError = (error: unknown) => {
+    const text = errorText(error).replace(/^ScriptingError: cogna\.chat: \nException: /, "Error: ");
+    if (!signal.aborted) show({ error: text });
+  };
+  // The service cannot be told to be silent: nobody listens to it any longer.
+  const stopped = new Promise<void>((resolve) => {
+    signal.addEventListener("abort", () => resolve());
+  });
+  await Promise.race([ask().catch(reportError), stopped]);
+  if (signal.aborted) show({ answer: answer.trim(), info: "Stopped" });
 }

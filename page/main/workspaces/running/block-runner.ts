@@ -110,7 +110,7 @@ export class BlockRunner {
     if (block instanceof SQLExecutionContext) return this.runSql(block, options, signal);
     await block.clearResult();
     const { page } = this.owner;
-    if (block.language === "text") await runChatQuery(block, page);
+    if (block.language === "text") await runChatQuery(block, page, signal);
     else await new ScriptRun(block, page).run(signal);
   }
 
