@@ -28,8 +28,9 @@ export function importConnections(
   connections: Connections,
 ): ImportCounts {
   const counts: ImportCounts = { imported: 0, merged: 0, skipped: 0 };
+  const catalogue = new GrowingCatalogue(connections, profileId);
   for (const record of connectionElements(xml).map(connectionOf)) {
-    counts[takeOver(record, connections, profileId)]++;
+    counts[catalogue.takeOver(record)]++;
   }
   return counts;
 }
@@ -41,30 +42,49 @@ export function connectionElements(xml: string): XmlElement[] {
   return file.children.filter(({ name }) => name === "connection");
 }
 
-/** Adds a connection, or to a known one what is missing there. */
-export function takeOver(
-  record: ConnectionFields,
-  connections: Connections,
-  profileId: number,
-  folderId: () => number = () => rootFolderId,
-): keyof ImportCounts {
-  const known = connections.listIn(profileId).find((other) => isSameConnection(other, record));
-  if (!known) {
-    connections.add(profileId, folderId(), record);
-    return "imported";
+/** The connections of a profile while others join them, by the place where they lead. */
+export class GrowingCatalogue {
+  private readonly places = new Map<string, StoredFields[]>();
+
+  constructor(
+    private readonly connections: Connections,
+    private readonly profileId: number,
+  ) {
+    for (const known of connections.listIn(profileId)) this.note(known);
   }
-  const options = { ...record.options, ...known.options };
-  if (Object.keys(options).length === Object.keys(known.options).length) return "skipped";
-  connections.update(known.id, { ...known, options });
-  return "merged";
+
+  /** Adds a connection, or to a known one what is missing there. */
+  takeOver(record: ConnectionFields, folderId = () => rootFolderId): keyof ImportCounts {
+    const { connections, profileId } = this;
+    const known = this.places.get(placeOf(record))?.find((other) => isSameConnection(other, record));
+    if (!known) {
+      const id = connections.add(profileId, folderId(), record);
+      this.note({ ...record, options: takeSecrets(record.options).clean, id });
+      return "imported";
+    }
+    const options = { ...record.options, ...known.options };
+    if (Object.keys(options).length === Object.keys(known.options).length) return "skipped";
+    connections.update(known.id, { ...known, options });
+    known.options = takeSecrets(options).clean;
+    return "merged";
+  }
+
+  private note(connection: StoredFields): void {
+    const place = placeOf(connection);
+    const others = this.places.get(place);
+    if (others) others.push(connection);
+    else this.places.set(place, [connection]);
+  }
 }
+
+type StoredFields = ConnectionFields & { id: number };
 
 /** Another schema or another certificate makes another connection to the same place. */
 function isSameConnection(known: ConnectionFields, imported: ConnectionFields): boolean {
   const { clean: options } = takeSecrets(imported.options);
   const isKept = ([name, value]: [string, unknown]) =>
     known.options[name] === undefined || known.options[name] === value;
-  return placeOf(known) === placeOf(imported) && Object.entries(options).every(isKept);
+  return Object.entries(options).every(isKept);
 }
 
 export function connectionOf({ attributes, children }: XmlElement): ConnectionFields {
@@ -72,12 +92,20 @@ export function connectionOf({ attributes, children }: XmlElement): ConnectionFi
   if (!Object.hasOwn(engines, type) || !caption) {
     throw new Error(`The connection "${caption ?? ""}" has no known type or no caption.`);
   }
-  const options = Object.fromEntries(
-    children
-      .filter(({ name }) => name === "option")
-      .map(({ attributes: { name }, text }) => [name, name === "port" ? Number(text) : text]),
-  );
+  const options: ConnectionFields["options"] = {};
+  for (const { attributes, name, text } of children) {
+    if (name !== "option" || !attributes.name) continue;
+    if (attributes.name !== "port") options[attributes.name] = text;
+    // Without a port, or with 0, the usual one is meant.
+    else if (Number(text) !== 0) options.port = portOf(text, caption);
+  }
   return { db_type: type, caption, description, options, settings: {}, tags: [] };
+}
+
+function portOf(text: string, caption: string): number {
+  const port = Number(text);
+  if (Number.isInteger(port) && port > 0 && port < 65536) return port;
+  throw new Error(`The connection "${caption}" has no valid port: "${text}".`);
 }
 
 /** Where a connection leads, as whom. */

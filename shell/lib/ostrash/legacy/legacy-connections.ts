@@ -8,7 +8,7 @@ import type {
   LegacyImportReport,
 } from "../../../../protocol/legacy-records";
 import type { CommandContext } from "../commands/command";
-import { connectionElements, connectionOf, takeOver } from "../importing/import-connections";
+import { connectionElements, connectionOf, GrowingCatalogue } from "../importing/import-connections";
 import type { XmlElement } from "../importing/xml";
 import type { ConnectionFields } from "../store/connections";
 import { rootFolderId } from "../store/folders";
@@ -66,9 +66,9 @@ export class WaitingConnections {
     const { connections, store } = this.context;
     const counts = { imported: 0, merged: 0, skipped: this.useless.length };
     const importAll = store.transaction(() => {
+      const catalogue = new GrowingCatalogue(connections, profileId);
       for (const { file, key, record } of this.waiting) {
-        const folder = () => this.folderOf(file, profileId);
-        counts[takeOver(record, connections, profileId, folder)]++;
+        counts[catalogue.takeOver(record, () => this.folderOf(file, profileId))]++;
         this.taken.add(key);
       }
       for (const { key } of this.useless) this.taken.add(key);

@@ -50,20 +50,21 @@ it("takes over connections once, without passwords, and tells of those it cannot
       connection("Shop", "shop", secret),
       connection("Notes", "notes"),
       '<connection type="Other" caption="Old"/>',
+      connection("Typo", "typo", '<option name="port">330b</option>'),
     ),
   });
-  const issue = {
-    item: "Old",
-    message: 'The connection "Old" has no known type or no caption.',
-  };
+  const issues = [
+    { item: "Old", message: 'The connection "Old" has no known type or no caption.' },
+    { item: "Typo", message: 'The connection "Typo" has no valid port: "330b".' },
+  ];
   expect(await discover()).toEqual({
-    davenloft: { connections_pending: true, connection_count: 2, issues: [issue] },
+    davenloft: { connections_pending: true, connection_count: 2, issues },
   });
   const run = () =>
     backend.run("gui.legacy.import_discovered_davenloft_connections", { profile_id: 1 });
-  const counts = { imported: 2, merged: 0, skipped: 1 };
+  const counts = { imported: 2, merged: 0, skipped: 2 };
   const phase = "davenloftConnections";
-  expect(await run()).toEqual({ phase, ...counts, warnings: [issue], failed: [] });
+  expect(await run()).toEqual({ phase, ...counts, warnings: issues, failed: [] });
   expect(await captions()).toEqual(["Sample Shop", "Shop", "Notes"]);
   expect(await backend.run("gui.dbConnections.list_credentials")).not.toContain("@shop:3306");
 
