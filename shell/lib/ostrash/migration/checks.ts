@@ -7,6 +7,7 @@ import {
 } from "../../../../protocol/migration-records";
 import { EngineError, errorCode } from "../engines/engine";
 import { reservedWords } from "../engines/ostra/reading/cursor";
+import type { BrokenObject } from "./copying/tasks";
 import type { NamedObject, Selection } from "./selection";
 import type { Source } from "./source";
 
@@ -17,6 +18,18 @@ const ignore = "IGNORE";
 
 type Chosen = (object: NamedObject) => boolean;
 
+/** What a check may ask. */
+interface Question {
+  source: Source;
+  /** Without what the findings of earlier checks leave out. */
+  isChosen: Chosen;
+  leftOut: NamedObject[];
+  rehearse: Rehearsal;
+}
+
+/** Finds what cannot be used any more once the selection and these objects have been left out. */
+export type Rehearsal = (leftOut: NamedObject[]) => Promise<BrokenObject[]>;
+
 /** What one check looks for. The first choice is what the assistant proposes. */
 interface Check {
   id: string;
@@ -25,7 +38,7 @@ interface Check {
   description: string;
   level: Level;
   choices: string[];
-  find(source: Source, isChosen: Chosen): Promise<NamedObject[]>;
+  find(question: Question): Promise<NamedObject[] | BrokenObject[]>;
 }
 
 const quoted = (name: string) => `\`${name.replaceAll("`", "``")}\``;
@@ -69,7 +82,7 @@ const checks: Check[] = [
       "Statements have to put these names in backticks: <code>SELECT * FROM `order`</code>.",
     level: Level.NOTICE,
     choices: [ignore, excludeObject],
-    find: async (source) => {
+    find: async ({ source }) => {
       const rows = await source.query(
         "SELECT table_schema AS s, table_name AS t, table_type AS k FROM information_schema.tables",
       );
@@ -90,7 +103,7 @@ const checks: Check[] = [
       "Texts in these tables cannot hold every character. They are copied as they are; <code>utf8mb4</code> is the character set for new ones.",
     level: Level.NOTICE,
     choices: [ignore, excludeObject],
-    find: (source) =>
+    find: ({ source }) =>
       tables(
         source,
         `SELECT DISTINCT table_schema AS s, table_name AS t FROM information_schema.columns
@@ -104,7 +117,7 @@ const checks: Check[] = [
       "High availability and Vantor clusters need a primary key in every table. Without one, these tables are copied, but changing them can be slow.",
     level: Level.WARNING,
     choices: [ignore, excludeObject],
-    find: async (source) => {
+    find: async ({ source }) => {
       const rows = await source.query(
         `SELECT table_schema AS s, table_name AS t FROM information_schema.table_constraints
          WHERE constraint_type = 'PRIMARY KEY'`,
@@ -115,12 +128,20 @@ const checks: Check[] = [
     },
   },
   {
+    id: "unreadable_tables",
+    title: "Tables that the source account may not read",
+    description: "Grant it <code>SELECT</code> on them and check again, or leave them out.",
+    level: Level.ERROR,
+    choices: [excludeObject],
+    find: ({ isChosen, source }) => unreadableTables(source, isChosen),
+  },
+  {
     id: "missing_parents",
     title: "Tables that refer to tables which are left out",
     description: "Rows of these tables belong to rows of others that you have excluded.",
     level: Level.ERROR,
     choices: [excludeObject],
-    find: async (source, isChosen) => {
+    find: async ({ isChosen, source }) => {
       const rows = await source.query(
         `SELECT constraint_schema AS s, table_name AS t, referenced_table_name AS p
          FROM information_schema.referential_constraints`,
@@ -134,20 +155,12 @@ const checks: Check[] = [
     },
   },
   {
-    id: "unreadable_tables",
-    title: "Tables that the source account may not read",
-    description: "Grant it <code>SELECT</code> on them and check again, or leave them out.",
-    level: Level.ERROR,
-    choices: [excludeObject],
-    find: unreadableTables,
-  },
-  {
     id: brokenViewsCheck,
     title: "Views that cannot be used",
     description: "They refer to tables, columns or accounts that do not exist.",
     level: Level.WARNING,
     choices: [ignore, excludeObject],
-    find: async (source, isChosen) => {
+    find: async ({ isChosen, source }) => {
       const rows = await source.query(
         "SELECT table_schema AS s, table_name AS t FROM information_schema.views",
       );
@@ -156,6 +169,14 @@ const checks: Check[] = [
       );
       return unreadable(source, views.filter(isChosen), missingParts);
     },
+  },
+  {
+    id: "missing_parts",
+    title: "Views and triggers that need something which is left out",
+    description: "Without it they cannot be used. Leave them out too, or change your selection:",
+    level: Level.ERROR,
+    choices: [excludeObject],
+    find: ({ leftOut, rehearse }) => rehearse(leftOut),
   },
 ];
 
@@ -188,6 +209,19 @@ export function withoutParents(
 
 export interface FoundIssue extends MigrationIssue {
   found: NamedObject[];
+  /** Whether the checks that came after it took its objects for left out. */
+  isLeftOut: boolean;
+}
+
+const nameOf = ({ kind, name, schema }: NamedObject) => `${kind}:${schema}.${name}`;
+
+/** The reasons as markup, as many as anybody reads. */
+function listed(broken: BrokenObject[]): string {
+  const plain = (text: string) => text.replace(/[&<>"]/g, (mark) => `&#${mark.charCodeAt(0)};`);
+  const lines = broken
+    .slice(0, 20)
+    .map(({ object, reason }) => `<li>${plain(`${object.schema}.${object.name}: ${reason}`)}</li>`);
+  return lines.length > 0 ? `<ul>${lines.join("")}</ul>` : "";
 }
 
 const noProgress = {
@@ -216,21 +250,36 @@ export async function chosenObjects(source: Source, selection: Selection): Promi
   return (object) => schemas.has(object.schema) && selection.has(object);
 }
 
+export interface ChecksRun {
+  source: Source;
+  selection: Selection;
+  /** What the user has decided about earlier findings, by the check. */
+  resolutions: Record<string, string>;
+  rehearse: Rehearsal;
+  signal: AbortSignal;
+  report(data: ChecksData): void;
+}
+
 /**
  * Looks through the source for whatever could surprise on the new server, and reports after each
  * check. Rejects when the signal ends it.
  */
-export async function runChecks(
-  source: Source,
-  selection: Selection,
-  signal: AbortSignal,
-  report: (data: ChecksData) => void,
-): Promise<ChecksData> {
+export async function runChecks({
+  rehearse,
+  report,
+  resolutions,
+  selection,
+  signal,
+  source,
+}: ChecksRun): Promise<ChecksData> {
   const issues: FoundIssue[] = [];
   const checkProgress = { ...noProgress, total: checks.length, totalChecks: checks.length };
   // Who has asked for the checks hears at once that they run.
   report({ checkStatus: CheckStatus.RUNNING_UPGRADE_CHECKS, checkProgress, issues });
-  const isChosen = await chosenObjects(source, selection);
+  const isSelected = await chosenObjects(source, selection);
+  const leftOut: NamedObject[] = [];
+  const names = new Set<string>();
+  const isChosen = (one: NamedObject) => isSelected(one) && !names.has(nameOf(one));
   await source.whileWanted(signal, async () => {
     for (const [index, check] of checks.entries()) {
       signal.throwIfAborted();
@@ -250,10 +299,24 @@ export async function runChecks(
         },
         issues,
       });
-      const found = (await check.find(source, isChosen)).filter(isChosen);
+      const answer = await check.find({ source, isChosen, leftOut, rehearse });
+      const reasons = answer.flatMap((one) => ("reason" in one ? one : []));
+      const found = answer.map((one) => ("reason" in one ? one.object : one)).filter(isChosen);
       if (found.length === 0) continue;
-      const objects = found.map(({ kind, schema, name }) => `${kind}:${schema}.${name}`);
-      issues.push({ checkId, level, title, description, objects, choices, found });
+      const isLeftOut = (resolutions[checkId] ?? choices[0]) === excludeObject;
+      issues.push({
+        checkId,
+        level,
+        title,
+        description: description + listed(reasons),
+        objects: found.map(nameOf),
+        choices,
+        found,
+        isLeftOut,
+      });
+      if (!isLeftOut) continue;
+      leftOut.push(...found);
+      for (const one of found) names.add(nameOf(one));
     }
     signal.throwIfAborted();
   });

@@ -43,23 +43,24 @@ async function settle(id: number, values: MigrationValues) {
 
 const open = () => run("new_project", { name: "Shop", source_url: "root@localhost:3306" });
 
+/** Runs the checks and decides on what they find, until nothing new comes of that. */
 async function check(resolution?: string) {
-  await submit(1030, { runChecks: true });
-  await vi.waitFor(async () => {
-    expect((await submit(1030)).data.check_status).toBe("DONE");
-  }, 60_000);
-  const { data, status } = await submit(1030);
-  if (status === "IN_PROGRESS") {
-    const issueResolution = Object.fromEntries(
-      data.issues.map((one: { check_id: string; choices: string[] }) => [
-        one.check_id,
-        resolution ?? one.choices[0],
-      ]),
-    );
+  const found: Record<string, string[]> = {};
+  let issueResolution = {};
+  do {
     await submit(1030, { runChecks: true, issueResolution });
-  }
+    await vi.waitFor(async () => {
+      expect((await submit(1030)).data.check_status).toBe("DONE");
+    }, 60_000);
+    const { issues } = (await submit(1030)).data;
+    for (const { check_id: id, choices, objects } of issues) {
+      found[id] = objects;
+      const choice = choices.includes(resolution) ? resolution : choices[0];
+      issueResolution = { ...issueResolution, [id]: choice };
+    }
+  } while ((await submit(1030)).status === "IN_PROGRESS");
   await commit(1030);
-  return data.issues;
+  return found;
 }
 
 /** Settles the whole plan as the assistant does, with some lists of what is left out. */
@@ -77,13 +78,13 @@ async function plan(
     filter[kind] = { include: [], exclude: names };
   }
   await settle(1021, { ...values, filter });
-  const issues = await check(resolution);
+  const found = await check(resolution);
   await settle(1040, { profile: "", configFile: "", region: "" });
   await settle(1050, {
     database: { adminPassword: password, adminPasswordConfirm: password },
   });
   await settle(1100, {});
-  return issues;
+  return found;
 }
 
 async function ended() {
@@ -132,28 +133,39 @@ it("copies what was chosen to a second server, and nothing else", async () => {
   expect(await clerk.rows("show processlist")).toHaveLength(2);
 });
 
-it("refuses to leave out what others need, and names both", async () => {
+it("finds what needs something that is left out, before the work and once more while it runs", async () => {
   await source.execute("create table shop.codes (code int not null unique)");
   await source.execute(
     "create table shop.uses (id int primary key, code int, foreign key (code) references codes (code))",
   );
-  const outcomes: unknown[] = [];
-  for (const [tables, resolution] of [
-    [["`shop`.customers"]],
-    [["`shop`.price_changes"]],
-    [[], "EXCLUDE_OBJECT"],
-  ] as [string[], string?][]) {
+  await source.execute("create view shop.`<b>` as select * from shop.uses");
+  const find = async (tables: string[], resolution?: string) => {
     await open();
-    await plan({ tables }, resolution);
-    await run("work_start");
-    const { status, stages } = await ended();
-    const { errors } = stages.find((one: { stage: number }) => one.stage === 3010);
-    outcomes.push([status, ...errors]);
-  }
-  expect(outcomes).toEqual([
-    ["error", expect.stringMatching(/^The view "shop.order_overview" needs something/)],
-    ["error", expect.stringMatching(/^The trigger "shop.keep_old_price" needs something/)],
-    ["error", 'The table "shop.uses" refers to "shop.codes", which is left out.'],
+    return plan({ tables }, resolution);
+  };
+  expect(await find(["`shop`.customers"])).toMatchObject({
+    missing_parents: ["table:shop.orders", "table:shop.order_items"],
+    missing_parts: ["view:shop.order_overview"],
+  });
+  expect((await find(["`shop`.price_changes"])).missing_parts).toEqual([
+    "trigger:shop.keep_old_price",
+  ]);
+  // Here the user leaves out what an earlier check has found.
+  expect(await find([], "EXCLUDE_OBJECT")).toEqual({
+    no_primary_key: ["table:shop.codes"],
+    missing_parents: ["table:shop.uses"],
+    missing_parts: ["view:shop.<b>"],
+  });
+  const { description } = (await submit(1030)).data.issues.at(-1);
+  expect(description).toContain("<li>shop.&#60;b&#62;: ");
+
+  await source.execute("create view shop.late as select * from shop.codes");
+  await run("work_start");
+  const { stages, status } = await ended();
+  const { errors } = stages.find((one: { stage: number }) => one.stage === 3010);
+  expect([status, ...errors]).toEqual([
+    "error",
+    expect.stringMatching(/^The view "shop.late" needs something that is left out/),
   ]);
 });
 

@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { isDeepStrictEqual } from "node:util";
 import {
   MigrationCheckStatus as CheckStatus,
   MigrationSubStepId as Id,
@@ -13,12 +14,14 @@ import { CloudAccounts } from "../cloud/accounts";
 import type { SessionServices } from "../sessions/database-session";
 import type { StoreDatabase } from "../store/store";
 import { type ChecksData, runChecks } from "./checks";
+import { type BrokenObject, runCopying } from "./copying/tasks";
 import { Plan, planOrder } from "./plan";
 import {
   brokenViews,
   checksStep,
   excludedByChecks,
   previewStep,
+  type Resolutions,
   selectionStep,
   sourceStep,
   typeStep,
@@ -47,7 +50,7 @@ export class OpenProject {
 
   constructor(
     readonly project: StoredProject,
-    folder: string,
+    private readonly folder: string,
     services: MigrationServices,
   ) {
     this.source = new Source(services.sessions);
@@ -58,7 +61,7 @@ export class OpenProject {
       [Id.MIGRATION_TYPE]: typeStep,
       [Id.SCHEMA_SELECTION]: selectionStep(this.source),
       [Id.MIGRATION_CHECKS]: checksStep({
-        start: () => void this.check(),
+        start: (resolutions) => void this.check(resolutions),
         abort: () => this.checking?.abort(),
         forget: () => {
           this.checking?.abort();
@@ -196,11 +199,13 @@ export class OpenProject {
     this.plan.set(Id.MIGRATION_CHECKS, { data: { ...data, checkStatus, checkProgress } });
   }
 
-  private async check(): Promise<void> {
+  private async check(resolutions: Resolutions): Promise<void> {
     const checking = new AbortController();
     this.checking?.abort();
     this.checking = checking;
     const options = this.plan.get(Id.SCHEMA_SELECTION).values as unknown as MigrationFilterOptions;
+    const selection = new Selection(options);
+    const { issues: known } = this.plan.get(Id.MIGRATION_CHECKS).data as ChecksData;
     /** Another run or another plan may have taken its place. */
     const isCurrent = () =>
       this.checking === checking &&
@@ -209,15 +214,45 @@ export class OpenProject {
       if (isCurrent()) this.plan.set(Id.MIGRATION_CHECKS, { data });
     };
     try {
-      const data = await runChecks(this.source, new Selection(options), checking.signal, report);
+      const { signal } = checking;
+      const data = await runChecks({
+        source: this.source,
+        selection,
+        resolutions,
+        rehearse: (leftOut) => this.rehearse(new Selection(options, leftOut), signal),
+        signal,
+        report,
+      });
       if (!isCurrent()) return;
-      const status = data.issues.length > 0 ? Status.IN_PROGRESS : Status.READY_TO_COMMIT;
+      // Whoever has decided about all of them need not do it again.
+      const isSettled = data.issues.every(({ checkId, choices, objects }) => {
+        const isKnown = known.some(
+          (one) => one.checkId === checkId && isDeepStrictEqual(one.objects, objects),
+        );
+        return isKnown && choices.includes(resolutions[checkId]);
+      });
+      const status = isSettled ? Status.READY_TO_COMMIT : Status.IN_PROGRESS;
       this.plan.set(Id.MIGRATION_CHECKS, { data, status });
     } catch (error) {
       if (!isCurrent()) return;
       if (checking.signal.aborted) this.noteChecks(CheckStatus.ABORTED);
       else this.noteChecks(CheckStatus.ERROR, (error as Error).message);
     }
+  }
+
+  private async rehearse(selection: Selection, signal: AbortSignal): Promise<BrokenObject[]> {
+    const { folder, source } = this;
+    const args = {
+      source: source.folder,
+      folder: join(folder, "rehearsal"),
+      selection: selection.toJSON(),
+      visible: await source.visible(),
+    };
+    let found: BrokenObject[] = [];
+    await runCopying({ name: "rehearse", args }, signal, ({ broken }) => {
+      if (broken) found = broken;
+    });
+    return found;
   }
 }
 

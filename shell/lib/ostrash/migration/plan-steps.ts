@@ -94,14 +94,15 @@ export function selectionStep(source: Source): PlanStep {
   };
 }
 
+export type Resolutions = Record<string, string>;
+
 export interface ChecksControl {
-  start(): void;
+  /** With what the user has decided about earlier findings. */
+  start(resolutions: Resolutions): void;
   abort(): void;
   /** What still runs belongs to an older plan. */
   forget(): void;
 }
-
-type Resolutions = Record<string, string>;
 
 /** Runs the checks and takes what the user decides about their findings. */
 export function checksStep(control: ChecksControl): PlanStep {
@@ -119,18 +120,25 @@ export function checksStep(control: ChecksControl): PlanStep {
       const resolved = { ...resolutionsOf(held), ...(issueResolution as Resolutions) };
       const values = { issueResolution: resolved };
       if (data.checkStatus !== CheckStatus.DONE) {
-        if (runChecks && !areRunning(data)) control.start();
+        if (runChecks && !areRunning(data)) control.start(resolved);
         return { values, status: Status.IN_PROGRESS };
       }
       const isOpen = data.issues.some(
         ({ checkId, choices }) => choices.length > 0 && !choices.includes(resolved[checkId]),
       );
-      return isOpen ? { values, status: Status.IN_PROGRESS } : { values };
+      if (isOpen) return { values, status: Status.IN_PROGRESS };
+      // Others may need what is left out now.
+      const isOld = (data.issues as FoundIssue[]).some(
+        ({ checkId, isLeftOut }) => isLeftOut !== (resolved[checkId] === excludeObject),
+      );
+      if (!isOld) return { values };
+      control.start(resolved);
+      return { values, status: Status.IN_PROGRESS };
     },
   };
 }
 
-const resolutionsOf = ({ values }: MigrationSubStepState) =>
+export const resolutionsOf = ({ values }: MigrationSubStepState) =>
   (values.issueResolution ?? {}) as Resolutions;
 
 /** Objects that the user leaves out because of what the checks have found. */

@@ -6,7 +6,7 @@ import { addFunctions, using } from "../../backups/program/tables";
 import { openDatabase } from "../../engines/ostra/storage/open-database";
 import { quoteName } from "../../engines/ostra/translating/translation";
 import type { TableDefinition } from "../../engines/ostra/types/definitions";
-import { filterOf, type NamedObject, Selection } from "../selection";
+import { filterOf, type NamedObject, Selection, type VisibleObjects } from "../selection";
 import type { Copying } from "./index";
 import { counted, type DumpedSchema, writeManifest } from "./manifest";
 import type { DumpTask } from "./tasks";
@@ -48,9 +48,7 @@ export async function dumpSchemas(
         continue;
       }
       const objects = objectsOf(join(source, schema.file), schema.name);
-      const seen = visible?.[schema.name];
-      const isChosen = (one: NamedObject) =>
-        selection.has(one) && (!seen || seen[filterOf[one.kind]].includes(one.name));
+      const isChosen = chooser(selection, visible?.[schema.name]);
       requireParents(objects, isChosen);
       leftOut.push(...objects.map(({ object }) => object).filter((one) => !isChosen(one)));
       chosen.push(schema);
@@ -122,12 +120,17 @@ function printOf(file: string): string {
   return parts.map((one) => (one?.size ? `${one.size} ${one.mtimeMs}` : "")).join(" ");
 }
 
+/** Tells what is copied of a schema: what was chosen, as far as the source's account can see it. */
+export const chooser =
+  (selection: Selection, seen: VisibleObjects | undefined) => (one: NamedObject) =>
+    selection.has(one) && (!seen || seen[filterOf[one.kind]].includes(one.name));
+
 interface FoundObject {
   object: NamedObject;
   parents: string[];
 }
 
-function objectsOf(file: string, schema: string): FoundObject[] {
+export function objectsOf(file: string, schema: string): FoundObject[] {
   const database = new Database(file, { readonly: true });
   try {
     const rows = database

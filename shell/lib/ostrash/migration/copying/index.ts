@@ -4,7 +4,8 @@ import { dump } from "./dump";
 import { follow } from "./follow";
 import { load } from "./load";
 import { provision } from "./provision";
-import type { ChannelState, CopyingNews, CopyingTask, CopyingTasks } from "./tasks";
+import { rehearse } from "./rehearse";
+import type { BrokenObject, ChannelState, CopyingNews, CopyingTask, CopyingTasks } from "./tasks";
 
 /** How a task tells what it does, and learns that it is to stop. */
 export interface Copying {
@@ -12,11 +13,12 @@ export interface Copying {
   log(line: string): void;
   progress(current: number, total: number, message: string): void;
   channel(state: ChannelState): void;
+  broken(objects: BrokenObject[]): void;
 }
 
 const tasks: {
   [Name in keyof CopyingTasks]: (args: CopyingTasks[Name], copying: Copying) => Promise<void>;
-} = { provision, dump, load, follow };
+} = { rehearse, provision, dump, load, follow };
 
 /** Runs the task that stands on the first line of the input, until that closes. */
 export function runMigrationCopying(): void {
@@ -29,6 +31,7 @@ export function runMigrationCopying(): void {
     signal: stopping.signal,
     log: (log) => tell({ log }),
     channel: (channel) => tell({ channel }),
+    broken: (broken) => tell({ broken }),
     progress: (current, total, message) => tell({ progress: { current, total, message } }),
   };
   const run = async (line: string) => {

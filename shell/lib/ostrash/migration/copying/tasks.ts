@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { readLines } from "../../read-lines";
-import type { Selection, VisibleObjects } from "../selection";
+import type { NamedObject, Selection, VisibleObjects } from "../selection";
 
 /** Tells the backend's program that it was started to copy data for a migration. */
 export const copyingFlag = "--migration-copying";
@@ -9,6 +9,8 @@ export const copyingFlag = "--migration-copying";
 export const keyFile = "migration-key";
 
 export interface CopyingTasks {
+  /** Finds what could not do without that which is left out. */
+  rehearse: RehearseTask;
   /** Makes the folder of a new server, with its administrator's account. */
   provision: { folder: string; key: string; user: string; password: string };
   /** Copies what is chosen, as it is at one moment, into a folder. */
@@ -19,12 +21,23 @@ export interface CopyingTasks {
   follow: Omit<DumpTask, "accounts"> & { target: string };
 }
 
-export interface DumpTask {
+export interface RehearseTask {
   source: string;
-  dump: string;
+  /** For a while it holds the server without its rows. */
+  folder: string;
   selection: ReturnType<Selection["toJSON"]>;
   /** What the source's account can see, by schema, or null for everything. Nothing else is copied. */
   visible: Record<string, VisibleObjects> | null;
+}
+
+/** A view or a trigger that cannot be used, and what the server says of it. */
+export interface BrokenObject {
+  object: NamedObject;
+  reason: string;
+}
+
+export interface DumpTask extends Omit<RehearseTask, "folder"> {
+  dump: string;
   /** Views that could not be used at the source either, as "schema.name". */
   brokenViews: string[];
   accounts: string[];
@@ -48,6 +61,7 @@ export interface CopyingNews {
   /** Bytes. */
   progress?: { current: number; total: number; message: string };
   channel?: ChannelState;
+  broken?: BrokenObject[];
   error?: string;
 }
 

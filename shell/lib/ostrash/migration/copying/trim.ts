@@ -5,6 +5,7 @@ import { Statistics } from "../../engines/ostra/session/statistics";
 import { ServerFile } from "../../engines/ostra/storage/server-file";
 import { quoteName } from "../../engines/ostra/translating/translation";
 import type { NamedObject } from "../selection";
+import type { BrokenObject } from "./tasks";
 
 /** Dropped in this order, so that nothing is missed by what goes later. */
 const kinds: NamedObject["kind"][] = [
@@ -19,7 +20,7 @@ const kinds: NamedObject["kind"][] = [
 
 const quoted = (name: string) => `\`${name.replaceAll("`", "``")}\``;
 const nameOf = ({ schema, name }: NamedObject) => `${quoted(schema)}.${quoted(name)}`;
-const described = ({ kind, schema, name }: NamedObject) => `The ${kind} "${schema}.${name}"`;
+export const described = ({ kind, schema, name }: NamedObject) => `The ${kind} "${schema}.${name}"`;
 
 /**
  * Takes objects out of a dump, as a server drops them, and makes sure that the views and triggers
@@ -33,47 +34,71 @@ export async function leaveOut(
   signal: AbortSignal,
   log: (line: string) => void,
 ): Promise<void> {
-  const { session, close } = openDump(dump);
-  const run = (sql: string) => session.execute(sql, [], { columns() {}, row() {}, end() {} });
+  const server = openCopy(dump);
   try {
-    // What is dropped must not stay in pages that nobody uses.
-    session.connection.database.pragma("secure_delete = on");
-    run("SET foreign_key_checks = 0");
     const broken = new Set([
-      ...[...brokenObjects(session, run).keys()].filter((one) => one.startsWith("The trigger")),
+      ...server
+        .broken()
+        .filter(({ object }) => object.kind === "trigger")
+        .map(({ object }) => described(object)),
       ...(brokenViews ?? []).map((one) => `The view "${one}"`),
     ]);
-    for (const kind of kinds) {
-      for (const object of objects.filter((one) => one.kind === kind)) {
-        signal.throwIfAborted();
-        try {
-          run(`DROP ${kind.toUpperCase()} IF EXISTS ${nameOf(object)}`);
-        } catch (error) {
-          const reason = (error as Error).message;
-          throw new Error(`${described(object)} is needed by others: ${reason}`, { cause: error });
-        }
-        log(`${described(object)} is left out`);
-      }
-    }
+    server.drop(objects, signal, log);
     if (!brokenViews) return;
-    for (const [object, reason] of brokenObjects(session, run)) {
-      if (broken.has(object)) log(`WARNING: ${object} cannot be used: ${reason}`);
-      else throw new Error(`${object} needs something that is left out: ${reason}`);
+    for (const { object, reason } of server.broken()) {
+      const name = described(object);
+      if (broken.has(name)) log(`WARNING: ${name} cannot be used: ${reason}`);
+      else throw new Error(`${name} needs something that is left out: ${reason}`);
     }
   } finally {
-    close();
+    server.close();
   }
 }
 
-/** Views that cannot be read, and triggers that would refuse every change, each with its reason. */
-function brokenObjects(session: ServerSession, run: (sql: string) => void): Map<string, string> {
+/** The copy of a server, as somebody who may do everything there. */
+export interface CopiedServer {
+  run(sql: string): void;
+  drop(objects: NamedObject[], signal: AbortSignal, log: (line: string) => void): void;
+  /** Views that cannot be read, and triggers that would refuse every change. */
+  broken(): BrokenObject[];
+  close(): void;
+}
+
+export function openCopy(folder: string): CopiedServer {
+  const { session, close } = openSession(folder);
+  const run = (sql: string) => session.execute(sql, [], { columns() {}, row() {}, end() {} });
+  // What is dropped must not stay in pages that nobody uses.
+  session.connection.database.pragma("secure_delete = on");
+  run("SET foreign_key_checks = 0");
+  return {
+    run,
+    drop(objects, signal, log) {
+      for (const kind of kinds) {
+        for (const object of objects.filter((one) => one.kind === kind)) {
+          signal.throwIfAborted();
+          try {
+            run(`DROP ${kind.toUpperCase()} IF EXISTS ${nameOf(object)}`);
+          } catch (cause) {
+            const reason = (cause as Error).message;
+            throw new Error(`${described(object)} is needed by others: ${reason}`, { cause });
+          }
+          log(`${described(object)} is left out`);
+        }
+      }
+    },
+    broken: () => brokenObjects(session, run),
+    close,
+  };
+}
+
+function brokenObjects(session: ServerSession, run: (sql: string) => void): BrokenObject[] {
   const { schemas, database } = session.connection;
-  const found = new Map<string, string>();
+  const found: BrokenObject[] = [];
   const attempt = (object: NamedObject, use: () => void) => {
     try {
       use();
     } catch (error) {
-      found.set(described(object), (error as Error).message);
+      found.push({ object, reason: (error as Error).message });
     }
   };
   for (const { name: schema } of schemas.all()) {
@@ -97,8 +122,8 @@ function brokenObjects(session: ServerSession, run: (sql: string) => void): Map<
   return found;
 }
 
-/** Opens the dump as a server, with an account that goes when it closes. */
-function openDump(dump: string): { session: ServerSession; close(): void } {
+/** Opens the copy as a server, with an account that goes when it closes. */
+function openSession(dump: string): { session: ServerSession; close(): void } {
   const server = new ServerFile(dump);
   // These were read-only at the source, and get that back when they are loaded.
   server.run("UPDATE schemas SET read_only = 0");
