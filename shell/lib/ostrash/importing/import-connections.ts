@@ -56,7 +56,9 @@ export class GrowingCatalogue {
   /** Adds a connection, or to a known one what is missing there. */
   takeOver(record: ConnectionFields, folderId = () => rootFolderId): keyof ImportCounts {
     const { connections, profileId } = this;
-    const known = this.places.get(placeOf(record))?.find((other) => isSameConnection(other, record));
+    const known = this.places
+      .get(placeOf(record))
+      ?.find((other) => isSameConnection(other, record));
     if (!known) {
       const id = connections.add(profileId, folderId(), record);
       this.note({ ...record, options: takeSecrets(record.options).clean, id });

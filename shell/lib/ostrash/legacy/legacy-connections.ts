@@ -8,7 +8,11 @@ import type {
   LegacyImportReport,
 } from "../../../../protocol/legacy-records";
 import type { CommandContext } from "../commands/command";
-import { connectionElements, connectionOf, GrowingCatalogue } from "../importing/import-connections";
+import {
+  connectionElements,
+  connectionOf,
+  GrowingCatalogue,
+} from "../importing/import-connections";
 import type { XmlElement } from "../importing/xml";
 import type { ConnectionFields } from "../store/connections";
 import { rootFolderId } from "../store/folders";
