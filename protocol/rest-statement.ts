@@ -166,7 +166,9 @@ function clauses(published: PublishedObject): string[] {
   const { authStoredProcedure, comments, crudOperationFormat, enabled, itemsPerPage } = published;
   const { mediaType, metadata, requiresAuth } = published;
   const items = Number(itemsPerPage);
-  const procedure = authStoredProcedure?.split(".").map((part) => quoted(part.replaceAll("`", "")));
+  const procedure = (authStoredProcedure || undefined)
+    ?.split(".")
+    .map((part) => quoted(part.replaceAll("`", "")));
   return [
     enabled === 2 ? "PRIVATE" : enabled ? undefined : "DISABLED",
     requiresAuth ? undefined : "AUTHENTICATION NOT REQUIRED",

@@ -4,6 +4,7 @@ import { openConnection } from "../sessions/open-connection";
 import type { CommandFamily } from "./command";
 import { sessionArgument } from "./connection-argument";
 import { executeStatement } from "./execute-statement";
+import { isRestStatement, runRestStatement } from "./rest-sql";
 
 /** The sessions in which the user writes and runs SQL. */
 export const sqlEditor: CommandFamily = {
@@ -30,8 +31,14 @@ export const sqlEditor: CommandFamily = {
     await Promise.all([editorSession.reconnect(), serviceSession.reconnect()]);
   },
 
-  execute: (args, context, request) =>
-    executeStatement(sessionArgument(args, context).editorSession, args, request),
+  execute: (args, context, request) => {
+    const session = sessionArgument(args, context);
+    const { editorSession } = session;
+    const sql = args.text("sql");
+    return editorSession.target.dbType === "Ostra" && isRestStatement(sql)
+      ? runRestStatement(sql, session, context, request)
+      : executeStatement(editorSession, args, request);
+  },
   kill_query: (args, context) => sessionArgument(args, context).editorSession.stopStatement(),
   kill_session: (args, context) => sessionArgument(args, context).editorSession.end(),
 

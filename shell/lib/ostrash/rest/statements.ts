@@ -70,7 +70,7 @@ export async function schemaStatement(
   const own = statement(head, [
     `FROM ${quoted(schema.name)}`,
     access(schema.enabled),
-    schema.requires_auth ? undefined : "AUTHENTICATION NOT REQUIRED",
+    `AUTHENTICATION ${schema.requires_auth ? "" : "NOT "}REQUIRED`,
     items ? `ITEMS PER PAGE ${items}` : undefined,
     word("COMMENT", schema.comments),
     record("OPTIONS", schema.options),
@@ -97,7 +97,9 @@ export async function dbObjectStatement(metadata: RestMetadata, id: string): Pro
     .map(({ definition }) => statementObject(definition as Definition));
   const found = restObjectStatement(published, objects);
   if (!found) throw new Error(`The object ${row.request_path} has no mapping.`);
-  return found;
+  const detects = row.auto_detect_media_type && !row.media_type;
+  const more = [detects ? "MEDIA TYPE AUTODETECT" : undefined, record("OPTIONS", row.options)];
+  return statement(found.slice(0, -1), more);
 }
 
 const servicePath = (service: MetadataRow) => String(service.url_context_root);

@@ -1,0 +1,450 @@
+import { vendors } from "../kalo/auth-apps";
+import { clausesOf, readClauses, withClauses } from "./clauses";
+import {
+  camelName,
+  className,
+  type MappingLine,
+  parametersObject,
+  readMapping,
+  readTags,
+  resultObject,
+  tableObject,
+} from "./mappings";
+import { type Found, missing, type Place, readSchemaChoice, readServiceChoice } from "./place";
+import type { RestReader } from "./reader";
+
+/** What is to be done once all of a statement is read. */
+export type Work = (place: Place) => Promise<void>;
+
+/** What to do when the thing is there already. */
+export type Mode = "fail" | "keep" | "replace";
+
+/** A kind of thing that statements make, change and remove. Each reads behind the words of its kind. */
+export interface Definition {
+  create(reader: RestReader, mode: Mode): Work;
+  alter(reader: RestReader): Work;
+  /** Answers the command that removes what is named, or nothing when that is not there. */
+  drop(reader: RestReader): (place: Place) => Promise<[command: string, args: Found] | undefined>;
+}
+
+async function put(
+  what: string,
+  held: Found | undefined,
+  mode: Mode,
+  { add, update }: { add(): Promise<unknown>; update(held: Found): Promise<unknown> },
+): Promise<void> {
+  if (!held) await add();
+  else if (mode === "fail") throw new Error(`The ${what} exists already.`);
+  else if (mode === "replace") await update(held);
+}
+
+const newPath = (reader: RestReader) =>
+  reader.take("NEW REQUEST PATH") ? reader.path() : undefined;
+
+const noTexts = { comments: "", options: null, metadata: null };
+
+const service: Definition = {
+  create: (reader, mode) => {
+    const path = reader.path();
+    const { links, values } = serviceClauses(reader);
+    const usual = { enabled: 1, published: false, url_protocol: ["HTTPS"], ...noTexts };
+    const login = { auth_path: "/authentication", auth_completed_url: "" };
+    const rest = { auth_completed_url_validation: "", auth_completed_page_content: "" };
+    const value = withClauses({ ...usual, ...login, ...rest }, values);
+    return async (place) => {
+      await put(`REST service ${path}`, await place.findService(path), mode, {
+        add: () =>
+          place.run("add.service", { url_context_root: path, name: className(path), ...value }),
+        update: ({ id }) => place.run("update.service", { service_id: id, value }),
+      });
+      const { id } = await place.service(path);
+      await links(place, id);
+      const services: Found[] = await place.run("list.services");
+      // Scripts of the page use the current one.
+      if (services.some((one) => one.is_current)) return;
+      await place.run("set.current_service", { service_id: id });
+    };
+  },
+  alter: (reader) => {
+    const path = reader.path();
+    const target = newPath(reader);
+    const { links, values } = serviceClauses(reader);
+    return async (place) => {
+      const { id, options } = await place.service(path);
+      const { options: changed, ...value } = withClauses({ options }, values);
+      const root = target === undefined ? {} : { url_context_root: target };
+      const all = { ...value, ...root, options: changed };
+      await place.run("update.service", { service_id: id, value: all });
+      await links(place, id);
+    };
+  },
+  drop: (reader) => {
+    const path = reader.path();
+    return async (place) => {
+      const found = await place.findService(path);
+      return found && ["delete.service", { service_id: found.id }];
+    };
+  },
+};
+
+function serviceClauses(reader: RestReader) {
+  const changes: Array<{ command: string; app: string; isOptional: boolean }> = [];
+  const values = readClauses(reader, clausesOf.service, () => {
+    const isAdded = reader.take("ADD AUTH APP");
+    if (!isAdded && !reader.take("REMOVE AUTH APP")) return false;
+    const command = `${isAdded ? "add" : "delete"}.authentication_app_link`;
+    changes.push({ command, app: reader.name(), isOptional: reader.take("IF EXISTS") });
+    return true;
+  });
+  const links = async (place: Place, id: string) => {
+    for (const { app: name, command, isOptional } of changes) {
+      const app = await findApp(place, name);
+      if (app) await place.run(command, { app_id: app.id, service_id: id });
+      else if (!isOptional) missing(`REST authentication app "${name}"`);
+    }
+  };
+  return { values, links };
+}
+
+async function findApp(place: Place, name: string): Promise<Found | undefined> {
+  const all: Found[] = await place.run("list.authentication_apps");
+  return all.find((one) => one.name === name);
+}
+
+const schema: Definition = {
+  create: (reader, mode) => {
+    const written = reader.is("path", "name") ? reader.path() : undefined;
+    const servicePath = readServiceChoice(reader, "ON");
+    reader.expect("FROM");
+    const name = reader.name();
+    const path = written ?? `/${camelName(name)}`;
+    const usual = { enabled: 1, requires_auth: false, items_per_page: null, ...noTexts };
+    const value = withClauses(usual, readClauses(reader, clausesOf.schema));
+    return async (place) => {
+      const { id } = await place.service(servicePath);
+      const held = (await place.schemas(servicePath)).find((one) => one.request_path === path);
+      const all = { ...value, schema_name: name, request_path: path, service_id: id };
+      await put(`REST schema ${path}`, held, mode, {
+        add: () => place.run("add.schema", all),
+        update: (one) => place.run("update.schema", { schema_id: one.id, value: all }),
+      });
+    };
+  },
+  alter: (reader) => {
+    const path = reader.is("path", "name") ? reader.path() : undefined;
+    const choice = { service: readServiceChoice(reader, "ON"), schema: path };
+    const target = newPath(reader);
+    const name = reader.take("FROM") ? reader.name() : undefined;
+    const values = readClauses(reader, clausesOf.schema);
+    return async (place) => {
+      const held = await place.schema(choice);
+      const value = withClauses(held, values);
+      if (target !== undefined) value.request_path = target;
+      if (name !== undefined) value.name = name;
+      await place.run("update.schema", { schema_id: held.id, value });
+    };
+  },
+  drop: (reader) => {
+    const path = reader.path();
+    const servicePath = readServiceChoice(reader, "FROM");
+    return async (place) => {
+      const found = (await place.schemas(servicePath)).find((one) => one.request_path === path);
+      return found && ["delete.schema", { schema_id: found.id }];
+    };
+  },
+};
+
+const newObject = {
+  ...{ enabled: 1, requires_auth: true, items_per_page: null, crud_operation_format: "FEED" },
+  ...{ media_type: "", auto_detect_media_type: false, auth_stored_procedure: "", ...noTexts },
+};
+
+type ReadObjects = (place: Place, what: Found) => Promise<Found[]>;
+
+/** Tables, views and routines differ in how their mapping is written. */
+function publishedObject(
+  what: string,
+  types: readonly string[],
+  readObjects: (reader: RestReader, isNew: boolean) => ReadObjects | undefined,
+): Definition {
+  const find = async (place: Place, path: string, choice: Parameters<Place["objects"]>[0]) =>
+    (await place.objects(choice, types)).find((one) => one.request_path === path);
+  return {
+    create: (reader, mode) => {
+      const path = reader.path();
+      const choice = readSchemaChoice(reader, "ON");
+      reader.expect("AS");
+      const [name, schemaName] = reader.names().toReversed();
+      const objectsOf = readObjects(reader, true)!;
+      const value = withClauses(newObject, readClauses(reader, clausesOf.object));
+      return async (place) => {
+        const owner = await place.schema(choice, schemaName);
+        if (schemaName !== undefined && schemaName !== owner.name) {
+          throw new Error(
+            `The REST schema ${owner.request_path} offers ${owner.name}, not ${schemaName}.`,
+          );
+        }
+        const all: Found[] = await place.run("list.db_objects", { schema_id: owner.id });
+        const held = all.find((one) => one.request_path === path);
+        if (held && mode === "keep") return;
+        const type = types.length > 1 ? await tableType(place, owner.name, name) : types[0];
+        const record = { ...value, name, object_type: type, request_path: path };
+        const objects = await objectsOf(place, {
+          ...record,
+          schema: owner.name,
+          usualName: className(owner.host_ctx, owner.request_path, name),
+        });
+        await put(`REST ${what} ${path}`, held, mode, {
+          add: () =>
+            place.run("add.db_object", {
+              ...{ ...record, schema_id: owner.id, objects },
+              ...{ db_object_name: name, db_object_type: type },
+            }),
+          update: ({ id }) =>
+            place.run("update.db_object", {
+              db_object_id: id,
+              value: { ...record, db_schema_id: owner.id, objects },
+            }),
+        });
+      };
+    },
+    alter: (reader) => {
+      const path = reader.path();
+      const choice = readSchemaChoice(reader, "ON");
+      const target = newPath(reader);
+      const objectsOf = readObjects(reader, false);
+      const values = readClauses(reader, clausesOf.object);
+      return async (place) => {
+        const held = (await find(place, path, choice)) ?? missing(`REST ${what} ${path}`);
+        const value = withClauses(held, values);
+        if (target !== undefined) value.request_path = target;
+        if (objectsOf) {
+          const all: Found[] = await place.run("get.objects", { db_object_id: held.id });
+          const about = { ...held, schema: held.schema_name, usualName: all[0]?.name };
+          const objects = await objectsOf(place, about);
+          // Parameters and results can be changed one without the other.
+          for (const one of all.filter(
+            ({ kind }) => !objects.some((other) => other.kind === kind),
+          )) {
+            const where = { object_id: one.id };
+            const fields = await place.run("get.object_fields_with_references", where);
+            objects.push({ ...one, fields });
+          }
+          value.objects = objects;
+        }
+        await place.run("update.db_object", { db_object_id: held.id, value });
+      };
+    },
+    drop: (reader) => {
+      const path = reader.path();
+      const choice = readSchemaChoice(reader, "FROM");
+      return async (place) => {
+        const found = await find(place, path, choice);
+        return found && ["delete.db_object", { db_object_id: found.id }];
+      };
+    },
+  };
+}
+
+async function tableType(place: Place, schemaName: string, name: string): Promise<string> {
+  const found = await place.query(
+    "SELECT TABLE_TYPE AS type FROM information_schema.TABLES WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ?",
+    [schemaName, name],
+  );
+  if (found.length === 0) missing(`table ${schemaName}.${name}`);
+  return /view/i.test(String(found[0].type)) ? "VIEW" : "TABLE";
+}
+
+const view = publishedObject("view", ["TABLE", "VIEW"], (reader, isNew) => {
+  const hasClass = reader.take("CLASS");
+  if (!hasClass && !isNew) return undefined;
+  const name = hasClass ? reader.name() : undefined;
+  const tags = readTags(reader);
+  const lines = readMapping(reader);
+  return async (place, { name: table, schema: schemaName, usualName }) => {
+    const columnsOf = (db_schema: string, db_object_name: string) =>
+      place.run("get.table_columns_with_references", { schema_name: db_schema, db_object_name });
+    const mapped = { name: name ?? usualName, tags, lines };
+    return [await tableObject(mapped, [schemaName, table], columnsOf)];
+  };
+});
+
+/** `PARAMETERS name { … }`, then `RESULT name { … }` for each result. */
+function readRoutine(reader: RestReader, isNew: boolean): ReadObjects | undefined {
+  reader.take("FORCE");
+  const block = (): { name?: string; lines: MappingLine[] } => {
+    const name = reader.is("name", "word") ? reader.name() : undefined;
+    return { name, lines: readMapping(reader) ?? reader.fail() };
+  };
+  const parameters = reader.take("PARAMETERS") ? block() : undefined;
+  const results: Array<ReturnType<typeof block>> = [];
+  while (reader.take("RESULT")) results.push(block());
+  if (!isNew && !parameters && results.length === 0) return undefined;
+  return async (place, { name, object_type: type, schema: schemaName, usualName }) => {
+    const routine = { db_object_name: name, db_schema_name: schemaName, db_object_type: type };
+    if (isNew && type === "FUNCTION" && results.length === 0) {
+      const datatype = await place.run("get.db_function_return_type", routine);
+      const result = { name: "result", source: ["result"], tags: new Set<string>(), datatype };
+      results.push({ lines: [result] });
+    }
+    const hasParameters = isNew || parameters !== undefined;
+    const found = hasParameters ? await place.run("get.db_object_parameters", routine) : [];
+    const own = { name: parameters?.name ?? `${usualName}Params`, lines: parameters?.lines };
+    return [
+      ...(hasParameters ? [parametersObject(own, found)] : []),
+      ...results.map(({ lines, name: resultName }, index) =>
+        resultObject(resultName ?? `${usualName}Result${index || ""}`, index + 1, lines),
+      ),
+    ];
+  };
+}
+
+const contentSet: Definition = {
+  create: (reader, mode) => {
+    const path = reader.path();
+    const servicePath = readServiceChoice(reader, "ON");
+    reader.expect("FROM");
+    const folder = reader.text();
+    const usual = { enabled: 1, requires_auth: true, ...noTexts };
+    const value = withClauses(usual, readClauses(reader, clausesOf.contentSet));
+    return async (place) => {
+      const { id } = await place.service(servicePath);
+      const [held] = await place.run("list.content_sets", { service_id: id, request_path: path });
+      const add = () => {
+        const where = { service_id: id, request_path: path, content_dir: folder };
+        return place.run("add.content_set", { ...value, ...where, replace_existing: true });
+      };
+      await put(`REST content set ${path}`, held, mode, { add, update: add });
+    };
+  },
+  alter: () => {
+    throw new Error("A REST content set cannot be changed. Create it again with OR REPLACE.");
+  },
+  drop: (reader) => {
+    const path = reader.path();
+    const servicePath = readServiceChoice(reader, "FROM");
+    return async (place) => {
+      const { id } = await place.service(servicePath);
+      const [held] = await place.run("list.content_sets", { service_id: id, request_path: path });
+      return held && ["delete.content_set", { content_set_id: held.id }];
+    };
+  },
+};
+
+const authApp: Definition = {
+  create: (reader, mode) => {
+    const name = reader.name();
+    reader.expect("VENDOR");
+    const written = reader.name();
+    const vendorName = /^ostra$/i.test(written) ? "Ostra Internal" : written;
+    const usual = { enabled: 1, limit_to_registered_users: true, default_role: "Full Access" };
+    const texts = { comments: "", url: "", url_direct_auth: "", app_id: "", access_token: "" };
+    const values = { ...usual, ...texts, ...readClauses(reader, clausesOf.app) };
+    return async (place) => {
+      const vendor = vendors.find((one) => one.name.toLowerCase() === vendorName.toLowerCase());
+      if (!vendor) missing(`vendor "${written}" of REST authentication apps`);
+      const value = { ...(await appRecord(place, values)), auth_vendor_id: vendor.id };
+      await put(`REST authentication app "${name}"`, await findApp(place, name), mode, {
+        add: async () => {
+          const { auth_app_id: id } = await place.run("add.authentication_app", {
+            ...value,
+            app_name: name,
+          });
+          await place.run("update.authentication_app", { app_id: id, value });
+        },
+        update: ({ id }) => place.run("update.authentication_app", { app_id: id, value }),
+      });
+    };
+  },
+  alter: (reader) => {
+    const name = reader.name();
+    const target = reader.take("NEW NAME") ? reader.name() : name;
+    const values = readClauses(reader, clausesOf.app);
+    return async (place) => {
+      const { id } = (await findApp(place, name)) ?? missing(`REST authentication app "${name}"`);
+      const value = { ...(await appRecord(place, values)), name: target };
+      await place.run("update.authentication_app", { app_id: id, value });
+    };
+  },
+  drop: (reader) => {
+    const name = reader.name();
+    return async (place) => {
+      const found = await findApp(place, name);
+      return found && ["delete.authentication_app", { app_id: found.id }];
+    };
+  },
+};
+
+async function appRecord(
+  place: Place,
+  { comments, default_role: role, ...values }: Found,
+): Promise<Found> {
+  const all: Found[] = role === undefined ? [] : await place.run("list.roles");
+  const found = all.find(({ caption }) => caption === role);
+  if (role !== undefined && !found) missing(`REST role "${role}"`);
+  return {
+    ...values,
+    ...(comments !== undefined && { description: comments }),
+    ...(found && { default_role_id: found.id }),
+  };
+}
+
+const user: Definition = {
+  create: (reader, mode) => {
+    const { app, name, values } = readUser(reader);
+    return async (place) => {
+      const held = await findUser(place, name, app);
+      await put(`REST user "${name}"`, held, mode, {
+        add: async () => {
+          const { id } = (await findApp(place, app)) ?? missing(`REST authentication app "${app}"`);
+          const usual = { login_permitted: true, auth_app_id: id, name };
+          await place.run("add.user", { ...usual, ...values });
+        },
+        update: ({ id }) =>
+          place.run("update.user", { user_id: id, value: { login_permitted: true, ...values } }),
+      });
+    };
+  },
+  alter: (reader) => {
+    const { app, name, values } = readUser(reader);
+    return async (place) => {
+      const held = (await findUser(place, name, app)) ?? missing(`REST user "${name}"`);
+      await place.run("update.user", { user_id: held.id, value: values });
+    };
+  },
+  drop: (reader) => {
+    const name = reader.name();
+    reader.expect("@");
+    const app = reader.name();
+    return async (place) => {
+      const found = await findUser(place, name, app);
+      return found && ["delete.user", { user_id: found.id }];
+    };
+  },
+};
+
+function readUser(reader: RestReader) {
+  const name = reader.name();
+  reader.expect("@");
+  const app = reader.name();
+  const password = reader.take("IDENTIFIED BY") ? { auth_string: reader.text() } : {};
+  return { name, app, values: withClauses(password, readClauses(reader, clausesOf.user)) };
+}
+
+async function findUser(place: Place, name: string, appName: string): Promise<Found | undefined> {
+  const app = await findApp(place, appName);
+  if (!app) return undefined;
+  const all: Found[] = await place.run("list.users", { auth_app_id: app.id });
+  return all.find((one) => one.name === name);
+}
+
+export const definitions: Readonly<Record<string, Definition>> = {
+  SERVICE: service,
+  SCHEMA: schema,
+  VIEW: view,
+  PROCEDURE: publishedObject("procedure", ["PROCEDURE"], readRoutine),
+  FUNCTION: publishedObject("function", ["FUNCTION"], readRoutine),
+  "CONTENT SET": contentSet,
+  "AUTH APP": authApp,
+  USER: user,
+};

@@ -1,0 +1,104 @@
+import { CommandArguments } from "../../arguments";
+import type { Request } from "../../request";
+import type { ModuleSession } from "../../sessions/module-sessions";
+import { queryRows } from "../../sessions/query-rows";
+import type { CommandContext } from "../command";
+import { kalo } from "../kalo";
+import type { RestReader } from "./reader";
+
+/** A record of a REST service, or of something in it. */
+// biome-ignore lint/suspicious/noExplicitAny: the commands answer records of many kinds.
+export type Found = Record<string, any>;
+
+/** What a statement says of the place of a schema's objects. */
+export interface SchemaChoice {
+  service?: string;
+  schema?: string;
+}
+
+/** `ON SERVICE /service SCHEMA /schema`, where all of it can be left out. */
+export function readSchemaChoice(reader: RestReader, ...words: string[]): SchemaChoice {
+  if (!words.some((word) => reader.take(word))) return {};
+  const service = reader.take("SERVICE") ? reader.path() : undefined;
+  reader.expect("SCHEMA");
+  return { service, schema: reader.path() };
+}
+
+/** `ON SERVICE /service`, where all of it can be left out. */
+export function readServiceChoice(reader: RestReader, ...words: string[]): string | undefined {
+  if (!words.some((word) => reader.take(word))) return undefined;
+  reader.take("SERVICE");
+  return reader.path();
+}
+
+/** The schema that the statements of a page mean when they name none. */
+const usedSchemas = new WeakMap<ModuleSession, string>();
+
+/** Finds what a statement names, and runs the commands that change it. */
+export class Place {
+  constructor(
+    private readonly session: ModuleSession,
+    private readonly context: CommandContext,
+    private readonly request: Request,
+  ) {}
+
+  // biome-ignore lint/suspicious/noExplicitAny: the commands answer values of many kinds.
+  async run(name: string, args: Found = {}): Promise<any> {
+    const all = new CommandArguments({ ...args, module_session_id: this.session.id });
+    return kalo[name](all, this.context, this.request);
+  }
+
+  async findService(path: string): Promise<Found | undefined> {
+    const all: Found[] = await this.run("list.services");
+    return all.find((one) => one.full_service_path === path);
+  }
+
+  /** Reads what the server itself knows. */
+  query(sql: string, values: unknown[]): Promise<Found[]> {
+    return queryRows(this.session.serviceSession, sql, values);
+  }
+
+  /** The current one when no path is given. */
+  async service(path?: string): Promise<Found> {
+    if (path !== undefined)
+      return (await this.findService(path)) ?? missing(`REST service ${path}`);
+    const all: Found[] = await this.run("list.services");
+    const found = all.find((one) => one.is_current);
+    if (!found) throw new Error("No REST service is in use. Choose one with USE REST SERVICE.");
+    return found;
+  }
+
+  async schemas(service?: string): Promise<Found[]> {
+    return this.run("list.schemas", { service_id: (await this.service(service)).id });
+  }
+
+  /** Without a choice the one in use, or the one that offers a schema of the server. */
+  async schema({ schema: path, service }: SchemaChoice, name?: string): Promise<Found> {
+    const all = await this.schemas(service);
+    if (path !== undefined) {
+      return all.find((one) => one.request_path === path) ?? missing(`REST schema ${path}`);
+    }
+    const used = usedSchemas.get(this.session);
+    const offering = name === undefined ? all : all.filter((one) => one.name === name);
+    const found = all.find(({ id }) => id === used) ?? (offering.length === 1 && offering[0]);
+    if (found) return found;
+    throw new Error("No REST schema is in use. Choose one with USE REST SERVICE … SCHEMA …");
+  }
+
+  /** What schemas offer: those of one, or of all in the current service. */
+  async objects(choice: SchemaChoice, types: readonly string[]): Promise<Found[]> {
+    const schemas = choice.schema ? [await this.schema(choice)] : await this.schemas();
+    const lists: Found[][] = [];
+    for (const { id } of schemas) lists.push(await this.run("list.db_objects", { schema_id: id }));
+    return lists.flat().filter((one) => types.includes(one.object_type));
+  }
+
+  use(schema?: Found): void {
+    if (schema) usedSchemas.set(this.session, schema.id);
+    else usedSchemas.delete(this.session);
+  }
+}
+
+export function missing(what: string): never {
+  throw new Error(`There is no ${what}.`);
+}

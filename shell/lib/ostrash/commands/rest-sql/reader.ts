@@ -1,0 +1,176 @@
+import { syntaxError } from "../../engines/ostra/errors";
+
+type TokenKind = "path" | "name" | "text" | "number" | "word" | "sign" | "end";
+
+interface Token {
+  kind: TokenKind;
+  /** Without quotes. */
+  value: string;
+  /** As written. */
+  text: string;
+  at: number;
+}
+
+const patterns: ReadonlyArray<readonly [TokenKind | "blank", RegExp]> = [
+  ["blank", /(?:\s+|(?:#|--(?=\s))[^\n]*|\/\*(?:[^*]|\*(?!\/))*\*\/)+/y],
+  ["path", /\/[\w$.~%\u0080-\u00ff-][\w$.~%*/\u0080-\u00ff-]*/y],
+  ["name", /`(?:[^`]|``)*`/y],
+  ["text", /"(?:[^"\\]|\\[\s\S]|"")*"|'(?:[^'\\]|\\[\s\S]|'')*'/y],
+  ["number", /\d+(?:\.\d+)?(?:[eE][+-]?\d+)?(?![\w$\u0080-\uffff])/y],
+  ["word", /[\w$\u0080-\uffff]+/y],
+  ["sign", /[@{}()[\],:.;+-]/y],
+];
+
+/** Two spellings of the same words. */
+const synonyms: Record<string, string> = { DATABASE: "SCHEMA", DATABASES: "SCHEMAS" };
+
+/** Reads a statement on REST services from its beginning to its end. */
+export class RestReader {
+  private readonly tokens: Token[] = [];
+  private next = 0;
+
+  constructor(private readonly sql: string) {
+    for (let at = 0; at < sql.length; ) at = this.readToken(at);
+    this.tokens.push({ kind: "end", value: "", text: "", at: sql.length });
+  }
+
+  /** Goes past these words and signs when all of them follow. */
+  take(words: string): boolean {
+    const wanted = words.split(" ");
+    if (!wanted.every((word, index) => this.isAt(word, this.next + index))) return false;
+    this.next += wanted.length;
+    return true;
+  }
+
+  expect(words: string): void {
+    if (!this.take(words)) this.fail();
+  }
+
+  /** The first of these words that follows. */
+  takeOneOf(...all: string[]): string {
+    return all.find((words) => this.take(words)) ?? this.fail();
+  }
+
+  is(...kinds: TokenKind[]): boolean {
+    return kinds.includes(this.tokens[this.next].kind);
+  }
+
+  path(): string {
+    return this.value("path", "name");
+  }
+
+  text(): string {
+    return this.value("text");
+  }
+
+  /** A name, or a text in its place. */
+  name(): string {
+    return this.value("name", "word", "text");
+  }
+
+  /** `schema.name`, or the name alone. */
+  names(): string[] {
+    const names = [this.value("name", "word")];
+    while (this.take(".")) names.push(this.value("name", "word"));
+    return names;
+  }
+
+  number(): number {
+    return Number(this.value("number"));
+  }
+
+  json(): unknown {
+    const sign = this.take("-") ? -1 : this.take("+") ? 1 : undefined;
+    if (sign !== undefined || this.is("number")) return this.number() * (sign ?? 1);
+    if (this.take("{")) {
+      const members = this.list("}", () => {
+        const name = this.jsonText();
+        this.expect(":");
+        return [name, this.json()] as const;
+      });
+      return Object.fromEntries(members);
+    }
+    if (this.take("[")) return this.list("]", () => this.json());
+    if (this.is("text")) return this.jsonText();
+    return JSON.parse(this.takeOneOf("TRUE", "FALSE", "NULL").toLowerCase());
+  }
+
+  /** What stands between commas up to a closing sign. */
+  list<Item>(close: string, item: () => Item): Item[] {
+    const items: Item[] = [];
+    if (this.take(close)) return items;
+    do items.push(item());
+    while (this.take(","));
+    this.expect(close);
+    return items;
+  }
+
+  end(): void {
+    this.take(";");
+    if (!this.is("end")) this.fail();
+  }
+
+  fail(): never {
+    throw syntaxError(this.sql, this.tokens[this.next].at);
+  }
+
+  private value(...kinds: TokenKind[]): string {
+    if (!this.is(...kinds)) this.fail();
+    return this.tokens[this.next++].value;
+  }
+
+  /** Texts of JSON have escapes of their own. */
+  private jsonText(): string {
+    const { text } = this.tokens[this.next];
+    if (!text.startsWith('"')) this.fail();
+    try {
+      const value = JSON.parse(text) as string;
+      this.next++;
+      return value;
+    } catch {
+      return this.fail();
+    }
+  }
+
+  private isAt(word: string, index: number): boolean {
+    const { kind, value = "" } = this.tokens[index] ?? {};
+    if (kind === "sign") return value === word;
+    const upper = value.toUpperCase();
+    return kind === "word" && (synonyms[upper] ?? upper) === word;
+  }
+
+  private readToken(at: number): number {
+    for (const [kind, pattern] of patterns) {
+      pattern.lastIndex = at;
+      const text = pattern.exec(this.sql)?.[0];
+      if (!text) continue;
+      if (kind !== "blank") this.tokens.push({ kind, text, at, value: withoutQuotes(kind, text) });
+      return at + text.length;
+    }
+    throw syntaxError(this.sql, at);
+  }
+}
+
+const escapes: Record<string, string> = {
+  "0": "\0",
+  b: "\b",
+  n: "\n",
+  r: "\r",
+  t: "\t",
+  Z: "\x1a",
+};
+
+function withoutQuotes(kind: TokenKind, text: string): string {
+  if (kind === "name") return text.slice(1, -1).replaceAll("``", "`");
+  if (kind !== "text") return text;
+  const [quote] = text;
+  return text
+    .slice(1, -1)
+    .replaceAll(/\\([\s\S])|""|''/g, (written, escaped?: string) =>
+      escaped !== undefined
+        ? (escapes[escaped] ?? escaped)
+        : written[0] === quote
+          ? quote
+          : written,
+    );
+}

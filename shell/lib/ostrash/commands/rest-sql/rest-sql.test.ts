@@ -1,0 +1,78 @@
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { BackendClient, TestConnection } from "../../testing";
+
+let backend: BackendClient;
+let root: TestConnection;
+
+beforeAll(async () => {
+  backend = await BackendClient.start();
+  const options = { scheme: "ostra", host: "localhost", port: 3306, user: "root", schema: "shop" };
+  root = await TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
+});
+afterAll(() => backend.close());
+
+/** Runs statements as the editor sends them, and answers the rows of the last one. */
+async function run(...statements: string[]): Promise<unknown[][]> {
+  let rows: unknown[][] = [];
+  for (const sql of statements) rows = (await root.execute(sql))[0].rows;
+  return rows;
+}
+
+it("leads from nothing to a service that gives back the statements that it was made with", async () => {
+  await run(
+    "-- REST\nCONFIGURE REST METADATA;",
+    'CREATE REST AUTH APP "KALO" VENDOR KALO',
+    `CREATE REST USER "eve"@"KALO" IDENTIFIED BY "it''s ""7"""`,
+    'CREATE REST SERVICE /api ADD AUTH APP "KALO"',
+    "CREATE REST SCHEMA ON SERVICE /api FROM shop",
+    `CREATE REST VIEW /orders ON SERVICE /api SCHEMA /shop AS shop.orders CLASS Orders @INSERT @UPDATE {
+       id: id @KEY @SORTABLE, state: status @NOFILTERING,
+       customers: shop.customers @UNNEST { mail: email, city: city },
+       items: shop.order_items @DELETE { quantity: quantity }
+     } AUTHENTICATION NOT REQUIRED ITEMS PER PAGE 2 OPTIONS { "a": [1, -2.5e0, null] }`,
+    "CREATE REST VIEW /customers ON SCHEMA /shop AS shop.customers",
+  );
+  const [[text]] = await run("SHOW CREATE REST SERVICE INCLUDING DATABASE ENDPOINTS");
+  expect(text).toContain("`items`: `shop`.`order_items` @DELETE {");
+  const address = (await run("SHOW REST SERVICES"))[0].at(-1);
+  const answer = async () => (await fetch(`${address}/shop/orders`)).json();
+  const before = await answer();
+  expect(before.items).toHaveLength(2);
+  expect(before.items[0]).toMatchObject({
+    ...{ id: 10001, state: expect.any(String), mail: expect.any(String) },
+    ...{ city: expect.any(String), items: expect.arrayContaining([{ quantity: 1 }]) },
+  });
+
+  // The text makes the same again, over what is there and after all is gone.
+  const statements = String(text).split(/(?<=;)\n\n/);
+  for (const dropped of ["DROP REST SCHEMA /shop FROM /api", "DROP REST SERVICE /api"]) {
+    await run(...statements);
+    expect(await run("SHOW CREATE REST SERVICE INCLUDING SCHEMA ENDPOINTS")).toEqual([[text]]);
+    expect(await answer()).toEqual(before);
+    await run(dropped);
+  }
+  await expect(run("SHOW REST SCHEMAS")).rejects.toThrow("USE REST SERVICE");
+});
+
+it("changes what is named and nothing else, and nothing at all when it cannot read the end", async () => {
+  await run("CREATE REST SERVICE IF NOT EXISTS /lab", "USE REST SERVICE /lab");
+  await run("CREATE REST SCHEMA IF NOT EXISTS /s FROM shop", "USE REST SCHEMA /s");
+  const names = async () => (await run("SHOW REST FUNCTIONS")).map(([path]) => path);
+  const total = "CREATE REST FUNCTION /total AS shop.order_total";
+  await expect(run(`${total} PARAMETERS { n: order_number } FORMAT XML`)).rejects.toThrow("'XML'");
+  expect(await names()).toEqual([]);
+  await run(`${total} PARAMETERS { n: order_number @IN } OPTIONS { "a": 1, "b": 2 }`);
+  await expect(run(total)).rejects.toThrow("exists already");
+  await run('ALTER REST FUNCTION /total NEW REQUEST PATH /sum PRIVATE MERGE OPTIONS { "b": 3 }');
+  const [[text]] = await run("SHOW CREATE REST FUNCTION /sum");
+  expect(text).toMatch(
+    /`n`: `order_number` @IN\n[\s\S]*@DATATYPE\("decimal\(10,2\)"\)[\s\S]*PRIVATE/i,
+  );
+  expect(text).toMatch(/"a": 1,\s+"b": 3/);
+  await run("DROP REST FUNCTION /sum", "DROP REST FUNCTION IF EXISTS /sum");
+  expect(await names()).toEqual([]);
+  await expect(run("DROP REST FUNCTION /sum")).rejects.toThrow("nothing of that name");
+  await expect(run("CLONE REST SERVICE /lab NEW REQUEST PATH /b")).rejects.toThrow("not supported");
+  // Of a name alone the server knows more.
+  await run("CREATE SCHEMA rest", "USE rest", "DROP SCHEMA rest");
+});

@@ -1,0 +1,144 @@
+import {
+  type Found,
+  missing,
+  type Place,
+  readSchemaChoice,
+  readServiceChoice,
+  type SchemaChoice,
+} from "./place";
+import type { RestReader } from "./reader";
+
+export interface Table {
+  names: string[];
+  rows: unknown[][];
+}
+
+type Show = (reader: RestReader) => (place: Place) => Promise<Table>;
+
+function table(items: Found[], columns: Record<string, (item: Found) => unknown>): Table {
+  const readers = Object.values(columns);
+  return {
+    names: Object.keys(columns),
+    rows: items.map((item) => readers.map((read) => read(item) ?? null)),
+  };
+}
+
+const from = ["ON", "FROM"];
+const yes = (value: unknown) => (value ? "YES" : "NO");
+const access = ({ enabled }: Found) => ["DISABLED", "ENABLED", "PRIVATE"][enabled];
+const path = (item: Found) => item.request_path;
+const login = (item: Found) => yes(item.requires_auth);
+
+const ofService =
+  (read: (place: Place, servicePath?: string) => Promise<Table>): Show =>
+  (reader) => {
+    const servicePath = readServiceChoice(reader, ...from);
+    return (place) => read(place, servicePath);
+  };
+
+const objects =
+  (...types: string[]): Show =>
+  (reader) => {
+    const choice = readSchemaChoice(reader, ...from);
+    return async (place) =>
+      table(await place.objects(choice, types), {
+        request_path: path,
+        object: (one) => `${one.schema_name}.${one.name}`,
+        operations: (one) => one.crud_operations.join(", "),
+        access,
+        requires_auth: login,
+        url: (one) => `${one.host_ctx}${one.schema_request_path}${one.request_path}`,
+      });
+  };
+
+/** The statement that makes something again. */
+const statementOf =
+  (
+    kind: string,
+    name: string,
+    find: (reader: RestReader) => (place: Place) => Promise<Found>,
+  ): Show =>
+  (reader) => {
+    const work = find(reader);
+    const include_database_endpoints = reader.take("INCLUDING SCHEMA ENDPOINTS");
+    return async (place) => {
+      const args = { [`${name}_id`]: (await work(place)).id, include_database_endpoints };
+      const text = await place.run(`get.${name}_create_statement`, args);
+      return { names: [`CREATE REST ${kind}`], rows: [[text]] };
+    };
+  };
+
+const objectStatement = (kind: string, ...types: string[]) =>
+  statementOf(kind, "db_object", (reader) => {
+    const wanted = reader.path();
+    const choice: SchemaChoice = readSchemaChoice(reader, ...from);
+    return async (place) =>
+      (await place.objects(choice, types)).find((one) => one.request_path === wanted) ??
+      missing(`REST ${kind.toLowerCase()} ${wanted}`);
+  });
+
+const optionalPath = (reader: RestReader) =>
+  reader.is("path", "name") ? reader.path() : undefined;
+
+/** What can be shown, by the words behind SHOW. */
+export const shown: Readonly<Record<string, Show>> = {
+  "CREATE REST SERVICE": statementOf("SERVICE", "service", (reader) => {
+    const servicePath = optionalPath(reader);
+    return (place) => place.service(servicePath);
+  }),
+  "CREATE REST SCHEMA": statementOf("SCHEMA", "schema", (reader) => {
+    const schema = optionalPath(reader);
+    const service = readServiceChoice(reader, ...from);
+    return (place) => place.schema({ schema, service });
+  }),
+  "CREATE REST VIEW": objectStatement("VIEW", "TABLE", "VIEW"),
+  "CREATE REST PROCEDURE": objectStatement("PROCEDURE", "PROCEDURE"),
+  "CREATE REST FUNCTION": objectStatement("FUNCTION", "FUNCTION"),
+  "REST STATUS": () => async (place) =>
+    table([await place.run("status")], {
+      configured: (status) => yes(status.service_configured),
+      enabled: (status) => yes(status.service_enabled),
+      services: (status) => String(status.service_count),
+      metadata_version: (status) => status.current_metadata_version,
+    }),
+  "REST SERVICES": () => async (place) =>
+    table(await place.run("list.services"), {
+      request_path: (one) => one.full_service_path,
+      name: (one) => one.name,
+      access,
+      published: (one) => yes(one.published),
+      current: (one) => yes(one.is_current),
+      url: (one) => one.host_ctx,
+    }),
+  "REST SCHEMAS": ofService(async (place, service) =>
+    table(await place.schemas(service), {
+      request_path: path,
+      schema_name: (one) => one.name,
+      access,
+      requires_auth: login,
+    }),
+  ),
+  "REST VIEWS": objects("TABLE", "VIEW"),
+  "REST PROCEDURES": objects("PROCEDURE"),
+  "REST FUNCTIONS": objects("FUNCTION"),
+  "REST CONTENT SETS": ofService(async (place, servicePath) => {
+    const service = await place.service(servicePath);
+    return table(await place.run("list.content_sets", { service_id: service.id }), {
+      request_path: path,
+      access,
+      requires_auth: login,
+      url: (one) => `${service.host_ctx}${one.request_path}`,
+    });
+  }),
+  "REST AUTH APPS": ofService(async (place, servicePath) => {
+    const where = servicePath ? { service_id: (await place.service(servicePath)).id } : {};
+    return table(await place.run("list.authentication_apps", where), {
+      name: (one) => one.name,
+      vendor: (one) => one.auth_vendor,
+      enabled: (one) => yes(one.enabled),
+      comments: (one) => one.description,
+    });
+  }),
+  "REST ROLES": () => async (place) =>
+    table(await place.run("list.roles"), { name: (one) => one.caption }),
+};
