@@ -1,9 +1,8 @@
 import type { KeyboardEvent, MouseEvent, ReactNode } from "react";
 import { classNames, errorText, ui } from "../base";
 import { requisitions } from "../messaging";
-import { Button } from "./button";
 import { ComponentBase, type ComponentProperties } from "./component-base";
-import { Icon } from "./icon";
+import { IconButton } from "./icon-button";
 import { IconGlyph } from "./icon-glyph";
 import "./copy-button.css";
 
@@ -37,15 +36,13 @@ export class CopyButton extends ComponentBase<CopyButtonProperties, { copied: bo
     const { className } = this.props;
 
     return (
-      <Button
-        data-tooltip={copied ? "Copied to Clipboard" : "Copy to Clipboard"}
+      <IconButton
+        icon={copied ? IconGlyph.Check : IconGlyph.Copy}
+        tooltip={copied ? "Copied to Clipboard" : "Copy to Clipboard"}
         {...this.unhandledProperties}
-        imageOnly
         className={classNames(className, "copyButton", copied && "copied")}
         onClick={this.copy}
-      >
-        <Icon src={copied ? IconGlyph.Check : IconGlyph.Copy} data-tooltip="inherit" />
-      </Button>
+      />
     );
   }
 

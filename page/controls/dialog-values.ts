@@ -39,7 +39,7 @@ interface CommonValue {
 /** A button beside the title of a value. */
 export interface DialogCaptionAction {
   icon: string | IconGlyph;
-  tooltip?: string;
+  tooltip: string;
   onClick?(key: string, values: DialogValues, dialog: ValueEditDialog): void;
 }
 

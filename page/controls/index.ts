@@ -27,6 +27,7 @@ export * from "./editor-kinds";
 export * from "./file-selector";
 export * from "./grid";
 export * from "./icon";
+export * from "./icon-button";
 export * from "./icon-glyph";
 export * from "./image";
 export * from "./input";

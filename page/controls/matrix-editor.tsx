@@ -1,8 +1,7 @@
 import { Component, createRef, type ReactNode } from "react";
 import { matrixToEntries, SelectionType } from "../base";
-import { Button } from "./button";
 import { Container } from "./container";
-import { Icon } from "./icon";
+import { IconButton } from "./icon-button";
 import { IconGlyph } from "./icon-glyph";
 import { Orientation } from "./layout";
 import { ParamDialog, type ParamDialogState } from "./param-dialog";
@@ -62,23 +61,19 @@ export class MatrixEditor extends Component<MatrixEditorProperties> {
           onDoubleClick={this.handleDoubleClick}
         />
         <Container id="matrixActions" orientation={Orientation.TopDown} fixedScrollbars={false}>
-          <Button
+          <IconButton
             id="buttonAddEntry"
-            imageOnly
-            data-tooltip="Add new property entry"
+            icon={IconGlyph.Add}
+            tooltip="Add new property entry"
             onClick={this.handleAdd}
-          >
-            <Icon src={IconGlyph.Add} data-tooltip="inherit" />
-          </Button>
-          <Button
+          />
+          <IconButton
             id="buttonRemoveEntry"
-            imageOnly
-            data-tooltip="Remove selected entries"
+            icon={IconGlyph.Remove}
+            tooltip="Remove selected entries"
             disabled={Object.keys(value).length === 0}
             onClick={this.handleRemove}
-          >
-            <Icon src={IconGlyph.Remove} data-tooltip="inherit" />
-          </Button>
+          />
         </Container>
       </Container>
     );

@@ -1,8 +1,9 @@
 import type { ChangeEvent, KeyboardEvent, MouseEvent, ReactNode, SyntheticEvent } from "react";
-import { Button, type ButtonProperties } from "./button";
+import type { ButtonProperties } from "./button";
 import { ComponentBase, type ComponentProperties } from "./component-base";
 import { Container } from "./container";
 import { Icon } from "./icon";
+import { IconButton } from "./icon-button";
 import { IconGlyph } from "./icon-glyph";
 import { Input, type InputProperties } from "./input";
 import { Label } from "./label";
@@ -102,19 +103,16 @@ export class Search extends ComponentBase<SearchProperties> {
         {toggles.map(
           ({ flag, icon, id, tooltip }) =>
             buttons?.[flag] && (
-              <Button
+              <IconButton
                 key={id}
                 id={id}
-                imageOnly
+                icon={icon}
+                tooltip={tooltip}
                 className={this.classFromProperty(values?.[flag], "active")}
                 aria-pressed={values?.[flag] ?? false}
-                aria-label={tooltip}
-                data-tooltip={tooltip}
                 {...{ "search-type": "option" }}
                 onClick={(event) => this.sendChange(event, { [flag]: !values?.[flag] })}
-              >
-                <Icon src={icon} data-tooltip="inherit" />
-              </Button>
+              />
             ),
         )}
         {this.renderClearButton()}
@@ -128,16 +126,13 @@ export class Search extends ComponentBase<SearchProperties> {
     if (!buttons?.clearAll || (isEmpty && buttons.hideClearAllWhenEmpty)) return undefined;
 
     return (
-      <Button
+      <IconButton
         id="clearAll"
-        imageOnly
+        icon={buttons.clearAllIcon ?? IconGlyph.ClearAll}
+        tooltip="Clear Search Input"
         disabled={isEmpty}
-        aria-label="Clear Search Input"
-        data-tooltip="Clear Search Input"
         onClick={this.handleClear}
-      >
-        <Icon src={buttons.clearAllIcon ?? IconGlyph.ClearAll} data-tooltip="inherit" />
-      </Button>
+      />
     );
   }
 

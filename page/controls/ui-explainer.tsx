@@ -2,7 +2,7 @@ import { createRef, type ReactNode, type RefObject } from "react";
 import { ComponentPlacement, KeyboardKeys } from "../base";
 import { Button } from "./button";
 import { ComponentBase, type ComponentProperties } from "./component-base";
-import { Icon } from "./icon";
+import { IconButton } from "./icon-button";
 import { IconGlyph } from "./icon-glyph";
 import { Popup } from "./popup";
 import type { PortalOptions } from "./portal";
@@ -109,15 +109,12 @@ export class UIExplainer extends ComponentBase<UIExplainerProperties, { stepInde
         aria-label={title ? undefined : "User interface explanation"}
         tabIndex={-1}
       >
-        <Button
+        <IconButton
+          icon={IconGlyph.Close}
+          tooltip="Close"
           className="close"
-          imageOnly
-          aria-label="Close"
-          data-tooltip="Close"
           onClick={this.cancel}
-        >
-          <Icon src={IconGlyph.Close} data-tooltip="inherit" />
-        </Button>
+        />
         {title && (
           <div className="title" id={titleId}>
             {title}

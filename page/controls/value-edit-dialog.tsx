@@ -26,6 +26,7 @@ import type {
 } from "./dialog-values";
 import { Grid, GridCell } from "./grid";
 import { Icon } from "./icon";
+import { IconButton } from "./icon-button";
 import { IconGlyph } from "./icon-glyph";
 import { Label, Message } from "./label";
 import { ContentAlignment, Orientation } from "./layout";
@@ -468,15 +469,13 @@ export class ValueEditDialog extends ComponentBase<
     return captionAction ? (
       <Container className="valueTitleRow" crossAlignment={ContentAlignment.Center}>
         {label}
-        <Button
+        <IconButton
           id={`${runKey}CaptionAction`}
+          icon={captionAction.icon}
+          tooltip={captionAction.tooltip}
           className="captionAction"
-          imageOnly
-          data-tooltip={captionAction.tooltip}
           onClick={() => captionAction.onClick?.(key, this.state.values, this)}
-        >
-          <Icon src={captionAction.icon} data-tooltip="inherit" />
-        </Button>
+        />
       </Container>
     ) : (
       label

@@ -2,7 +2,7 @@ import { Component, createRef, type ReactNode } from "react";
 import type { FileViewerContent, FileViewerReadRequest } from "../../protocol/page-bridges";
 import { type Command, commandButtons } from "../app/commands/commands";
 import { errorText } from "../base";
-import { Button, Icon, IconGlyph, Search } from "../controls";
+import { IconButton, IconGlyph, Search } from "../controls";
 import {
   addEarlier,
   addLatest,
@@ -82,9 +82,7 @@ export class FileViewer extends Component<object, FileViewerState> {
             onChange={(_event, _props, { value }) => this.changeQuery(value)}
             onConfirm={this.findNext}
           />
-          <Button imageOnly aria-label="Search" data-tooltip="Search" onClick={this.findNext}>
-            <Icon src={IconGlyph.Search} data-tooltip="inherit" />
-          </Button>
+          <IconButton icon={IconGlyph.Search} tooltip="Search" onClick={this.findNext} />
           <div className="fileViewerActions">{commandButtons(commands, this)}</div>
         </div>
         <textarea

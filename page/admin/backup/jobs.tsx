@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import type { BackupProfileEntry } from "../../../protocol/backup-records";
-import { Button, type ColumnDefinition, cellElement, Icon, IconGlyph } from "../../controls";
+import { Button, type ColumnDefinition, cellElement, IconButton, IconGlyph } from "../../controls";
 import { twoLines } from "./row-list";
 import { parseBooleanText } from "./schedules";
 
@@ -73,18 +73,15 @@ export function JobInspector(properties: JobInspectorProperties): ReactNode {
         <h2 className="ellipsis" data-tooltip={job.label}>
           {job.label}
         </h2>
-        <Button
-          imageOnly
+        <IconButton
+          icon={IconGlyph.Ellipsis}
+          tooltip="Job Actions"
           appearance="flat"
-          aria-label="Job Actions"
-          data-tooltip="Job Actions"
           disabled={!mayShowMenu}
           onClick={({ currentTarget, detail }) =>
             onShowMenu(currentTarget.getBoundingClientRect(), !detail)
           }
-        >
-          <Icon src={IconGlyph.Ellipsis} data-tooltip="inherit" />
-        </Button>
+        />
       </div>
       <dl className="detailRows">
         <dt>Type</dt>

@@ -14,7 +14,7 @@ import {
   FigureGroup,
 } from "../../app/admin-pages/page-frame";
 import { CommandMenu, type MenuEntry } from "../../app/commands/command-menu";
-import { Assets, Button, Icon, IconGlyph } from "../../controls";
+import { Assets, Button, IconButton, IconGlyph } from "../../controls";
 import {
   type ActivityFilter,
   ActivityList,
@@ -210,16 +210,13 @@ export class BackupOverview
       <section className="backupJobs">
         <div className="sectionHeader">
           <h2>Backup Jobs</h2>
-          <Button
-            imageOnly
+          <IconButton
+            icon={IconGlyph.Add}
+            tooltip="New Job"
             appearance="flat"
-            aria-label="New Job"
-            data-tooltip="New Job"
             disabled={!this.canReachServer}
             onClick={() => this.openJob("new", profileTemplate)}
-          >
-            <Icon src={IconGlyph.Add} data-tooltip="inherit" />
-          </Button>
+          />
         </div>
         {profiles.length > 0 ? (
           <RowList
@@ -250,18 +247,15 @@ export class BackupOverview
       <section className="backupActivities">
         <div className="sectionHeader">
           <h2>Recent Activity</h2>
-          <Button
-            imageOnly
+          <IconButton
+            icon={IconGlyph.ListFilter}
+            tooltip="Filter Recent Activity"
             appearance="flat"
-            aria-label="Filter Recent Activity"
-            data-tooltip="Filter Recent Activity"
             toggled={backupsOnly || selectedProfileOnly}
             onClick={({ currentTarget, detail }) =>
               this.filterMenuRef.current?.open(this, currentTarget.getBoundingClientRect(), !detail)
             }
-          >
-            <Icon src={IconGlyph.ListFilter} data-tooltip="inherit" />
-          </Button>
+          />
         </div>
         {rows.length > 0 ? (
           <ActivityList

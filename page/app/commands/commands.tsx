@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { Button, Icon, type IconGlyph } from "../../controls";
+import { IconButton, type IconGlyph } from "../../controls";
 import type { DesktopCommandProvider } from "../../messaging";
 import { runTask } from "../tasks/tasks";
 
@@ -76,18 +76,15 @@ export function commandButtons<Target>(
   className?: string,
 ): ReactNode[] {
   return commands.map((command) => (
-    <Button
+    <IconButton
       key={command.id}
       id={command.id}
+      icon={command.icon}
+      tooltip={command.title}
       className={className}
-      imageOnly
       disabled={!isEnabled(command, target)}
-      aria-label={command.title}
       toggled={command.isChecked?.(target)}
-      data-tooltip={command.title}
       onClick={() => void runCommand(command, target)}
-    >
-      <Icon src={command.icon} data-tooltip="inherit" />
-    </Button>
+    />
   ));
 }

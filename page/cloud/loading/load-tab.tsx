@@ -6,6 +6,7 @@ import {
   Dropdown,
   DropdownItem,
   Icon,
+  IconButton,
   IconGlyph,
   Input,
   Label,
@@ -102,22 +103,18 @@ function TaskForm({ state }: { state: TarnpoolState }): ReactNode {
               <DropdownItem key={name} id={name} caption={name} />
             ))}
           </Dropdown>
-          <Button
-            imageOnly
+          <IconButton
+            icon={IconGlyph.Add}
+            tooltip="Add a database schema"
             aria-label="Add Schema"
-            data-tooltip="Add a database schema"
             onClick={() => void createSchema(state)}
-          >
-            <Icon src={IconGlyph.Add} data-tooltip="inherit" />
-          </Button>
-          <Button
-            imageOnly
+          />
+          <IconButton
+            icon={IconGlyph.Refresh}
+            tooltip="Refresh the list of schemas"
             aria-label="Refresh Schemas"
-            data-tooltip="Refresh the list of schemas"
             onClick={() => void state.refreshSchemas()}
-          >
-            <Icon src={IconGlyph.Refresh} data-tooltip="inherit" />
-          </Button>
+          />
         </div>
         <Choice
           caption="Formats:"
@@ -153,14 +150,12 @@ function TaskForm({ state }: { state: TarnpoolState }): ReactNode {
                   />
                 </label>
               </div>
-              <Button
-                imageOnly
+              <IconButton
+                icon={IconGlyph.Close}
+                tooltip="Remove from the task"
                 aria-label={`Remove ${caption}`}
-                data-tooltip="Remove from the task"
                 onClick={() => change({ items: task.items.filter((each) => each.thing !== thing) })}
-              >
-                <Icon src={IconGlyph.Close} data-tooltip="inherit" />
-              </Button>
+              />
             </div>
           ))}
           {task.items.length === 0 && (

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { CheckState } from "../../base";
-import { Button, Dropdown, DropdownItem, Icon, IconGlyph, Label, Toolbar } from "../../controls";
+import { Dropdown, DropdownItem, IconButton, IconGlyph, Label, Toolbar } from "../../controls";
 import type { TarnpoolState } from "../tarnpool/tarnpool-state";
 import { deleteStored } from "./deletion";
 import { StorageGrid } from "./storage-grid";
@@ -36,14 +36,12 @@ export function StorageBrowser({ checkOf, onToggle, state }: StorageBrowserPrope
           ))}
         </Dropdown>
         <span className="expander" />
-        <Button
-          imageOnly
+        <IconButton
+          icon={IconGlyph.Refresh}
+          tooltip="Refresh the object storage"
           aria-label="Refresh"
-          data-tooltip="Refresh the object storage"
           onClick={() => void state.refreshStorage()}
-        >
-          <Icon src={IconGlyph.Refresh} data-tooltip="inherit" />
-        </Button>
+        />
       </Toolbar>
       {profiles?.length ? (
         <StorageGrid

@@ -4,6 +4,7 @@ import {
   AnimatedProgressIndicator,
   Button,
   Icon,
+  IconButton,
   IconGlyph,
   Input,
   Label,
@@ -91,14 +92,12 @@ function UploadFiles({ state }: { state: TarnpoolState }): ReactNode {
           onFocus={({ target }) => (target as HTMLInputElement).setSelectionRange(1e4, 1e4)}
           onBlur={() => state.change({ addedPath: asFolder(addedPath) })}
         />
-        <Button
-          imageOnly
+        <IconButton
+          icon={IconGlyph.Trash}
+          tooltip="Remove all files from the list"
           aria-label="Clear List"
-          data-tooltip="Remove all files from the list"
           onClick={() => state.change({ files: [] })}
-        >
-          <Icon src={IconGlyph.Trash} data-tooltip="inherit" />
-        </Button>
+        />
       </Toolbar>
       <div className="workflowList">
         {files.map((file, index) => (
@@ -163,14 +162,12 @@ function UploadLine({ file, onRemove }: { file: UploadFile; onRemove(): void }):
       {!isComplete && size !== undefined && (
         <AnimatedProgressIndicator width={100} progress={size > 0 ? (100 * sent) / size : 0} />
       )}
-      <Button
-        imageOnly
+      <IconButton
+        icon={IconGlyph.Close}
+        tooltip="Remove from the list"
         aria-label={`Remove ${name}`}
-        data-tooltip="Remove from the list"
         onClick={onRemove}
-      >
-        <Icon src={IconGlyph.Close} data-tooltip="inherit" />
-      </Button>
+      />
     </div>
   );
 }

@@ -3,6 +3,7 @@ import { CheckState, formatBytes } from "../../base";
 import {
   Button,
   Icon,
+  IconButton,
   IconGlyph,
   Label,
   Orientation,
@@ -81,14 +82,12 @@ export class TablesTab extends Component<TablesTabProperties, TablesTabState> {
             caption="Unload Tables"
             onClick={() => void this.follow(this.actions.unload(selected()))}
           />
-          <Button
-            imageOnly
+          <IconButton
+            icon={IconGlyph.Trash}
+            tooltip="Delete the selected tables"
             aria-label="Delete Tables"
-            data-tooltip="Delete the selected tables"
             onClick={() => void this.actions.delete(selected())}
-          >
-            <Icon src={IconGlyph.Trash} data-tooltip="inherit" />
-          </Button>
+          />
           <Toggle
             id="tarnpoolAutoRefresh"
             caption="Auto-Refresh"
@@ -98,14 +97,12 @@ export class TablesTab extends Component<TablesTabProperties, TablesTabState> {
               void state.status.refresh();
             }}
           />
-          <Button
-            imageOnly
+          <IconButton
+            icon={IconGlyph.Refresh}
+            tooltip="Refresh tables and tasks"
             aria-label="Refresh"
-            data-tooltip="Refresh tables and tasks"
             onClick={() => void state.status.refresh()}
-          >
-            <Icon src={IconGlyph.Refresh} data-tooltip="inherit" />
-          </Button>
+          />
         </Toolbar>
         <div className="tableLists">
           {schemas && (

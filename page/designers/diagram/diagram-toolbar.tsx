@@ -7,13 +7,13 @@ import {
   Divider,
   Dropdown,
   DropdownItem,
+  IconButton,
   Label,
   Menu,
   MenuItem,
   type MenuItemProperties,
   Toolbar,
 } from "../../controls";
-import { toolButton } from "../../main/results/tool-button";
 import type { DiagramState } from "./diagram-model";
 
 export enum DiagramAction {
@@ -118,22 +118,30 @@ export class SchemaDiagramToolbar extends ComponentBase<DiagramToolbarProperties
         </Dropdown>
         <div className="expander" />
         <Divider vertical thickness={1} />
-        {toolButton("showActionMenu", "Page and Logging", Assets.toolbar.menuIcon, {
-          "aria-haspopup": "menu",
-          onClick: this.openMenu,
-        })}
+        <IconButton
+          id="showActionMenu"
+          icon={Assets.toolbar.menuIcon}
+          tooltip="Page and Logging"
+          aria-haspopup="menu"
+          onClick={this.openMenu}
+        />
         {this.renderMenu()}
       </Toolbar>
     );
   }
 
-  private readonly renderButton = ({ action, icon, id, isActive, tooltip }: ToolbarButton) =>
-    toolButton(id, tooltip, icon, {
-      className: `diagramViewButton ${isActive ? "active" : ""}`,
-      toggled: isActive,
-      "aria-pressed": isActive,
-      onClick: () => this.report(...action),
-    });
+  private readonly renderButton = ({ action, icon, id, isActive, tooltip }: ToolbarButton) => (
+    <IconButton
+      key={id}
+      id={id}
+      icon={icon}
+      tooltip={tooltip}
+      className={`diagramViewButton ${isActive ? "active" : ""}`}
+      toggled={isActive}
+      aria-pressed={isActive}
+      onClick={() => this.report(...action)}
+    />
+  );
 
   private renderMenu(): ReactNode {
     return (

@@ -10,6 +10,7 @@ import {
   Checkbox,
   Divider,
   Icon,
+  IconButton,
   IconGlyph,
   Label,
   Orientation,
@@ -260,14 +261,11 @@ export class CommunicationDebugger extends Component<
           {toggleDisplayMode && (
             <>
               <span className="expander" />
-              <Button
-                imageOnly
-                aria-label="Toggle maximized/embedded mode"
-                data-tooltip="Toggle maximized/embedded mode"
+              <IconButton
+                icon={IconGlyph.ChromeRestore}
+                tooltip="Toggle maximized/embedded mode"
                 onClick={() => toggleDisplayMode()}
-              >
-                <Icon src={IconGlyph.ChromeRestore} data-tooltip="inherit" />
-              </Button>
+              />
             </>
           )}
         </Toolbar>

@@ -1,6 +1,6 @@
 import { Component, createRef, type ReactNode } from "react";
 import { Lifetime } from "../../base";
-import { Assets, Button, Icon, Toolbar } from "../../controls";
+import { Assets, IconButton, Toolbar } from "../../controls";
 import { desktopCommandRegistry, type HubHandlers, requisitions } from "../../messaging";
 import { CodeEditor } from "../editor/code-editor";
 import { createEditorState, disposeEditorState, type EditorState } from "../editor/editor-model";
@@ -92,15 +92,13 @@ class SimpleEditor extends Component<{ document: TextDocument; toolbar: ToolbarI
       <div className="simpleEditor">
         <Toolbar id="simpleEditorToolbar" dropShadow={false}>
           {toolbar.navigation}
-          <Button
+          <IconButton
             id="itemSaveButton"
-            imageOnly
-            data-tooltip="Save To File"
+            icon={Assets.toolbar.saveIcon}
+            tooltip="Save To File"
             style={{ marginLeft: 4 }}
             onClick={() => void desktopCommandRegistry.execute("file.save")}
-          >
-            <Icon src={Assets.toolbar.saveIcon} data-tooltip="inherit" />
-          </Button>
+          />
         </Toolbar>
         <CodeEditor
           ref={document.editor}

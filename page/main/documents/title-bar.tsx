@@ -9,6 +9,7 @@ import {
   Dropdown,
   DropdownItem,
   Icon,
+  IconButton,
   IconGlyph,
   type Menu,
   SplitButton,
@@ -126,14 +127,13 @@ export class TitleBar extends Component<TitleBarProperties> {
     return (
       <>
         {workplace.tab?.document.execute && this.renderRunButton()}
-        <Button
+        <IconButton
           id="desktopTitlebarAddButton"
+          icon={IconGlyph.Add}
+          tooltip="New or open"
           className="desktopWorkspaceTitlebarButton desktopWorkspaceCreateButton"
-          imageOnly
           disabled={!canAdd}
-          aria-label="New or open"
           aria-haspopup="menu"
-          data-tooltip="New or open"
           onClick={(event) => {
             const byKey = !("clientX" in event);
             const anchor = byKey
@@ -141,9 +141,7 @@ export class TitleBar extends Component<TitleBarProperties> {
               : new DOMRect(event.clientX, event.clientY, 2, 2);
             this.addMenuRef.current?.open(anchor, byKey);
           }}
-        >
-          <Icon src={IconGlyph.Add} data-tooltip="inherit" />
-        </Button>
+        />
         {commandMenu(addMenu, workplace, {
           id: "desktopTitlebarAddMenu",
           ref: this.addMenuRef,

@@ -10,6 +10,7 @@ import { Settings } from "../../app";
 import { ComponentPlacement, classNames, pluralize, type VisualExplainOptions } from "../../base";
 import {
   Assets,
+  IconButton,
   Menu,
   MenuItem,
   ResultStatus,
@@ -29,7 +30,6 @@ import { PlanToolbar } from "./plan/plan-toolbar";
 import type { ResultSet } from "./result-set";
 import { ResultToolbar } from "./result-toolbar";
 import { SQLPreview } from "./sql-preview";
-import { toolButton } from "./tool-button";
 import "./result-tab-view.css";
 
 export interface ResultSets {
@@ -215,13 +215,13 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     const { handleResultToggle, showMaximized } = this.props.toggleOptions!;
     const tooltip = showMaximized ? "Restore Result" : "Maximize Result";
     const { maximizeIcon, normalizeIcon } = Assets.toolbar;
-    return toolButton(
-      "toggleMaximizeButton",
-      tooltip,
-      showMaximized ? normalizeIcon : maximizeIcon,
-      {
-        onClick: () => handleResultToggle(this.set),
-      },
+    return (
+      <IconButton
+        id="toggleMaximizeButton"
+        icon={showMaximized ? normalizeIcon : maximizeIcon}
+        tooltip={tooltip}
+        onClick={() => handleResultToggle(this.set)}
+      />
     );
   }
 

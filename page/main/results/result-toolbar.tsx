@@ -1,8 +1,15 @@
 import { Component, createRef, type KeyboardEvent, type MouseEvent, type ReactNode } from "react";
 import { KeyboardKeys } from "../../base";
-import { Assets, type ButtonProperties, Divider, IconGlyph, Label, Toolbar } from "../../controls";
+import {
+  Assets,
+  type ButtonProperties,
+  Divider,
+  IconButton,
+  IconGlyph,
+  Label,
+  Toolbar,
+} from "../../controls";
 import type { ResultSet } from "./result-set";
-import { toolButton } from "./tool-button";
 
 export interface ResultToolbarProperties {
   resultSet: ResultSet;
@@ -36,40 +43,59 @@ export class ResultToolbar extends Component<ResultToolbarProperties> {
         {this.renderViewSelector()}
         <Divider vertical thickness={1} />
         <Label className="toolGroup" caption="Pages:" />
-        {toolButton("previousPageButton", "Previous Page", toolbar.pagePreviousIcon, {
-          disabled: currentPage === 0 || isCommitting,
-          onClick: () => onShowPage(currentPage - 1),
-        })}
-        {toolButton("nextPageButton", "Next Page", toolbar.pageNextIcon, {
-          disabled: !hasMoreRows || isCommitting,
-          onClick: () => onShowPage(currentPage + 1),
-        })}
+        <IconButton
+          id="previousPageButton"
+          icon={toolbar.pagePreviousIcon}
+          tooltip="Previous Page"
+          disabled={currentPage === 0 || isCommitting}
+          onClick={() => onShowPage(currentPage - 1)}
+        />
+        <IconButton
+          id="nextPageButton"
+          icon={toolbar.pageNextIcon}
+          tooltip="Next Page"
+          disabled={!hasMoreRows || isCommitting}
+          onClick={() => onShowPage(currentPage + 1)}
+        />
         <Divider vertical thickness={1} />
         <Label className="toolGroup" caption="Edit:" />
-        {toolButton(
-          "editButton",
-          updatable ? editTooltip : "Data not editable",
-          toolbar.editIcon2,
-          { disabled: !updatable || isEditing, onClick: onStartEditing },
-        )}
-        {toolButton("applyButton", "Apply Changes", toolbar.commitIcon, {
-          className: "apply",
-          disabled: !canChange,
-          onClick: onCommit,
-        })}
-        {toolButton("rollbackButton", "Discard Changes", toolbar.rollbackIcon, {
-          disabled: !canChange,
-          onClick: onDiscard,
-        })}
-        {toolButton("refreshButton", "Refresh", toolbar.refreshIcon2, {
-          disabled: isEditing || !origin.repeatable,
-          onClick: () => onShowPage(currentPage),
-        })}
+        <IconButton
+          id="editButton"
+          icon={toolbar.editIcon2}
+          tooltip={updatable ? editTooltip : "Data not editable"}
+          disabled={!updatable || isEditing}
+          onClick={onStartEditing}
+        />
+        <IconButton
+          id="applyButton"
+          icon={toolbar.commitIcon}
+          tooltip="Apply Changes"
+          className="apply"
+          disabled={!canChange}
+          onClick={onCommit}
+        />
+        <IconButton
+          id="rollbackButton"
+          icon={toolbar.rollbackIcon}
+          tooltip="Discard Changes"
+          disabled={!canChange}
+          onClick={onDiscard}
+        />
+        <IconButton
+          id="refreshButton"
+          icon={toolbar.refreshIcon2}
+          tooltip="Refresh"
+          disabled={isEditing || !origin.repeatable}
+          onClick={() => onShowPage(currentPage)}
+        />
         <Divider id="editSeparator" vertical thickness={1} />
-        {toolButton("showActionMenu", "Show Action Menu", IconGlyph.Ellipsis, {
-          appearance: "flat",
-          onClick: onShowActionMenu,
-        })}
+        <IconButton
+          id="showActionMenu"
+          icon={IconGlyph.Ellipsis}
+          tooltip="Show Action Menu"
+          appearance="flat"
+          onClick={onShowActionMenu}
+        />
         {maximizeButton}
       </Toolbar>
     );
@@ -90,15 +116,21 @@ export class ResultToolbar extends Component<ResultToolbarProperties> {
     });
     return (
       <div role="radiogroup" aria-label="View" className="viewSelector">
-        {toolButton("viewGridButton", "Data Grid", toolbar.gridIcon, {
-          innerRef: this.gridButtonRef,
-          ...view(!isPreview, false),
-        })}
-        {toolButton("viewPreviewButton", "Preview Changes as SQL", toolbar.sqlPreviewInactiveIcon, {
-          innerRef: this.previewButtonRef,
-          disabled: !editing,
-          ...view(isPreview, true),
-        })}
+        <IconButton
+          id="viewGridButton"
+          icon={toolbar.gridIcon}
+          tooltip="Data Grid"
+          innerRef={this.gridButtonRef}
+          {...view(!isPreview, false)}
+        />
+        <IconButton
+          id="viewPreviewButton"
+          icon={toolbar.sqlPreviewInactiveIcon}
+          tooltip="Preview Changes as SQL"
+          innerRef={this.previewButtonRef}
+          disabled={!editing}
+          {...view(isPreview, true)}
+        />
       </div>
     );
   }

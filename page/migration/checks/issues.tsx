@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { type MigrationIssue, MigrationMessageLevel } from "../../../protocol/migration-records";
-import { Assets, Button, Dropdown, DropdownItem, Icon, IconGlyph, Label } from "../../controls";
+import { Assets, Dropdown, DropdownItem, Icon, IconButton, IconGlyph, Label } from "../../controls";
 import type { MigrationAssistant } from "../assistant";
 import type { MigrationState } from "../state";
 import { Markup } from "../window/markup";
@@ -52,9 +52,12 @@ export function Issues({ assistant, issues, state }: IssuesProperties): ReactNod
                   <LevelIcon level={issue.level} />
                   {"\u00a0"}
                   {issue.title}
-                  <Button imageOnly appearance="flat" data-tooltip="Show details" onClick={expand}>
-                    <Icon src={IconGlyph.Ellipsis} data-tooltip="inherit" />
-                  </Button>
+                  <IconButton
+                    icon={IconGlyph.Ellipsis}
+                    tooltip="Show details"
+                    appearance="flat"
+                    onClick={expand}
+                  />
                 </div>
                 {resolution && <div className="comment">Resolve with {resolution}</div>}
               </>

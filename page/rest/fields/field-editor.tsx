@@ -9,6 +9,7 @@ import {
   Dropdown,
   DropdownItem,
   Icon,
+  IconButton,
   IconGlyph,
   Input,
   Label,
@@ -136,14 +137,12 @@ export class KaloObjectFieldEditor extends ValueEditCustom<
           </Dropdown>
         )}
         {isProcedure && object && object.kind !== "PARAMETERS" && (
-          <Button
-            imageOnly
+          <IconButton
+            icon={IconGlyph.Remove}
+            tooltip="Remove the current result set definition"
             aria-label="Remove result set"
-            data-tooltip="Remove the current result set definition"
             onClick={() => this.perform(() => this.model.removeCurrentKaloObject())}
-          >
-            <Icon src={IconGlyph.Remove} data-tooltip="inherit" />
-          </Button>
+          />
         )}
         {isProcedure && (
           <Button

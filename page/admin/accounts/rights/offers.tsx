@@ -1,5 +1,5 @@
 import { Component, type ReactNode, type UIEvent } from "react";
-import { Button, Icon, IconGlyph, Input, Label } from "../../../controls";
+import { Button, Icon, IconButton, IconGlyph, Input, Label } from "../../../controls";
 import { compareStrings } from "../account";
 
 /** Something that can be granted. */
@@ -122,15 +122,13 @@ export class Offers extends Component<OffersProperties, OffersState> {
 
 function removeButton(verb: string, name: string, onClick: () => void, refusal?: string) {
   return (
-    <Button
-      imageOnly
+    <IconButton
+      icon={IconGlyph.Close}
+      tooltip={refusal ?? `${verb} ${name}`}
       disabled={refusal !== undefined}
       aria-label={`${verb} ${name}`}
-      data-tooltip={refusal ?? `${verb} ${name}`}
       onClick={once(onClick)}
-    >
-      <Icon src={IconGlyph.Close} data-tooltip="inherit" />
-    </Button>
+    />
   );
 }
 

@@ -13,11 +13,10 @@ import { poll } from "../../../app/tasks/tasks";
 import { DialogResponseClosure, DialogType, errorText, ui } from "../../../base";
 import {
   Assets,
-  Button,
   Divider,
   Dropdown,
   DropdownItem,
-  Icon,
+  IconButton,
   IconGlyph,
   Input,
   Label,
@@ -279,19 +278,14 @@ export class ClientConnections extends Component<
               />
             ))}
           </Dropdown>
-          <Button imageOnly aria-label="Refresh" data-tooltip="Refresh" onClick={this.refresh}>
-            <Icon src={Assets.toolbar.refreshIcon2} data-tooltip="inherit" />
-          </Button>
-          <Button
-            imageOnly
-            aria-label="Display Options"
-            data-tooltip="Display Options"
+          <IconButton icon={Assets.toolbar.refreshIcon2} tooltip="Refresh" onClick={this.refresh} />
+          <IconButton
+            icon={Assets.misc.settingsIcon}
+            tooltip="Display Options"
             onClick={({ currentTarget, detail }) =>
               this.optionsRef.current?.open(this, currentTarget.getBoundingClientRect(), !detail)
             }
-          >
-            <Icon src={Assets.misc.settingsIcon} data-tooltip="inherit" />
-          </Button>
+          />
         </Toolbar>
         {rows && (
           <ConnectionGrid
@@ -330,15 +324,12 @@ export class ClientConnections extends Component<
           <span className="expander" />
           {commandButtons(actions, this)}
           <Divider vertical thickness={1} />
-          <Button
-            imageOnly
+          <IconButton
+            icon={IconGlyph.Info}
+            tooltip={toggleTitle}
             toggled={view.showDetails}
-            aria-label={toggleTitle}
-            data-tooltip={toggleTitle}
             onClick={this.toggleDetails}
-          >
-            <Icon src={IconGlyph.Info} data-tooltip="inherit" />
-          </Button>
+          />
         </Toolbar>
         <Label className="identityLine" caption={identityText(selected)} />
         <ConnectionDetails

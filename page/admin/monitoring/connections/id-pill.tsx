@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { Pill, pill } from "../../../app/admin-pages/page-frame";
-import { Button, cellElement, cellIcon, Icon, IconGlyph } from "../../../controls";
+import { cellElement, cellIcon, IconButton, IconGlyph } from "../../../controls";
 import { type IdKind, textOf } from "./process-list";
 
 /** Ids of threads look like those of connections, and mean something else. */
@@ -27,14 +27,7 @@ export function IdPill(properties: { id: string; kind: IdKind; onJump?(): void }
     <span className="idPill">
       <Pill text={markedId(id, kind)} tone="informational" />
       {onJump && (
-        <Button
-          imageOnly
-          aria-label="Show Connection"
-          data-tooltip="Show Connection"
-          onClick={onJump}
-        >
-          <Icon src={IconGlyph.ArrowCircleRight} data-tooltip="inherit" />
-        </Button>
+        <IconButton icon={IconGlyph.ArrowCircleRight} tooltip="Show Connection" onClick={onJump} />
       )}
     </span>
   );

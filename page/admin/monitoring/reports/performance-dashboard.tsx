@@ -4,7 +4,7 @@ import {
   AdministrationPageFrame,
   AdministrationPageHeading,
 } from "../../../app/admin-pages/page-frame";
-import { Assets, Button, Dropdown, DropdownItem, Icon, IconGlyph } from "../../../controls";
+import { Assets, Dropdown, DropdownItem, IconButton, IconGlyph } from "../../../controls";
 import type { PerformanceReportCapabilities, ShellInterfaceSqlEditor } from "../../../messaging";
 import { StatementHistogramReport } from "./histogram-report";
 import { MemoryReport } from "./memory-report";
@@ -155,9 +155,7 @@ export class PerformanceDashboard extends Component<
           }
           actions={
             id !== "qelStatus" && (
-              <Button imageOnly aria-label="Refresh" data-tooltip="Refresh" onClick={this.refresh}>
-                <Icon src={IconGlyph.Refresh} data-tooltip="inherit" />
-              </Button>
+              <IconButton icon={IconGlyph.Refresh} tooltip="Refresh" onClick={this.refresh} />
             )
           }
         />

@@ -1,7 +1,7 @@
 import { Component, createRef, type ReactNode } from "react";
 import { Figure } from "../../../app/admin-pages/page-frame";
 import { ComponentPlacement } from "../../../base";
-import { Button, type ExplainerStep, Icon, IconGlyph, Tabview } from "../../../controls";
+import { type ExplainerStep, IconButton, IconGlyph, Tabview } from "../../../controls";
 import { queryRecords } from "../../../messaging/shell/query-records";
 import { cellText } from "../values";
 import { FirstTour } from "./first-tour";
@@ -191,15 +191,12 @@ export class SlowQueryDetails extends Component<SlowQueryDetailsProperties> {
         </div>
         <div className="statementText">
           <code>{query.query}</code>
-          <Button
-            imageOnly
+          <IconButton
+            icon={IconGlyph.NewFile}
+            tooltip="Open in SQL Editor"
             disabled={!query.query}
-            aria-label="Open in SQL Editor"
-            data-tooltip="Open in SQL Editor"
             onClick={() => openSql(query.query, "Selected Slow Query")}
-          >
-            <Icon src={IconGlyph.NewFile} data-tooltip="inherit" />
-          </Button>
+          />
         </div>
         {/* Never under another statement's text. */}
         <Reading

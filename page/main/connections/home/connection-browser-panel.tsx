@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { Assets, Button, ComponentBase, type ComponentProperties, Icon } from "../../../controls";
+import { Assets, ComponentBase, type ComponentProperties, IconButton } from "../../../controls";
 
 export interface ConnectionBrowserPanelProperties extends ComponentProperties {
   closeButtonId?: string;
@@ -22,16 +22,13 @@ export class ConnectionBrowserPanel extends ComponentBase<ConnectionBrowserPanel
         {...this.unhandledProperties}
       >
         {onClose && (
-          <Button
+          <IconButton
             id={closeButtonId}
+            icon={Assets.misc.closeIcon}
+            tooltip="Close"
             className="connectionBrowserPanelCloseButton"
-            imageOnly
-            aria-label="Close"
-            data-tooltip="Close"
             onClick={() => onClose()}
-          >
-            <Icon src={Assets.misc.closeIcon} data-tooltip="inherit" />
-          </Button>
+          />
         )}
         {children}
       </section>

@@ -26,7 +26,7 @@ import {
   ComponentBase,
   type ComponentProperties,
   Container,
-  Icon,
+  IconButton,
   IconGlyph,
   Label,
   type Menu,
@@ -497,16 +497,5 @@ function headingButton(
   onClick: (event: React.MouseEvent | React.KeyboardEvent) => void,
   innerRef?: React.RefObject<HTMLDivElement | null>,
 ): ReactNode {
-  return (
-    <Button
-      id={id}
-      innerRef={innerRef}
-      imageOnly
-      aria-label={tooltip}
-      data-tooltip={tooltip}
-      onClick={onClick}
-    >
-      <Icon src={icon} data-tooltip="inherit" />
-    </Button>
-  );
+  return <IconButton id={id} icon={icon} tooltip={tooltip} innerRef={innerRef} onClick={onClick} />;
 }

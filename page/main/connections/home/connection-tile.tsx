@@ -9,13 +9,13 @@ import {
 } from "../../../base";
 import {
   Assets,
-  Button,
   type ButtonProperties,
   ComponentBase,
   type ComponentProperties,
   Container,
   ContentAlignment,
   Icon,
+  IconButton,
   IconGlyph,
   Label,
   Orientation,
@@ -199,17 +199,14 @@ export class ConnectionTile extends ComponentBase<ConnectionTileProperties> {
           onClick={stop}
         >
           {actions.map(({ icon, id, tooltip }) => (
-            <Button
+            <IconButton
               key={id}
               id={id}
-              imageOnly
+              icon={icon}
+              tooltip={tooltip}
               tabIndex={-1}
-              aria-label={tooltip}
-              data-tooltip={tooltip}
               onClick={this.handleAction}
-            >
-              <Icon src={icon} data-tooltip="inherit" />
-            </Button>
+            />
           ))}
         </Container>
       </>

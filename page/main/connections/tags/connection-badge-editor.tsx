@@ -9,7 +9,7 @@ import {
   ContentWrap,
   Dropdown,
   DropdownItem,
-  Icon,
+  IconButton,
   Input,
   type InputProperties,
   Label,
@@ -55,9 +55,12 @@ export class ConnectionBadgeEditor extends ValueEditCustom<
               style={{ backgroundColor, color: ConnectionTags.foreground(backgroundColor) }}
             >
               <Label caption={name} />
-              <Button id={name} imageOnly data-tooltip="Delete badge" onClick={this.removeBadge}>
-                <Icon src={Assets.misc.close2Icon} data-tooltip="inherit" />
-              </Button>
+              <IconButton
+                id={name}
+                icon={Assets.misc.close2Icon}
+                tooltip="Delete badge"
+                onClick={this.removeBadge}
+              />
             </span>
           ))}
         </Container>

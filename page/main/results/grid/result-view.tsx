@@ -14,6 +14,7 @@ import {
   type ColumnDefinition,
   type ColumnInfo,
   cellIcon,
+  IconButton,
   IconGlyph,
   type RowComponent,
   type RowRecord,
@@ -23,7 +24,6 @@ import { addRow, type RowChange, recordEdit, toggleDeleted } from "../editing-in
 import { FieldEditor } from "../field-editor/field-editor";
 import { newRow } from "../new-row";
 import type { ResultSet } from "../result-set";
-import { toolButton } from "../tool-button";
 import { canChange, type MenuTarget } from "./cell-commands";
 import { CellEditor } from "./cell-editor";
 import { CellMenu } from "./cell-menu";
@@ -131,13 +131,16 @@ export class ResultView extends Component<ResultViewProperties> {
           onCellContext={this.openMenu}
           onVerticalScroll={this.handleScroll}
         />
-        {updatable &&
-          this.isEditingOn &&
-          toolButton("addRowButton", "Add New Row", IconGlyph.Add, {
-            className: "addRow",
-            disabled: !isEditable,
-            onClick: this.addRow,
-          })}
+        {updatable && this.isEditingOn && (
+          <IconButton
+            id="addRowButton"
+            icon={IconGlyph.Add}
+            tooltip="Add New Row"
+            className="addRow"
+            disabled={!isEditable}
+            onClick={this.addRow}
+          />
+        )}
         <CellMenu ref={this.menuRef} />
         <FieldEditor ref={this.fieldEditorRef} />
       </div>

@@ -1,8 +1,7 @@
 import type { KeyboardEvent, MouseEvent, ReactElement, ReactNode } from "react";
 import { defaultVisualExplainOptions, type VisualExplainOptions } from "../../../base";
-import { Button, Divider, IconGlyph, Label, Toolbar } from "../../../controls";
+import { Button, Divider, IconButton, IconGlyph, Label, Toolbar } from "../../../controls";
 import type { ImageResult, ResultSet } from "../result-set";
-import { toolButton } from "../tool-button";
 import { zoomOf, zoomRange } from "./image-result-view";
 
 export interface PlanToolbarProperties {
@@ -49,13 +48,17 @@ export function PlanToolbar(properties: PlanToolbarProperties): ReactNode {
     <Toolbar dropShadow={false}>
       <Label className="toolGroup" caption="Layout:" />
       <div role="radiogroup" aria-label="Visual Explain Layout" className="viewSelector">
-        {layouts.map(({ icon, id, layout, tooltip }) =>
-          toolButton(id, tooltip, icon, {
-            ...radio(options.layout === layout),
-            disabled,
-            onClick: () => onOptionsChange?.({ ...options, layout, topDown: layout === "topDown" }),
-          }),
-        )}
+        {layouts.map(({ icon, id, layout, tooltip }) => (
+          <IconButton
+            key={id}
+            id={id}
+            icon={icon}
+            tooltip={tooltip}
+            {...radio(options.layout === layout)}
+            disabled={disabled}
+            onClick={() => onOptionsChange?.({ ...options, layout, topDown: layout === "topDown" })}
+          />
+        ))}
       </div>
       <Label className="toolGroup" caption="Details:" />
       <div role="radiogroup" aria-label="Visual Explain Details" className="viewSelector">
@@ -76,22 +79,34 @@ export function PlanToolbar(properties: PlanToolbarProperties): ReactNode {
         ))}
       </div>
       <Divider vertical thickness={1} />
-      {toolButton("visualExplainZoomOutButton", "Zoom Out", IconGlyph.ZoomOut, {
-        disabled: zoom <= zoomRange.least,
-        onClick: () => zoomTo(zoom - zoomRange.step),
-      })}
-      {toolButton("visualExplainResetZoomButton", "Reset Zoom", IconGlyph.ScreenNormal, {
-        disabled: zoom === 1,
-        onClick: () => zoomTo(1),
-      })}
-      {toolButton("visualExplainZoomInButton", "Zoom In", IconGlyph.ZoomIn, {
-        disabled: zoom >= zoomRange.most,
-        onClick: () => zoomTo(zoom + zoomRange.step),
-      })}
+      <IconButton
+        id="visualExplainZoomOutButton"
+        icon={IconGlyph.ZoomOut}
+        tooltip="Zoom Out"
+        disabled={zoom <= zoomRange.least}
+        onClick={() => zoomTo(zoom - zoomRange.step)}
+      />
+      <IconButton
+        id="visualExplainResetZoomButton"
+        icon={IconGlyph.ScreenNormal}
+        tooltip="Reset Zoom"
+        disabled={zoom === 1}
+        onClick={() => zoomTo(1)}
+      />
+      <IconButton
+        id="visualExplainZoomInButton"
+        icon={IconGlyph.ZoomIn}
+        tooltip="Zoom In"
+        disabled={zoom >= zoomRange.most}
+        onClick={() => zoomTo(zoom + zoomRange.step)}
+      />
       <Divider vertical thickness={1} />
-      {toolButton("showActionMenu", "Show Action Menu", IconGlyph.Ellipsis, {
-        onClick: onShowActionMenu,
-      })}
+      <IconButton
+        id="showActionMenu"
+        icon={IconGlyph.Ellipsis}
+        tooltip="Show Action Menu"
+        onClick={onShowActionMenu}
+      />
       {maximizeButton}
     </Toolbar>
   );

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { Settings } from "../../../app";
-import { Assets, Button, Divider, Icon, Toolbar } from "../../../controls";
+import { Assets, Divider, IconButton, Toolbar } from "../../../controls";
 import type { RunOptions, ToolbarItems } from "../../documents/open-document";
 import type { NotebookDocument } from "./notebook-document";
 import "./document-toolbar.css";
@@ -114,17 +114,14 @@ export function DocumentToolbar({
   };
   const draw = (buttons: readonly ToolbarButton[]) =>
     buttons.map(({ icon, isActive, isEnabled, run, tooltip }) => (
-      <Button
+      <IconButton
         key={tooltip}
-        imageOnly
+        icon={icon}
+        tooltip={tooltip}
         disabled={!isEnabled}
-        aria-label={tooltip}
         aria-pressed={isActive}
-        data-tooltip={tooltip}
         onClick={() => void run(document)}
-      >
-        <Icon src={icon} data-tooltip="inherit" />
-      </Button>
+      />
     ));
   const recall: ToolbarButton[] = [
     {

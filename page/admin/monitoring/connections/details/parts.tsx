@@ -1,8 +1,7 @@
 import { Fragment, type ReactNode } from "react";
 import {
-  Button,
   type ColumnDefinition,
-  Icon,
+  IconButton,
   IconGlyph,
   Input,
   TreeGrid,
@@ -63,15 +62,12 @@ export function SqlText(properties: {
     <section className="detailsSection">
       <div className="sectionHeader">
         <h2>{label}</h2>
-        <Button
-          imageOnly
+        <IconButton
+          icon={IconGlyph.NewFile}
+          tooltip="Open in SQL Editor"
           disabled={!text}
-          aria-label="Open in SQL Editor"
-          data-tooltip="Open in SQL Editor"
           onClick={() => actions.openSql(text, caption)}
-        >
-          <Icon src={IconGlyph.NewFile} data-tooltip="inherit" />
-        </Button>
+        />
       </div>
       <div className="infoText">
         <Input multiLine multiLineCount={4} readOnly aria-label={label} value={text} />
