@@ -2,9 +2,9 @@ import { createRef } from "react";
 import { createRoot } from "react-dom/client";
 import { TabulatorFull } from "tabulator-tables";
 import { SetDataAction } from "../page/base";
+import { TooltipProvider } from "../page/controls/popups/tooltip-provider";
 import { SplitContainer } from "../page/controls/split-container";
-import { TooltipProvider } from "../page/controls/tooltip-provider";
-import { TreeGrid, type TreeGridProperties } from "../page/controls/tree-grid";
+import { TreeGrid, type TreeGridProperties } from "../page/controls/tree-grid/tree-grid";
 
 /** The two ways to show the same rows: our control, and the grid component alone. */
 export interface Contestant {

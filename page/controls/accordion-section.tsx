@@ -6,7 +6,7 @@ import { Icon } from "./icon";
 import { IconGlyph } from "./icon-glyph";
 import { Label } from "./label";
 import { ContentAlignment, Orientation } from "./layout";
-import { type MenuCommand, MenuItem, type MenuItemProperties } from "./menu";
+import { type MenuCommand, MenuItem, type MenuItemProperties } from "./popups/menu";
 import { ProgressIndicator } from "./progress-indicator";
 
 export interface AccordionCommand extends MenuCommand {

@@ -4,7 +4,7 @@ import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { CheckState, SetDataAction } from "../base";
 import { cellButton, cellCheckbox, cellChoice, cellElement, keepCellFocus } from "./cell-elements";
-import { type CellComponent, TreeGrid } from "./tree-grid";
+import { type CellComponent, TreeGrid } from "./tree-grid/tree-grid";
 
 interface Field {
   id: string;

@@ -1,7 +1,7 @@
 import { CheckState, classNames, convertPixelValue, KeyboardKeys } from "../base";
 import { glyphClassNames, type IconOverlay, imageReference, shapeMask } from "./icon";
 import type { IconGlyph } from "./icon-glyph";
-import type { TreeGrid } from "./tree-grid";
+import type { TreeGrid } from "./tree-grid/tree-grid";
 import "./cell-elements.css";
 
 /**

@@ -1,8 +1,8 @@
 import { Component, createRef, type ReactNode } from "react";
 import { CheckState, KeyboardKeys, SelectionType, SetDataAction } from "../base";
 import { cellElement } from "./cell-elements";
-import type { CheckListEntry } from "./dialog-values";
-import { type CellComponent, type ColumnDefinition, TreeGrid } from "./tree-grid";
+import type { CheckListEntry } from "./dialogs/dialog-values";
+import { type CellComponent, type ColumnDefinition, TreeGrid } from "./tree-grid/tree-grid";
 
 type EntryData = CheckListEntry["data"];
 

@@ -23,7 +23,7 @@ import { DropdownItem, type DropdownItemProperties, PictureAndCaption } from "./
 import { Label } from "./label";
 import { ContentAlignment } from "./layout";
 import { LongList } from "./long-list";
-import { Popup } from "./popup";
+import { Popup } from "./popups/popup";
 import { TagInput } from "./tag-input";
 import "./dropdown.css";
 

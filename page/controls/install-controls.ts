@@ -1,6 +1,6 @@
 import { Dropdown } from "./dropdown";
-import { Menu } from "./menu";
-import { Portal } from "./portal";
+import { Menu } from "./popups/menu";
+import { Portal } from "./popups/portal";
 
 let isInstalled = false;
 

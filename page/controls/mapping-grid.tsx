@@ -1,7 +1,7 @@
 import { Component, createRef, type KeyboardEvent, type ReactNode } from "react";
 import { KeyboardKeys, SelectionType, SetDataAction } from "../base";
 import { keepCellFocus, moveCellFocus } from "./cell-elements";
-import { type ColumnDefinition, type RowComponent, TreeGrid } from "./tree-grid";
+import { type ColumnDefinition, type RowComponent, TreeGrid } from "./tree-grid/tree-grid";
 import "./mapping-grid.css";
 
 export interface MappingGridItem {

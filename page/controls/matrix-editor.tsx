@@ -1,11 +1,11 @@
 import { Component, createRef, type ReactNode } from "react";
 import { matrixToEntries, SelectionType } from "../base";
 import { Container } from "./container";
+import { ParamDialog, type ParamDialogState } from "./dialogs/param-dialog";
 import { IconButton } from "./icon-button";
 import { IconGlyph } from "./icon-glyph";
 import { Orientation } from "./layout";
-import { ParamDialog, type ParamDialogState } from "./param-dialog";
-import { type ColumnDefinition, type RowComponent, TreeGrid } from "./tree-grid";
+import { type ColumnDefinition, type RowComponent, TreeGrid } from "./tree-grid/tree-grid";
 
 type Matrix = Record<string, string>;
 

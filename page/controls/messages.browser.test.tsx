@@ -5,11 +5,11 @@ import { render } from "vitest-browser-react";
 import { NotificationType, StatusBarAlignment } from "../base";
 import { requisitions } from "../messaging";
 import { Button } from "./button";
-import { Dialog } from "./dialog";
+import { Dialog } from "./dialogs/dialog";
 import { Label } from "./label";
 import { NotificationCenter } from "./notification-center";
+import { TooltipProvider } from "./popups/tooltip-provider";
 import { StatusBar } from "./status-bar";
-import { TooltipProvider } from "./tooltip-provider";
 
 const { Error: Failure, Information, Warning } = NotificationType;
 

@@ -1,8 +1,8 @@
 import { Component, type ReactNode } from "react";
 import { SelectionType } from "../base";
-import { activeEntry, entryId } from "./dialog-layout";
-import type { RelationEntry, RelationValue } from "./dialog-values";
-import { type ColumnDefinition, type RowComponent, TreeGrid } from "./tree-grid";
+import { activeEntry, entryId } from "./dialogs/dialog-layout";
+import type { RelationEntry, RelationValue } from "./dialogs/dialog-values";
+import { type ColumnDefinition, type RowComponent, TreeGrid } from "./tree-grid/tree-grid";
 
 interface RelationListProperties {
   relation: RelationValue;

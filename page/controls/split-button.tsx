@@ -13,7 +13,7 @@ import { Button } from "./button";
 import { ComponentBase, type ComponentProperties } from "./component-base";
 import { Icon } from "./icon";
 import { IconGlyph } from "./icon-glyph";
-import type { Menu, MenuProperties } from "./menu";
+import type { Menu, MenuProperties } from "./popups/menu";
 import "./split-button.css";
 
 export interface SplitButtonProperties extends ComponentProperties {

@@ -24,7 +24,7 @@ import { focusableElements } from "./focus";
 import { Icon } from "./icon";
 import type { IconGlyph } from "./icon-glyph";
 import { Orientation } from "./layout";
-import { Menu, MenuItem, type MenuItemProperties } from "./menu";
+import { Menu, MenuItem, type MenuItemProperties } from "./popups/menu";
 import { TabStrip } from "./tab-strip";
 import "./tabview.css";
 

@@ -4,8 +4,8 @@ import { Button } from "./button";
 import { ComponentBase, type ComponentProperties } from "./component-base";
 import { IconButton } from "./icon-button";
 import { IconGlyph } from "./icon-glyph";
-import { Popup } from "./popup";
-import type { PortalOptions } from "./portal";
+import { Popup } from "./popups/popup";
+import type { PortalOptions } from "./popups/portal";
 import "./ui-explainer.css";
 
 export interface ExplainerStep {

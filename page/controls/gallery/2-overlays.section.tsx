@@ -1,16 +1,16 @@
 import { Component, createRef, type MouseEvent, type ReactNode } from "react";
 import { ComponentPlacement, NotificationType, StatusBarAlignment } from "../../base";
 import { Button } from "../button";
-import { ConfirmDialog } from "../confirm-dialog";
+import { ConfirmDialog } from "../dialogs/confirm-dialog";
 import { IconGlyph } from "../icon-glyph";
 import { Label } from "../label";
-import { Menu, MenuItem } from "../menu";
 import { NotificationCenter } from "../notification-center";
-import { Popup } from "../popup";
+import { Menu, MenuItem } from "../popups/menu";
+import { Popup } from "../popups/popup";
+import { TooltipProvider } from "../popups/tooltip-provider";
 import { ProgressIndicator } from "../progress-indicator";
 import { SplitButton } from "../split-button";
 import { StatusBar } from "../status-bar";
-import { TooltipProvider } from "../tooltip-provider";
 import { Specimen } from "./gallery";
 
 export const title = "What floats and moves";

@@ -2,7 +2,7 @@ import { Component, createRef, type ReactNode } from "react";
 import { CheckState, SelectionType, SetDataAction } from "../../base";
 import { Assets } from "../assets";
 import { cellButton, cellCheckbox, cellChoice, cellElement, cellIcon } from "../cell-elements";
-import { type CellComponent, type ColumnDefinition, TreeGrid } from "../tree-grid";
+import { type CellComponent, type ColumnDefinition, TreeGrid } from "../tree-grid/tree-grid";
 import { Specimen } from "./gallery";
 
 export const title = "Grids and trees";

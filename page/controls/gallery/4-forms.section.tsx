@@ -1,16 +1,16 @@
 import { Component, createRef, type ReactNode } from "react";
 import { CheckState, CommonDialogValueOption, MessageType } from "../../base";
 import { Button } from "../button";
-import type { DialogSection, DialogValidation, DialogValues } from "../dialog-values";
+import type { DialogSection, DialogValidation, DialogValues } from "../dialogs/dialog-values";
+import { PasswordDialog } from "../dialogs/password-dialog";
+import { ValueEditDialog } from "../dialogs/value-edit-dialog";
 import { FileSelector } from "../file-selector";
 import { Icon } from "../icon";
 import { IconGlyph } from "../icon-glyph";
-import { PasswordDialog } from "../password-dialog";
 import { ResultStatus } from "../result-status";
 import { Search, type SearchValues } from "../search";
 import { Toolbar } from "../toolbar";
 import { UpDown } from "../up-down";
-import { ValueEditDialog } from "../value-edit-dialog";
 import { Specimen } from "./gallery";
 
 export const title = "Forms";

@@ -1,0 +1,199 @@
+import {
+  createRef,
+  type KeyboardEvent,
+  type PointerEvent,
+  type ReactElement,
+  type ReactNode,
+} from "react";
+import { clampValue, KeyboardEventType, KeyboardKeys, PointerEventType } from "../../base";
+import { Assets } from "../assets";
+import { Button } from "../button";
+import { ComponentBase, type ComponentProperties } from "../component-base";
+import { Container } from "../container";
+import { nextFocusInside } from "../focus";
+import { Icon } from "../icon";
+import { ContentAlignment, Orientation } from "../layout";
+import "./dialog.css";
+
+/** The buttons of a dialog: `begin` stands at the left edge, `end` runs inwards from the right. */
+export interface DialogActions {
+  begin?: ReactElement[];
+  end?: ReactElement[];
+}
+
+export interface DialogContentProperties extends ComponentProperties {
+  caption?: ReactNode;
+  header?: ReactNode;
+  content?: ReactNode;
+  actions?: DialogActions;
+  onCloseClick?(): void;
+}
+
+/** The frame of a dialog: title bar, header, scrolling content and the row of buttons. */
+export class DialogContent extends ComponentBase<DialogContentProperties> {
+  private readonly frameRef = createRef<HTMLDivElement>();
+  private readonly contentRef = createRef<HTMLDivElement>();
+
+  /** Who gets the focus back. */
+  private readonly formerFocus = document.activeElement;
+
+  private isDragging = false;
+  private dragStartX = -1;
+  private dragStartY = -1;
+  private lastDeltaX = 0;
+  private lastDeltaY = 0;
+
+  constructor(props: DialogContentProperties) {
+    super(props);
+
+    this.addHandledProperties(
+      "caption",
+      "header",
+      "content",
+      "actions",
+      "onCloseClick",
+      "draggable",
+      "disabled",
+    );
+    this.connectEvents("onKeyDown");
+    if (props.draggable) {
+      this.connectEvents("onPointerDown", "onPointerMove", "onPointerUp");
+    }
+  }
+
+  /** Unless a field took the focus, it goes to the first one, or else to the main button. */
+  override componentDidMount(): void {
+    const frame = this.frameRef.current;
+    if (frame && !frame.contains(document.activeElement)) {
+      const field = frame.querySelector<HTMLElement>(".input:not(:disabled, :read-only)");
+      const mainButton = frame.querySelector<HTMLElement>(".button.default:not(.disabled)");
+      (field ?? mainButton ?? frame).focus({ preventScroll: true });
+    }
+  }
+
+  override componentWillUnmount(): void {
+    if (this.frameRef.current?.contains(document.activeElement)) {
+      (this.formerFocus as HTMLElement | null)?.focus?.({ preventScroll: true });
+    }
+  }
+
+  /** Remembers how far the view is from the end, so that content growing there stays in sight. */
+  override getSnapshotBeforeUpdate(): number | null {
+    const element = this.contentRef.current;
+    return element && element.scrollHeight - element.scrollTop;
+  }
+
+  override componentDidUpdate(
+    _props: DialogContentProperties,
+    _state: {},
+    distanceFromEnd: number | null,
+  ): void {
+    const element = this.contentRef.current;
+    if (element && distanceFromEnd !== null) {
+      element.scrollTop = element.scrollHeight - distanceFromEnd;
+    }
+  }
+
+  override render(): ReactNode {
+    return (
+      <div
+        ref={this.frameRef}
+        role="dialog"
+        aria-modal="true"
+        tabIndex={-1}
+        className={this.getEffectiveClassNames(["dialog", "visible"])}
+        {...this.unhandledProperties}
+      >
+        {this.props.children ?? this.renderParts()}
+      </div>
+    );
+  }
+
+  /** Tab goes round inside the dialog: what lies behind it can't be used. */
+  protected override handleKeyboardEvent(type: KeyboardEventType, event: KeyboardEvent): boolean {
+    const frame = this.frameRef.current;
+    const isInside = frame?.contains(event.target as Node);
+    if (isInside && type === KeyboardEventType.Down && event.key === KeyboardKeys.Tab) {
+      const next = nextFocusInside(frame as HTMLElement, event.shiftKey);
+      if (next) {
+        event.preventDefault();
+        next.focus();
+      }
+    }
+
+    return true;
+  }
+
+  protected override handlePointerEvent(type: PointerEventType, event: PointerEvent): boolean {
+    const frame = this.frameRef.current;
+    if (!this.props.draggable || !frame) return true;
+
+    if (type === PointerEventType.Down) {
+      // Only the bare title bar moves the frame: nothing on it, nor that of a dialog opened from here.
+      const target = event.target as HTMLElement;
+      if (target.classList.contains("title") && target.parentElement === frame) {
+        this.isDragging = true;
+        this.dragStartX = event.clientX - this.lastDeltaX;
+        this.dragStartY = event.clientY - this.lastDeltaY;
+        frame.setPointerCapture(event.pointerId);
+      }
+    } else if (this.isDragging && type === PointerEventType.Move) {
+      event.stopPropagation();
+      // The pointer may leave the window, the title bar must not.
+      this.lastDeltaX = clampValue(event.clientX, 0, window.innerWidth) - this.dragStartX;
+      this.lastDeltaY = clampValue(event.clientY, 0, window.innerHeight) - this.dragStartY;
+      frame.style.transform = `translate(${this.lastDeltaX}px, ${this.lastDeltaY}px)`;
+    } else if (this.isDragging && type === PointerEventType.Up) {
+      this.isDragging = false;
+      frame.releasePointerCapture(event.pointerId);
+    }
+
+    return true;
+  }
+
+  private renderParts(): ReactNode {
+    const { actions, caption, content, disabled, header } = this.props;
+
+    return (
+      <>
+        {caption && (
+          <div className="title verticalCenterContent">
+            {caption}
+            <Button
+              id="closeButton"
+              imageOnly
+              disabled={disabled}
+              aria-label="Close"
+              onClick={this.handleCloseClick}
+            >
+              <Icon src={Assets.misc.close2Icon} />
+            </Button>
+          </div>
+        )}
+        {header && <div className="header">{header}</div>}
+        {content && (
+          <div ref={this.contentRef} className="content fixedScrollbar">
+            {content}
+          </div>
+        )}
+        {actions && (
+          <div className="footer verticalCenterContent">
+            <Container className="leftItems" orientation={Orientation.LeftToRight}>
+              {actions.begin}
+            </Container>
+            {/* In the order of the screen, for the Tab key. */}
+            <Container
+              className="rightItems"
+              orientation={Orientation.LeftToRight}
+              mainAlignment={ContentAlignment.End}
+            >
+              {actions.end?.toReversed()}
+            </Container>
+          </div>
+        )}
+      </>
+    );
+  }
+
+  private handleCloseClick = (): void => this.props.onCloseClick?.();
+}

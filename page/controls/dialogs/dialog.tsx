@@ -1,0 +1,89 @@
+import { createRef, type ReactNode } from "react";
+import { ComponentBase, type ComponentProperties } from "../component-base";
+import { Portal, type PortalOptions } from "../popups/portal";
+import { type DialogActions, DialogContent } from "./dialog-content";
+
+export interface DialogProperties extends ComponentProperties {
+  caption?: ReactNode;
+  header?: ReactNode;
+  content?: ReactNode;
+  actions?: DialogActions;
+  container?: HTMLElement;
+
+  onOpen?(props: Readonly<DialogProperties>): void;
+  onClose?(cancelled: boolean, props: Readonly<DialogProperties>): void;
+}
+
+/** A modal dialog that can be moved by its title bar. */
+export class Dialog extends ComponentBase<DialogProperties> {
+  private readonly portalRef = createRef<Portal>();
+
+  /** What the owner asked for; a disabled dialog ignores Escape all the same. */
+  private closeOnEscape = true;
+
+  constructor(props: DialogProperties) {
+    super(props);
+
+    this.addHandledProperties("caption", "header", "content", "actions", "container", "disabled");
+  }
+
+  override componentDidUpdate(previous: DialogProperties): void {
+    if (Boolean(previous.disabled) !== Boolean(this.props.disabled)) {
+      this.portalRef.current?.updateOptions({ closeOnEscape: this.heedsEscape });
+    }
+  }
+
+  get isOpen(): boolean {
+    return this.portalRef.current?.isOpen ?? false;
+  }
+
+  open(options?: PortalOptions): void {
+    this.closeOnEscape = options?.closeOnEscape ?? true;
+    this.portalRef.current?.open({
+      backgroundOpacity: 0.5,
+      ...options,
+      closeOnEscape: this.heedsEscape,
+    });
+  }
+
+  close(cancelled: boolean): void {
+    this.portalRef.current?.close(cancelled);
+  }
+
+  override render(): ReactNode {
+    const { actions, caption, children, container, content, disabled, header } = this.props;
+
+    return (
+      <Portal
+        ref={this.portalRef}
+        container={container}
+        {...this.unhandledProperties}
+        onOpen={this.handleOpen}
+        onClose={this.handleClose}
+      >
+        <DialogContent
+          className={this.getEffectiveClassNames([])}
+          caption={caption}
+          header={header}
+          content={content}
+          actions={actions}
+          draggable
+          disabled={disabled}
+          onCloseClick={this.handleCloseClick}
+        >
+          {children}
+        </DialogContent>
+      </Portal>
+    );
+  }
+
+  private get heedsEscape(): boolean {
+    return this.closeOnEscape && !this.props.disabled;
+  }
+
+  private handleOpen = (): void => this.props.onOpen?.(this.props);
+
+  private handleClose = (cancelled: boolean): void => this.props.onClose?.(cancelled, this.props);
+
+  private handleCloseClick = (): void => this.close(true);
+}

@@ -1,0 +1,673 @@
+import { type CSSProperties, createRef, type ReactElement, type ReactNode } from "react";
+import { CheckState, DialogResponseClosure, MessageType } from "../../base";
+import { Button, type ButtonProperties } from "../button";
+import { Checkbox } from "../checkbox";
+import { ComponentBase, type ComponentProperties } from "../component-base";
+import { Container } from "../container";
+import { Grid, GridCell } from "../grid";
+import { Icon } from "../icon";
+import { IconButton } from "../icon-button";
+import { IconGlyph } from "../icon-glyph";
+import { Label, Message } from "../label";
+import { ContentAlignment, Orientation } from "../layout";
+import { Menu, MenuItem } from "../popups/menu";
+import { canRemoveActiveEntry, removeActiveEntry } from "../relation-list";
+import { Tabview } from "../tabview";
+import { Dialog } from "./dialog";
+import {
+  type CellLayout,
+  cellLayout,
+  fieldLinks,
+  groupSections,
+  type SectionGroup,
+  type SectionPart,
+  sectionParts,
+  storeValue,
+  type ValueRun,
+} from "./dialog-layout";
+import type {
+  DialogSection,
+  DialogShowOptions,
+  DialogValidation,
+  DialogValue,
+  DialogValues,
+  RelationValue,
+} from "./dialog-values";
+import { type EditorHost, renderEditor } from "./value-editors";
+import "./value-edit-dialog.css";
+
+type Payload = Record<string, unknown>;
+
+export interface ValueEditDialogProperties extends ComponentProperties {
+  container?: HTMLElement;
+  advancedActionCaption?: string;
+  confirmCaption?: string;
+  customFooter?: ReactElement;
+
+  /** `closing` is false after an edit and true when the user accepts. */
+  onValidate?(
+    closing: boolean,
+    values: DialogValues,
+    payload?: Payload,
+  ): DialogValidation | Promise<DialogValidation>;
+
+  /** An answer of false to an accepted form keeps the dialog open. */
+  onClose?(closure: DialogResponseClosure, values: DialogValues, payload?: Payload): unknown;
+  advancedAction?(values: DialogValues, props: Readonly<ButtonProperties>): void;
+  onToggleAdvanced?(checked: boolean): void;
+  onSelectTab?(caption: string): void;
+}
+
+interface ValueEditDialogState {
+  title?: string;
+  heading?: string;
+  description?: string[];
+  values: DialogValues;
+  activeContexts: ReadonlySet<string>;
+  validations: DialogValidation;
+  preventConfirm: boolean;
+  data?: Payload;
+  autoResize?: boolean;
+  autoMinWidth?: boolean;
+  /** The caption of the advanced button, once it was changed. */
+  actionText?: string;
+}
+
+/** The one context that the dialog sets itself. It outlives the dialog's closing. */
+const advancedContext = "advanced";
+
+const fullWidth: CSSProperties = { gridColumn: "span 8" };
+
+/**
+ * Edits a form that is described as data. The given record is edited in place, and everything on
+ * screen is derived from it at each drawing.
+ */
+export class ValueEditDialog extends ComponentBase<
+  ValueEditDialogProperties,
+  ValueEditDialogState
+> {
+  override state: ValueEditDialogState = {
+    values: { id: "", sections: new Map() },
+    activeContexts: new Set(),
+    validations: { messages: {} },
+    preventConfirm: false,
+  };
+
+  private readonly dialogRef = createRef<Dialog>();
+  private readonly formRef = createRef<HTMLDivElement>();
+  private readonly entryMenuRef = createRef<Menu>();
+
+  /** Only the latest validation counts, whichever comes back last. */
+  private lastValidation = 0;
+  private isAccepting = false;
+
+  constructor(props: ValueEditDialogProperties) {
+    super(props);
+
+    this.addHandledProperties(
+      "id",
+      "advancedActionCaption",
+      "confirmCaption",
+      "customFooter",
+      "onValidate",
+      "advancedAction",
+      "onToggleAdvanced",
+      "onSelectTab",
+    );
+  }
+
+  /** What the user is looking at stays in place, whatever appears or goes below it. */
+  override getSnapshotBeforeUpdate(): number | null {
+    return this.scrollArea?.scrollTop ?? null;
+  }
+
+  override componentDidUpdate(_props: unknown, _state: unknown, scrollTop: number | null): void {
+    if (this.scrollArea && scrollTop !== null) {
+      this.scrollArea.scrollTop = scrollTop;
+    }
+  }
+
+  show(values: DialogValues, options?: DialogShowOptions, payload?: Payload): void {
+    const { autoMinWidth, autoResize, contexts = [], description, heading, title } = options ?? {};
+    this.lastValidation++;
+    this.setState(
+      ({ activeContexts }) => ({
+        title,
+        heading,
+        description,
+        values,
+        activeContexts: new Set(
+          activeContexts.has(advancedContext) ? [...contexts, advancedContext] : contexts,
+        ),
+        validations: { messages: {} },
+        preventConfirm: false,
+        data: payload,
+        autoResize,
+        autoMinWidth,
+      }),
+      () => this.dialogRef.current?.open(options?.options),
+    );
+  }
+
+  get activeContexts(): ReadonlySet<string> {
+    return this.state.activeContexts;
+  }
+
+  getDialogValues(): DialogValues {
+    return this.state.values;
+  }
+
+  setDialogValues(values: DialogValues): void {
+    this.setState({ values });
+  }
+
+  updateActiveContexts(changes: { add?: string[]; remove?: string[] }): void {
+    this.setState(({ activeContexts }) => {
+      const contexts = new Set([...activeContexts, ...(changes.add ?? [])]);
+      for (const context of changes.remove ?? []) {
+        contexts.delete(context);
+      }
+      return { activeContexts: contexts };
+    });
+  }
+
+  /** Sets a text or choice. A choice also learns to offer it. */
+  updateInputValue(text: string, key: string): void {
+    this.updateValues(key, (value) => {
+      if (value.type === "text") {
+        value.value = text;
+        value.showLoading = false;
+        return true;
+      }
+
+      if (value.type === "choice") {
+        value.value = text;
+        if (!value.choices.includes(text)) {
+          value.choices.push(text);
+        }
+        return true;
+      }
+
+      return false;
+    });
+  }
+
+  /** Shows a text, e.g. "Loading...", until `updateInputValue` brings the real one. */
+  beginValueUpdating(text: string, key: string): void {
+    this.updateValues(key, (value) => {
+      if (value.type === "text") {
+        value.value = text;
+        value.showLoading = true;
+      }
+      return value.type === "text";
+    });
+  }
+
+  /** Takes effect with the next drawing. */
+  updateInputDescription(description: string, key: string): void {
+    for (const { values } of this.state.values.sections.values()) {
+      const value = values[key];
+      if (value && ["text", "choice", "checkList"].includes(value.type)) {
+        value.description = description;
+      }
+    }
+  }
+
+  updateDropdownValue(choices: string[], chosen: string, key: string): void {
+    this.updateValues(key, (value) => {
+      if (value.type === "choice") {
+        value.choices = choices;
+        value.value = chosen;
+      }
+      return value.type === "choice";
+    });
+  }
+
+  updateSetValue(
+    tagSet: string[],
+    chosen: string[],
+    key: string,
+    tagStyles?: Map<string, CSSProperties>,
+  ): void {
+    this.updateValues(key, (value) => {
+      if (value.type === "set") {
+        value.tagSet = tagSet;
+        value.value = chosen;
+        value.tagStyles = tagStyles;
+      }
+      return value.type === "set";
+    });
+  }
+
+  changeAdvActionText(text: string): void {
+    this.setState({ actionText: text });
+  }
+
+  preventConfirm(flag: boolean): void {
+    this.setState({ preventConfirm: flag });
+  }
+
+  override render(): ReactNode {
+    const { autoMinWidth, autoResize, heading, title, values } = this.state;
+
+    return (
+      <>
+        <Dialog
+          ref={this.dialogRef}
+          id={this.props.id ?? values.id}
+          className={this.getEffectiveClassNames([
+            "valueEditDialog",
+            autoResize && "autoResize",
+            autoMinWidth && "autoMinWidth",
+          ])}
+          caption={
+            <>
+              <Icon src={IconGlyph.Terminal} />
+              <Label caption={title} />
+            </>
+          }
+          header={heading && <Label id="dialogHeading" caption={heading} />}
+          content={this.renderForm()}
+          actions={{ begin: this.renderAdvancedActions(), end: this.renderButtons() }}
+          {...this.unhandledProperties}
+          onClose={this.handleClose}
+        />
+        <Menu
+          ref={this.entryMenuRef}
+          isItemDisabled={(_item, relation) => !canRemoveActiveEntry(relation as RelationValue)}
+          onItemClick={this.handleEntryMenu}
+        >
+          <MenuItem command={{ title: "Remove Selected Entry", command: "removeEntry" }} />
+        </Menu>
+      </>
+    );
+  }
+
+  private get scrollArea(): Element | null | undefined {
+    return this.formRef.current?.closest(".content");
+  }
+
+  private renderAdvancedActions(): ReactElement[] {
+    const { advancedAction, advancedActionCaption, customFooter } = this.props;
+    const { actionText, activeContexts } = this.state;
+    const result: ReactElement[] = [];
+    if (advancedActionCaption) {
+      result.push(
+        advancedAction ? (
+          <Button
+            key="advanced"
+            id="advanced-btn"
+            caption={actionText ?? advancedActionCaption}
+            onClick={(_event, props) => advancedAction(this.state.values, props)}
+          />
+        ) : (
+          <Checkbox
+            key="advanced"
+            id="show-advanced"
+            caption={advancedActionCaption}
+            checkState={
+              activeContexts.has(advancedContext) ? CheckState.Checked : CheckState.Unchecked
+            }
+            onChange={this.handleAdvancedChange}
+          />
+        ),
+      );
+    }
+    if (customFooter) {
+      result.push(<Container key="custom">{customFooter}</Container>);
+    }
+
+    return result;
+  }
+
+  private renderButtons(): ReactElement[] {
+    const { preventConfirm, validations } = this.state;
+
+    return [
+      <Button
+        key="ok"
+        id="ok"
+        caption={this.props.confirmCaption ?? "OK"}
+        isDefault
+        disabled={preventConfirm || (hasMessages(validations) && !validations.mayRetry)}
+        onClick={this.accept}
+      />,
+      <Button key="cancel" id="cancel" caption="Cancel" onClick={this.cancel} />,
+    ];
+  }
+
+  private renderForm(): ReactNode {
+    const { activeContexts, description, values } = this.state;
+
+    return (
+      <Grid id="contentGrid" innerRef={this.formRef} columns={8} rowGap={16} columnGap={16}>
+        {description && description.length > 0 && (
+          <GridCell className="dialogDescriptionCell" columnSpan={8}>
+            <Container className="dialogDescription" orientation={Orientation.TopDown}>
+              {description.map((line, index) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: lines may repeat, and stay in place
+                <Label key={index} id={`caption${index}`} language="text" wrap caption={line} />
+              ))}
+            </Container>
+          </GridCell>
+        )}
+        {groupSections(values, activeContexts).map(this.renderGroup)}
+      </Grid>
+    );
+  }
+
+  private renderGroup = (group: SectionGroup): ReactNode => {
+    const { activePage, pages } = group;
+    if (pages.length === 1) return this.renderSection(pages[0].key, pages[0].section);
+
+    return (
+      <GridCell key={pages[0].key} className="sectionGroup" columnSpan={8}>
+        <Tabview
+          stretchTabs
+          selectedId={activePage}
+          pages={pages.map(({ key, section }, index) => {
+            const id = `page${index}`;
+
+            return {
+              id,
+              caption: section.caption ?? "No Title",
+              content:
+                id === activePage ? (
+                  <Grid
+                    key={key}
+                    className={this.classFromProperty(section.expand, "expand")}
+                    columns={8}
+                    rowGap={16}
+                    columnGap={16}
+                  >
+                    {this.renderSection(key, section)}
+                  </Grid>
+                ) : undefined,
+            };
+          })}
+          onSelectTab={(id) => this.selectPage(pages, id)}
+        />
+      </GridCell>
+    );
+  };
+
+  private renderSection(key: string, section: DialogSection): ReactNode[] {
+    const parts = sectionParts(section).map((part) => this.renderPart(key, section, part));
+    if (section.caption && !section.groupName) {
+      parts.unshift(
+        <Label
+          key={`${key}.title`}
+          className="sectionTitle"
+          style={fullWidth}
+          caption={section.caption}
+        />,
+      );
+    }
+
+    return parts;
+  }
+
+  private renderPart(sectionKey: string, section: DialogSection, part: SectionPart): ReactNode {
+    if ("run" in part) return this.renderRun(sectionKey, section, part.run);
+
+    return (
+      <GridCell key={`${sectionKey}.${part.key}`} columnSpan={8}>
+        <details className="collapsibleValueGroup" open={part.expanded}>
+          <summary>{part.caption}</summary>
+          <Grid className="collapsibleValueGroupContent" columns={8} rowGap={16} columnGap={16}>
+            {part.runs.map((run) => this.renderRun(sectionKey, section, run))}
+          </Grid>
+        </details>
+      </GridCell>
+    );
+  }
+
+  /** The values that share a cell: their title, their editors and what is wrong with them. */
+  private renderRun(sectionKey: string, section: DialogSection, run: ValueRun): ReactNode {
+    const layout = cellLayout(run);
+    if (!layout) return null;
+
+    const { messages } = this.state.validations;
+    const { columnSpan, editors, rowSpan, title } = layout;
+
+    return (
+      <GridCell
+        key={`${sectionKey}.${run[0][0]}`}
+        className="valueCell"
+        columnSpan={columnSpan}
+        rowSpan={rowSpan}
+        orientation={Orientation.TopDown}
+        mainAlignment={title ? ContentAlignment.Start : ContentAlignment.End}
+        crossAlignment={ContentAlignment.Stretch}
+      >
+        {this.renderTitle(run[0][0], layout)}
+        {editors.map(([key, value]) => this.renderValue(section, key, value))}
+        {editors.map(
+          ([key]) =>
+            messages[key] && (
+              <Message key={`${key}.message`} type={MessageType.Error}>
+                {messages[key]}
+              </Message>
+            ),
+        )}
+      </GridCell>
+    );
+  }
+
+  private renderTitle(runKey: string, { first, title }: CellLayout): ReactNode {
+    const [key, value] = first;
+    const { captionAction } = value;
+    if (!title) return null;
+
+    const label = (
+      <Label
+        className={value.type === "separator" ? "separatorTitle" : "valueTitle"}
+        caption={title}
+      />
+    );
+
+    return captionAction ? (
+      <Container className="valueTitleRow" crossAlignment={ContentAlignment.Center}>
+        {label}
+        <IconButton
+          id={`${runKey}CaptionAction`}
+          icon={captionAction.icon}
+          tooltip={captionAction.tooltip}
+          className="captionAction"
+          onClick={() => captionAction.onClick?.(key, this.state.values, this)}
+        />
+      </Container>
+    ) : (
+      label
+    );
+  }
+
+  private renderValue(section: DialogSection, key: string, value: DialogValue): ReactNode {
+    const link = fieldLinks(section).get(key);
+    if (link && link.value === undefined) return null;
+
+    const id = link?.id ?? key;
+    const shown = link ? ({ ...value, value: link.value } as DialogValue) : value;
+
+    return [
+      <Container key={key} className="valueHost" fixedScrollbars={false}>
+        {renderEditor(id, shown, this.editorHost(section, id, value))}
+      </Container>,
+      value.description && (
+        <Label
+          key={`${key}.description`}
+          className="cellDescription"
+          wrap
+          caption={value.description}
+        />
+      ),
+    ];
+  }
+
+  private editorHost(section: DialogSection, id: string, value: DialogValue): EditorHost {
+    const isOwnKey = section.values[id] === value;
+
+    return {
+      store: (newValue, ...reported) => {
+        const stored = storeValue(section, id, newValue);
+        if (!stored) return;
+
+        this.redrawAndValidate();
+        const onChange = "onChange" in stored ? (stored.onChange as AnyChangeHandler) : undefined;
+        for (const change of reported.length > 0 ? reported : [newValue]) {
+          onChange?.(change, this);
+        }
+      },
+      storeQuietly: (newValue, followUp) => {
+        storeValue(section, id, newValue);
+        this.redrawAndValidate(followUp);
+      },
+      reportEntry: (data) => {
+        this.redrawAndValidate();
+        if (value.type === "checkList") {
+          value.onChange?.(data);
+        }
+      },
+      accept: () => void this.accept(),
+      leaveText: (text) => {
+        if (value.type === "text" && isOwnKey) {
+          value.onFocusLost?.(text, this);
+        }
+      },
+      click: () => {
+        if (value.type === "button" && isOwnKey) {
+          value.onClick?.(id, this.state.values, this);
+        }
+      },
+      selectEntry: async (entry) => {
+        if (value.type === "relation" && !hasMessages(await this.validate(false))) {
+          value.active = entry;
+        }
+        this.forceUpdate();
+      },
+      openEntryMenu: (event, entry) => {
+        if (value.type === "relation") {
+          value.active = entry ?? value.active;
+          this.forceUpdate();
+          const pointer = new DOMRect(event.clientX, event.clientY, 2, 2);
+          this.entryMenuRef.current?.open(pointer, false, undefined, value);
+        }
+      },
+    };
+  }
+
+  private handleEntryMenu = async (
+    _item: unknown,
+    _altActive: boolean,
+    payload: unknown,
+  ): Promise<boolean> => {
+    const relation = payload as RelationValue;
+    if (canRemoveActiveEntry(relation) && !hasMessages(await this.validate(false))) {
+      removeActiveEntry(relation);
+      this.forceUpdate();
+    }
+    return true;
+  };
+
+  private updateValues(key: string, update: (value: DialogValue) => boolean): void {
+    for (const { values } of this.state.values.sections.values()) {
+      if (values[key] && update(values[key])) {
+        this.redrawAndValidate();
+      }
+    }
+  }
+
+  private selectPage(pages: SectionGroup["pages"], id: string): void {
+    pages.forEach(({ section }, index) => {
+      section.active = id === `page${index}`;
+      if (section.active) {
+        this.props.onSelectTab?.(section.caption ?? "");
+      }
+    });
+    this.forceUpdate();
+  }
+
+  /** Leads to the first field with a message, which may be on another page. */
+  private showProblem({ messages }: DialogValidation): void {
+    const { activeContexts, values } = this.state;
+    for (const { activePage, pages } of groupSections(values, activeContexts)) {
+      const page = pages.findIndex(({ section }) =>
+        Object.keys(section.values).some((key) => messages[key]),
+      );
+      if (page < 0) continue;
+      if (`page${page}` !== activePage) this.selectPage(pages, `page${page}`);
+      return;
+    }
+  }
+
+  /** Text fields need what they report back at once, or the caret would jump to the end. */
+  private redrawAndValidate(followUp?: () => void): void {
+    this.forceUpdate(followUp);
+    void this.validate(false);
+  }
+
+  private async validate(closing: boolean): Promise<DialogValidation> {
+    const { data, values } = this.state;
+    const validation = ++this.lastValidation;
+    let validations: DialogValidation = { messages: {} };
+    try {
+      validations = (await this.props.onValidate?.(closing, values, data)) ?? validations;
+    } finally {
+      if (validation === this.lastValidation) {
+        this.setState({ validations });
+        this.updateActiveContexts({ add: validations.requiredContexts });
+      }
+    }
+
+    return validations;
+  }
+
+  private accept = async (): Promise<void> => {
+    // The Enter key gets here too, when the button is disabled or a first press still works.
+    if (this.isAccepting || this.state.preventConfirm) return;
+
+    this.isAccepting = true;
+    try {
+      const validation = await this.validate(true);
+      if (hasMessages(validation)) {
+        this.showProblem(validation);
+        return;
+      }
+
+      this.preventConfirm(true);
+      const { data, values } = this.state;
+      const answer = await this.props.onClose?.(DialogResponseClosure.Accept, values, data);
+      if (answer === false) {
+        this.preventConfirm(false);
+      } else {
+        this.dialogRef.current?.close(false);
+      }
+    } catch (error) {
+      this.preventConfirm(false);
+      throw error;
+    } finally {
+      this.isAccepting = false;
+    }
+  };
+
+  private cancel = (): void => this.dialogRef.current?.close(true);
+
+  private handleClose = (cancelled: boolean): void => {
+    if (cancelled) {
+      const { data, values } = this.state;
+      void this.props.onClose?.(DialogResponseClosure.Decline, values, data);
+    }
+  };
+
+  private handleAdvancedChange = (checkState: CheckState): void => {
+    const isChecked = checkState === CheckState.Checked;
+    this.updateActiveContexts({ [isChecked ? "add" : "remove"]: [advancedContext] });
+    this.props.onToggleAdvanced?.(isChecked);
+  };
+}
+
+type AnyChangeHandler = (value: unknown, dialog: ValueEditDialog) => void;
+
+function hasMessages({ messages }: DialogValidation): boolean {
+  return Object.keys(messages).length > 0;
+}

@@ -1,0 +1,34 @@
+import type { CellComponent } from "tabulator-tables";
+import { editableParts } from "./wheel";
+
+/** Does what a double click on the cell would do, and where that means nothing, what a click would. */
+export function pressCell(cell: CellComponent): void {
+  const { cellDblClick, editor } = cell.getColumn().getDefinition();
+  const type = cellDblClick || editor ? "dblclick" : "click";
+  cell.getElement().dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true }));
+}
+
+/** Puts the values of cells on the clipboard, as spreadsheets take them. */
+export function copyCells(event: ClipboardEvent, cells: () => CellComponent[][]): void {
+  const isText = (event.target as Element).closest(editableParts);
+  if (event.defaultPrevented || isText || !getSelection()?.isCollapsed) return;
+
+  const lines = cells().map((row) => row.map((cell) => textOf(cell)).join("\t"));
+  if (lines.length > 0) {
+    event.clipboardData?.setData("text/plain", lines.join("\n"));
+    event.preventDefault();
+  }
+}
+
+/** Keys with these are commands of the page, not ways through a list. */
+export function isCommandKey({ altKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  return altKey || ctrlKey || metaKey;
+}
+
+function textOf(cell: CellComponent): string {
+  const value: unknown = cell.getValue();
+  // What an object stands for, only its cell knows.
+  return typeof value === "object" && value !== null
+    ? (cell.getElement().textContent ?? "")
+    : String(value ?? "");
+}

@@ -1,0 +1,191 @@
+import type { CellComponent, ColumnComponent, Tabulator } from "tabulator-tables";
+import { KeyboardKeys } from "../../base";
+import { copyCells, isCommandKey, pressCell } from "./cells";
+import { internalsOf } from "./internals";
+import type { RowFinder } from "./row-finder";
+import { editableParts } from "./wheel";
+
+/** A place in a grid; both numbers count from 0. */
+export interface CellPlace {
+  row: number;
+  column: number;
+}
+
+/** Where a key leads from a cell. Nothing when the key means nothing here. */
+export function nextCell(
+  {
+    key,
+    ctrlKey,
+    metaKey,
+    shiftKey,
+  }: Pick<KeyboardEvent, "key" | "ctrlKey" | "metaKey" | "shiftKey">,
+  { row, column }: CellPlace,
+  { rows, columns, page }: { rows: number; columns: number; page: number },
+): CellPlace | undefined {
+  if (key === KeyboardKeys.Tab) {
+    // From the end of a row to the next one, and out of the grid behind the last cell.
+    const index = row * columns + column + (shiftKey ? -1 : 1);
+    const isCell = index >= 0 && index < rows * columns;
+    return isCell ? { row: Math.floor(index / columns), column: index % columns } : undefined;
+  }
+  const far = ctrlKey || metaKey;
+  const place = (
+    {
+      ArrowLeft: { row, column: far ? 0 : column - 1 },
+      ArrowRight: { row, column: far ? columns - 1 : column + 1 },
+      ArrowUp: { row: far ? 0 : row - 1, column },
+      ArrowDown: { row: far ? rows - 1 : row + 1, column },
+      PageUp: { row: row - page, column },
+      PageDown: { row: row + page, column },
+      Home: { row: far ? 0 : row, column: 0 },
+      End: { row: far ? rows - 1 : row, column: columns - 1 },
+    } as Record<string, CellPlace>
+  )[key];
+  return (
+    place && {
+      row: Math.min(Math.max(place.row, 0), rows - 1),
+      column: Math.min(Math.max(place.column, 0), columns - 1),
+    }
+  );
+}
+
+/** The cell that keys act on. With the focus on it, the grid is one stop of the Tab key. */
+export class CurrentCell {
+  private place?: CellPlace;
+  /** The rows' scroll area: the Tab stop while no cell is current. */
+  private readonly area: HTMLElement;
+
+  constructor(
+    private readonly grid: Tabulator,
+    private readonly rows: RowFinder,
+    /** The Tab key goes from cell to cell, and Escape leads out. */
+    private readonly hasTabInCells = false,
+  ) {
+    const area = internalsOf(grid).rowManager.element;
+    this.area = area;
+    area.addEventListener("keydown", this.handleKey);
+    area.addEventListener("copy", this.handleCopy);
+    grid.on("cellClick", (_event, cell) => this.moveTo(this.placeOf(cell)));
+    grid.on("cellEditing", (cell) => {
+      this.place = this.placeOf(cell);
+    });
+    grid.on("cellEdited", this.returnFocus);
+    grid.on("cellEditCancelled", this.returnFocus);
+
+    // Scrolling, or in a new size, the grid component draws its rows anew, and the focus goes.
+    let hadFocus = false;
+    const note = () => {
+      hadFocus = area.contains(document.activeElement);
+    };
+    const restore = () => {
+      if (hadFocus && !area.contains(document.activeElement)) this.focus();
+    };
+    area.addEventListener("scroll", note, { capture: true });
+    area.addEventListener("scroll", restore);
+    grid.on("renderStarted", note);
+    grid.on("renderComplete", restore);
+    // Coming back by Shift+Tab must not meet the area once more.
+    area.addEventListener("focusin", ({ target }) => {
+      area.tabIndex = target === area ? 0 : -1;
+    });
+    area.addEventListener("focusout", () => {
+      area.tabIndex = 0;
+    });
+  }
+
+  moveTo(place: CellPlace): void {
+    const row = this.rows.at(place.row + 1);
+    const column = this.columns[place.column];
+    if (!row || !column) return;
+    this.place = place;
+    // One direction after the other: the grid component loses cells when both change at once.
+    const { area } = this;
+    const { offsetLeft, offsetWidth } = column.getElement();
+    this.scrollTo({ left: nearest(area.scrollLeft, area.clientWidth, offsetLeft, offsetWidth) });
+    if (!row.getElement().isConnected) void this.rows.scrollTo(row, "center", true);
+    const { offsetHeight, offsetTop } = row.getElement();
+    this.scrollTo({ top: nearest(area.scrollTop, area.clientHeight, offsetTop, offsetHeight) });
+    row.getCell(column).getElement().tabIndex = -1;
+    this.focus();
+  }
+
+  private scrollTo(target: { left?: number; top?: number }): void {
+    const { area } = this;
+    area.scrollTo({ ...target, behavior: "instant" });
+    // The browser would tell with the next frame only.
+    area.dispatchEvent(new Event("scroll"));
+  }
+
+  /** Drawing anew takes the focused element away, and with it all further keys. */
+  keepFocus(draw: () => void): void {
+    const { area } = this;
+    const hadFocus = area.contains(document.activeElement);
+    draw();
+    if (hadFocus && !area.contains(document.activeElement)) this.focus();
+  }
+
+  private get columns(): ColumnComponent[] {
+    return this.grid.getColumns().filter((column) => column.isVisible());
+  }
+
+  private get cell(): CellComponent | undefined {
+    const row = this.place && this.rows.at(this.place.row + 1);
+    const column = this.place && this.columns[this.place.column];
+    return row && column && row.getCell(column);
+  }
+
+  private placeOf(cell: CellComponent): CellPlace {
+    const row = (cell.getRow().getPosition() || 1) - 1;
+    return { row, column: this.columns.indexOf(cell.getColumn()) };
+  }
+
+  private focus(): void {
+    const isDrawn = this.cell?.getRow().getElement().isConnected;
+    const element = isDrawn ? this.cell?.getElement() : undefined;
+    (element?.isConnected ? element : this.area).focus({ preventScroll: true });
+  }
+
+  private readonly handleKey = (event: KeyboardEvent): void => {
+    // The key that ends an edit gets here too.
+    if (event.defaultPrevented || (event.target as Element).closest(editableParts)) return;
+
+    if (event.key === KeyboardKeys.Enter && !isCommandKey(event) && this.cell) {
+      event.preventDefault();
+      if (!event.repeat) pressCell(this.cell);
+      return;
+    }
+
+    if (this.hasTabInCells && event.key === KeyboardKeys.Escape && this.place) {
+      this.place = undefined;
+      this.focus();
+      return;
+    }
+    if (event.key === KeyboardKeys.Tab && !this.hasTabInCells) return;
+
+    const rowHeight = this.cell?.getElement().offsetHeight || 24;
+    const size = {
+      rows: this.rows.count,
+      columns: this.columns.length,
+      page: Math.max(1, Math.floor(this.area.clientHeight / rowHeight) - 1),
+    };
+    const next = this.place ? nextCell(event, this.place, size) : { row: 0, column: 0 };
+    if (!next || size.rows === 0 || (!this.place && !event.key.startsWith("Arrow"))) return;
+    event.preventDefault();
+    this.moveTo(next);
+  };
+
+  private readonly handleCopy = (event: ClipboardEvent): void =>
+    copyCells(event, () => (this.cell ? [[this.cell]] : []));
+
+  /** The editor has taken the focus along, unless the user went on elsewhere. */
+  private readonly returnFocus = (): void => {
+    setTimeout(() => {
+      if (document.activeElement === document.body) this.focus();
+    });
+  };
+}
+
+/** The least scrolling that brings a part into view. */
+function nearest(scrolled: number, room: number, start: number, size: number): number {
+  return Math.min(Math.max(scrolled, start + size - room), start);
+}
