@@ -44,7 +44,7 @@ export const features: readonly Feature[] = [
         type: EntityType.StandaloneDocument,
         opensFiles: true,
         open: async (place) => {
-          const { TextDocument } = await import("./main/documents/simple-editor");
+          const { TextDocument } = await import("./main/documents/frame/simple-editor");
           return new TextDocument(place);
         },
       },

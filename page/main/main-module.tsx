@@ -12,7 +12,7 @@ import {
   StatusBar,
 } from "../controls";
 import { desktopCommandRegistry, requisitions, webSession } from "../messaging";
-import { DocumentModule } from "./documents/document-module";
+import { DocumentModule } from "./documents/frame/document-module";
 import type { Feature } from "./feature";
 import "./main-module.css";
 

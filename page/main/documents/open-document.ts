@@ -9,7 +9,7 @@ import type {
   ConnectionPageEntry,
   OpenDocumentEntry,
 } from "./open-document-entry";
-import type { TextFormat } from "./text-format";
+import type { TextFormat } from "./opening/text-format";
 
 /** What a document tells of itself to its tab, the title bar and the menus. */
 export interface DocumentStatus {

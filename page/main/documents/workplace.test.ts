@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { EntityType } from "../../app/entries/entity-types";
 import { type ConnectionDetails, DBType, ResponseError, setUi, ui } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
-import type { DocumentRequest } from "./document-opening";
 import type { DocumentStatus, OpenDocument } from "./open-document";
 import { OpenDocumentDataModel } from "./open-document-data-model";
+import type { DocumentRequest } from "./opening/document-opening";
 import { Workplace } from "./workplace";
 
 const script: DocumentRequest = { type: EntityType.Script };

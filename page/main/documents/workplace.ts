@@ -6,14 +6,18 @@ import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { PageWork } from "../workspaces/page-work";
 import { pageCaption } from "./captions";
 import { type Closing, closingOf, closingQuestion, lossesOf, neighbourOf } from "./closing";
-import { type DocumentKinds, DocumentOpening, type DocumentRequest } from "./document-opening";
 import type { ConnectionPage, DocumentContent, DocumentTab } from "./open-document";
 import type { OpenDocumentDataModel } from "./open-document-data-model";
 import type { ConnectionDocumentEntry, OpenDocumentEntry } from "./open-document-entry";
-import { PageOpening } from "./opening";
+import {
+  type DocumentKinds,
+  DocumentOpening,
+  type DocumentRequest,
+} from "./opening/document-opening";
+import { PageOpening } from "./opening/opening";
+import type { UnsavedTexts } from "./opening/unsaved-texts";
 import { Progress } from "./progress";
 import { Stopping } from "./stopping";
-import type { UnsavedTexts } from "./unsaved-texts";
 import {
   connectionOf,
   connectionWorkspaceId,

@@ -4,7 +4,7 @@ import { DialogHost, EntityType } from "../../../app";
 import { PageMessages } from "../../../app/dialogs/page-messages";
 import { setUi } from "../../../base";
 import { NotificationCenter, PasswordDialog } from "../../../controls";
-import { DocumentModule } from "../../documents/document-module";
+import { DocumentModule } from "../../documents/frame/document-module";
 import type { Feature } from "../../feature";
 import { sideBar } from "../../side-bar";
 import { signIn } from "./sign-in";

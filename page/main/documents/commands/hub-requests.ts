@@ -1,0 +1,210 @@
+import { type DocumentModels, EntityType } from "../../../app";
+import { errorText, ui, uuid } from "../../../base";
+import {
+  desktopCommandRegistry,
+  type HubEventName,
+  type HubHandlers,
+  requisitions,
+} from "../../../messaging";
+import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
+import type { KaloLoginRequest } from "../../workspaces/rest-sdk";
+import type { DocumentTab } from "../open-document";
+import type { DocumentRequest } from "../opening/document-opening";
+import type { PageRequest } from "../opening/opening";
+import { openedFileId, showFile } from "../opening/opening-files";
+import type { Workplace } from "../workplace";
+import { latestPage } from "../workspaces";
+import { canOpenConsoles, openConsole } from "./console-tabs";
+
+interface ConnectionReference {
+  id: number;
+  folderPath?: string;
+}
+
+declare module "../../../messaging/hub-events" {
+  interface HubEvents {
+    /** Without a connection or page: the home screen. */
+    showPage:
+      | (PageRequest & {
+          pageId?: string;
+          connectionId?: number;
+          connectionInfo?: { folderPath?: string };
+        })
+      | undefined;
+    openDocument: {
+      connection?: ConnectionReference;
+      documentDetails: DocumentRequest;
+      /** In a page of its own. */
+      force?: boolean;
+    };
+    /** Shows a text that belongs to no connection. */
+    showText: { caption: string; language: string; text: string };
+    selectDocument: { documentId: string; connectionId?: number; pageId?: string };
+    closeDocument: { documentId: string };
+    /** A notebook ("vyr") for the connection on the screen. */
+    removeSession: { sessionId: string };
+    createNewEditor: { language: string };
+    /** Of one page; without its id, of all pages of the connection. */
+    sqlSetCurrentSchema: { id?: string; connectionInfo?: { connectionId: number }; schema: string };
+    /** For the connection on the screen, if its server can serve it. */
+    showTarnpoolNavigator: undefined;
+    /** For the editor on the screen. Without one, offered again until it is there. */
+    editorInsertText: string;
+    /** The text of a block that belongs to something the host keeps. */
+    codeBlocksUpdate: { linkId: string; code: string };
+  }
+}
+
+/** What other features and the host can ask for. Asked before `isReady`, they are asked again. */
+export function hubRequests(
+  workplace: Workplace,
+  { connectionsDataModel, documentDataModel }: DocumentModels,
+  isReady: () => boolean,
+): HubHandlers {
+  const { opening } = workplace;
+  const find = ({
+    folderPath,
+    id,
+  }: ConnectionReference): Promise<ConnectionEntryImpl | undefined> =>
+    connectionsDataModel.findConnectionEntryById(id, folderPath);
+
+  return {
+    showPage: async ({ connectionId, connectionInfo, pageId, ...request } = {}) => {
+      if (!isReady()) return false;
+      const page = workplace.pages.find(({ entry }) => entry.id === pageId);
+      if (page && !request.createNewWorkspace) return workplace.showPage(page);
+      if (connectionId === undefined && !page) return workplace.showHome();
+      const { folderPath } = connectionInfo ?? {};
+      const entry = page?.connection ?? (await find({ id: connectionId!, folderPath }));
+      return entry !== undefined && (await opening.open(entry.details, request)) !== undefined;
+    },
+    openConnectionWorkspace: async ({ connection, createNewWorkspace, initialEditor: editor }) => {
+      if (!isReady()) return false;
+      await opening.open(connection.details, { createNewWorkspace, editor });
+      // Nothing is to be asked again: the user knows why no page came.
+      return true;
+    },
+    openDocument: async ({ connection, documentDetails, force }) => {
+      if (!isReady() || !connection) return false;
+      const entry = await find(connection);
+      if (!entry) return false;
+      const { type } = documentDetails;
+      const serviceOnly = type === EntityType.AdminPage;
+      const known = !force && latestPage(workplace.recent, entry.details.id, serviceOnly);
+      const request = { createNewWorkspace: force, editor: "none", serviceOnly };
+      const page = known || (await opening.open(entry.details, request));
+      if (!page) return true;
+      const notebook = page.tabs.find((tab) => tab.entry.type === type);
+      if (type === EntityType.Notebook && notebook) await workplace.showTab(notebook);
+      else await workplace.add(page, documentDetails);
+      return true;
+    },
+    editorRunCommand: async ({ command, context: { code, linkId } }) => {
+      if (command !== "sendBlockUpdates" || !linkId) return false;
+      requisitions.executeRemote("codeBlocksUpdate", { linkId, code });
+      return true;
+    },
+    editorInsertText: () => provideEditor(workplace, "editorInsertText"),
+    editorRunScript: async ({ caption, content }) => {
+      const page = await opening.userPage();
+      const request = { type: EntityType.Script, caption, content: { text: content } } as const;
+      const tab = page && (await workplace.add(page, request));
+      void tab?.document.execute?.({ maximized: true });
+      return page !== undefined;
+    },
+    editorRunCode: () => provideEditor(workplace, "editorRunCode"),
+    showText: async ({ text, ...document }) => {
+      if (!(await workplace.mayLeave())) return true;
+      const parameters = { ...document, id: uuid() };
+      const request = { type: EntityType.StandaloneDocument, parameters } as const;
+      const entry = documentDataModel.openDocument(undefined, request);
+      await workplace.showTab(await workplace.openStandalone(entry!, { content: { text } }));
+      return true;
+    },
+    selectDocument: async ({ documentId }) => {
+      const isMeant = ({ entry }: { entry: { id: string } }) => entry.id === documentId;
+      const page = workplace.pages.find(isMeant);
+      if (page) return workplace.showPage(page);
+      const tab = workplace.tabs.find(isMeant);
+      return tab ? workplace.showTab(tab) : workplace.showHome();
+    },
+    openSession: async (details) => {
+      if (!canOpenConsoles(workplace)) return false;
+      await openConsole(workplace, documentDataModel, details);
+      return true;
+    },
+    removeSession: async ({ sessionId }) => {
+      // It has ended by itself: there is nothing to ask about.
+      const tab = workplace.standalone.find(({ entry }) => entry.id === sessionId);
+      return tab !== undefined && workplace.close([tab]);
+    },
+    closeDocument: async ({ documentId }) => {
+      const tab = workplace.tabs.find(({ entry }) => entry.id === documentId);
+      return tab !== undefined && workplace.close([tab]);
+    },
+    createNewEditor: async ({ language }) => {
+      const page = await opening.userPage();
+      if (page && language === "vyr") await workplace.add(page, { type: EntityType.Notebook });
+      return page !== undefined;
+    },
+    selectFile: async ({ file: [file], resourceId }) => {
+      if (resourceId !== openedFileId || !file?.content) return false;
+      return showFile(workplace, file.path, file.content);
+    },
+    editorRenameScript: async ({ fileName, id, version }) => {
+      const tab = workplace.tabs.find(({ entry }) => entry.id === id);
+      if (!tab?.document.file) return false;
+      Object.assign(tab.document.file, { fileName, savedVersion: version });
+      tab.changed();
+      return true;
+    },
+    showTarnpoolNavigator: () => desktopCommandRegistry.execute("database.admin.tarnpoolNavigator"),
+    refreshKaloServiceSdk: async () => {
+      await Promise.all(workplace.pages.map(({ work }) => work.rest.reload()));
+      return true;
+    },
+    acceptKaloAuthentication: async ({ request }) => endLogin(workplace, request, true),
+    cancelKaloAuthentication: async (request) => endLogin(workplace, request, false),
+    sqlSetCurrentSchema: async ({ connectionInfo, id, schema }) => {
+      const pages = workplace.pages.filter(({ connection, entry }) =>
+        id ? entry.id === id : connection.details.id === connectionInfo?.connectionId,
+      );
+      try {
+        for (const { work } of pages) await work.inTurn(() => work.setCurrentSchema(schema));
+      } catch (error) {
+        void ui.showErrorMessage(`Cannot set current database schema: ${errorText(error)}`);
+        return false;
+      }
+      await workplace.redraw();
+      return true;
+    },
+  };
+}
+
+/** The page whose script has asked knows what to do with the answer. */
+async function endLogin(
+  { pages }: Workplace,
+  request: KaloLoginRequest,
+  isAccepted: boolean,
+): Promise<boolean> {
+  for (const { work } of pages) if (await work.rest.endLogin(request, isAccepted)) return true;
+  return false;
+}
+
+/**
+ * Shows an editor when a text is meant for one and something else is in view. The text itself is offered
+ * again then. Taken, and so dropped, when what is in view must not be left.
+ */
+async function provideEditor(workplace: Workplace, event: HubEventName): Promise<boolean> {
+  const isEditor = ({ entry }: DocumentTab) =>
+    entry.type === EntityType.Script || entry.type === EntityType.Notebook;
+  const { tab } = workplace;
+  if (tab && (isEditor(tab) || tab.document.requests?.[event])) return false;
+  const page = await workplace.opening.userPage();
+  if (!page) return false;
+  const editor = page.tabs.find(isEditor);
+  const isShown = editor
+    ? await workplace.showPage(page, editor)
+    : await workplace.add(page, { type: EntityType.Script });
+  return !isShown;
+}

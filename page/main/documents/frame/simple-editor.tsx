@@ -1,0 +1,127 @@
+import { Component, createRef, type ReactNode } from "react";
+import { Lifetime } from "../../../base";
+import { Assets, IconButton, Toolbar } from "../../../controls";
+import { desktopCommandRegistry, type HubHandlers, requisitions } from "../../../messaging";
+import { CodeEditor } from "../../editor/code-editor";
+import { createEditorState, disposeEditorState, type EditorState } from "../../editor/editor-model";
+import { EditorStatus } from "../../workspaces/editor-frame/editor-status";
+import type {
+  DocumentFile,
+  DocumentStatus,
+  OpenDocument,
+  StandalonePlace,
+  ToolbarItems,
+} from "../open-document";
+import type { StandaloneDocumentEntry } from "../open-document-entry";
+import "./simple-editor.css";
+
+/** A text that belongs to no connection. Nothing in it runs. */
+export class TextDocument implements OpenDocument {
+  readonly state: EditorState;
+  readonly file: DocumentFile;
+  /** While the document is shown. */
+  readonly editor = createRef<CodeEditor>();
+
+  constructor(readonly place: StandalonePlace) {
+    const { content, entry } = place;
+    const { language } = entry as StandaloneDocumentEntry;
+    this.state = createEditorState(content?.text ?? "", language);
+    const { model } = this.state;
+    this.file = {
+      fileName: content?.fileName,
+      get version() {
+        return model.getAlternativeVersionId();
+      },
+      savedVersion: model.getAlternativeVersionId(),
+      content: () => model.getValue(),
+    };
+  }
+
+  get status(): DocumentStatus {
+    const { savedVersion, version } = this.file;
+    return { isDirty: version !== savedVersion, isBusy: false, canExecute: false };
+  }
+
+  get requests(): HubHandlers | undefined {
+    const { editorFind, editorInsertText } = this.editor.current?.requests ?? {};
+    return { editorFind, editorInsertText };
+  }
+
+  render = (toolbar: ToolbarItems): ReactNode => (
+    <SimpleEditor key={this.place.entry.id} document={this} toolbar={toolbar} />
+  );
+
+  async end(): Promise<void> {
+    disposeEditorState(this.state);
+  }
+}
+
+/** A plain text with a button that saves it. */
+class SimpleEditor extends Component<{ document: TextDocument; toolbar: ToolbarItems }> {
+  private readonly lifetime = new Lifetime();
+  private readonly status = new EditorStatus();
+
+  override componentDidMount(): void {
+    this.lifetime.own(
+      () => this.status.end(),
+      requisitions.register("editorCaretMoved", () => {
+        this.componentDidUpdate();
+        return false;
+      }),
+      requisitions.register("connectionItemDefaultAction", ({ caption }) => {
+        this.props.document.editor.current?.insertText(caption);
+        this.props.document.editor.current?.focus();
+        return true;
+      }),
+    );
+    this.componentDidUpdate();
+  }
+
+  override componentDidUpdate(): void {
+    const { editor, state } = this.props.document;
+    this.status.show(state, state.model.getLanguageId(), editor.current?.backend?.getPosition());
+  }
+
+  override componentWillUnmount(): void {
+    this.lifetime.end();
+  }
+
+  override render(): ReactNode {
+    const { document, toolbar } = this.props;
+    return (
+      <div className="simpleEditor">
+        <Toolbar id="simpleEditorToolbar" dropShadow={false}>
+          {toolbar.navigation}
+          <IconButton
+            id="itemSaveButton"
+            icon={Assets.toolbar.saveIcon}
+            tooltip="Save To File"
+            style={{ marginLeft: 4 }}
+            onClick={() => void desktopCommandRegistry.execute("file.save")}
+          />
+        </Toolbar>
+        <CodeEditor
+          ref={document.editor}
+          savedState={document.state}
+          autoFocus
+          allowSoftWrap
+          minimap={{ enabled: true }}
+          font={{ fontFamily: "var(--vyr-monospace-font-family)", lineHeight: 24 }}
+          scrollbar={scrollbar}
+          onModelChange={document.place.changed}
+          onSave={(saveAs) => desktopCommandRegistry.execute(saveAs ? "file.saveAs" : "file.save")}
+        />
+      </div>
+    );
+  }
+}
+
+const scrollbar = {
+  useShadows: true,
+  verticalHasArrows: false,
+  horizontalHasArrows: false,
+  vertical: "auto",
+  horizontal: "auto",
+  verticalScrollbarSize: 16,
+  horizontalScrollbarSize: 16,
+} as const;

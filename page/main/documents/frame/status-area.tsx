@@ -1,0 +1,90 @@
+import { Component, type ReactNode } from "react";
+import { Settings } from "../../../app";
+import { type ConnectionDetails, formatDuration, Lifetime } from "../../../base";
+import { Icon, IconGlyph, Label } from "../../../controls";
+import { runStateOf } from "../commands/run-commands";
+import type { Workplace } from "../workplace";
+import { sessionTexts, targetText, transactionTexts, versionText } from "./connection-texts";
+
+/** Whom the page on the screen talks to, what it does, and what becomes of changes. */
+export function StatusArea({
+  details,
+  workplace,
+}: {
+  details: ConnectionDetails;
+  workplace: Workplace;
+}): ReactNode {
+  const { page, tab, workspace } = workplace;
+  const { canStop, isStopping } = runStateOf(workplace);
+  const isOffline = page?.connection.isOffline === true;
+  const target = targetText(details) || workspace.caption;
+  const version = isOffline ? "OFFLINE" : versionText(details);
+  return (
+    <div className="desktopStatusArea">
+      <div className="target" data-tooltip={`${target}\n${version}`}>
+        <Label caption={target} data-tooltip="inherit" />
+        {version && (
+          <Label className={isOffline ? "offline" : ""} caption={version} data-tooltip="inherit" />
+        )}
+      </div>
+      <div className="activity" role="status">
+        {(canStop || isStopping) && (
+          <Icon className="codicon-modifier-spin" src={IconGlyph.Loading} />
+        )}
+        <Label caption={activityText(workplace)} />
+        {tab?.busySince !== undefined && <RunTimer key={tab.busySince} since={tab.busySince} />}
+      </div>
+      {page && !isOffline && renderIndicators(page)}
+    </div>
+  );
+}
+
+function activityText(workplace: Workplace): string {
+  const { canStop, isStopping } = runStateOf(workplace);
+  const { page } = workplace;
+  if (isStopping) return "Stopping execution...";
+  if (!page) return canStop ? "Executing" : "";
+  // A session goes with the backend, which its connection doesn't notice.
+  const { backend, isOpen } = page.connection;
+  if (!isOpen || !backend.hasSession || page.work.isLost) return "Disconnected";
+  return canStop ? "Executing SQL" : "Connected";
+}
+
+function renderIndicators({ connection, work }: NonNullable<Workplace["page"]>): ReactNode {
+  const { autoCommit, transactionOpen } = work;
+  const { badge, info } = transactionTexts(autoCommit, transactionOpen);
+  const look = transactionOpen ? "open" : autoCommit ? "active" : "inactive";
+  const sessions =
+    Settings.get<boolean>("editor.showConnectionInfo", false) && sessionTexts(connection);
+  return (
+    <div className="indicators">
+      <span className={`desktopStatusTransactionIndicator ${look}`} data-tooltip={info}>
+        {badge}
+      </span>
+      {sessions && (
+        <span className="desktopStatusConnectionInfoIndicator" data-tooltip={sessions.info}>
+          {sessions.badge}
+        </span>
+      )}
+    </div>
+  );
+}
+
+/** Counts by itself, so that nothing else is drawn each second. */
+class RunTimer extends Component<{ since: number }> {
+  private readonly lifetime = new Lifetime();
+
+  override componentDidMount(): void {
+    const timer = setInterval(() => this.forceUpdate(), 1000);
+    this.lifetime.own(() => clearInterval(timer));
+  }
+
+  override componentWillUnmount(): void {
+    this.lifetime.end();
+  }
+
+  override render(): ReactNode {
+    const seconds = Math.round((Date.now() - this.props.since) / 1000);
+    return <Label className="desktopStatusTimer" caption={formatDuration(seconds)} />;
+  }
+}

@@ -1,0 +1,210 @@
+import { Component, createRef, type MouseEvent, type ReactNode } from "react";
+import { dbTypeToIconMap } from "../../../app";
+import { commandMenu } from "../../../app/commands/command-menu";
+import { type Command, commandButtons, runCommand } from "../../../app/commands/commands";
+import { ComponentPlacement, DropdownVariant } from "../../../base";
+import {
+  Assets,
+  Button,
+  Dropdown,
+  DropdownItem,
+  Icon,
+  IconButton,
+  IconGlyph,
+  type Menu,
+  SplitButton,
+} from "../../../controls";
+import { connectionTileTags } from "../../connections/tags/connection-tags";
+import { execute, runMenu, runStateOf, runTooltip, stop, stopMenu } from "../commands/run-commands";
+import { addMenu } from "../commands/workplace-commands";
+import type { Workplace } from "../workplace";
+import type { Workspace } from "../workspaces";
+import { targetText, versionText } from "./connection-texts";
+import { StatusArea } from "./status-area";
+
+interface TitleBarProperties {
+  workplace: Workplace;
+  /** Offered here while the side bar, where it stands otherwise, is hidden. */
+  showSideBar?: Command;
+}
+
+/** Which workspace, whom it talks to, what goes on, and what can be done. */
+export class TitleBar extends Component<TitleBarProperties> {
+  private readonly selectorRef = createRef<Dropdown>();
+  private readonly addMenuRef = createRef<Menu>();
+
+  override render(): ReactNode {
+    const { showSideBar, workplace } = this.props;
+    const { workspace } = workplace;
+    const { details } = workspace;
+    const tags = details ? connectionTileTags(details) : [];
+    return (
+      <header
+        className={`desktopWorkspaceTitlebar ${details ? "withMetadata" : ""} ${showSideBar ? "sidebarHidden" : "sidebarVisible"}`}
+      >
+        <div className="desktopWorkspaceTitlebarLeft">
+          {showSideBar && sideBarToggle(showSideBar, false)}
+          {this.renderSelector()}
+          {tags.length > 0 && (
+            <div className="desktopWorkspaceSelectorTags">
+              {tags.map(({ backgroundColor, caption, foregroundColor }) => (
+                <span
+                  key={caption}
+                  className="desktopWorkspaceSelectorTag"
+                  style={{ backgroundColor, color: foregroundColor }}
+                >
+                  {caption}
+                </span>
+              ))}
+            </div>
+          )}
+        </div>
+        <div className="desktopWorkspaceTitlebarCenter">
+          {details && <StatusArea workplace={workplace} details={details} />}
+        </div>
+        <div className="desktopWorkspaceTitlebarRight">
+          {workspace.kind === "connection" && this.renderActions()}
+        </div>
+      </header>
+    );
+  }
+
+  private renderSelector(): ReactNode {
+    const { workplace } = this.props;
+    const { workspace, workspaces } = workplace;
+    const { details } = workspace;
+    return (
+      <Dropdown
+        ref={this.selectorRef}
+        id="workspaceSelector"
+        aria-label="Workspace"
+        // In a narrow window nothing else tells it.
+        data-tooltip={[
+          workspace.caption,
+          ...(details ? [targetText(details), versionText(details)] : []),
+        ].join("\n")}
+        variant={DropdownVariant.AiryDropdown}
+        selection={workspace.id}
+        onSelect={(_final, [id]) => id !== undefined && void workplace.show(id)}
+      >
+        {workspaces.map((each) => {
+          const { caption, id, page } = each;
+          const picture = <Icon src={iconOf(each)} />;
+          return (
+            <DropdownItem key={id} id={id} caption={caption} picture={picture}>
+              {picture}
+              <span className="ellipsis">{caption}</span>
+              {page && (
+                <Button
+                  id={`closeWorkspace-${id}`}
+                  className="closeButton"
+                  round
+                  tabIndex={-1}
+                  aria-label={`Close ${caption}`}
+                  data-tooltip="Close Workspace"
+                  onClick={(event) => this.closeWorkspace(event as MouseEvent, each)}
+                >
+                  <Icon src={IconGlyph.Close} data-tooltip="inherit" />
+                </Button>
+              )}
+            </DropdownItem>
+          );
+        })}
+      </Dropdown>
+    );
+  }
+
+  /** The list goes first: a question opens in its place. */
+  private closeWorkspace(event: MouseEvent, { page, tabs }: Workspace): void {
+    event.stopPropagation();
+    this.selectorRef.current?.close(true);
+    if (page) void this.props.workplace.close(tabs, [page]);
+  }
+
+  private renderActions(): ReactNode {
+    const { workplace } = this.props;
+    const canAdd = addMenu.some((each) => each !== "-" && each.isEnabled?.(workplace));
+    return (
+      <>
+        {workplace.tab?.document.execute && this.renderRunButton()}
+        <IconButton
+          id="desktopTitlebarAddButton"
+          icon={IconGlyph.Add}
+          tooltip="New or open"
+          className="desktopWorkspaceTitlebarButton desktopWorkspaceCreateButton"
+          disabled={!canAdd}
+          aria-haspopup="menu"
+          onClick={(event) => {
+            const byKey = !("clientX" in event);
+            const anchor = byKey
+              ? event.currentTarget.getBoundingClientRect()
+              : new DOMRect(event.clientX, event.clientY, 2, 2);
+            this.addMenuRef.current?.open(anchor, byKey);
+          }}
+        />
+        {commandMenu(addMenu, workplace, {
+          id: "desktopTitlebarAddMenu",
+          ref: this.addMenuRef,
+          placement: ComponentPlacement.BottomCenter,
+        })}
+      </>
+    );
+  }
+
+  /** Stop stands in the place of Run while something runs. */
+  private renderRunButton(): ReactNode {
+    const { workplace } = this.props;
+    const { canExecute, canStop, isStopping } = runStateOf(workplace);
+    const placement = ComponentPlacement.BottomCenter;
+    if (canStop || isStopping) {
+      return (
+        <SplitButton
+          id="desktopTitlebarRunButton"
+          className="desktopWorkspaceRunSplitButton desktopWorkspaceRunStopButton"
+          disabled={isStopping}
+          data-tooltip={
+            isStopping ? "Stopping execution..." : "Stop execution of the current statement/script"
+          }
+          menu={commandMenu(stopMenu, workplace, { id: "desktopTitlebarStopMenu", placement })}
+          onClick={() => void runCommand(stop, workplace)}
+        >
+          <Icon src={IconGlyph.DebugStop} />
+          Stop
+        </SplitButton>
+      );
+    }
+    return (
+      <SplitButton
+        id="desktopTitlebarRunButton"
+        className="desktopWorkspaceRunSplitButton"
+        isDefault
+        disabled={!canExecute}
+        data-tooltip={runTooltip(workplace)}
+        menu={commandMenu(runMenu(workplace), workplace, {
+          id: "desktopTitlebarRunMenu",
+          placement,
+        })}
+        onClick={() => void runCommand(execute, workplace)}
+      >
+        <Icon src={Assets.toolbar.executeIcon} />
+        Run
+      </SplitButton>
+    );
+  }
+}
+
+export function sideBarToggle(command: Command, isOpen: boolean): ReactNode {
+  const title = isOpen ? "Hide Sidebar" : "Show Sidebar";
+  const icon = isOpen ? IconGlyph.LayoutSidebarLeft : IconGlyph.LayoutSidebarLeftOff;
+  return (
+    <div id="desktopWorkspaceSidebarToggle">
+      {commandButtons([{ ...command, icon, title }], undefined, "desktopWorkspaceTitlebarButton")}
+    </div>
+  );
+}
+
+function iconOf({ details, kind }: Workspace): string | IconGlyph | undefined {
+  if (kind === "general") return Assets.file.defaultIcon;
+  if (kind === "debugger") return IconGlyph.Debug;
+  return details ? dbTypeToIconMap.get(details.dbType) : IconGlyph.Home;
+}

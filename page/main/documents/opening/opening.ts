@@ -1,0 +1,138 @@
+import { EntityType, Settings } from "../../../app";
+import { type ConnectionDetails, EditorType, errorText, ui } from "../../../base";
+import { connectionAdvice } from "../../connections/editor/connection-advice";
+import type { ConnectionDataModel } from "../../connections/tree/connection-data-model";
+import { openCurrentTables } from "../../connections/tree/current-tables";
+import { administrationPage } from "../commands/administration";
+import type { ConnectionPage } from "../open-document";
+import type { Progress } from "../progress";
+import type { Workplace } from "../workplace";
+import { latestPage } from "../workspaces";
+import type { DocumentRequest } from "./document-opening";
+import { isServerDown, probeServer } from "./offline-page";
+
+export interface PageRequest {
+  /** Even if the connection has a page already. */
+  createNewWorkspace?: boolean;
+  /** The first document: "notebook", "script" or "none"; else what the user prefers. */
+  editor?: string;
+  /** A page for administration alone, which needs no session for the user's statements. */
+  serviceOnly?: boolean;
+  suppressAbout?: boolean;
+}
+
+/** Opens pages of connections, each with a backend session of its own. */
+export class PageOpening {
+  private readonly underWay = new Map<string, Promise<ConnectionPage | undefined>>();
+
+  constructor(
+    private readonly workplace: Workplace,
+    private readonly connections: Pick<ConnectionDataModel, "createConnectionEntry">,
+    private readonly progress: Progress,
+  ) {}
+
+  /** Shows a page. Resolves with nothing when there is none to show: the user knows why. */
+  async open(
+    details: ConnectionDetails,
+    request: PageRequest = {},
+  ): Promise<ConnectionPage | undefined> {
+    const { createNewWorkspace, serviceOnly = request.editor === "none" } = request;
+    const { workplace } = this;
+    const known = latestPage(workplace.recent, details.id, serviceOnly);
+    if (known && !createNewWorkspace) {
+      return (await workplace.showPage(known)) ? known : undefined;
+    }
+    // Not asked behind the opening: the session would be there already.
+    if (!(await workplace.mayLeave())) return undefined;
+
+    // A tile can be clicked again while its connection opens.
+    const key = `${details.id} ${serviceOnly}`;
+    const page = this.underWay.get(key) ?? this.openNew(details, { ...request, serviceOnly });
+    this.underWay.set(key, page);
+    await page.finally(() => this.underWay.delete(key));
+    return page;
+  }
+
+  /**
+   * The page that takes the user's own documents, of the connection on the screen or another one. Pages
+   * for administration alone never do.
+   */
+  async userPage(connection?: ConnectionDetails): Promise<ConnectionPage | undefined> {
+    const { page, recent, workspace } = this.workplace;
+    const details = connection ?? workspace.details;
+    if (!details) return undefined;
+    if (page && !page.isService && page.connection.details.id === details.id) return page;
+    const options = { editor: "none", serviceOnly: false };
+    return latestPage(recent, details.id) ?? (await this.open(details, options));
+  }
+
+  private async openNew(
+    details: ConnectionDetails,
+    request: PageRequest,
+  ): Promise<ConnectionPage | undefined> {
+    const { progress, workplace } = this;
+    const isFromHome = workplace.workspace.kind === "home";
+    return progress.during("Starting editor session...", async () => {
+      try {
+        const page = await this.openOnline(details, request);
+        if (page) await workplace.showPage(page);
+        return page;
+      } catch (error) {
+        if (isFromHome && !request.serviceOnly && isServerDown(details, error)) {
+          return this.openOffline(details);
+        }
+        void ui.showErrorMessage(errorText(error) + connectionAdvice(error, details));
+        return undefined;
+      }
+    });
+  }
+
+  private async openOnline(
+    details: ConnectionDetails,
+    { editor = "default", serviceOnly: isService, suppressAbout }: PageRequest,
+  ): Promise<ConnectionPage | undefined> {
+    const { progress, workplace } = this;
+    // The catalogue's own entry stays closed: sessions, locks and transactions would mix.
+    const connection = this.connections.createConnectionEntry(details);
+    if (isService) {
+      await connection.initializeServiceOnly().catch(async (error) => {
+        await connection.close();
+        throw error;
+      });
+      // False when the user gave no password.
+    } else if (!(await connection.initialize((news) => progress.tell(String(news ?? ""))))) return;
+    // The tree says what it could not read; statements run all the same.
+    if (!isService) await openCurrentTables(connection).catch(() => {});
+    progress.tell("Connection opened, creating the editor...");
+    const type = firstDocument(editor, details);
+    const caption = type === EntityType.Notebook ? "DB Notebook" : "Script";
+    const documents = editor === "none" ? [] : [{ type, caption }];
+    const page = await workplace.openPage(connection, documents, { isService, suppressAbout });
+    if (isService) return page;
+    void page.work.readState().catch(() => {});
+    await workplace.unsaved?.reopen(page, (text) => workplace.openDocument(page, text));
+    return page;
+  }
+
+  /** What can be done about a server that doesn't answer. */
+  private async openOffline(details: ConnectionDetails): Promise<ConnectionPage> {
+    const { workplace } = this;
+    const connection = this.connections.createConnectionEntry(details);
+    connection.initializeOffline(await probeServer(details));
+    const page = await workplace.openPage(connection, [], { isService: true });
+    const status = connection.adminEntry?.pages.find(({ pageType }) => pageType === "serverStatus");
+    if (status && workplace.documents.canOpen(EntityType.AdminPage, "serverStatus")) {
+      await workplace.openDocument(page, administrationPage(page, status));
+    }
+    await workplace.showPage(page);
+    return page;
+  }
+}
+
+function firstDocument(editor: string, { settings }: ConnectionDetails): DocumentRequest["type"] {
+  const preferred = settings?.defaultEditor
+    ? settings.defaultEditor === EditorType.DbNotebook
+    : Settings.get<string>("dbEditor.defaultEditor", "script") === "notebook";
+  const isNotebook = editor === "default" ? preferred : editor === "notebook";
+  return isNotebook ? EntityType.Notebook : EntityType.Script;
+}

@@ -1,0 +1,141 @@
+// Not from the index of the folder: that needs a page.
+import type { EntityType } from "../../../app/entries/entity-types";
+import { ResultDatabase } from "../../../app/results/result-database";
+import { errorText, ui, uuid } from "../../../base";
+import type { ConnectionPage, DocumentContent, DocumentTab } from "../open-document";
+import type { ConnectionDocumentEntry } from "../open-document-entry";
+import type { TextFormat } from "./text-format";
+
+/** All that is needed to open a text again. */
+interface KeptText {
+  id: string;
+  connectionId: number;
+  connectionCaption: string;
+  type: EntityType.Notebook | EntityType.Script;
+  caption: string;
+  language?: string;
+  content: DocumentContent;
+  format?: TextFormat;
+  /** The window that it is open in. A lock of this name tells that it is still there. */
+  owner: string;
+}
+
+const store = "texts";
+
+/**
+ * Keeps unsaved texts on disk while they are open. They come back when the window has ended without
+ * a question: killed, crashed, or with the machine.
+ */
+export class UnsavedTexts {
+  private readonly owner = uuid();
+  private opening?: Promise<ResultDatabase>;
+  /** By document, the version that is on disk. */
+  private readonly kept = new Map<string, number>();
+  private readonly writing = new Set<string>();
+  private pause = 1000;
+
+  /** To be called at every change. Writes a moment later, and only what is new. */
+  note(tab: DocumentTab, page: ConnectionPage): void {
+    const { file } = tab.document;
+    const { id } = tab.entry;
+    if (!file || this.writing.has(id)) return;
+    const isSaved = file.version === file.savedVersion;
+    if (isSaved ? !this.kept.has(id) : file.version === this.kept.get(id)) return;
+    this.writing.add(id);
+    setTimeout(() => void this.write(tab, page), this.pause);
+  }
+
+  /** They were saved, or the user does without them. */
+  async forget(ids: Iterable<string> = this.kept.keys()): Promise<void> {
+    for (const id of [...ids]) {
+      this.writing.delete(id);
+      if (this.kept.delete(id)) await (await this.database).delete(store, id);
+    }
+  }
+
+  /** Opens what was not saved when a window with this connection ended. */
+  async reopen(page: ConnectionPage, open: (text: KeptText) => Promise<DocumentTab>) {
+    const { details } = page.connection;
+    for (const text of await this.findLost()) {
+      if (text.connectionId !== details.id) continue;
+      // From now on it is ours, so that no further page of the connection opens it too.
+      this.kept.set(text.id, 0);
+      await (await this.database).put(store, { ...text, owner: this.owner });
+      try {
+        const tab = await open(text);
+        const { file } = tab.document;
+        if (file) Object.assign(file, { format: text.format, savedVersion: -1 });
+        page.active = tab;
+        tab.changed();
+      } catch (error) {
+        void ui.showErrorMessage(`${text.caption}: ${errorText(error)}`);
+      }
+    }
+  }
+
+  /** Tells the user where to find what was not saved. */
+  async announce(): Promise<void> {
+    const lost = await this.findLost();
+    if (lost.length === 0) return;
+    const names = new Set(lost.map(({ connectionCaption }) => `"${connectionCaption}"`));
+    void ui.showInformationMessage(
+      `Unsaved texts were kept when the window ended. Open ${[...names].join(", ")} to continue.`,
+    );
+  }
+
+  private get database(): Promise<ResultDatabase> {
+    if (!this.opening) {
+      // Held for as long as the window lives.
+      void navigator.locks.request(this.owner, () => new Promise(() => {}));
+      this.opening = ResultDatabase.open("unsaved-texts", 1, (database) => {
+        database.createObjectStore(store, { keyPath: "id" });
+      });
+    }
+    return this.opening;
+  }
+
+  private async findLost(): Promise<KeptText[]> {
+    try {
+      const texts = await (await this.database).getAll<KeptText>(store);
+      const { held = [] } = await navigator.locks.query();
+      const owners = new Set(held.map(({ name }) => name));
+      return texts.filter(({ owner }) => !owners.has(owner));
+    } catch (error) {
+      // Connections are opened all the same.
+      void ui.showErrorMessage(`Unsaved texts could not be read: ${errorText(error)}`);
+      return [];
+    }
+  }
+
+  private async write(tab: DocumentTab, page: ConnectionPage): Promise<void> {
+    const { id, caption, language, type } = tab.entry as ConnectionDocumentEntry;
+    const file = tab.document.file!;
+    const { version } = file;
+    try {
+      if (version === file.savedVersion) return await this.forget([id]);
+      const begin = performance.now();
+      const text = await file.content();
+      // A notebook with many rows takes its time, which must not be felt while typing.
+      this.pause = Math.min(5000, Math.max(1000, 20 * (performance.now() - begin)));
+      // Closed in the meantime.
+      if (!this.writing.has(id)) return;
+      this.kept.set(id, version);
+      const { details } = page.connection;
+      await (await this.database).put(store, {
+        id,
+        connectionId: details.id,
+        connectionCaption: details.caption,
+        type: type as KeptText["type"],
+        caption,
+        language,
+        content: { text, fileName: file.fileName },
+        format: file.format,
+        owner: this.owner,
+      } satisfies KeptText);
+    } catch (error) {
+      console.error(`An unsaved text could not be kept: ${errorText(error)}`);
+    } finally {
+      if (this.writing.delete(id)) this.note(tab, page);
+    }
+  }
+}
