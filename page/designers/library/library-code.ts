@@ -1,4 +1,4 @@
-import { bufferToBase64, loadFileAsText, loadFileBinary } from "../../base";
+import { bufferToBase64, loadFileBinary } from "../../base";
 
 /** The code of a library as a statement takes it. */
 export interface LibraryCode {
@@ -41,6 +41,15 @@ export async function downloadFromUrl(url: string, language: string): Promise<Li
   return readCode(await response.blob(), language, "URL returns empty content");
 }
 
+/** What cannot be read must not reach the server as question marks. */
+function decode(bytes: BufferSource): string {
+  try {
+    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+  } catch {
+    throw new Error("The code is not in UTF-8");
+  }
+}
+
 async function readCode(
   content: Blob,
   language: LibraryLanguage,
@@ -50,7 +59,7 @@ async function readCode(
   if (language === "WebAssembly") {
     return { body: bufferToBase64(await loadFileBinary(content)), language };
   }
-  const body = await loadFileAsText(content);
+  const body = decode(await loadFileBinary(content));
   // A byte order mark alone is no text either.
   if (!body) throw new Error(emptyText);
   await assertEsModule(body);

@@ -29,10 +29,10 @@ const ok = page.getByRole("button", { name: "OK" });
 const field = (id: string) => document.getElementById(id) as HTMLInputElement;
 
 /** As the host hands over what the user has chosen. */
-const choose = (path: string, text: string) =>
+const choose = (path: string, text: string, content = new TextEncoder().encode(text)) =>
   requisitions.execute("selectFile", {
     resourceId: "localFilePath",
-    file: [{ path, content: new TextEncoder().encode(text) }],
+    file: [{ path, content }],
   });
 
 async function pick(label: string, choice: string) {
@@ -52,6 +52,9 @@ it("takes a module from a file once it can be read, and names the library after 
     await ok.click();
     await expect.element(page.getByText(message)).toBeVisible();
   }
+  await choose("/code/latin.js", "", Uint8Array.of(0x2f, 0x2f, 0xe9));
+  await ok.click();
+  await expect.element(page.getByText("The code is not in UTF-8")).toBeVisible();
   const body = 'import { x } from "elsewhere";\nexport const a = await x;\n';
   await choose("/code/sums.mjs", body);
   await ok.click();
