@@ -14,7 +14,7 @@ import {
   DiagramView,
 } from "./diagram-view";
 import { scrollBy } from "./geometry";
-import type { CanvasTheme, GridSettings, Paper } from "./paper";
+import { type CanvasTheme, type GridSettings, type Paper, rulerSize } from "./paper";
 import "./canvas.css";
 
 interface CanvasProperties extends ComponentProperties {
@@ -42,9 +42,6 @@ interface CanvasChange {
 }
 
 const tools = { pointer: "normal", hand: "move", zoom: "zoom" } as const;
-
-/** How far the rulers push the diagram, in pixels. */
-const rulerSize = 20;
 
 /** An unbounded sheet with figures, which the user moves, zooms and edits. */
 export class Canvas extends ComponentBase<CanvasProperties> {

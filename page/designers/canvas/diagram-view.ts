@@ -12,7 +12,6 @@ export type CanvasElement = Figure | Connection;
 export interface CanvasState extends PaperMarks {
   view: View;
   tool: Tool;
-  showRulers: boolean;
   /** Figures can't be dragged. */
   locked: boolean;
 }

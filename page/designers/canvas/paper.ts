@@ -31,7 +31,11 @@ export interface PaperMarks {
   showGrid: boolean;
   showMargins: boolean;
   showPageBorders: boolean;
+  showRulers: boolean;
 }
+
+/** The breadth of a ruler in pixels. */
+export const rulerSize = 20;
 
 /** Units of the diagram. */
 export function millimetre({ pageSettings }: Pick<Paper, "pageSettings">): number {
@@ -166,7 +170,7 @@ function drawPages(
   { context, height, width }: Sheet,
   view: View,
   { pageCount, pageSettings, theme }: Paper,
-  { showMargins, showPageBorders }: PaperMarks,
+  { showMargins, showPageBorders, showRulers }: PaperMarks,
   unit: number,
 ): void {
   if (!pageSettings) return;
@@ -203,6 +207,8 @@ function drawPages(
   if (!showPageBorders) return;
   const { family, size } = rulerFont(theme);
   const { x, y } = toScreen(view, { x: 0, y: -15 });
+  // It would shine through the ruler.
+  if (showRulers && y + size * view.scale <= rulerSize) return;
   context.font = `${size * view.scale}px ${family}`;
   context.fillStyle = getThemeColor(theme, "descriptionForeground", "#C0C0C0");
   context.textBaseline = "top";
