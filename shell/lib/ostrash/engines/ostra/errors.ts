@@ -5,6 +5,7 @@ import { EngineError, errorCode } from "../engine";
 const messages = {
   cannotCreateSchema: [1007, "Can't create database '%'; database exists"],
   cannotDropSchema: [1008, "Can't drop database '%'; database doesn't exist"],
+  changedMeanwhile: [1020, "Record has changed since last read in table '%'"],
   accessDeniedToSchema: [1044, "Access denied for user '%'@'%' to database '%'"],
   accessDenied: [errorCode.accessDenied, "Access denied for user '%'@'%' (using password: %)"],
   noSchemaSelected: [1046, "No database selected"],
@@ -143,6 +144,7 @@ const messages = {
     "The value specified for generated column '%' in table '%' is not allowed.",
   ],
   invalidJson: [3140, "Invalid JSON text: \"%\" for column '%'."],
+  wrongDocument: [1105, "The document cannot be written: %"],
   invalidJsonArgument: [3141, 'Invalid JSON text in argument % to function %: "%"'],
   invalidJsonPath: [
     3143,

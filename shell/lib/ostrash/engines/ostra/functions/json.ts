@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import { isNumeric, toNumber } from "../translating/comparisons";
@@ -272,6 +273,15 @@ export const jsonHelpers: FunctionTable = {
     nulls: true,
     type: json,
     run: ([kinds, ...values]) => formatJson(objectOf(jsonItems(kinds, values))),
+  },
+  /** A document of a JSON duality view tells its state, so that nobody writes over another's change. */
+  TAG_DOCUMENT: {
+    type: json,
+    run: ([document]) => {
+      const text = asText(document);
+      const etag = createHash("md5").update(text).digest("hex");
+      return formatJson({ ...(parseJson(text) as { [key: string]: Json }), _metadata: { etag } });
+    },
   },
   CHANGE_JSON: {
     nulls: true,

@@ -8,6 +8,7 @@ import { markStopped } from "../storage/run-mark";
 import { runAccountStatement } from "./accounts";
 import { call } from "./call";
 import { evaluate, runChange, runQuery, shortened } from "./data";
+import { changeDocuments, changedView } from "./documents";
 import { planJson, planRows, planStatement, planTree } from "./plan";
 import { alterEvent, alterRoutine, createProgram, dropObjects } from "./programs";
 import { runRows } from "./rows";
@@ -32,12 +33,18 @@ const quietly =
 const accounts: Runner<AccountStatement["kind"]> = runAccountStatement;
 const programs: Runner<CreateProgram["kind"]> = quietly(createProgram);
 
+const change: Runner<"insert" | "update" | "delete"> = (session, node, run) => {
+  const view = changedView(session, node);
+  if (view) changeDocuments(session, node, view, run);
+  else runChange(session, node, run);
+};
+
 /** What each kind of statement leads to. */
 const runners: { [K in Kind]: Runner<K> } = {
   query: (session, { query }, run) => runQuery(session, shortened(session, query), run),
-  insert: runChange,
-  update: runChange,
-  delete: runChange,
+  insert: change,
+  update: change,
+  delete: change,
   "create table": (session, node, run) => {
     createTable(session, node, run);
     if (!node.query) {

@@ -43,6 +43,7 @@ it("answers the documents of a duality view and tells what it is made of", () =>
     _id: id,
     "it's": city,
     orders: orders.map(([order]) => ({ id: order, again: { email } })),
+    _metadata: { etag: expect.any(String) },
   });
 
   const { objects, ...view } = catalog.dualityView("shop", "cv");
@@ -83,7 +84,7 @@ it("answers the documents of a duality view and tells what it is made of", () =>
   ]);
 
   expect(client.rows("SHOW CREATE VIEW cv")[0][1]).toContain("DUALITY VIEW `cv` (`data`) AS");
-  expect(client.error("DELETE FROM cv")).toMatch(/^1235/);
+  expect(client.error("DELETE FROM cv")).toMatch(/^1288/);
 });
 
 it.each([

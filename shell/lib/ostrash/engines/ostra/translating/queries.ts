@@ -417,7 +417,9 @@ function translateTable(
   const view = translateView(t, definition, definition.schema ?? table.schema);
   return addDerived(
     scope,
-    view.sql,
+    definition.duality
+      ? `WITH "~d"("data") AS (${view.sql}) SELECT ${t.call("tag_document", '"data"')} FROM "~d"`
+      : view.sql,
     renamed(view.columns, definition.columns),
     { ...name, keys: definition.columns.length > 0 ? undefined : view.keys, read },
     definition.columns.length > 0,
