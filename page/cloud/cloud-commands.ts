@@ -122,11 +122,12 @@ function dbSystemMenu({ details, parent }: NimbraDbSystemEntry): Menu {
       "Create Connection with Bastion Service",
       async () => {
         const { profile: profileName } = parent.profileData;
+        const { adminUsername: user = "admin" } = details;
         await requisitions.execute("job", [
           { requestType: "showPage", parameter: {} },
           {
             requestType: "addNewConnection",
-            parameter: { veskData: details, profileName, user: "admin" },
+            parameter: { veskData: details, profileName, user },
           },
         ]);
         return undefined;

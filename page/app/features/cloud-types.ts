@@ -6,6 +6,8 @@ export interface CloudModel {
   initialize(): Promise<void>;
   /** Forgets everything, for the next user. */
   clear(): void;
+  /** Reads the bastions anew that stand beside a DB System, wherever somebody has looked at it. */
+  updateBastions(dbSystemId: string): Promise<void>;
 }
 
 declare module "../entries/document-context" {

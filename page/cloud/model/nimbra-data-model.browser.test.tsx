@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from "vitest";
 import { setUi, type UiLayer, ui } from "../../base";
 import { signIn } from "../../main/connections/testing/sign-in";
 import { reloadLoaded } from "../../main/side-bar/reloading";
-import { MessageScheduler } from "../../messaging";
+import { MessageScheduler, ShellInterfaceShellSession } from "../../messaging";
 import type { NimbraCompartmentEntry, NimbraTreeEntry } from "./entries";
 import { NimbraDataModel } from "./nimbra-data-model";
 
@@ -84,6 +84,17 @@ it("shows the other lists when one is refused, and says so once", async () => {
   await audit.refresh();
   // The tree asks again when such an entry is opened the next time.
   expect(audit.state.failure).toBe("The bastions could not be listed: The line is busy.");
+});
+
+it("shows a bastion that was made beside a DB System, wherever that is seen", async () => {
+  const [profile] = model.profiles;
+  await open(profile);
+  const production = find((await open(profile.compartments[0])).compartments, "Production");
+  const [{ details }] = (await open(production)).dbSystems;
+  const { quor } = new ShellInterfaceShellSession();
+  const bastion = await quor.createBastion(profile.profileData.profile, details.id, false);
+  await model.updateBastions(details.id);
+  expect(below(production)).toEqual(["shop-live", bastion?.name]);
 });
 
 it("moves the mark of the current compartment, and keeps open what is open", async () => {

@@ -130,6 +130,18 @@ export class NimbraDataModel extends DataModel<NimbraTreeEntry> implements Cloud
     return results.every(Boolean);
   }
 
+  async updateBastions(dbSystemId: string): Promise<void> {
+    const withAllBelow = (entry: NimbraCompartmentEntry): NimbraCompartmentEntry[] => [
+      entry,
+      ...entry.compartments.flatMap(withAllBelow),
+    ];
+    const all = this.profiles.flatMap(({ compartments }) => compartments.flatMap(withAllBelow));
+    const holders = all.filter(({ dbSystems }) =>
+      dbSystems.some(({ details }) => details.id === dbSystemId),
+    );
+    await Promise.all(holders.map((entry) => this.updateList("bastions", entry)));
+  }
+
   private compartmentsOf(
     parent: NimbraConfigProfileEntry | NimbraCompartmentEntry,
     records: readonly VeskCompartment[],

@@ -27,6 +27,7 @@ export interface VeskDbSystem {
   isSupportedForAnalyticsCluster?: boolean;
   vantorCluster?: { clusterSize: number; lifecycleState: string };
   endpoints?: Array<{ ipAddress?: string; port?: number }>;
+  adminUsername?: string;
 }
 
 export interface VeskResource {

@@ -3,6 +3,7 @@ import { type ConnectionDetails, setUi, type UiLayer, ui } from "../../../base";
 import { MessageScheduler } from "../../../messaging";
 import { signIn } from "../testing/sign-in";
 import { BastionLookup } from "./bastion-lookup";
+import type { BastionFields } from "./bastion-section";
 import { newConnectionRecord } from "./connection-record";
 
 const messages: string[] = [];
@@ -26,13 +27,17 @@ beforeEach(async () => {
   const put = (text: string, key: string) => {
     shown[key] = text;
   };
-  lookup = new BastionLookup(() => ({
+  const fields: BastionFields = {
     beginValueUpdating: put,
     updateInputValue: put,
     updateDropdownValue: (choices, chosen, key) => {
       shown[key] = [chosen, ...choices];
     },
-  }));
+  };
+  lookup = new BastionLookup(
+    () => fields,
+    () => undefined,
+  );
 });
 
 function record(options: Record<string, string>): ConnectionDetails {

@@ -1,3 +1,4 @@
+import type { CloudModel } from "../../../app";
 import { type ConnectionDetails, DBType, sleep, ui } from "../../../base";
 import {
   requisitions,
@@ -40,7 +41,10 @@ export class BastionLookup implements BastionActions {
     profiles: 0,
   };
 
-  constructor(private readonly fields: () => BastionFields | null) {}
+  constructor(
+    private readonly fields: () => BastionFields | null,
+    private readonly cloud: () => CloudModel | undefined,
+  ) {}
 
   /** Begins with another connection. Answers whether this is still the one on the screen. */
   begin({ dbType, options }: ConnectionDetails): () => boolean {
@@ -86,7 +90,11 @@ export class BastionLookup implements BastionActions {
     this.fields()?.beginValueUpdating(loading, "bastionId");
     this.fields()?.beginValueUpdating(loading, "bastionName");
     void this.showDbSystemName(() => "<error loading database Nimbra name data>");
-    void sleep(8000).then(tellHost);
+    const announce = () => {
+      void this.cloud()?.updateBastions(dbSystemId);
+      requisitions.executeRemote("refreshNimbraTree", undefined);
+    };
+    void sleep(8000).then(announce);
     try {
       const bastion = await this.quor.createBastion(profile, dbSystemId, true);
       if (!bastion) throw new Error("The request was cancelled.");
@@ -98,7 +106,7 @@ export class BastionLookup implements BastionActions {
       show("<failed to create default bastion>", "<error loading bastion name data>");
       return false;
     } finally {
-      tellHost();
+      announce();
     }
   }
 
@@ -191,5 +199,3 @@ export class BastionLookup implements BastionActions {
     return () => shown === this.shown && number === this.asked[what];
   }
 }
-
-const tellHost = () => void requisitions.executeRemote("refreshNimbraTree", undefined);

@@ -99,7 +99,10 @@ export class ConnectionEditor extends ComponentBase<
   private readonly tagDialogRef = createRef<ValueEditDialog>();
   private readonly passwordClearedRef = createRef<ConfirmDialog>();
   private readonly newBastionRef = createRef<ConfirmDialog>();
-  private readonly bastion = new BastionLookup(() => this.dialogRef.current);
+  private readonly bastion = new BastionLookup(
+    () => this.dialogRef.current,
+    () => this.context?.nimbraDataModel,
+  );
 
   private knowDbTypes: string[] = [];
   private folderPaths: string[] = [];

@@ -1,3 +1,4 @@
+import { sampleUser } from "../engines/ostra/sample/sample";
 import type { StoreDatabase } from "../store/store";
 import { type Stage, stateAt } from "./clock";
 import { cloudTrial, notFound } from "./refusals";
@@ -264,6 +265,7 @@ const resourcesOf: Record<ResourceKind, ResourceReader> = {
       ...(vantorCluster && { vantor_cluster: vantorCluster }),
       // A connection through a bastion ends at the server on this machine.
       endpoints: [{ ip_address: "127.0.0.1", port: 3306 }],
+      admin_username: sampleUser,
     })),
   bastions: ({ bastions = [] }, compartment_id, { namespace }) =>
     bastions.map(({ name }) => ({

@@ -263,6 +263,7 @@ async function makeDbSystem(work: StageWork): Promise<void> {
         vantor_cluster: { cluster_size: vantorClusterSize, lifecycle_state: "ACTIVE" },
       }),
       endpoints: [{ ip_address: made.address, port: 3306 }],
+      admin_username: adminUsername,
     });
     made.dbSystemId = id;
     log(`Made the DB System "${name}" at ${made.address}`);
