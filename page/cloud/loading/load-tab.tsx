@@ -10,49 +10,29 @@ import {
   IconGlyph,
   Input,
   Label,
-  SplitContainer,
 } from "../../controls";
-import { checkIf, StorageBrowser } from "../storage/storage-browser";
+import { checkIf } from "../storage/storage-browser";
 import { storageIcons } from "../storage/storage-grid";
 import type { StorageItem } from "../storage/storage-items";
+import { StorageTab } from "../storage/storage-tab";
+import { Pane } from "../tarnpool/pane";
 import type { TarnpoolState } from "../tarnpool/tarnpool-state";
 import { createSchema, startLoadingTask } from "./loading";
 import { defaultDescription, documentFormats, type LoadingTask, withToggled } from "./task";
 
 /** Objects of the storage on their way into a table. */
 export function LoadTab({ state }: { state: TarnpoolState }): ReactNode {
-  const { task } = state.view;
   return (
-    <SplitContainer
-      onPaneResized={(panes) => {
-        for (const { currentSize, id } of panes) state.places[id] = currentSize;
-      }}
-      panes={[
-        {
-          id: "objectStoreBrowserForNewLoadTask",
-          minSize: 300,
-          stretch: true,
-          resizable: true,
-          content: (
-            <div className="workflowPane">
-              <StorageBrowser
-                state={state}
-                checkOf={(item) => checkOf(task, item)}
-                onToggle={(item) => state.change({ task: withToggled(state.view.task, item) })}
-              />
-              <Icon className="workflowArrow" src={IconGlyph.ArrowRight} />
-            </div>
-          ),
-        },
-        {
-          id: "newLoadTask",
-          minSize: 380,
-          initialSize: state.places.newLoadTask ?? 380,
-          snap: true,
-          content: <TaskForm state={state} />,
-        },
-      ]}
-    />
+    <StorageTab
+      state={state}
+      isSource
+      browserId="objectStoreBrowserForNewLoadTask"
+      formId="newLoadTask"
+      checkOf={(item) => checkOf(state.view.task, item)}
+      onToggle={(item) => state.change({ task: withToggled(state.view.task, item) })}
+    >
+      <TaskForm state={state} />
+    </StorageTab>
   );
 }
 
@@ -68,10 +48,7 @@ function TaskForm({ state }: { state: TarnpoolState }): ReactNode {
   const { isStartingTask, loadError, schema, schemas = [], task } = state.view;
   const change = (part: Partial<LoadingTask>) => state.change({ task: { ...task, ...part } });
   return (
-    <div className="pagePane">
-      <div className="sectionHeader">
-        <h2>New Loading Task</h2>
-      </div>
+    <Pane heading="New Loading Task">
       <div className="workflowList taskForm">
         <Label caption="Vector Store Table Name" />
         <Input
@@ -105,14 +82,14 @@ function TaskForm({ state }: { state: TarnpoolState }): ReactNode {
           </Dropdown>
           <IconButton
             icon={IconGlyph.Add}
-            tooltip="Add a database schema"
             aria-label="Add Schema"
+            tooltip="Add a database schema"
             onClick={() => void createSchema(state)}
           />
           <IconButton
             icon={IconGlyph.Refresh}
-            tooltip="Refresh the list of schemas"
             aria-label="Refresh Schemas"
+            tooltip="Refresh the list of schemas"
             onClick={() => void state.refreshSchemas()}
           />
         </div>
@@ -152,8 +129,8 @@ function TaskForm({ state }: { state: TarnpoolState }): ReactNode {
               </div>
               <IconButton
                 icon={IconGlyph.Close}
-                tooltip="Remove from the task"
                 aria-label={`Remove ${caption}`}
+                tooltip="Remove from the task"
                 onClick={() => change({ items: task.items.filter((each) => each.thing !== thing) })}
               />
             </div>
@@ -174,7 +151,7 @@ function TaskForm({ state }: { state: TarnpoolState }): ReactNode {
         </Button>
         {loadError && <p className="workflowError">{loadError}</p>}
       </div>
-    </div>
+    </Pane>
   );
 }
 

@@ -1,25 +1,20 @@
 import type { ReactNode } from "react";
 import { CheckState } from "../../base";
 import { Dropdown, DropdownItem, IconButton, IconGlyph, Label, Toolbar } from "../../controls";
+import { Pane } from "../tarnpool/pane";
 import type { TarnpoolState } from "../tarnpool/tarnpool-state";
 import { deleteStored } from "./deletion";
-import { StorageGrid } from "./storage-grid";
-import type { StorageItem } from "./storage-items";
-
-interface StorageBrowserProperties {
-  state: TarnpoolState;
-  checkOf(item: StorageItem): CheckState | undefined;
-  onToggle(item: StorageItem): void;
-}
+import { type StorageChoice, StorageGrid } from "./storage-grid";
 
 /** The object storage of a cloud profile, in which the user chooses where to, or what. */
-export function StorageBrowser({ checkOf, onToggle, state }: StorageBrowserProperties): ReactNode {
+export function StorageBrowser({
+  checkOf,
+  onToggle,
+  state,
+}: StorageChoice & { state: TarnpoolState }): ReactNode {
   const { profile, profiles } = state.view;
   return (
-    <div className="pagePane">
-      <div className="sectionHeader">
-        <h2>Object Storage Browser</h2>
-      </div>
+    <Pane heading="Object Storage Browser">
       <Toolbar dropShadow={false}>
         <Label caption="Nimbra Profile:" />
         <Dropdown
@@ -38,8 +33,8 @@ export function StorageBrowser({ checkOf, onToggle, state }: StorageBrowserPrope
         <span className="expander" />
         <IconButton
           icon={IconGlyph.Refresh}
-          tooltip="Refresh the object storage"
           aria-label="Refresh"
+          tooltip="Refresh the object storage"
           onClick={() => void state.refreshStorage()}
         />
       </Toolbar>
@@ -57,7 +52,7 @@ export function StorageBrowser({ checkOf, onToggle, state }: StorageBrowserPrope
           </p>
         )
       )}
-    </div>
+    </Pane>
   );
 }
 

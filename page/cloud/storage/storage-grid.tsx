@@ -14,11 +14,15 @@ import {
 import type { StorageItem, StorageKind } from "./storage-items";
 import type { StorageTree } from "./storage-tree";
 
-interface StorageGridProperties {
-  tree: StorageTree;
+/** What can be ticked, and is. */
+export interface StorageChoice {
   /** Nothing for rows that cannot be chosen. */
   checkOf(item: StorageItem): CheckState | undefined;
   onToggle(item: StorageItem): void;
+}
+
+interface StorageGridProperties extends StorageChoice {
+  tree: StorageTree;
   onDelete(item: StorageItem): void;
 }
 

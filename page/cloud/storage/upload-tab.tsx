@@ -8,15 +8,16 @@ import {
   IconGlyph,
   Input,
   Label,
-  SplitContainer,
   Toolbar,
 } from "../../controls";
 import { requisitions } from "../../messaging";
 import { cloudErrorText } from "../../messaging/service-error";
 import { documentFormats } from "../loading/task";
+import { Pane } from "../tarnpool/pane";
 import type { TarnpoolState } from "../tarnpool/tarnpool-state";
-import { checkIf, StorageBrowser } from "./storage-browser";
+import { checkIf } from "./storage-browser";
 import type { StorageItem } from "./storage-items";
+import { StorageTab } from "./storage-tab";
 import { asFolder, newFile, targetPath, type UploadFile, uploadFiles } from "./upload";
 
 /** Names the host's dialog, and its answer. */
@@ -26,40 +27,17 @@ export const uploadDialogId = "tarnpoolFileUpload";
 export function UploadTab({ state }: { state: TarnpoolState }): ReactNode {
   const { target } = state.view;
   return (
-    <SplitContainer
-      onPaneResized={(panes) => {
-        for (const { currentSize, id } of panes) state.places[id] = currentSize;
-      }}
-      panes={[
-        {
-          id: "filesForUpload",
-          minSize: 380,
-          initialSize: state.places.filesForUpload ?? 380,
-          snap: true,
-          resizable: true,
-          content: <UploadFiles state={state} />,
-        },
-        {
-          id: "objectStoreBrowserForFileUpload",
-          minSize: 300,
-          stretch: true,
-          content: (
-            <div className="workflowPane">
-              <Icon className="workflowArrow" src={IconGlyph.ArrowRight} />
-              <StorageBrowser
-                state={state}
-                checkOf={({ kind, thing }) =>
-                  kind === "bucket" || kind === "folder"
-                    ? checkIf(thing === target?.thing)
-                    : undefined
-                }
-                onToggle={(item) => chooseTarget(state, item)}
-              />
-            </div>
-          ),
-        },
-      ]}
-    />
+    <StorageTab
+      state={state}
+      browserId="objectStoreBrowserForFileUpload"
+      formId="filesForUpload"
+      checkOf={({ kind, thing }) =>
+        kind === "bucket" || kind === "folder" ? checkIf(thing === target?.thing) : undefined
+      }
+      onToggle={(item) => chooseTarget(state, item)}
+    >
+      <UploadFiles state={state} />
+    </StorageTab>
   );
 }
 
@@ -73,10 +51,7 @@ function UploadFiles({ state }: { state: TarnpoolState }): ReactNode {
   const start = targetPath(target);
   const isRunning = upload === "running";
   return (
-    <div className="pagePane">
-      <div className="sectionHeader">
-        <h2>Files for Upload</h2>
-      </div>
+    <Pane heading="Files for Upload">
       <Toolbar dropShadow={false}>
         <Label caption="Path:" />
         <Input
@@ -94,8 +69,8 @@ function UploadFiles({ state }: { state: TarnpoolState }): ReactNode {
         />
         <IconButton
           icon={IconGlyph.Trash}
-          tooltip="Remove all files from the list"
           aria-label="Clear List"
+          tooltip="Remove all files from the list"
           onClick={() => state.change({ files: [] })}
         />
       </Toolbar>
@@ -138,7 +113,7 @@ function UploadFiles({ state }: { state: TarnpoolState }): ReactNode {
           <Label caption="Start File Upload" />
         </Button>
       </div>
-    </div>
+    </Pane>
   );
 }
 
@@ -160,12 +135,12 @@ function UploadLine({ file, onRemove }: { file: UploadFile; onRemove(): void }):
         {error && <span className="workflowError">{cloudErrorText(error)}</span>}
       </div>
       {!isComplete && size !== undefined && (
-        <AnimatedProgressIndicator width={100} progress={size > 0 ? (100 * sent) / size : 0} />
+        <AnimatedProgressIndicator width={72} progress={size > 0 ? (100 * sent) / size : 0} />
       )}
       <IconButton
         icon={IconGlyph.Close}
-        tooltip="Remove from the list"
         aria-label={`Remove ${name}`}
+        tooltip="Remove from the list"
         onClick={onRemove}
       />
     </div>

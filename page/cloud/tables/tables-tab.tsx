@@ -11,6 +11,7 @@ import {
   Toggle,
   Toolbar,
 } from "../../controls";
+import { Pane } from "../tarnpool/pane";
 import type { TarnpoolState } from "../tarnpool/tarnpool-state";
 import { TableActions } from "./table-actions";
 import { SchemaGrid, TableGrid, TaskGrid } from "./table-grids";
@@ -38,9 +39,7 @@ export class TablesTab extends Component<TablesTabProperties, TablesTabState> {
     return (
       <SplitContainer
         orientation={Orientation.TopDown}
-        onPaneResized={(panes) => {
-          for (const { currentSize, id } of panes) places[id] = currentSize;
-        }}
+        onPaneResized={this.props.state.keepSizes}
         panes={[
           {
             id: "tarnpoolTablePanel",
@@ -66,10 +65,7 @@ export class TablesTab extends Component<TablesTabProperties, TablesTabState> {
     const { memory, refreshesItself, schema, schemas } = state.view;
     const selected = () => this.tablesRef.current?.selected ?? [];
     return (
-      <div className="pagePane">
-        <div className="sectionHeader">
-          <h2>Tarnpool Tables</h2>
-        </div>
+      <Pane heading="Tarnpool Tables">
         <Toolbar dropShadow={false}>
           <Label caption="Vantor Memory:" />
           <MemoryBar used={memory?.memoryUsed ?? 0} total={memory?.memoryTotal ?? 0} />
@@ -84,8 +80,8 @@ export class TablesTab extends Component<TablesTabProperties, TablesTabState> {
           />
           <IconButton
             icon={IconGlyph.Trash}
-            tooltip="Delete the selected tables"
             aria-label="Delete Tables"
+            tooltip="Delete the selected tables"
             onClick={() => void this.actions.delete(selected())}
           />
           <Toggle
@@ -99,8 +95,8 @@ export class TablesTab extends Component<TablesTabProperties, TablesTabState> {
           />
           <IconButton
             icon={IconGlyph.Refresh}
-            tooltip="Refresh tables and tasks"
             aria-label="Refresh"
+            tooltip="Refresh tables and tasks"
             onClick={() => void state.status.refresh()}
           />
         </Toolbar>
@@ -114,41 +110,39 @@ export class TablesTab extends Component<TablesTabProperties, TablesTabState> {
           )}
           {this.renderTableList()}
         </div>
-      </div>
+      </Pane>
     );
   }
 
   private renderTableList(): ReactNode {
-    const { statusError, tables } = this.props.state.view;
+    const { schema, schemas, statusError, tables } = this.props.state.view;
     if (tables?.length) return <TableGrid ref={this.tablesRef} tables={tables} />;
-    return (
-      <div className="listNotice">
-        {statusError ? (
-          <p className="workflowError">{statusError}</p>
-        ) : (
-          <p>
-            {!tables && <Icon src={IconGlyph.Loading} />}
-            {tables
-              ? "There are no Tarnpool tables in the schema yet."
-              : "Loading table information..."}
-          </p>
-        )}
-      </div>
+    let notice: ReactNode = (
+      <p>
+        <Icon src={IconGlyph.Loading} />
+        Loading table information...
+      </p>
     );
+    if (statusError) notice = <p className="workflowError">{statusError}</p>;
+    else if (tables) notice = <p>There are no Tarnpool tables in the schema yet.</p>;
+    // The connection has none of its own.
+    else if (schemas && schema === undefined) notice = <p>Please select a database schema.</p>;
+    return <div className="listNotice">{notice}</div>;
   }
 
   private renderTasks(): ReactNode {
     const { state } = this.props;
     const { tasks = [] } = state.view;
     return (
-      <div className="pagePane">
-        <div className="sectionHeader">
-          <h2>Current Task List</h2>
+      <Pane
+        heading="Current Task List"
+        actions={
           <Button
             caption="Cancel Tasks"
             onClick={() => void this.actions.cancel(this.tasksRef.current?.selected ?? [])}
           />
-        </div>
+        }
+      >
         {tasks.length > 0 ? (
           <TaskGrid
             ref={this.tasksRef}
@@ -164,7 +158,7 @@ export class TablesTab extends Component<TablesTabProperties, TablesTabState> {
             <p>No loading tasks scheduled at this time.</p>
           </div>
         )}
-      </div>
+      </Pane>
     );
   }
 

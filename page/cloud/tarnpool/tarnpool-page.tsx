@@ -88,8 +88,8 @@ export class TarnpoolPage extends Component<TarnpoolPageProperties> {
             {toolbar.navigation.length > 0 && <Divider vertical thickness={1} />}
             <IconButton
               icon={Assets.misc.ensurePrivilegesIcon}
-              tooltip="Assign the required privileges to a Ostra user"
               aria-label="Assign Privileges"
+              tooltip="Assign the required privileges to a Ostra user"
               onClick={() => void ensurePrivileges(state.backend)}
             />
             <span className="expander" />

@@ -111,6 +111,10 @@ export class TarnpoolState {
     await runTask("Cannot read the schemas", this.readSchemas);
   }
 
+  readonly keepSizes = (panes: ReadonlyArray<{ id: string; currentSize: number }>): void => {
+    for (const { currentSize, id } of panes) this.places[id] = currentSize;
+  };
+
   /** The list and memory of another schema say nothing of this one. */
   setSchema(schema: string): void {
     if (schema === this.view.schema) return;

@@ -332,14 +332,16 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     this.connectGrid(this.parts);
   }
 
-  private connectGrid({ grid, selection }: GridParts): void {
+  private connectGrid({ columns, grid, selection }: GridParts): void {
     grid.on("tableBuilt", this.handleBuilt);
     grid.on("dataTreeRowExpanded", (row, level) => {
       this.branches.remember(row, true);
+      columns.fitScrollBar();
       this.props.onRowExpanded?.(row, level);
     });
     grid.on("dataTreeRowCollapsed", (row, level) => {
       this.branches.remember(row, false);
+      columns.fitScrollBar();
       this.props.onRowCollapsed?.(row, level);
     });
     grid.on("rowContext", (event, row) => this.props.onRowContext?.(event, row));
