@@ -43,6 +43,9 @@ function statusAfter({ status }: SubStep, stage: MigrationWorkStage): MigrationS
       return MigrationSubStepStatus.FINISHED;
     case MigrationWorkStatus.ERROR:
       return MigrationSubStepStatus.ERROR;
+    // With a changed plan the work begins anew.
+    case MigrationWorkStatus.NOT_STARTED:
+      return MigrationSubStepStatus.NOT_STARTED;
     default:
       return status;
   }

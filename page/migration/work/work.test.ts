@@ -111,15 +111,19 @@ it("tells why nothing was started, and lets the user try again", async () => {
   expect(assistant.state.migrationInProgress).toBe(false);
 });
 
-it("shows the step that has failed, and leaves it when the user looks elsewhere", async () => {
-  answer(work(IN_PROGRESS, { status: ERROR }));
+it("shows the step that has failed until the user looks elsewhere or the work begins anew", async () => {
+  const states = [ERROR, ERROR, NOT_STARTED].map((status) => work(IN_PROGRESS, { status }));
+  answer(...states);
   void monitorWorkProgress(assistant);
   await vi.advanceTimersByTimeAsync(100);
   expect(assistant.state.currentStep).toBe(2);
   await assistant.updateState({ currentStep: 1 });
   await vi.advanceTimersByTimeAsync(2000);
   expect(assistant.state.currentStep).toBe(1);
-  expect(findSubStep(assistant.state.tiles, DUMP)?.status).toBe(MigrationSubStepStatus.ERROR);
+  const status = () => findSubStep(assistant.state.tiles, DUMP)?.status;
+  expect(status()).toBe(MigrationSubStepStatus.ERROR);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(status()).toBe(MigrationSubStepStatus.NOT_STARTED);
 });
 
 it("puts a log together without a line lost or doubled, while questions overtake it", async () => {
