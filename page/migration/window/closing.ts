@@ -14,7 +14,12 @@ export async function closeOnRequest(
   if (typeof requestId !== "string" || requestId === "") return false;
   const { project } = assistant.state;
   try {
-    if (project) await assistant.client.closeProject(project.id);
+    // Changes of the source that are still on their way arrive before.
+    if (project) {
+      await assistant.whileBusy("Closing the migration project...", () =>
+        assistant.client.closeProject(project.id),
+      );
+    }
   } catch (error) {
     void ui.showErrorMessage(`Failed to close migration project: ${errorText(error)}`);
   }

@@ -233,6 +233,7 @@ it("goes on where it was stopped, also after the backend was killed", async () =
 });
 
 it("lets changes follow until the window closes, and then opens the new server for writing", async () => {
+  await source.execute("create user 'leaver'@'%' identified by 'Leaver-1234'");
   const { id } = await open();
   expect(await submit(1020, { type: "hot", connectivity: "" })).toMatchObject({
     status: "IN_PROGRESS",
@@ -246,13 +247,28 @@ it("lets changes follow until the window closes, and then opens the new server f
   const schemas = () => target.rows("show databases like 'later'");
   await source.execute("update shop.customers set first_name = 'Changed' where id = 1");
   await source.execute("create database later");
+  await source.execute("create user 'clerk'@'%' identified by 'Clerk-1234'");
+  await source.execute("grant select on later.* to 'clerk'@'%'");
+  await source.execute("create user 'admin'@'%' identified by 'Other-1234'");
+  await source.execute("drop user 'leaver'@'%'");
+  const users = () => target.rows("select user from ostra.user order by 1");
+  await vi.waitFor(
+    async () => expect((await users()).flat()).toEqual(["admin", "clerk", "root"]),
+    60_000,
+  );
+  const clerk = await connect("127.0.0.2", "clerk", "Clerk-1234");
+  expect((await clerk.rows("show grants")).flat()).toContain(
+    "GRANT SELECT ON `later`.* TO `clerk`@`%`",
+  );
   await vi.waitFor(async () => expect(await names()).toEqual([["Changed"]]), 60_000);
   await vi.waitFor(async () => expect(await schemas()).toEqual([["later"]]), 60_000);
   const write = () => target.execute("update shop.customers set first_name = 'New' where id = 1");
   await expect(write()).rejects.toThrow(/read.only/i);
+  await source.execute("update shop.customers set last_name = 'Last' where id = 1");
   await run("close_project", { id });
   await write();
-  expect(await names()).toEqual([["New"]]);
+  const whole = "select first_name, last_name from shop.customers where id = 1";
+  expect(await target.rows(whole)).toEqual([["New", "Last"]]);
 });
 
 it("leaves a server alone that is not its own", async () => {

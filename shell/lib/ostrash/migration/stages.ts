@@ -370,10 +370,13 @@ async function createChannel(work: StageWork): Promise<void> {
 
 /** Goes on until somebody ends it. */
 async function followChanges(work: StageWork): Promise<void> {
-  const { made, sessions } = work;
+  const { job, made, sessions } = work;
   const target = sessions.dataFolder("Ostra", { host: made.address });
   setReadOnly(target, () => true);
-  await copy(work, { name: "follow", args: { ...(await dumpTask(work)), target } });
+  const admin = job.target.database.adminUsername;
+  const withAccounts = (await job.source.accounts()).length > 0;
+  const args = { ...(await dumpTask(work)), target, admin, withAccounts };
+  await copy(work, { name: "follow", args });
 }
 
 /** Nothing follows any more: from now on the new server is one like any other. */

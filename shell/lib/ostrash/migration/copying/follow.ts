@@ -1,9 +1,12 @@
-import { existsSync, rmSync } from "node:fs";
+import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import type Database from "better-sqlite3";
 import { serverFile } from "../../backups/program/snapshot";
+import type { Account } from "../../engines/ostra/session/accounts";
 import { openDatabase } from "../../engines/ostra/storage/open-database";
 import { Selection } from "../selection";
+import { accountsIn, FollowingAccounts, nameOf } from "./accounts";
 import { dumpSchemas, filePrints } from "./dump";
 import type { Copying } from "./index";
 import { loadSchemas, removeSchemaFile } from "./load";
@@ -18,38 +21,49 @@ const period = { usual: 1, afterFailure: 5 };
  * copied once more as a whole and takes the place of the old copy.
  */
 export async function follow(
-  { target, ...task }: CopyingTasks["follow"],
+  { admin, target, withAccounts, ...task }: CopyingTasks["follow"],
   copying: Copying,
 ): Promise<void> {
   const { signal, channel } = copying;
   const { source, visible } = task;
   const selection = Selection.from(task.selection);
-  const known = existsSync(task.dump) ? readManifest(task.dump).prints : {};
-  const seen = new Map(Object.entries(known));
+  const manifest = readManifest(task.dump);
+  const seen = new Map(Object.entries(manifest.prints));
+  const isFollowed = (account: Account) =>
+    withAccounts && account.user !== admin && selection.hasAccount(nameOf(account));
+  const accountsOf = (folder: string) => reading(folder, accountsIn).filter(isFollowed);
+  const accounts = new FollowingAccounts(target, manifest, accountsOf(task.dump));
   const dump = `${task.dump}-changes`;
   // Only what goes wrong is worth a line.
   const quiet = { ...copying, log: () => {}, progress: () => {} };
+  const bringChanges = async (quiet: Copying) => {
+    const prints = filePrints(source);
+    const isChosen = (name: string) =>
+      selection.hasSchema(name) && (!visible || Object.hasOwn(visible, name));
+    const changed = Object.keys(prints).filter(
+      (name) => isChosen(name) && prints[name] !== seen.get(name),
+    );
+    const gone = [...seen.keys()].filter((name) => isChosen(name) && !(name in prints));
+    const current = accountsOf(source);
+    const haveOthers = accounts.differ(current);
+    const backlog = changed.length + gone.length + Number(haveOthers);
+    channel({ backlog, status: "Running", details: "" });
+    if (changed.length > 0) {
+      await dumpSchemas({ ...task, dump, accounts: [] }, quiet, changed);
+      await loadSchemas(dump, target, quiet, true);
+      setReadOnly(target, () => true);
+    }
+    removeSchemas(target, gone);
+    // After the schemas, which accounts may have new rights to.
+    if (haveOthers) accounts.bring(current);
+    for (const name of gone) seen.delete(name);
+    for (const name of changed) seen.set(name, prints[name]);
+    if (backlog > 0) channel({ backlog: 0, status: "Running", details: "" });
+  };
   while (!signal.aborted) {
     let seconds = period.usual;
     try {
-      const prints = filePrints(source);
-      const isChosen = (name: string) =>
-        selection.hasSchema(name) && (!visible || Object.hasOwn(visible, name));
-      const changed = Object.keys(prints).filter(
-        (name) => isChosen(name) && prints[name] !== seen.get(name),
-      );
-      const gone = [...seen.keys()].filter((name) => isChosen(name) && !(name in prints));
-      const backlog = changed.length + gone.length;
-      channel({ backlog, status: "Running", details: "" });
-      if (changed.length > 0) {
-        await dumpSchemas({ ...task, dump, accounts: [] }, quiet, changed);
-        await loadSchemas(dump, target, quiet, true);
-        setReadOnly(target, () => true);
-      }
-      removeSchemas(target, gone);
-      for (const name of gone) seen.delete(name);
-      for (const name of changed) seen.set(name, prints[name]);
-      if (backlog > 0) channel({ backlog: 0, status: "Running", details: "" });
+      await bringChanges(quiet);
     } catch (error) {
       if (signal.aborted) break;
       const { message } = error as Error;
@@ -59,7 +73,20 @@ export async function follow(
     }
     await pause(seconds * 1000, undefined, { signal }).catch(() => {});
   }
+  // Whoever ends this has seen that nothing was waiting, and may have written something since.
+  await bringChanges({ ...quiet, signal: new AbortController().signal }).catch((error: Error) =>
+    copying.log(`ERROR: The last changes have not arrived: ${error.message}`),
+  );
   rmSync(dump, { recursive: true, force: true });
+}
+
+function reading<Result>(folder: string, read: (server: Database.Database) => Result): Result {
+  const server = openDatabase(join(folder, serverFile));
+  try {
+    return read(server);
+  } finally {
+    server.close();
+  }
 }
 
 function removeSchemas(target: string, names: string[]): void {

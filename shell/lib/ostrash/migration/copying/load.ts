@@ -13,9 +13,8 @@ import { pipeline } from "node:stream/promises";
 import { isDeepStrictEqual } from "node:util";
 import { serverFile } from "../../backups/program/snapshot";
 import { using } from "../../backups/program/tables";
-import type { Account } from "../../engines/ostra/session/accounts";
 import { openDatabase } from "../../engines/ostra/storage/open-database";
-import { copiedAccount } from "./accounts";
+import { accountsIn, copiedAccount } from "./accounts";
 import { countRows } from "./dump";
 import type { Copying } from "./index";
 import { counted, readManifest } from "./manifest";
@@ -97,10 +96,7 @@ export function removeSchemaFile(target: string, file: string): void {
 
 function loadAccounts(dump: string, target: string, admin: string, log: Copying["log"]): void {
   const manifest = readManifest(dump);
-  const stored = using(join(dump, serverFile), (database) =>
-    database.prepare("SELECT record FROM accounts ORDER BY user, host").pluck().all(),
-  ) as string[];
-  const all = stored.map((record) => JSON.parse(record) as Account);
+  const all = using(join(dump, serverFile), accountsIn);
   const server = openDatabase(join(target, serverFile));
   try {
     const add = server.prepare(

@@ -18,7 +18,12 @@ export interface CopyingTasks {
   /** Brings a dump to a server. What has arrived there already stays. */
   load: { dump: string; target: string; admin: string };
   /** Lets the changes of the source follow, until it is stopped. */
-  follow: Omit<DumpTask, "accounts"> & { target: string };
+  follow: Omit<DumpTask, "accounts"> & {
+    target: string;
+    admin: string;
+    /** Whether the source's account may read the others. */
+    withAccounts: boolean;
+  };
 }
 
 export interface RehearseTask {
@@ -65,8 +70,8 @@ export interface CopyingNews {
   error?: string;
 }
 
-/** How long a task may take to notice that it is to stop. */
-const patience = 5000;
+/** How long a task may take to stop. Those who follow changes bring the last ones before. */
+const patience = { usual: 5000, follow: 60_000 };
 
 /**
  * Runs a task in a process of its own, which ends with this one. The task comes over its standard input,
@@ -87,7 +92,8 @@ export function runCopying(
   let timer: NodeJS.Timeout | undefined;
   const stop = () => {
     child.stdin.end();
-    timer = setTimeout(() => child.kill("SIGKILL"), patience);
+    const time = task.name === "follow" ? patience.follow : patience.usual;
+    timer = setTimeout(() => child.kill("SIGKILL"), time);
   };
   signal.addEventListener("abort", stop);
   return new Promise<void>((resolve, reject) => {
