@@ -73,6 +73,7 @@ class Backend {
   }
 
   async endSessions(): Promise<void> {
+    await this.services.migrations.end();
     await this.services.sessions.pool.end();
     this.log.line(`Ended process ${process.pid}`);
   }

@@ -60,6 +60,11 @@ export class Migrations {
     await this.leaveCurrent();
   }
 
+  /** Brings the last changes of a source to its copy, before the backend ends. */
+  async end(): Promise<void> {
+    await this.current?.work.finish();
+  }
+
   private use(project: StoredProject): MigrationProject {
     this.projects.save(project);
     let opened = this.known.get(project.id);

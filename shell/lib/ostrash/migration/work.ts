@@ -62,7 +62,9 @@ export function settleWork(folder: string, sessions: SessionServices): StoredWor
     if (wasReady) endChannel(stored.made, sessions);
     const status = wasReady ? Status.FINISHED : Status.ABORTED;
     for (const stage of stored.stages) {
-      if (stage.status === Status.IN_PROGRESS && stage.stage !== Id.CONGRATS) stage.status = status;
+      if (stage.status !== Status.IN_PROGRESS || stage.stage === Id.CONGRATS) continue;
+      stage.status = status;
+      if (wasReady) stage.message = "The channel was interrupted. Later changes have not followed.";
     }
     stored.status = status;
     writeWhole(file, JSON.stringify(stored, undefined, 2));

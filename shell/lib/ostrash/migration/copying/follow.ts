@@ -13,6 +13,8 @@ import { loadSchemas, removeSchemaFile } from "./load";
 import { readManifest } from "./manifest";
 import type { CopyingTasks } from "./tasks";
 
+const parent = process.ppid;
+
 /** Seconds between two looks at the source. */
 const period = { usual: 1, afterFailure: 5 };
 
@@ -74,9 +76,15 @@ export async function follow(
     await pause(seconds * 1000, undefined, { signal }).catch(() => {});
   }
   // Whoever ends this has seen that nothing was waiting, and may have written something since.
-  await bringChanges({ ...quiet, signal: new AbortController().signal }).catch((error: Error) =>
-    copying.log(`ERROR: The last changes have not arrived: ${error.message}`),
-  );
+  const orphaned = new AbortController();
+  const watch = setInterval(() => process.ppid !== parent && orphaned.abort(), 50);
+  try {
+    // Without its backend nobody keeps others from writing to the target.
+    if (process.ppid === parent) await bringChanges({ ...quiet, signal: orphaned.signal });
+  } catch (error) {
+    copying.log(`ERROR: The last changes have not arrived: ${(error as Error).message}`);
+  }
+  clearInterval(watch);
   rmSync(dump, { recursive: true, force: true });
 }
 
