@@ -1,3 +1,4 @@
+import { uuid } from "../../../../base/ids-and-bytes";
 import type { IGraphOptions } from "../../../results/graphs/graph-options";
 
 export enum PieGraphLayout {
@@ -25,7 +26,7 @@ export function pieGraph(
 ): IGraphOptions {
   const pie = {
     // The drawing uses it as the id of an element, which begins with a letter.
-    id: `m${crypto.randomUUID()}`,
+    id: `m${uuid()}`,
     type: "pie" as const,
     data: data.map((row) => pieDatum(row, keys)),
     radius: radii[layout],
