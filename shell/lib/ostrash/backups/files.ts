@@ -11,11 +11,14 @@ export function isInside(path: string, folder: string): boolean {
   return !isAbsolute(way) && way.split(sep)[0] !== "..";
 }
 
+/** What a user asked for can be read by all whom the system lets. */
+export const userFile = 0o666;
+
 /** Writes a file so that a crash leaves the old or the new one, never half of it. */
-export function writeWhole(file: string, content: string | Uint8Array): void {
+export function writeWhole(file: string, content: string | Uint8Array, mode = 0o600): void {
   const unfinished = `${file}.new`;
   try {
-    const descriptor = openSync(unfinished, "w", 0o600);
+    const descriptor = openSync(unfinished, "w", mode);
     try {
       writeFileSync(descriptor, content);
       fsyncSync(descriptor);

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
 import { basename, join } from "node:path";
-import { writeWhole } from "../backups/files";
+import { userFile, writeWhole } from "../backups/files";
 import { userPath } from "../user-path";
 import { type Files, unzip, zip } from "./zip";
 
@@ -73,7 +73,7 @@ export function writeProject(files: Files, { isZip, mayReplace, path }: Destinat
   const target = isZip ? path : join(path, projectFile);
   if (existsSync(target) && !mayReplace) throw new Error(`"${path}" exists already.`);
   if (isZip) {
-    writeWhole(path, zip(files));
+    writeWhole(path, zip(files), userFile);
     return;
   }
   mkdirSync(path, { recursive: true });
@@ -81,7 +81,7 @@ export function writeProject(files: Files, { isZip, mayReplace, path }: Destinat
   else if (readdirSync(path).length > 0) {
     throw new Error(`The folder "${path}" holds other things than a REST project.`);
   }
-  for (const [name, content] of files) writeWhole(join(path, name), content);
+  for (const [name, content] of files) writeWhole(join(path, name), content, userFile);
 }
 
 /** Files of services that are no longer part of it. */

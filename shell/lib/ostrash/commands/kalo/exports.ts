@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { basename, extname } from "node:path";
 import { CommandArguments } from "../../arguments";
-import { writeWhole } from "../../backups/files";
+import { userFile, writeWhole } from "../../backups/files";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
 import { projectFile, readProject, writeProject } from "../../rest/project-files";
 import { dbObjectStatement, schemaStatement, serviceStatement } from "../../rest/statements";
@@ -49,7 +49,7 @@ export const exports: CommandFamily = {
     const text = `${await serviceStatement(metadata, service.id, args.text("endpoints") !== "")}\n`;
     const isZip = Boolean(args.any("zip"));
     const name = `${basename(path, extname(path))}.sql`;
-    writeWhole(path, isZip ? zip(new Map([[name, Buffer.from(text)]])) : text);
+    writeWhole(path, isZip ? zip(new Map([[name, Buffer.from(text)]])) : text, userFile);
     return path;
   }),
 

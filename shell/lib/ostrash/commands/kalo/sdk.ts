@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { CommandArguments } from "../../arguments";
-import { writeWhole } from "../../backups/files";
+import { userFile, writeWhole } from "../../backups/files";
 import { readCatalog, type ServedService } from "../../rest/http/catalog";
 import { managementCode } from "../../rest/management-code";
 import type { RestMetadata } from "../../rest/metadata/metadata";
@@ -42,7 +42,9 @@ export const sdk: CommandFamily = {
     const options = new CommandArguments(args.record("options"));
     const files = await exportFiles(metadata, options, context);
     mkdirSync(folder, { recursive: true });
-    for (const [name, text] of Object.entries(files)) writeWhole(join(folder, name), text);
+    for (const [name, text] of Object.entries(files)) {
+      writeWhole(join(folder, name), text, userFile);
+    }
     return { files: Object.keys(files) };
   }),
 };
