@@ -89,10 +89,11 @@ export function serviceClasses(
   );
   text = section(text, "serviceAuthenticate", hasLogin);
   const serviceName = String(service.row.name || service.path.slice(1));
-  const className = `${pascal(serviceName)}Service`;
+  const plainName = pascal(serviceName);
+  const className = /service$/i.test(plainName) ? plainName : `${plainName}Service`;
   const code = fill(text, {
     service_class_name: className,
-    service_name: camel(pascal(serviceName)),
+    service_name: camel(plainName),
     service_url: serviceUrl,
     service_auth_path: service.authPath,
     service_id: service.row.id,

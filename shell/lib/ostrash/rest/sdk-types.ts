@@ -40,8 +40,12 @@ type Fields = Array<[name: string, type: string]>;
 
 const typed = (column: MappedColumn): [string, string] => {
   const type = typeOfColumn(column);
-  return [column.name, column.isKey ? type : `MaybeNull<${type}>`];
+  return [column.name, column.isRequired ? type : `MaybeNull<${type}>`];
 };
+
+/** Of a merged row that may not be there. */
+const orNull = ([name, type]: [string, string]): [string, string] =>
+  type.startsWith("MaybeNull<") ? [name, type] : [name, `MaybeNull<${type}>`];
 
 /** The types of a table's documents. Nested rows have a type of their own. */
 export function tableTypes(name: string, table: MappedTable): string {
@@ -49,7 +53,7 @@ export function tableTypes(name: string, table: MappedTable): string {
   const fieldsOf = ({ columns, references }: MappedTable, path: string): Fields => [
     ...columns.map(typed),
     ...references.flatMap((reference): Fields => {
-      if (reference.isMerged) return fieldsOf(reference.table, path);
+      if (reference.isMerged) return fieldsOf(reference.table, path).map(orNull);
       const value = reference.table.columns.find((one) => one.name === reference.reducedTo);
       if (value) return [[reference.name, `Array<${typed(value)[1]}>`]];
       const type = `${path}${pascal(reference.name)}`;
@@ -61,7 +65,9 @@ export function tableTypes(name: string, table: MappedTable): string {
     ...columns.filter(({ canFilter }) => canFilter).map(typed),
     ...references.flatMap(
       (one): Fields =>
-        one.isMerged ? filterable(one.table) : [[one.name, record(filterable(one.table), true)]],
+        one.isMerged
+          ? filterable(one.table).map(orNull)
+          : [[one.name, record(filterable(one.table), true)]],
     ),
   ];
   const own = fieldsOf(table, `I${name}`);

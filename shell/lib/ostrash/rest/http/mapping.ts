@@ -7,6 +7,8 @@ export interface MappedColumn {
   column: string;
   datatype: string;
   isKey: boolean;
+  /** Never null. */
+  isRequired: boolean;
   canFilter: boolean;
   canSort: boolean;
   /** Changes of it by others are no reason to refuse an update. */
@@ -116,6 +118,7 @@ export function mappedColumn(field: Definition, noCheck = false): MappedColumn {
     column: String(column.name),
     datatype: String(column.datatype ?? "").toLowerCase(),
     isKey: Boolean(column.is_primary),
+    isRequired: Boolean(column.is_primary || column.not_null),
     canFilter: field.allow_filtering !== false,
     canSort: Boolean(field.allow_sorting),
     noCheck: noCheck || Boolean(field.no_check),

@@ -73,10 +73,12 @@ export class KaloBaseService {
     );
   }
 
+  // --- exportOnly Begin
   authenticate(options: IAuthenticateOptions): Promise<IKaloLoginResult> {
     const { app, password, username, vendor } = options;
     return new KaloAuthenticate(this, app, username, password, vendor).submit();
   }
+  // --- exportOnly End
 
   deauthenticate(): Promise<void> {
     return this.session.logout();
