@@ -36,8 +36,18 @@ export async function runRestStatement(
   reader.end();
   // What commands tell of their progress would be taken for rows.
   const silent: Request = Object.assign(Object.create(request), { send: () => {} });
-  const table = await work(new Place(session, context, silent));
-  sendTable(table as Table | undefined, request);
+  // It measures the time from here on.
+  const writer = new PacketWriter(
+    1000,
+    (json) => request.sendJson([Buffer.from(json)]),
+    () => {},
+  );
+  const table = (await work(new Place(session, context, silent))) as Table | undefined;
+  if (table) {
+    writer.columns(table.names.map((name) => ({ name, type: "STRING", length: 0 })));
+    for (const row of table.rows) writer.row(row);
+  }
+  writer.end({ rowsAffected: 0 });
 }
 
 function readStatement(reader: RestReader): (place: Place) => Promise<unknown> {
@@ -109,14 +119,4 @@ function use(reader: RestReader): Work {
     place.use(schemaPath === undefined ? undefined : await place.schema(choice));
     await place.run("set.current_service", { service_id: id });
   };
-}
-
-function sendTable(table: Table | undefined, request: Request): void {
-  const send = (json: Uint8Array) => void request.sendJson([Buffer.from(json)]);
-  const writer = new PacketWriter(1000, send, () => {});
-  if (table) {
-    writer.columns(table.names.map((name) => ({ name, type: "STRING", length: 0 })));
-    for (const row of table.rows) writer.row(row);
-  }
-  writer.end({ rowsAffected: 0 });
 }
