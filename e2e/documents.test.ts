@@ -83,6 +83,7 @@ it("brings back what was not saved when the application is killed", async ({ sta
   const text = next.locator(".view-lines").first();
   await expect.poll(() => text.textContent(), patient).toBe("SELECT\u00a0'still\u00a0here';");
   await next.locator(".dirtyIndicator").waitFor({ state: "attached" });
+  expect(await next.getByRole("tab", { name: "Untitled" }).count()).toBe(1);
 
   // Given up with the tab, it stays away.
   await next.keyboard.press("Control+W");

@@ -28,7 +28,7 @@ export class LostPages {
       kind: "warning",
       title: "Close the Window?",
       message,
-      detail: "What is not saved is lost when you close it now.",
+      detail: "What is not saved can be lost when you close it now.",
       buttons: ["Wait", "Close Anyway"],
     });
     if (answer === 1) this.options.closeUnasked(window);
@@ -42,7 +42,7 @@ export class LostPages {
       kind: "error",
       title: "The Page Has Ended",
       message: `The page of "${title}" has ended unexpectedly.`,
-      detail: "Reload it to go on. What was not saved is lost.",
+      detail: "Reload it to go on. What was not saved can be lost.",
       buttons: ["Reload", "Close"],
     });
     if (answer === 0) void window.reload();

@@ -106,11 +106,17 @@ export class PageOpening {
     progress.tell("Connection opened, creating the editor...");
     const type = firstDocument(editor, details);
     const caption = type === EntityType.Notebook ? "DB Notebook" : "Script";
-    const documents = editor === "none" ? [] : [{ type, caption }];
+    const first = editor === "none" ? [] : [{ type, caption }];
+    // What comes back is what the user wants to go on with, not an empty text beside it.
+    const isContinued = editor === "default" && (await workplace.unsaved?.hasLost(details.id));
+    const documents = isContinued ? [] : first;
     const page = await workplace.openPage(connection, documents, { isService, suppressAbout });
     if (isService) return page;
     void page.work.readState().catch(() => {});
     await workplace.unsaved?.reopen(page, (text) => workplace.openDocument(page, text));
+    if (page.tabs.length === 0) {
+      for (const document of first) await workplace.openDocument(page, document);
+    }
     return page;
   }
 

@@ -53,6 +53,11 @@ export class UnsavedTexts {
     }
   }
 
+  /** Whether `reopen` will find something. */
+  async hasLost(connectionId: number): Promise<boolean> {
+    return (await this.findLost()).some((text) => text.connectionId === connectionId);
+  }
+
   /** Opens what was not saved when a window with this connection ended. */
   async reopen(page: ConnectionPage, open: (text: KeptText) => Promise<DocumentTab>) {
     const { details } = page.connection;
