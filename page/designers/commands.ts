@@ -1,6 +1,6 @@
 import type { TreeCommand } from "../app/commands/commands";
 import { CdmEntityType } from "../app/entries/entity-types";
-import { errorText, LibraryDialogType, ui } from "../base";
+import { DBType, errorText, LibraryDialogType, ui } from "../base";
 import type { CdmEntry } from "../main/connections/tree/cdm-entry";
 import type {
   MemberGroup,
@@ -41,6 +41,7 @@ export const designerCommands: readonly TreeCommand<CdmEntry>[] = [
   {
     id: "vyr.createLibraryFrom",
     title: "Create JavaScript Library From",
+    isEnabled: ({ connection }) => connection?.details.dbType === DBType.Ostra,
     run: async (entry) => {
       const { connection, parent: schema } = entry as MemberGroup;
       let changed: CdmEntry[] | undefined;

@@ -102,19 +102,6 @@ const common: EditorAction[] = [
     run: (target) => target.removeAllResults(),
   },
   {
-    id: "useNotebookAsTemplate",
-    label: "Use Notebook as Template",
-    menu: ["9_cutcopypaste", 5],
-    run: (target) => target.useNotebookAsTemplate(),
-  },
-  {
-    id: "appendFromTemplate",
-    label: "Append Codeblock from Template",
-    keys: [KeyMod.CtrlCmd | KeyMod.Alt | KeyCode.KeyP],
-    menu: ["9_cutcopypaste", 6],
-    run: (target) => target.appendFromTemplate(),
-  },
-  {
     id: "focusExecutionBlockResultAbove",
     label: "Focus Execution Block Result Above",
     keys: [KeyMod.Alt | KeyCode.UpArrow],
@@ -166,6 +153,19 @@ const mixed: EditorAction[] = [
     keys: [KeyMod.CtrlCmd | KeyMod.WinCtrl | KeyCode.DownArrow],
     menu: ["navigation", 4],
     run: (target) => target.jump("right"),
+  },
+  {
+    id: "useNotebookAsTemplate",
+    label: "Use Notebook as Template",
+    menu: ["9_cutcopypaste", 5],
+    run: (target) => target.useNotebookAsTemplate(),
+  },
+  {
+    id: "appendFromTemplate",
+    label: "Append Codeblock from Template",
+    keys: [KeyMod.CtrlCmd | KeyMod.Alt | KeyCode.KeyP],
+    menu: ["9_cutcopypaste", 6],
+    run: (target) => target.appendFromTemplate(),
   },
 ];
 

@@ -1,8 +1,10 @@
 import { transactionStateAfter } from "../../app/scripting/statement-results";
 import { runTask } from "../../app/tasks/tasks";
 import { type End, errorText, QueryType, ui } from "../../base";
+import type { CdmEntry } from "../connections/tree/cdm-entry";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { symbolsOf } from "../editor/symbols/dynamic-symbol-table";
+import { reloadLoaded } from "../side-bar/reloading";
 import { type StatementError, sessionLost, statementError } from "./executor/error-texts";
 import type { SessionFollower } from "./executor/sql-query-executor";
 import { RestSdk } from "./rest-sdk";
@@ -28,6 +30,8 @@ export class PageWork implements SessionFollower {
 
   private lastTurn: Promise<unknown> = Promise.resolve();
   private lostSchema = "";
+  /** Objects have come or gone in this turn. */
+  private hasNewNames = false;
   private readonly listeners = new Set<() => void>();
 
   constructor(private readonly connection: ConnectionEntryImpl) {
@@ -60,7 +64,7 @@ export class PageWork implements SessionFollower {
       signal?.throwIfAborted();
       hasBegun = true;
       await this.provideSession();
-      return this.noteLoss(work);
+      return this.followTurn(work);
     });
     this.lastTurn = turn.catch(() => {});
     if (!signal) return turn;
@@ -101,7 +105,10 @@ export class PageWork implements SessionFollower {
   /** Follows what a statement has changed for those that come after it. Called in its turn. */
   async statementRan(sql: string, queryType: QueryType): Promise<void> {
     const { backend, details } = this.connection;
-    if (changesNames(queryType)) symbolsOf(backend).clear();
+    if (changesNames(queryType)) {
+      symbolsOf(backend).clear();
+      this.hasNewNames = true;
+    }
     await runTask("The state of the session could not be read", async () => {
       switch (sessionChange(queryType, sql)) {
         case "transaction":
@@ -159,14 +166,20 @@ export class PageWork implements SessionFollower {
     this.changed();
   }
 
-  /** Whatever meets the loss of the session, the next turn gets a new one. */
-  private async noteLoss<Result>(work: () => Promise<Result>): Promise<Result> {
+  /**
+   * Whatever meets the loss of the session, the next turn gets a new one. What scripts have created is
+   * in the tree when they are over.
+   */
+  private async followTurn<Result>(work: () => Promise<Result>): Promise<Result> {
     try {
       return await work();
     } catch (error) {
       const causes = [error, (error as Error).cause];
       this.isLost ||= causes.some((cause) => statementError(cause, 1).code === sessionLost);
       throw error;
+    } finally {
+      if (this.hasNewNames) void reloadLoaded<CdmEntry>(this.connection).catch(() => {});
+      this.hasNewNames = false;
     }
   }
 

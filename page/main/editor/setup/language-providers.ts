@@ -17,6 +17,9 @@ import { blockTokens } from "./semantic-tokens";
 /** The languages of texts that consist of blocks, or are one. */
 const blockLanguages = ["vyr", "javascript", "typescript", "ostra", "sql", "python"];
 
+/** Those where names can lead somewhere. The menu of other texts does not offer to go there. */
+const languagesWithPlaces = ["vyr", "javascript", "typescript"];
+
 const letters = "abcdefghijklmnopqrstuvwxyz";
 
 const services = new ScriptingLanguageServices();
@@ -39,12 +42,12 @@ export function registerProviders(): void {
     blockLanguages,
     new DocumentHighlightProvider(services),
   );
-  languages.registerDefinitionProvider(blockLanguages, new DefinitionProvider(services));
-  languages.registerReferenceProvider(blockLanguages, new ReferencesProvider(services));
+  languages.registerDefinitionProvider(languagesWithPlaces, new DefinitionProvider(services));
+  languages.registerReferenceProvider(languagesWithPlaces, new ReferencesProvider(services));
   languages.registerDocumentFormattingEditProvider(blockLanguages, {
     provideDocumentFormattingEdits,
   });
-  languages.registerRenameProvider(blockLanguages, new RenameProvider(services));
+  languages.registerRenameProvider(languagesWithPlaces, new RenameProvider(services));
 }
 
 async function provideCompletionItems(
