@@ -66,7 +66,16 @@ export class DesktopHost {
       closeUnasked: (window) => this.approval.closeUnasked(window),
     });
     this.stateFile = new WindowStateFile(configuration.windowStateFile, privateFileMode);
-    this.trust = new TrustedWindows(shell, configuration.developmentPageAddress);
+    const openExternal = async (address: string) => {
+      try {
+        await shell.openExternal(address);
+      } catch (error) {
+        const message = `The system has no program that could open ${address}`;
+        if (this.main.window) this.showError(this.main.window, "Address Not Opened", message);
+        throw error;
+      }
+    };
+    this.trust = new TrustedWindows({ openExternal }, configuration.developmentPageAddress);
     this.lifecycle = new Lifecycle(
       shell,
       () => this.windows.size > 0,

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { EntityType } from "../../../app";
 import { appParameters, saveTextAsFile, ui } from "../../../base";
 import { type HubHandlers, requisitions } from "../../../messaging";
+import { tabCaption } from "../../documents/captions";
 import type { DocumentPlace, RunOptions, ToolbarItems } from "../../documents/open-document";
 import { createEditorState, mixedLanguage } from "../../editor/editor-model";
 import { Chat } from "../chat/chat";
@@ -110,7 +111,9 @@ export class NotebookDocument extends EditorDocument {
     const { caption, id } = place.entry;
     if (this.editor.current?.backend) state.viewState = this.editor.current.backend.saveViewState();
     const content = await notebookText(caption, state);
-    const defaultFileName = caption.endsWith(extension) ? caption : `${caption}${extension}`;
+    // As on its tab.
+    const tab = this.page.tabs.find(({ entry }) => entry === place.entry);
+    const defaultFileName = tab ? tabCaption(tab) : `${caption}.ostra-notebook`;
     if (appParameters.embedded) {
       const request = { id, fileName, defaultFileName, saveAs, version };
       const packed = await packedText(content);
@@ -153,5 +156,3 @@ export class NotebookDocument extends EditorDocument {
     },
   };
 }
-
-const extension = ".ostra-notebook";
