@@ -26,17 +26,29 @@ const writes: ReadonlyArray<[option: string, privilege: string]> = [
 const quoted = (...names: unknown[]) =>
   names.map((name) => `\`${String(name).replaceAll("`", "``")}\``).join(".");
 
+/** The procedure that decides about requests for an object. Without a schema it lies in the object's own. */
+export function procedureName(
+  { auth_stored_procedure: written }: Record<string, unknown>,
+  schema: unknown,
+): string | undefined {
+  if (typeof written !== "string" || !written.trim()) return undefined;
+  const parts = written.split(".").map((part) => part.trim().replace(/^`(.*)`$/, "$1"));
+  return quoted(...(parts.length > 1 ? parts : [schema, ...parts]));
+}
+
 /** What is needed to serve a published object, and nothing more. */
 export function neededGrants(
-  { name, object_type: type }: Record<string, unknown>,
+  record: Record<string, unknown>,
   schema: unknown,
   objects: unknown[],
 ): Grants {
-  if (type === "SCRIPT") return {};
+  const { name, object_type: type } = record;
+  const procedure = procedureName(record, schema);
+  const grants: Grants = procedure ? { [`PROCEDURE ${procedure}`]: ["EXECUTE"] } : {};
+  if (type === "SCRIPT") return grants;
   if (type === "PROCEDURE" || type === "FUNCTION") {
-    return { [`${type} ${quoted(schema, name)}`]: ["EXECUTE"] };
+    return { ...grants, [`${type} ${quoted(schema, name)}`]: ["EXECUTE"] };
   }
-  const grants: Grants = {};
   const need = (table: string, options: unknown) => {
     const allowed = isRecord(options) ? writes.filter(([option]) => options[option]) : [];
     grants[`TABLE ${table}`] = [

@@ -83,6 +83,10 @@ export const exports: CommandFamily = {
     const made: string[] = [];
     try {
       for (const file of read) await loadService(metadata, file, made);
+      // Scripts use the current one, and keep theirs when they have one.
+      const { current_service_id: current } = await metadata.config();
+      if (!current)
+        await metadata.change(() => metadata.changeConfig({ current_service_id: made[0] }));
     } catch (error) {
       await metadata.change(async () => {
         for (const id of made) await metadata.delete("service", id);

@@ -204,6 +204,7 @@ it("writes a service as statements and as files, from which it can be made again
     await run("delete.service", { service_id: id });
     await run("load.service_project", { source });
     const [loaded] = await run("list.services");
+    expect(loaded.is_current).toBe(1);
     expect(await statement(loaded.id)).toBe(text);
     const [set] = await run("list.content_sets", { service_id: loaded.id });
     const sql = "SELECT HEX(content) FROM ostra_rest_service_metadata.content_file";

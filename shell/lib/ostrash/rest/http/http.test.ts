@@ -356,10 +356,20 @@ it("shows each user his own rows, in nested tables too", async () => {
   expect(await find({ wishes: { wishes_name: { $like: "s%" } } })).toBe("[]");
 });
 
-it("gives nothing of an object whose own check of rights it cannot make", async () => {
+it("lets the procedure of an object decide about each request", async () => {
   await root.execute("CREATE TABLE shop.guarded (id INT PRIMARY KEY)");
-  await publish("guarded", { requires_auth: false, auth_stored_procedure: "shop.may_read" });
-  expect((await send("GET", "/shop/guarded"))[0]).toBe(403);
+  await root.execute(
+    `CREATE PROCEDURE shop.may_use(IN user BINARY(16), IN owner TEXT, IN object TEXT, IN operation TEXT, OUT allowed BOOL)
+     SET allowed = user IS NOT NULL OR CONCAT_WS(' ', operation, owner, object) = 'READ shop guarded'`,
+  );
+  await publish("guarded", { requires_auth: false, auth_stored_procedure: "may_use" });
+  const status = async (method: string, body?: string) =>
+    (await send(method, "/shop/guarded", body))[0];
+  expect([await status("GET"), await status("POST", '{"id":1}')]).toEqual([200, 403]);
+  const schema = await signedIn();
+  await new sdk.KaloBaseObjectCreate(schema, "/guarded", { data: { id: 1 } }, {}).fetch();
+  await root.execute("DROP PROCEDURE shop.may_use");
+  expect(await status("GET")).toBe(403);
 });
 
 it("refuses pages and hosts that it does not know before it does anything", async () => {

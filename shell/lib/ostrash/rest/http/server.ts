@@ -11,6 +11,7 @@ import { queryRows } from "../../sessions/query-rows";
 import type { Credentials } from "../../store/credentials";
 import { passwordName, restUser } from "../grants";
 import { RestMetadata } from "../metadata/metadata";
+import { checkByProcedure } from "./authorization";
 import {
   type Catalog,
   readCatalog,
@@ -162,9 +163,8 @@ export class RestHttp {
       return this.work((session) => contentAt(session, set.row, path.slice(set.path.length)));
     }
     checkUser(object.requiresAuth);
-    // Whoever named a procedure did not mean to let everybody in.
     if (object.row.auth_stored_procedure) {
-      throw new Refusal(403, "The procedure that authorizes requests cannot be asked here.");
+      await this.work((session) => checkByProcedure(session, object, method, user?.id));
     }
     const rest = path.slice(object.path.length + 1) || undefined;
     if (object.routine) return this.callRoutine(request, object, object.routine, rest);

@@ -1,0 +1,35 @@
+import type { DatabaseSession } from "../../sessions/database-session";
+import { queryRows } from "../../sessions/query-rows";
+import { procedureName } from "../grants";
+import type { ServedObject } from "./catalog";
+import { Refusal } from "./refusal";
+
+const operations: Record<string, string> = { GET: "READ", POST: "CREATE", DELETE: "DELETE" };
+
+/**
+ * Asks the procedure that decides about requests for an object, if somebody has named one. It is given
+ * the id of the user, if one has signed in, the schema, the object and the operation, and tells in its
+ * last parameter whether the request is allowed:
+ * `(IN user BINARY(16), IN schema_name TEXT, IN object_name TEXT, IN operation TEXT, OUT allowed BOOL)`
+ */
+export async function checkByProcedure(
+  session: DatabaseSession,
+  { routine, row, schema }: ServedObject,
+  method: string,
+  userId?: string,
+): Promise<void> {
+  const procedure = procedureName(row, schema.name);
+  if (procedure === undefined) return;
+  const operation = routine ? "UPDATE" : (operations[method] ?? "UPDATE");
+  await queryRows(session, "SET @rest_allowed = NULL");
+  const sql = `CALL ${procedure}(FROM_BASE64(?), ?, ?, ?, @rest_allowed)`;
+  const refused = "The procedure that authorizes requests";
+  try {
+    await queryRows(session, sql, [userId ?? null, schema.name, row.name, operation]);
+  } catch (error) {
+    const parameters = "(user, schema, object, operation, OUT allowed)";
+    throw new Refusal(403, `${refused} takes ${parameters}. ${(error as Error).message}`);
+  }
+  const [{ allowed }] = await queryRows(session, "SELECT @rest_allowed AS allowed");
+  if (!Number(allowed)) throw new Refusal(403, `${refused} does not allow this one.`);
+}
