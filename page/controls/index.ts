@@ -19,6 +19,7 @@ export * from "./dialogs/awaitable-value-edit-dialog";
 export * from "./dialogs/confirm-dialog";
 export * from "./dialogs/dialog";
 export * from "./dialogs/dialog-content";
+export * from "./dialogs/dialog-hub";
 export * from "./dialogs/dialog-values";
 export * from "./dialogs/param-dialog";
 export * from "./dialogs/password-dialog";

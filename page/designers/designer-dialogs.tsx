@@ -1,5 +1,6 @@
 import { Component, createRef, type ReactNode } from "react";
 import { DialogResponseClosure, errorText, Lifetime, ui } from "../base";
+import { givingFocusBack } from "../controls";
 import type { ConnectionPage } from "../main/documents/open-document";
 import { requisitions, type ShellInterfaceSqlEditor } from "../messaging";
 import type { JdvHub, JdvRequest } from "./duality/duality-hub";
@@ -84,13 +85,9 @@ export class DesignerDialogs extends Component<{ page?: ConnectionPage }, { part
     request: LibraryDialogRequest,
     onCreated: (library: CreateLibraryResult) => void,
   ): Promise<boolean> {
-    const focused = document.activeElement;
     const item = ui.createStatusBarItem();
     try {
-      const library = await this.libraryRef.current?.show(request);
-      if (focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement) {
-        focused.focus();
-      }
+      const library = await givingFocusBack(async () => this.libraryRef.current?.show(request));
       if (!library) {
         void ui.showInformationMessage("Library could NOT be created!");
         return true;

@@ -6,7 +6,7 @@ import type { ConnectionPage } from "../main/documents/open-document";
 import { reloadLoaded } from "../main/side-bar/reloading";
 import { requisitions } from "../messaging";
 import type { Backend } from "./hub/events";
-import { type KaloDialogs, kaloDialogs } from "./hub/kalo-dialogs";
+import { kaloDialogs } from "./hub/kalo-dialogs";
 import type { KaloHub } from "./hub/kalo-hub";
 
 /** Scripts open these dialogs, too. The tree doesn't hear of what they change. */
@@ -74,7 +74,7 @@ export class RestDialogs extends Component<{ page?: ConnectionPage }, { Hub?: ty
     return Hub && <Hub ref={this.hubRef} />;
   }
 
-  private readonly load = async (): Promise<KaloDialogs> => {
+  private readonly load = async (): Promise<KaloHub> => {
     if (!this.state.Hub) {
       const { KaloHub: Hub } = await import("./hub/kalo-hub");
       await new Promise<void>((drawn) => this.setState({ Hub }, drawn));
@@ -82,9 +82,7 @@ export class RestDialogs extends Component<{ page?: ConnectionPage }, { Hub?: ty
     return this.hubRef.current!;
   };
 
-  private async use(
-    work: (hub: KaloDialogs, backend: Backend) => Promise<boolean>,
-  ): Promise<boolean> {
+  private async use(work: (hub: KaloHub, backend: Backend) => Promise<boolean>): Promise<boolean> {
     const { page } = this.props;
     if (!page) return false;
     const isDone = await work(await this.load(), page.connection.backend);
@@ -94,7 +92,7 @@ export class RestDialogs extends Component<{ page?: ConnectionPage }, { Hub?: ty
 
   /** The trees of the connection show the services: here, and in the host. */
   private async changeServices(
-    work: (hub: KaloDialogs, page: ConnectionPage) => Promise<boolean>,
+    work: (hub: KaloHub, page: ConnectionPage) => Promise<boolean>,
   ): Promise<boolean> {
     const { page } = this.props;
     if (!page || !(await work(await this.load(), page))) return false;

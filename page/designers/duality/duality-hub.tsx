@@ -1,13 +1,5 @@
-import { type ComponentClass, createRef, type ReactNode, type RefObject } from "react";
-import {
-  type DialogRequest,
-  DialogResponseClosure,
-  DualityDialogType,
-  errorText,
-  ui,
-  uuidBinary16,
-} from "../../base";
-import { type AwaitableValueEditDialog, ComponentBase } from "../../controls";
+import { DialogResponseClosure, DualityDialogType, errorText, ui, uuidBinary16 } from "../../base";
+import { DialogHub, type DialogTypes } from "../../controls";
 import { requisitions, type ShellInterfaceSqlEditor } from "../../messaging";
 import type { JdvViewInfo } from "../../messaging/shell/duality-views";
 import { type JdvDialogResult, JdvObjectDialog } from "./duality-dialog";
@@ -22,24 +14,10 @@ export interface JdvRequest {
 }
 
 /** Keeps the builder of JSON duality views, and runs the statement that comes out of it. */
-export class JdvHub extends ComponentBase {
-  static readonly dialogTypes: ReadonlyMap<
-    DualityDialogType,
-    ComponentClass & (new (props: {}) => AwaitableValueEditDialog)
-  > = new Map([[DualityDialogType.JdvObject, JdvObjectDialog]]);
-
-  private readonly dialogRefs = new Map<
-    DualityDialogType,
-    RefObject<AwaitableValueEditDialog | null>
-  >(Array.from(JdvHub.dialogTypes.keys(), (type) => [type, createRef()]));
-  /** The open ones, each with what had the focus before. */
-  private readonly runningDialogs = new Map<DualityDialogType, Element | null>();
-
-  override render(): ReactNode {
-    return Array.from(JdvHub.dialogTypes, ([type, JdvDialog]) => (
-      <JdvDialog key={type} ref={this.dialogRefs.get(type) as RefObject<never>} />
-    ));
-  }
+export class JdvHub extends DialogHub<DualityDialogType> {
+  protected readonly dialogTypes: DialogTypes<DualityDialogType> = [
+    [DualityDialogType.JdvObject, JdvObjectDialog],
+  ];
 
   /** True in every case: the user has been told what went wrong. */
   async showJdvObjectDialog(
@@ -72,21 +50,5 @@ export class JdvHub extends ComponentBase {
       void ui.showErrorMessage(`Jdv ${result.name} could not be created: ${errorText(error)}`);
     }
     return true;
-  }
-
-  async showDialog(request: DialogRequest): Promise<unknown> {
-    const type = request.type as DualityDialogType;
-    const dialog = this.dialogRefs.get(type)?.current;
-    if (this.runningDialogs.has(type) || !dialog) return DialogResponseClosure.Cancel;
-    const focused = document.activeElement;
-    this.runningDialogs.set(type, focused);
-    try {
-      return await dialog.show(request);
-    } finally {
-      this.runningDialogs.delete(type);
-      if (focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement) {
-        focused.focus();
-      }
-    }
   }
 }

@@ -1,11 +1,5 @@
-import { type ComponentClass, createRef, type ReactNode, type RefObject } from "react";
-import {
-  type ConnectionDetails,
-  type DialogRequest,
-  DialogResponseClosure,
-  KaloDialogType,
-} from "../../base";
-import { type AwaitableValueEditDialog, ComponentBase } from "../../controls";
+import { type ConnectionDetails, KaloDialogType } from "../../base";
+import { DialogHub, type DialogTypes } from "../../controls";
 import type { ConnectionEntry } from "../../main/connections/tree/cdm-entry";
 import type {
   KaloAuthApp,
@@ -28,20 +22,14 @@ import { configure } from "./configuration";
 import { uploadContentSet } from "./content-set";
 import { editDbObject } from "./db-object";
 import type { Backend } from "./events";
-import type { KaloDialogs } from "./kalo-dialogs";
 import { editSchema } from "./schema";
 import { exportSdk } from "./sdk-export";
 import { editService } from "./service";
 import { editUser } from "./user";
 
-type DialogClass = ComponentClass & (new (props: {}) => AwaitableValueEditDialog);
-
-/** Keeps the dialogs of REST services, and stores what is entered there. */
-export class KaloHub extends ComponentBase implements KaloDialogs {
-  static readonly dialogTypes: ReadonlyMap<KaloDialogType, DialogClass> = new Map<
-    KaloDialogType,
-    DialogClass
-  >([
+/** Opens the dialogs of REST services, and stores what is entered there. */
+export class KaloHub extends DialogHub<KaloDialogType> {
+  protected readonly dialogTypes: DialogTypes<KaloDialogType> = [
     [KaloDialogType.KaloConfiguration, KaloConfigurationDialog],
     [KaloDialogType.KaloService, KaloServiceDialog],
     [KaloDialogType.KaloSchema, KaloSchemaDialog],
@@ -50,36 +38,7 @@ export class KaloHub extends ComponentBase implements KaloDialogs {
     [KaloDialogType.KaloAuthenticationApp, KaloAuthenticationAppDialog],
     [KaloDialogType.KaloUser, KaloUserDialog],
     [KaloDialogType.KaloSdkExport, KaloSdkExportDialog],
-  ]);
-
-  private readonly dialogRefs = new Map<KaloDialogType, RefObject<AwaitableValueEditDialog | null>>(
-    Array.from(KaloHub.dialogTypes.keys(), (type) => [type, createRef()]),
-  );
-  /** The open ones, each with what had the focus before. */
-  private readonly runningDialogs = new Map<KaloDialogType, Element | null>();
-
-  override render(): ReactNode {
-    return Array.from(KaloHub.dialogTypes, ([type, KaloDialog]) => (
-      <KaloDialog key={type} ref={this.dialogRefs.get(type) as RefObject<never>} />
-    ));
-  }
-
-  /** A dialog that is open already answers a second request with Cancel. */
-  showDialog = async (request: DialogRequest): Promise<unknown> => {
-    const type = request.type as KaloDialogType;
-    const dialog = this.dialogRefs.get(type)?.current;
-    if (this.runningDialogs.has(type) || !dialog) return DialogResponseClosure.Cancel;
-    const focused = document.activeElement;
-    this.runningDialogs.set(type, focused);
-    try {
-      return await dialog.show(request);
-    } finally {
-      this.runningDialogs.delete(type);
-      if (focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement) {
-        focused.focus();
-      }
-    }
-  };
+  ];
 
   showKaloConfigurationDialog(connection: ConnectionEntry): Promise<boolean> {
     return configure(this.showDialog, connection);
@@ -89,6 +48,7 @@ export class KaloHub extends ComponentBase implements KaloDialogs {
     return editService(this.showDialog, backend, service);
   }
 
+  /** Resolves with the id of the chosen service, or an empty text when nothing was stored. */
   showKaloSchemaDialog(
     backend: Backend,
     schemaName?: string,
@@ -127,6 +87,7 @@ export class KaloHub extends ComponentBase implements KaloDialogs {
     return uploadContentSet(this.showDialog, backend, request);
   }
 
+  /** False when the connection's record cannot be had. */
   showKaloSdkExportDialog(
     backend: Backend,
     serviceId: string,
