@@ -33,9 +33,9 @@ export const styles = `
   --error: light-dark(#c62828, #f47067);
   --warning: light-dark(#9a6700, #d9a53a);
   --shadow: var(--widget-shadow, light-dark(#1f232833, #00000080));
-  cursor: default;
-  user-select: none;
-  -webkit-user-select: none;
+  cursor: default !important;
+  user-select: none !important;
+  -webkit-user-select: none !important;
 }
 * { box-sizing: border-box; }
 .bar, .menu, dialog {
