@@ -94,6 +94,21 @@ test("an accepted form is handed over once, however often Enter is pressed", asy
   expect(onClose.mock.calls.map(([closure]) => closure)).toEqual([Accept, Accept]);
 });
 
+test("what was cancelled while it was checked doesn't accept the next form", async () => {
+  const onClose = vi.fn((_closure: DialogResponseClosure) => undefined);
+  const checks: Array<(validation: DialogValidation) => void> = [];
+  const onValidate = () => new Promise<DialogValidation>((resolve) => checks.push(resolve));
+  const values = { name: { type: "text", value: "a" } } as const;
+  const { dialog, screen } = await showForm(form({ values }), { onClose, onValidate });
+  await screen.getByText("OK").click();
+  await screen.getByText("Cancel").click();
+  dialog.show(form({ values }));
+  checks[0]({ messages: {} });
+  await screen.getByText("OK").click();
+  await expect.poll(() => checks.length).toBe(2);
+  expect(onClose.mock.calls.map(([closure]) => closure)).toEqual([Decline]);
+});
+
 test("a form with messages stays open, and shows what they are about", async () => {
   const onClose = vi.fn();
   const onValidate = (closing: boolean, { sections }: DialogValues): DialogValidation => {

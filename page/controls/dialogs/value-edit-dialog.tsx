@@ -11,6 +11,7 @@ import { IconGlyph } from "../icon-glyph";
 import { Label, Message } from "../label";
 import { ContentAlignment, Orientation } from "../layout";
 import { Menu, MenuItem } from "../popups/menu";
+import { ProgressIndicator } from "../progress-indicator";
 import { canRemoveActiveEntry, removeActiveEntry } from "../relation-list";
 import { Tabview } from "../tabview";
 import { Dialog } from "./dialog";
@@ -66,6 +67,8 @@ interface ValueEditDialogState {
   activeContexts: ReadonlySet<string>;
   validations: DialogValidation;
   preventConfirm: boolean;
+  /** What was accepted is being checked or carried out. */
+  isWorking?: boolean;
   data?: Payload;
   autoResize?: boolean;
   autoMinWidth?: boolean;
@@ -99,7 +102,8 @@ export class ValueEditDialog extends ComponentBase<
 
   /** Only the latest validation counts, whichever comes back last. */
   private lastValidation = 0;
-  private isAccepting = false;
+  /** Stands for the acceptance under way. */
+  private accepting?: symbol;
 
   constructor(props: ValueEditDialogProperties) {
     super(props);
@@ -289,7 +293,7 @@ export class ValueEditDialog extends ComponentBase<
 
   private renderAdvancedActions(): ReactElement[] {
     const { advancedAction, advancedActionCaption, customFooter } = this.props;
-    const { actionText, activeContexts } = this.state;
+    const { actionText, activeContexts, isWorking } = this.state;
     const result: ReactElement[] = [];
     if (advancedActionCaption) {
       result.push(
@@ -315,6 +319,17 @@ export class ValueEditDialog extends ComponentBase<
     }
     if (customFooter) {
       result.push(<Container key="custom">{customFooter}</Container>);
+    }
+    if (isWorking) {
+      result.push(
+        <ProgressIndicator
+          key="working"
+          className="working"
+          linear
+          indicatorWidth={80}
+          indicatorHeight={2}
+        />,
+      );
     }
 
     return result;
@@ -624,11 +639,16 @@ export class ValueEditDialog extends ComponentBase<
 
   private accept = async (): Promise<void> => {
     // The Enter key gets here too, when the button is disabled or a first press still works.
-    if (this.isAccepting || this.state.preventConfirm) return;
+    if (this.accepting || this.state.preventConfirm) return;
 
-    this.isAccepting = true;
+    const accepting = Symbol();
+    this.accepting = accepting;
+    // Cancelled meanwhile, and perhaps open again with another form.
+    const isGone = () => this.accepting !== accepting;
+    this.setState({ isWorking: true });
     try {
       const validation = await this.validate(true);
+      if (isGone()) return;
       if (hasMessages(validation)) {
         this.showProblem(validation);
         return;
@@ -637,23 +657,30 @@ export class ValueEditDialog extends ComponentBase<
       this.preventConfirm(true);
       const { data, values } = this.state;
       const answer = await this.props.onClose?.(DialogResponseClosure.Accept, values, data);
+      if (isGone()) return;
       if (answer === false) {
         this.preventConfirm(false);
       } else {
         this.dialogRef.current?.close(false);
       }
     } catch (error) {
-      this.preventConfirm(false);
+      if (!isGone()) this.preventConfirm(false);
       throw error;
     } finally {
-      this.isAccepting = false;
+      if (!isGone()) this.stopWorking();
     }
   };
+
+  private stopWorking(): void {
+    this.accepting = undefined;
+    this.setState({ isWorking: false });
+  }
 
   private cancel = (): void => this.dialogRef.current?.close(true);
 
   private handleClose = (cancelled: boolean): void => {
     if (cancelled) {
+      this.stopWorking();
       const { data, values } = this.state;
       void this.props.onClose?.(DialogResponseClosure.Decline, values, data);
     }

@@ -28,13 +28,17 @@ export function loadFile(file: File | undefined): Promise<LibraryCode> {
   return readCode(file, language, "File is empty");
 }
 
-export async function downloadFromUrl(url: string, language: string): Promise<LibraryCode> {
+export async function downloadFromUrl(
+  url: string,
+  language: string,
+  signal: AbortSignal,
+): Promise<LibraryCode> {
   if (language !== "JavaScript" && language !== "WebAssembly") throw new Error("Unknown language");
   const { protocol } = new URL(url);
   if (protocol !== "http:" && protocol !== "https:") {
     throw new Error("Only addresses that begin with http:// or https:// can be downloaded");
   }
-  const response = await fetch(url);
+  const response = await fetch(url, { signal });
   if (!response.ok) {
     throw new Error(`Response status: ${response.status}: ${response.statusText}`);
   }

@@ -40,6 +40,7 @@ const fileChoice = (language: keyof typeof fileChoices) => ({
 export class CreateLibraryDialog extends AwaitableValueEditDialog {
   private selectedFile?: File;
   private processedContent?: LibraryCode;
+  private loading = new AbortController();
   /** The user has typed these: nothing is filled in any more. */
   private libraryNameIsSet = false;
   private commentIsSet = false;
@@ -59,7 +60,10 @@ export class CreateLibraryDialog extends AwaitableValueEditDialog {
       title: "Create Library From",
       contexts: ["localFile"],
     });
-    if (closure !== DialogResponseClosure.Accept) return DialogResponseClosure.Cancel;
+    if (closure !== DialogResponseClosure.Accept) {
+      this.forgetCode();
+      return DialogResponseClosure.Cancel;
+    }
     return {
       schemaName: textOf(values, "schemaName"),
       libraryName: textOf(values, "libraryName"),
@@ -84,11 +88,14 @@ export class CreateLibraryDialog extends AwaitableValueEditDialog {
       messages[key] = isFile ? "Please select a file" : "URL is missing";
       return { messages };
     }
+    const { signal } = this.loading;
     try {
-      this.processedContent = undefined;
-      this.processedContent = isFile
+      const code = isFile
         ? await loadFile(this.selectedFile)
-        : await downloadFromUrl(place, textOf(values, "language"));
+        : await downloadFromUrl(place, textOf(values, "language"), signal);
+      // Something else was chosen meanwhile, or the dialog is gone.
+      if (signal.aborted || textOf(values, key) !== place) throw new Error("Loading was cancelled");
+      this.processedContent = code;
     } catch (error) {
       messages[key] = errorText(error);
     }
@@ -211,6 +218,8 @@ export class CreateLibraryDialog extends AwaitableValueEditDialog {
   }
 
   private forgetCode(): void {
+    this.loading.abort();
+    this.loading = new AbortController();
     this.selectedFile = undefined;
     this.processedContent = undefined;
   }
