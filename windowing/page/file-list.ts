@@ -8,8 +8,6 @@ export interface FolderEntry {
   changed: number;
 }
 
-export type FileList = ReturnType<typeof createFileList>;
-
 /** The entries of a folder in a file dialog: sorted, marked by mouse and keys, found by typing. */
 export function createFileList(
   { element, icon }: Draw,

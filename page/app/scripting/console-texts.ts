@@ -23,11 +23,3 @@ export function withModifierKey(message: string): string {
   const key = navigator.userAgent.includes("Macintosh") ? "Cmd" : "Ctrl";
   return message.replaceAll("%modifier%", key);
 }
-
-/** The shell command that switches a session to an editor language. */
-export const shellLanguageCommands: Readonly<Record<string, string>> = {
-  javascript: "\\js",
-  python: "\\py",
-  sql: "\\sql",
-  ostra: "\\sql",
-};

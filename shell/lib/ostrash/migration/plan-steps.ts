@@ -172,5 +172,3 @@ export function previewStep(unfinished: () => string[], preview: () => unknown):
   };
   return { open: look, submit: look };
 }
-
-export type PlanSteps = Record<PlanStepId, PlanStep>;
