@@ -18,7 +18,7 @@ import {
   type FoundIssue,
   pendingChecks,
 } from "./checks";
-import { badInput, fault, type PlanStep, type PlanStepId } from "./plan";
+import { badInput, fault, type PlanStep } from "./plan";
 import { type NamedObject, Selection, wholeServer } from "./selection";
 import type { Source } from "./source";
 
