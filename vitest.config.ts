@@ -4,6 +4,9 @@ import { testBackend } from "./page/messaging/testing/test-backend.ts";
 
 const chromium = process.env.OSTRA_CHROMIUM ?? "/usr/bin/chromium";
 
+/** What a test waits for can take long where several people's tests share a machine. */
+const patient = { poll: { timeout: 20_000 } };
+
 /** Three kinds of tests: logic in Node, components in a real browser, the whole application. */
 export default defineConfig({
   test: {
@@ -16,10 +19,9 @@ export default defineConfig({
           // One kind after the other: each takes the whole machine.
           sequence: { groupOrder: 0 },
           include: ["{protocol,windowing,src,page,shell,scripts}/**/*.test.ts"],
-          // Several people's tests can share a machine.
           testTimeout: 60_000,
           hookTimeout: 60_000,
-          expect: { poll: { timeout: 20_000 } },
+          expect: patient,
         },
       },
       {
@@ -31,6 +33,7 @@ export default defineConfig({
           setupFiles: ["page/controls/testing/page-of-controls.ts"],
           // The first test that shows code waits for the whole code editor.
           testTimeout: 60_000,
+          expect: patient,
           browser: {
             enabled: true,
             headless: true,
@@ -70,6 +73,7 @@ export default defineConfig({
           // On a busy machine a start alone can take 20 seconds.
           testTimeout: 120_000,
           hookTimeout: 120_000,
+          expect: patient,
           fileParallelism: false,
         },
       },

@@ -189,10 +189,10 @@ test.each([
   await userEvent.hover(screen.getByText(caption.trim()));
   await pass(250);
   const tooltip = () => document.querySelector(".tooltip")?.textContent;
-  await vi.waitFor(() => expect(tooltip()).toBe(expected), { timeout: 5000 });
+  await expect.poll(tooltip).toBe(expected);
   if ("data-tooltip" in attributes) {
     document.querySelector<HTMLElement>("#target")!.dataset.tooltip = "Newer";
-    await vi.waitFor(() => expect(tooltip()).toBe("Newer"));
+    await expect.poll(tooltip).toBe("Newer");
   }
   await userEvent.unhover(screen.getByText(caption.trim()));
 });

@@ -59,9 +59,7 @@ describe("a tab view", () => {
     await userEvent.click(screen.container.querySelector(`#${tab}`)!, { button: "right" });
     await userEvent.click(screen.getByText(command, { exact: true }), { force: true });
 
-    await vi.waitFor(() =>
-      expect(closeTabs.mock.calls.map(([ids]: unknown[]) => ids)).toEqual(closed),
-    );
+    await expect.poll(() => closeTabs.mock.calls.map(([ids]: unknown[]) => ids)).toEqual(closed);
   });
 
   test("moves a tab to where it is dropped, and leaves the focus where it was", async () => {
@@ -84,9 +82,9 @@ describe("a tab view", () => {
     const field = document.body.appendChild(document.createElement("input"));
     field.focus();
     await userEvent.click(container.querySelector("#c")!);
-    await vi.waitFor(() =>
-      expect(document.activeElement).toBe(container.querySelector(".tabContent input")),
-    );
+    await expect
+      .poll(() => document.activeElement)
+      .toBe(container.querySelector(".tabContent input"));
     field.remove();
   });
 
@@ -199,7 +197,7 @@ describe("a split container", () => {
     frame.style.display = "";
     frame.style.width = "700px";
 
-    await vi.waitFor(() => expect(sizes()).toEqual([200, 400, 100]));
+    await expect.poll(sizes).toEqual([200, 400, 100]);
   });
 });
 
@@ -241,7 +239,7 @@ describe("an accordion", () => {
   test("opens and closes sections by pointer and keys", async () => {
     const { container, getByText } = await render(<SideBar />);
     await userEvent.click(getByText("First"));
-    await vi.waitFor(() => expect(container.querySelector("#firstHost")!.clientHeight).toBe(22));
+    await expect.poll(() => container.querySelector("#firstHost")!.clientHeight).toBe(22);
 
     container.querySelector<HTMLElement>("#first > .title")!.focus();
     await userEvent.keyboard("{Enter}");

@@ -92,7 +92,7 @@ test("a copy button copies the text of the moment and says so", async () => {
   await userEvent.click(container.querySelector(".copyButton")!);
 
   expect(write).toHaveBeenCalledExactlyOnceWith("new");
-  await vi.waitFor(() => expect(container.querySelector(".copied")).not.toBeNull());
+  await expect.poll(() => container.querySelector(".copied")).not.toBeNull();
 });
 
 describe("a JSON view", () => {

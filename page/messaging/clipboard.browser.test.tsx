@@ -31,7 +31,7 @@ it("cuts and pastes in the focused field when the host's menu asks for it", asyn
   document.body.addEventListener("input", () => inputs.push(area.value));
 
   host.send("cut");
-  await vi.waitFor(() => expect(area.value).toBe("one three"));
+  await expect.poll(() => area.value).toBe("one three");
   expect(copied).toBe("two ");
   host.send("paste", { "text/plain": "and " });
   expect([area.value, area.selectionStart]).toEqual(["one and three", 8]);

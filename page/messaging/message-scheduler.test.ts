@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from "vitest";
+import { beforeEach, expect, it } from "vitest";
 import { ResponseError, setUi, sleep, ui } from "../base";
 import { type BackendRequest, MessageScheduler } from "./message-scheduler";
 import { requisitions } from "./requisition-hub";
@@ -128,7 +128,7 @@ it("announces the session after the opening, even when its line comes earlier", 
     return [line("first")];
   };
   scheduler.disconnect();
-  await vi.waitFor(() => expect(events).toEqual(["open false"]));
+  await expect.poll(() => events).toEqual(["open false"]);
   Object.assign(window, { backendBridge: other });
   await scheduler.connect();
   expect(events).toEqual(["open false", "open true", "first", "second"]);
@@ -172,7 +172,7 @@ it("tells the user why there is no connection, and nothing else", async () => {
     throw new Error("ostrash is missing");
   };
   scheduler.disconnect();
-  await vi.waitFor(() => expect(states.splice(0)).toEqual([false]));
+  await expect.poll(() => states.splice(0)).toEqual([false]);
   Object.assign(window, { backendBridge: other });
   await expect(scheduler.connect()).rejects.toThrow("ostrash is missing");
   expect(states).toEqual([]);

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from "vitest";
+import { beforeEach, expect, it } from "vitest";
 import { type DialogRequest, DialogResponseClosure, sleep } from "../base";
 import { requisitions } from "./requisition-hub";
 import { ShellInteractiveInterface } from "./shell-interactive-interface";
@@ -49,19 +49,19 @@ it.each([
 ])("answers %j closed with %i", async (prompt, closure, input, type, reply) => {
   ask(prompt);
   const asking = backend.lastRequest.request_id;
-  await vi.waitFor(() => expect(shown).toBeDefined());
+  await expect.poll(() => shown).toBeDefined();
   close(closure, input);
-  await vi.waitFor(() => expect(backend.requests).toHaveLength(2));
+  await expect.poll(() => backend.requests).toHaveLength(2);
   expect(backend.lastRequest).toEqual({ request_id: asking, request: "prompt_reply", type, reply });
 });
 
 it("shows a second question when the first is answered", async () => {
   ask({ prompt: "First?" });
   ask({ prompt: "Second?" });
-  await vi.waitFor(() => expect(shown?.values?.prompt).toBe("First?"));
+  await expect.poll(() => shown?.values?.prompt).toBe("First?");
   await sleep(0);
   close(Accept, "1");
-  await vi.waitFor(() => expect(shown?.values?.prompt).toBe("Second?"));
+  await expect.poll(() => shown?.values?.prompt).toBe("Second?");
 });
 
 it.each([

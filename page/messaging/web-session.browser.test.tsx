@@ -1,10 +1,10 @@
-import { expect, it, vi } from "vitest";
+import { expect, it } from "vitest";
 import { RunMode } from "../base";
 import { WebSession } from "./web-session";
 
 it("keeps credentials for the window, encrypted anew each time", async () => {
   const session = new WebSession();
-  await vi.waitFor(async () => expect(await session.authKey).toBeDefined());
+  await expect.poll(() => session.authKey).toBeDefined();
   const credentials = { userName: "ann", password: "geheim" };
   await session.encryptCredentials(credentials);
   const first = sessionStorage.getItem("creds")!;

@@ -1,5 +1,5 @@
 import { type ReactNode, useRef } from "react";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import {
@@ -98,7 +98,7 @@ it("answers requests of the hub with an event", async () => {
   const request = { id: "pick", type: DialogType.Select, parameters: { options, default: 2 } };
   await requisitions.execute("showDialog", request);
   await button("OK").click();
-  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  await expect.poll(() => answers).toHaveLength(2);
   const closure = DialogResponseClosure.Accept;
   expect(answers).toMatchObject([
     { id: "explain", type: DialogType.Confirm, closure, data: { tab: 7, quiet: true } },

@@ -1,4 +1,4 @@
-import { afterAll, expect, it, vi } from "vitest";
+import { afterAll, expect, it } from "vitest";
 import { ApplicationDB, ResultStoreName } from "./application-db";
 import { ResultDatabase } from "./result-database";
 
@@ -16,9 +16,9 @@ it("clears up after pages that did not end well", async () => {
   (await ResultDatabase.open("vyr:left over", 1, () => {})).close();
   await ApplicationDB.loaded;
   const own = (name: string) => name.startsWith("vyr:");
-  await vi.waitFor(async () =>
-    expect((await ResultDatabase.names()).filter(own)).toEqual([ApplicationDB.dbName]),
-  );
+  await expect
+    .poll(async () => (await ResultDatabase.names()).filter(own))
+    .toEqual([ApplicationDB.dbName]);
 });
 
 it("keeps the packets of a result in order and edits the first", async () => {

@@ -28,7 +28,7 @@ it("finds settings while the user types, advanced ones on request", async () => 
   await expect.element(page.getByText("4 Settings Found")).toBeVisible();
   await page.getByRole("checkbox", { name: "Show Advanced Settings" }).click();
   await page.getByLabelText("Clear Search Input").click();
-  await vi.waitFor(() => expect(shown()).toBe(all));
+  await expect.poll(shown).toBe(all);
 });
 
 it("marks a changed setting, stores it a second later and leaves the focus where it is", async () => {
@@ -39,7 +39,7 @@ it("marks a changed setting, stores it a second later and leaves the focus where
   await userEvent.keyboard("{ControlOrMeta>}a{/ControlOrMeta}100");
   expect([Settings.get(id), cell(id).className]).toEqual([100, "settingsListCell nonDefault"]);
   expect(webSession.saveProfile).not.toHaveBeenCalled();
-  await vi.waitFor(() => expect(webSession.saveProfile).toHaveBeenCalledTimes(1), 3000);
+  await expect.poll(() => webSession.saveProfile).toHaveBeenCalledTimes(1);
   expect(document.activeElement).toBe(field);
   await userEvent.keyboard("{ControlOrMeta>}a{/ControlOrMeta}120");
   expect(cell(id).className).toBe("settingsListCell");
@@ -65,8 +65,8 @@ it("lets tree and list follow each other", async () => {
   expect(markedCategory()).toBe("Shell Session");
 
   list.scrollTop = cell("editor.reformatter.keywordCase").offsetTop - list.offsetTop;
-  await vi.waitFor(() => expect(markedCategory()).toBe("SQL Reformatter"));
+  await expect.poll(markedCategory).toBe("SQL Reformatter");
   list.scrollTop = 0;
-  await vi.waitFor(() => expect(markedCategory()).toBe("General"));
+  await expect.poll(markedCategory).toBe("General");
   expect(page.getByText("SQL Reformatter").elements()).toHaveLength(1);
 });

@@ -52,7 +52,7 @@ async function announce(fields: object, msg = "New session") {
   const announcement = { session_uuid: "s", local_user_mode: true, active_profile: profile };
   const state = { request_state: { type: "OK", msg } };
   backend.line(JSON.stringify({ ...announcement, ...state, ...fields }));
-  await vi.waitFor(() => expect(log.at(-1)).toMatch(/^(shown|login page|problem: .*)$/));
+  await expect.poll(() => log.at(-1)).toMatch(/^(shown|login page|problem: .*)$/);
 }
 
 const check = "gui.core.get_backend_information";
@@ -71,7 +71,7 @@ it("takes the profile of a new local session once the version is known", async (
 it("starts a session once that is announced twice", async () => {
   void announce({});
   await announce({});
-  await vi.waitFor(() => expect(log).toEqual([check, "profileLoaded", "shown"]));
+  await expect.poll(() => log).toEqual([check, "profileLoaded", "shown"]);
 });
 
 it("signs the local user in when no profile is announced", async () => {
@@ -85,7 +85,7 @@ it("says why the local user could not be signed in, and tries again", async () =
   expect(log.at(-1)).toContain("The user database is locked.");
   canSignIn = true;
   lastProblem?.retry();
-  await vi.waitFor(() => expect(log.at(-1)).toBe("shown"));
+  await expect.poll(() => log.at(-1)).toBe("shown");
 });
 
 it("takes up a recovered session without a look at the version", async () => {
@@ -100,7 +100,7 @@ it("starts a backend again that ends while the page is in use", async () => {
   setUi({ ...ui, showWarningMessage: async (text) => log.push(text) } as UiLayer);
   const connect = vi.spyOn(backend, "connect");
   backend.end();
-  await vi.waitFor(() => expect(connect).toHaveBeenCalled());
+  await expect.poll(() => connect).toHaveBeenCalled();
   expect(log).toEqual([expect.stringContaining("ended unexpectedly")]);
   await announce({});
   expect(log.slice(1)).toEqual([check, "profileLoaded", "shown"]);

@@ -33,7 +33,7 @@ beforeAll(async () => {
   Settings.connect();
   await system("light");
   manager = ThemeManager.get;
-  await vi.waitFor(() => expect(changes).toEqual([{ name: "Auto", type: "light" }]));
+  await vi.waitFor(() => expect(changes).toEqual([{ name: "Auto", type: "light" }]), 20_000);
 });
 beforeEach(() => {
   vi.spyOn(webSession, "saveProfile").mockResolvedValue(true);
@@ -47,14 +47,14 @@ it("follows the system while the choice is Auto, and goes on calling it so", asy
     "#ffffff",
   ]);
   await system("dark");
-  await vi.waitFor(() => expect(changes).toEqual([{ name: "Auto", type: "dark" }]));
+  await expect.poll(() => changes).toEqual([{ name: "Auto", type: "dark" }]);
   expect([document.body.getAttribute("theme"), background()]).toEqual(["dark", "#1f1f1f"]);
   expect(manager.getTokenForegroundColor("delimiter.colon.json")).toBeDefined();
 });
 
 it("shows the theme of the profile, and stores another choice at once", async () => {
   loadProfile({ currentTheme: "Monokai" });
-  await vi.waitFor(() => expect(changes).toEqual([{ name: "Monokai", type: "dark" }]));
+  await expect.poll(() => changes).toEqual([{ name: "Monokai", type: "dark" }]);
   await system("light");
   expect(manager.activeTheme).toBe("Monokai");
 
@@ -70,7 +70,7 @@ it("takes nothing but colours from an added theme", async () => {
   const colors = { "editor.background": "#123456", "a;b": "#fff", "tab.border": evil };
   const added = { name: "Mine", type: "dark", colors, font: { fontFamily: evil } };
   loadProfile({ themes: [added], currentTheme: "Mine" });
-  await vi.waitFor(() => expect(background()).toBe("#123456"));
+  await expect.poll(background).toBe("#123456");
   expect(manager.themeStyleElement.textContent).not.toContain("display");
   expect(manager.activeThemeSafe).toBe("Mine");
 });
@@ -80,7 +80,7 @@ it("leaves out a theme that cannot be read, and takes the others", async () => {
   const bad = { name: "Bad", type: "dark", include: "./other.json" };
   const good = { name: "Good", type: "dark", colors: { "editor.background": "#234567" } };
   loadProfile({ themes: [null, bad, good], currentTheme: "Good" });
-  await vi.waitFor(() => expect(background()).toBe("#234567"));
+  await expect.poll(background).toBe("#234567");
 });
 
 it("leaves the colours to an embedding host from its first word on", async () => {

@@ -74,7 +74,7 @@ describe("a reload", () => {
     grid.selectRow(["r5", "r7"]);
     grid.getColumns()![1].setWidth(333);
     area.scrollTop = 4321;
-    await vi.waitFor(() => expect(shownNames().length).toBeGreaterThan(9));
+    await expect.poll(() => shownNames().length).toBeGreaterThan(9);
     const before = shownNames();
 
     for (const reload of [
@@ -167,8 +167,8 @@ describe("a reload", () => {
     await update({ tableData: numbered(4) });
     await mouse("mouseReleased");
 
-    await vi.waitFor(() => expect(log).toHaveBeenCalledOnce());
-    await vi.waitFor(() => expect(shownNames()).toEqual(["r1", "r2", "r3", "r4"]));
+    await expect.poll(() => log).toHaveBeenCalledOnce();
+    await expect.poll(shownNames).toEqual(["r1", "r2", "r3", "r4"]);
   });
 
   test("can be left to the owner, while the selection still follows", async () => {
@@ -338,7 +338,7 @@ describe("a click on a row with children", () => {
     await userEvent.click(cell(host, "b"));
     await ref.current!.setData(tree(), SetDataAction.Replace);
 
-    await vi.waitFor(() => expect(shownNames()).toEqual(["a", "a1", "b", "b1", "c"]));
+    await expect.poll(shownNames).toEqual(["a", "a1", "b", "b1", "c"]);
   });
 });
 
@@ -566,6 +566,6 @@ test("the wheel scrolls the page only where the grid ends", async () => {
   await vi.waitFor(() => {
     area.scrollTop = area.scrollHeight;
     expect(shownNames()).toContain("r100");
-  });
+  }, 20_000);
   expect([wheel(50), wheel(-50)]).toEqual([false, true]);
 });

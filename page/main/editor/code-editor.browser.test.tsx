@@ -45,7 +45,7 @@ it("runs the block at the caret and goes on to the next one", async () => {
   const run = vi.fn(async (_block: ExecutionContext, _options: ScriptExecutionOptions) => {});
   const { editor, end } = await showEditor(state, { onScriptExecution: run });
   await userEvent.keyboard("SELECT 1;{Control>}{Enter}{/Control}");
-  await vi.waitFor(() => expect(codes(state)).toEqual(["ostra: SELECT 1;", "ostra: "]));
+  await expect.poll(() => codes(state)).toEqual(["ostra: SELECT 1;", "ostra: "]);
   expect(run.mock.calls[0][0].code).toBe("SELECT 1;");
 
   // The line break between two blocks is none of the user's.
@@ -53,7 +53,7 @@ it("runs the block at the caret and goes on to the next one", async () => {
   // The list stays open: it has nothing to add.
   await expect.element(page.getByRole("option", { name: /^\\js/ })).toBeVisible();
   await userEvent.keyboard("{Control>}{Enter}{/Control}");
-  await vi.waitFor(() => expect(codes(state)).toEqual(["ostra: SELECT 1;", "javascript: "]));
+  await expect.poll(() => codes(state)).toEqual(["ostra: SELECT 1;", "javascript: "]);
   expect(run).toHaveBeenCalledTimes(1);
 
   // First the block, then everything.
@@ -63,7 +63,7 @@ it("runs the block at the caret and goes on to the next one", async () => {
   expect(selected()).toBe("a()");
   void backend!.getAction("selectAll")!.run();
   void backend!.getAction("selectAll")!.run();
-  await vi.waitFor(() => expect(selected()).toBe("SELECT 1;\na()"));
+  await expect.poll(selected).toBe("SELECT 1;\na()");
   await end();
 });
 
@@ -104,7 +104,7 @@ it("stays with a script that has run, whose only block has the results", async (
   const run = vi.fn(async () => {});
   const { end } = await showEditor(state, { onScriptExecution: run });
   await userEvent.keyboard("{Alt>}{Enter}{/Alt}");
-  await vi.waitFor(() => expect(run).toHaveBeenCalled());
+  await expect.poll(() => run).toHaveBeenCalled();
   await new Promise((resolve) => setTimeout(resolve));
   expect(codes(state)).toEqual(["ostra: SELECT 1"]);
   await end();
@@ -131,7 +131,7 @@ it("comes back to another text where it was left, with its results", async () =>
   await expect.element(page.getByText("three")).toBeInTheDocument();
   const { backend } = editor.current!;
   backend!.setPosition({ lineNumber: 61, column: 4 });
-  await vi.waitFor(() => expect(backend!.getContentHeight()).toBeGreaterThan(62 * 18 + 50));
+  await expect.poll(() => backend!.getContentHeight()).toBeGreaterThan(62 * 18 + 50);
   backend!.setScrollTop(100_000);
   const top = backend!.getScrollTop();
 
@@ -172,7 +172,7 @@ it("maximizes a query's result in a script of its own, and others where they are
   };
   show("SELECT 1", true);
   await maximize();
-  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  await expect.poll(() => asked).toHaveBeenCalled();
   expect(asked.mock.calls).toEqual([[{ caption: "Result #3", content: "SELECT 1" }]]);
   expect(presentation.maximizedResult).toBe(false);
 

@@ -1,4 +1,4 @@
-import { expect, it, vi } from "vitest";
+import { expect, it } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DBType } from "../../../base";
@@ -19,7 +19,7 @@ it("recalls what has run, and then what was being written", { timeout: 240_000 }
   const code = () => notebook.contexts.last.code;
   await userEvent.keyboard("SELECT 1;");
   await notebook.runner.run(notebook.contexts.last);
-  await vi.waitFor(() => expect(notebook.history.canGoBack).toBe(true), 10_000);
+  await expect.poll(() => notebook.history.canGoBack).toBe(true);
   await userEvent.keyboard("{Control>}a{/Control}SELECT 2");
   await notebook.history.navigate(true);
   expect(code()).toBe("SELECT 1;");

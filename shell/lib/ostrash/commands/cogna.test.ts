@@ -1,9 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { afterAll, beforeAll, expect, it } from "vitest";
 import { BackendClient, TestConnection } from "../testing";
-
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 let backend: BackendClient;
 let connection: TestConnection;
@@ -27,9 +25,9 @@ afterAll(() => backend.close());
 it("tells of tables and tasks once, and again when they have changed", async () => {
   const ask = (args = {}) =>
     connection.run("vesk.cogna.tarnpool_status", { schema_name: "shop", ...args });
-  await vi.waitFor(async () => {
-    expect((await ask()).task_status.tasks).toMatchObject([{ status: "COMPLETED" }]);
-  });
+  await expect
+    .poll(async () => (await ask()).task_status.tasks)
+    .toMatchObject([{ status: "COMPLETED" }]);
   const { memory_status: memory, table_status: tables, task_status: tasks } = await ask();
   expect(tables.tables).toMatchObject([
     { schema_name: "shop", table_name: "papers", loaded: true, comment: "From the bucket" },

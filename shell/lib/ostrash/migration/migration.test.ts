@@ -241,7 +241,9 @@ it("lets changes follow until the window closes, and then opens the new server f
   });
   await plan({}, undefined, undefined, { type: "hot", connectivity: "site-to-site" });
   await run("work_start");
-  await vi.waitFor(async () => expect((await run("work_status")).status).toBe("ready"), 120_000);
+  await expect
+    .poll(async () => (await run("work_status")).status, { timeout: 120_000 })
+    .toBe("ready");
   const target = await connect("127.0.0.2", "admin", password);
   const names = () => target.rows("select first_name from shop.customers where id = 1");
   const schemas = () => target.rows("show databases like 'later'");
@@ -252,16 +254,14 @@ it("lets changes follow until the window closes, and then opens the new server f
   await source.execute("create user 'admin'@'%' identified by 'Other-1234'");
   await source.execute("drop user 'leaver'@'%'");
   const users = () => target.rows("select user from ostra.user order by 1");
-  await vi.waitFor(
-    async () => expect((await users()).flat()).toEqual(["admin", "clerk", "root"]),
-    60_000,
-  );
+  const patient = { timeout: 60_000 };
+  await expect.poll(users, patient).toEqual([["admin"], ["clerk"], ["root"]]);
   const clerk = await connect("127.0.0.2", "clerk", "Clerk-1234");
-  expect((await clerk.rows("show grants")).flat()).toContain(
-    "GRANT SELECT ON `later`.* TO `clerk`@`%`",
-  );
-  await vi.waitFor(async () => expect(await names()).toEqual([["Changed"]]), 60_000);
-  await vi.waitFor(async () => expect(await schemas()).toEqual([["later"]]), 60_000);
+  await expect
+    .poll(() => clerk.rows("show grants"), patient)
+    .toContainEqual(["GRANT SELECT ON `later`.* TO `clerk`@`%`"]);
+  await expect.poll(names, patient).toEqual([["Changed"]]);
+  await expect.poll(schemas, patient).toEqual([["later"]]);
   const write = () => target.execute("update shop.customers set first_name = 'New' where id = 1");
   await expect(write()).rejects.toThrow(/read.only/i);
   await source.execute("update shop.customers set last_name = 'Last' where id = 1");

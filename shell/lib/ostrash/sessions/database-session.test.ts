@@ -112,9 +112,7 @@ it("stops a statement that was sent in the same breath", async () => {
   const sql = `${numbers(5_000_000_000)} select count(*) from n`;
   const lines = [line("long", "execute", sql), line("stop", "kill_query")];
   backend.write(lines.map((line) => JSON.stringify(line)).join("\n"));
-  await expect
-    .poll(() => backend.lines.find((line) => line.includes('"long"')), { timeout: 5000 })
-    .toContain("1201");
+  await expect.poll(() => backend.lines.find((line) => line.includes('"long"'))).toContain("1201");
 });
 
 it("leaves no connection open in a session that was closed while it opened", async () => {
