@@ -80,6 +80,7 @@ function UploadFiles({ state }: { state: TarnpoolState }): ReactNode {
             // biome-ignore lint/suspicious/noArrayIndexKey: a file can be listed twice
             key={index}
             file={file}
+            isRunning={isRunning}
             onRemove={() =>
               state.change({ files: state.view.files.filter(({ path }) => path !== file.path) })
             }
@@ -117,7 +118,12 @@ function UploadFiles({ state }: { state: TarnpoolState }): ReactNode {
   );
 }
 
-function UploadLine({ file, onRemove }: { file: UploadFile; onRemove(): void }): ReactNode {
+function UploadLine(properties: {
+  file: UploadFile;
+  isRunning: boolean;
+  onRemove(): void;
+}): ReactNode {
+  const { file, isRunning, onRemove } = properties;
   const { error, isComplete, path, sent, size } = file;
   const name = path.slice(Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\")) + 1);
   return (
@@ -135,7 +141,11 @@ function UploadLine({ file, onRemove }: { file: UploadFile; onRemove(): void }):
         {error && <span className="workflowError">{cloudErrorText(error)}</span>}
       </div>
       {!isComplete && size !== undefined && (
-        <AnimatedProgressIndicator width={72} progress={size > 0 ? (100 * sent) / size : 0} />
+        <AnimatedProgressIndicator
+          active={isRunning}
+          width={72}
+          progress={size > 0 ? (100 * sent) / size : 0}
+        />
       )}
       <IconButton
         icon={IconGlyph.Close}

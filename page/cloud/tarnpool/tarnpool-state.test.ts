@@ -64,3 +64,38 @@ it("tells why a reading has failed until the next one succeeds", async () => {
   expect(state.view.statusError).toBeUndefined();
   state.status.end();
 });
+
+it("goes on with another profile when its own is gone", async () => {
+  const profile = (name: string, isCurrent = false) => ({
+    profile: name,
+    region: "",
+    tenancy: name,
+    isCurrent,
+  });
+  let profiles = [profile("first", true), profile("second")];
+  const shown: string[] = [];
+  const list = async (name: string) => {
+    shown.push(name);
+    return [];
+  };
+  const state = new TarnpoolState({
+    quor: {
+      getVeskConfigProfiles: async () => profiles,
+      getCurrentCompartmentId: async () => undefined,
+      getVeskCompartments: list,
+      getVeskBuckets: async () => [],
+    },
+  } as unknown as TarnpoolBackend);
+  await state.refreshStorage();
+  state.setProfile(profiles[1]);
+  await state.refreshStorage();
+  expect(state.view.profile?.profile).toBe("second");
+
+  profiles = [profile("first", true)];
+  await state.refreshStorage();
+  await expect.poll(() => shown.at(-1)).toBe("first");
+  expect(state.view).toMatchObject({ profile: profiles[0], profiles });
+  profiles = [];
+  await state.refreshStorage();
+  expect(state.view.profile).toBeUndefined();
+});

@@ -134,14 +134,11 @@ export class TarnpoolState {
     void this.storage.show(profile);
   }
 
-  /** Reads the object storage anew, or what is needed to find it. */
+  /** Reads the object storage anew. Its profile may be gone by now, and others may have come. */
   async refreshStorage(): Promise<void> {
     const { profile } = this.view;
-    if (profile) await this.storage.show(profile);
-    else {
-      this.change({ profiles: undefined });
-      await this.readMissing();
-    }
+    await this.once("Cannot read the cloud profiles", this.readProfiles);
+    if (profile && profile.profile === this.view.profile?.profile) await this.storage.show(profile);
   }
 
   private readonly readSchema = async (): Promise<void> => {
@@ -160,9 +157,13 @@ export class TarnpoolState {
 
   private readonly readProfiles = async (): Promise<void> => {
     const profiles = await this.backend.quor.getVeskConfigProfiles();
+    const chosen = this.view.profile?.profile;
+    const profile =
+      profiles.find((each) => each.profile === chosen) ??
+      profiles.find(({ isCurrent }) => isCurrent);
     this.change({ profiles });
-    const current = profiles.find(({ isCurrent }) => isCurrent);
-    if (current && !this.view.profile) this.setProfile(current);
+    if (profile) this.setProfile(profile);
+    else this.change({ profile, target: undefined });
   };
 
   /** Whoever asks while something is being read is served by that. */

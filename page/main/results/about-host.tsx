@@ -20,9 +20,9 @@ export function AboutHost({ info = defaultInfo, title }: AboutHostProperties): R
       </div>
       <Label className="titleInfo" wrap caption={info} />
       <div className="instructions">
-        <Label caption="Execute \chat for natural language chat mode." />
-        <Label caption="Execute \sql to switch to SQL, \js to JS and \ts to TypeScript." />
-        <Label caption="Execute \help or \? for help; " />
+        <Label wrap caption="Execute \chat for natural language chat mode." />
+        <Label wrap caption="Execute \sql to switch to SQL, \js to JS and \ts to TypeScript." />
+        <Label wrap caption="Execute \help or \? for help; " />
       </div>
     </div>
   );

@@ -48,6 +48,9 @@ export class Buckets {
   }
 }
 
+/** Of an upload that is still under way, in milliseconds. */
+const longestSilence = 3_600_000;
+
 export class Bucket {
   constructor(private readonly folder: string) {}
 
@@ -88,6 +91,7 @@ export class Bucket {
     let copied = 0;
     const target = this.path(name);
     if (this.stats(name)?.isDirectory()) throw new Error(`"${name}" is a folder in this bucket.`);
+    this.forgetUnfinished();
     // Beside the bucket, so that nobody finds half a file in it.
     const unfinished = `${this.folder}.${crypto.randomUUID()}.part`;
     const counting = new Transform({
@@ -105,6 +109,17 @@ export class Bucket {
     } catch (error) {
       rmSync(unfinished, { force: true });
       throw error;
+    }
+  }
+
+  /** A backend that was ended leaves what it was writing. What others are writing has just changed. */
+  private forgetUnfinished(): void {
+    const place = dirname(this.folder);
+    for (const name of readdirSync(place)) {
+      if (!/\.[\da-f-]{36}\.part$/.test(name)) continue;
+      const path = join(place, name);
+      const { mtimeMs = Date.now() } = statSync(path, { throwIfNoEntry: false }) ?? {};
+      if (Date.now() - mtimeMs > longestSilence) rmSync(path, { force: true });
     }
   }
 

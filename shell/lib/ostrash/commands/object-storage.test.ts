@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { randomUUID } from "node:crypto";
+import { existsSync, mkdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { BackendClient } from "../testing";
@@ -63,6 +64,10 @@ it("uploads files with their progress, and tells which ones failed", async () =>
   mkdirSync(join(backend.folder, "other"));
   writeFileSync(files.large, bytes);
   for (const file of [files.empty, files.twin]) writeFileSync(file, "");
+  // Of a backend that was killed yesterday.
+  const unfinished = `${folder}.${randomUUID()}.part`;
+  writeFileSync(unfinished, "half");
+  utimesSync(unfinished, 0, Date.now() / 1000 - 86_400);
   const replies: { data: Record<string, unknown> }[] = [];
   await backend.run(
     "vesk.create.bucket_objects",
@@ -81,6 +86,7 @@ it("uploads files with their progress, and tells which ones failed", async () =>
   expect(of(files.twin)).toMatchObject([{ error: expect.stringContaining("new/empty.txt") }]);
   expect(await list("new/")).toEqual(["new/Large File.pdf", "new/empty.txt"]);
   expect(readFileSync(join(folder, "new/Large File.pdf")).equals(bytes)).toBe(true);
+  expect(existsSync(unfinished)).toBe(false);
 });
 
 it.each(["../documents/returns.txt", "a/../../x", "/etc/passwd", "a//b"])(
