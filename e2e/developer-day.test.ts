@@ -1,0 +1,59 @@
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { createAppFolder, HostApplication, removeAppFolder } from "./host-application";
+
+let folder: string;
+let application: HostApplication;
+
+beforeEach(() => {
+  folder = createAppFolder();
+});
+afterEach(async () => {
+  await application.end();
+  removeAppFolder(folder);
+});
+
+/** Opens the sample with a notebook, in which one can type. */
+async function openNotebook() {
+  application = new HostApplication(folder, { environment: { OSTRA_TEST_BROWSER: "1" } });
+  const page = await application.page();
+  await page.getByRole("button", { name: "Sample Shop" }).hover();
+  await page.locator("#tileNewNotebookAction").click();
+  await page.getByText("Querying your Vantor Data").waitFor();
+  return page;
+}
+
+it("finds a notebook again on the next day, with its rows and its plan", async () => {
+  const page = await openNotebook();
+  const rows = page.locator(".resultGrid .tabulator-row");
+  await page.keyboard.type("SELECT name FROM prod");
+  await page.getByRole("option", { name: "products" }).waitFor();
+  await page.keyboard.press("Tab");
+  await page.keyboard.type(" WHERE id = 5;");
+  await page.keyboard.press("Control+Enter");
+  await expect.poll(() => rows.allTextContents()).toEqual(["Espresso cups, set of 4"]);
+
+  await page.keyboard.type("SELECT * FROM orders WHERE id = 7;");
+  await page.locator("#desktopTitlebarRunButton").getByRole("button", { name: "More" }).click();
+  await page.getByText("Visual Explain", { exact: true }).click();
+  await page.getByText("Single row look-up").waitFor();
+
+  await page.keyboard.press("Control+S");
+  await page.getByRole("textbox", { name: "Name" }).fill(join(folder, "findings"));
+  await page.keyboard.press("Enter");
+  await page.getByRole("tab", { name: "findings.ostra-notebook" }).waitFor();
+  await page.evaluate(() =>
+    window.hostBridge!.postMessage({ source: "app", command: "closeInstance" }),
+  );
+  expect(await application.exited).toBe(0);
+
+  const next = await openNotebook();
+  await next.keyboard.press("Control+O");
+  await next.getByRole("textbox", { name: "Folder" }).fill(folder);
+  await next.keyboard.press("Enter");
+  await next.getByText("findings.ostra-notebook").dblclick();
+  await next.getByText("Single row look-up").waitFor();
+  expect(await next.locator(".resultGrid .tabulator-row").allTextContents()).toEqual([
+    "Espresso cups, set of 4",
+  ]);
+});
