@@ -1,0 +1,91 @@
+import type { Page } from "playwright";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { createAppFolder, HostApplication, removeAppFolder } from "./host-application";
+
+let folder: string;
+let application: HostApplication;
+
+beforeEach(() => {
+  folder = createAppFolder();
+  // Backups go to the home folder.
+  const environment = { OSTRA_TEST_BROWSER: "1", HOME: folder };
+  application = new HostApplication(folder, { environment });
+});
+afterEach(async () => {
+  await application.end();
+  removeAppFolder(folder);
+});
+
+async function openSample() {
+  const page = await application.page();
+  await page.getByRole("button", { name: "Sample Shop" }).click();
+  await page.getByRole("tab", { name: "Untitled.sql" }).waitFor();
+  return page;
+}
+
+async function run(page: Page, sql: string) {
+  await page.keyboard.press("Control+A");
+  await page.keyboard.insertText(sql);
+  await page.keyboard.press("Control+Enter");
+}
+
+const button = (page: Page, name: string) => page.getByText(name, { exact: true });
+
+it("finds out who keeps a statement waiting, and ends it", async () => {
+  const page = await openSample();
+  await run(page, "START TRANSACTION; UPDATE products SET stock = 1 WHERE id = 1;");
+  await page.getByText("2 statements executed successfully").waitFor();
+
+  await page.locator("#workspaceSelector").click();
+  await button(page, "Home").click();
+  await page.getByRole("button", { name: "Sample Shop" }).hover();
+  await page.locator("#tileNewNotebookAction").click();
+  await page.getByText("Querying your Vantor Data").waitFor();
+  await run(page, "UPDATE products SET stock = 2 WHERE id = 1;");
+  await button(page, "Client Connections").click();
+  await page.locator(".tabulator-cell", { hasText: "UPDATE products" }).click();
+  await button(page, "Show More Details").click();
+  await page.getByRole("tab", { name: "Locks" }).click();
+  await page.locator("[data-tooltip='Show Connection']").click();
+  await page.getByText("This connection is not waiting").waitFor();
+  await page.locator("[data-tooltip='Kill Connection']").click();
+  await button(page, "Kill").click();
+
+  await page.getByRole("tab", { name: "Untitled-1.ostra-notebook" }).click();
+  await page.getByText("1 row affected").waitFor();
+});
+
+it("brings back from a backup what was deleted", async () => {
+  const page = await openSample();
+  const next = button(page, "Next");
+  await button(page, "Ravelin Backup").click();
+  await next.click();
+  await page.getByText("can access the Ostra data directory").waitFor();
+  await next.click();
+  await button(page, "Create").click();
+  await next.click();
+  await button(page, "Create User").click();
+  await button(page, "Finish").click();
+  await page.locator("[data-tooltip='New Job']").click();
+  await page.keyboard.type("nightly");
+  await button(page, "Save").click();
+  await button(page, "Start Backup").click();
+  await page.getByText("Completed OK").waitFor();
+
+  const script = page.getByRole("tab", { name: "Untitled.sql" });
+  await script.click();
+  await run(page, "DELETE FROM order_items; SHUTDOWN;");
+  await page.getByText("2 statements executed successfully").waitFor();
+  await page.getByRole("tab", { name: "Ravelin Backup" }).click();
+  await page.locator("[data-tooltip='Activity Actions']").click();
+  await button(page, "Restore Backup...").click();
+  await button(page, "Restore").last().click();
+  await page.getByText("Force restore on retry").click();
+  await button(page, "Retry").click();
+  await page.getByText("Backup restore completed.").waitFor();
+
+  await script.click();
+  await run(page, "SELECT COUNT(*) FROM order_items;");
+  const rows = page.locator(".resultGrid .tabulator-row");
+  await expect.poll(() => rows.allTextContents()).toEqual(["8726"]);
+});
