@@ -2,16 +2,7 @@ import { withPage } from "./shared/with-page.mjs";
 
 /** How long the page works until what the user has done is on the screen. */
 export function run() {
-  return withPage("accounts", async ({ page, runAnew, workingTime }) => {
-    const drawn = () =>
-      page.evaluate(() => new Promise((end) => requestAnimationFrame(() => setTimeout(end))));
-    const measure = async (action) => {
-      await drawn();
-      const start = await workingTime();
-      await action();
-      await drawn();
-      return Math.round((await workingTime()) - start);
-    };
+  return withPage("accounts", async ({ measure, page, runAnew }) => {
     await runAnew("showAccounts");
     await page.locator(".accountGrid .tabulator-row").first().waitFor();
     await page.getByPlaceholder(/^Search users/).click();

@@ -2,19 +2,11 @@ import { withPage } from "./shared/with-page.mjs";
 
 /** How long the migration window works until what the user has done is on the screen. */
 export function run() {
-  return withPage("migration", async ({ page, runAnew, workingTime }) => {
-    const drawn = () =>
-      page.evaluate(() => new Promise((end) => requestAnimationFrame(() => setTimeout(end))));
+  return withPage("migration", async ({ measure, page, runAnew }) => {
     const slowest = async (actions) => {
-      let result = 0;
-      for (const action of actions) {
-        await drawn();
-        const start = await workingTime();
-        await action();
-        await drawn();
-        result = Math.max(result, (await workingTime()) - start);
-      }
-      return result;
+      const times = [];
+      for (const action of actions) times.push(await measure(action));
+      return Math.max(...times);
     };
     const clicks = (name) => {
       const box = page.getByRole("checkbox", { name, exact: true });

@@ -2,17 +2,7 @@ import { withPage } from "./shared/with-page.mjs";
 
 /** What a page that reads again and again costs, and a map of very many tables. */
 export function run() {
-  return withPage("monitoring", async ({ page, runAnew, workingTime }) => {
-    const drawn = () =>
-      page.evaluate(() => new Promise((end) => requestAnimationFrame(() => setTimeout(end))));
-    const measure = async (action) => {
-      await drawn();
-      const start = await workingTime();
-      await action();
-      await drawn();
-      return Math.round((await workingTime()) - start);
-    };
-
+  return withPage("monitoring", async ({ measure, page, runAnew }) => {
     await runAnew("showConnections");
     const rows = page.locator(".tabulator-row");
     await rows.first().waitFor();

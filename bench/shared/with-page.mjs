@@ -9,7 +9,8 @@ process.env.NODE_ENV = "production";
 
 /**
  * Hands a page of the bench folder to `use`, with ways to load it anew, to run one of its functions
- * on the new page, and to read how long it has worked.
+ * on the new page, to read how long it has worked, and to measure how long it works until what an
+ * action leads to is on the screen.
  */
 export async function withPage(name, use, plugins = []) {
   const server = await createServer({
@@ -47,6 +48,15 @@ export async function withPage(name, use, plugins = []) {
       return 1000 * metrics.find((each) => each.name === "TaskDuration").value;
     };
     await page.exposeFunction("workingTime", workingTime);
+    const drawn = () =>
+      page.evaluate(() => new Promise((end) => requestAnimationFrame(() => setTimeout(end))));
+    const measure = async (action) => {
+      await drawn();
+      const start = await workingTime();
+      await action();
+      await drawn();
+      return Math.round((await workingTime()) - start);
+    };
 
     const address = `${server.resolvedUrls.local[0]}bench/${name}.html`;
     const load = async (called) => {
@@ -57,7 +67,7 @@ export async function withPage(name, use, plugins = []) {
       await load(called);
       return page.evaluate(([each, value]) => window[each](value), [called, argument]);
     };
-    return await use({ page, load, runAnew, workingTime });
+    return await use({ page, load, measure, runAnew, workingTime });
   } finally {
     await browser.close();
     await server.close();
