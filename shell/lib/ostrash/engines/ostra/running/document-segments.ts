@@ -11,11 +11,11 @@ export const documentFormats: Record<string, RegExp> = {
 };
 
 /** Cuts a document into paragraphs. Of formats that are no text only the name can be searched. */
-export function segmentsOf(name: string, content: Buffer): string[] {
+export function segmentsOf(name: string, read: () => Buffer): string[] {
   const text = documentFormats.txt.test(name)
-    ? content.toString("utf8")
+    ? read().toString("utf8")
     : documentFormats.html.test(name)
-      ? plainText(content.toString("utf8"))
+      ? plainText(read().toString("utf8"))
       : name.slice(name.lastIndexOf("/") + 1);
   const segments = text
     .replace(/^\uFEFF/, "")
@@ -25,12 +25,19 @@ export function segmentsOf(name: string, content: Buffer): string[] {
   return segments.flatMap(pieces);
 }
 
-/** Cuts between words where there is one. */
+/** Cuts between words where there is a gap, and never through a character. */
 function pieces(segment: string): string[] {
-  if (segment.length <= longest) return [segment];
-  const blank = segment.lastIndexOf(" ", longest);
-  const end = blank > longest / 2 ? blank : longest;
-  return [segment.slice(0, end), ...pieces(segment.slice(end).trim())];
+  const all: string[] = [];
+  let start = 0;
+  while (segment.length - start > longest) {
+    const gap = segment.slice(start, start + longest + 1).lastIndexOf(" ");
+    const hasGap = gap > longest / 2;
+    const isWithin = /[\uD800-\uDBFF]/.test(segment[start + longest - 1]);
+    const end = start + (hasGap ? gap : longest - Number(isWithin));
+    all.push(segment.slice(start, end));
+    start = end + Number(hasGap);
+  }
+  return [...all, segment.slice(start)];
 }
 
 const entities: Record<string, string> = {

@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import { type TestClient, TestServer } from "../testing/test-server";
+import { segmentsOf } from "./document-segments";
 
 let server: TestServer;
 let root: TestClient;
@@ -70,6 +71,13 @@ it("makes a table of the documents' paragraphs, which is loaded after a while", 
   expect(stateOf("notes")).toEqual([0, 0, 3]);
   root.run("RENAME TABLE notes TO renamed");
   expect(stateOf("renamed")).toEqual([0, 0, 3]);
+});
+
+it("cuts paragraphs of any length without breaking a character", () => {
+  const signs = Array.from({ length: 2_000_000 }, () => "🫖").join("");
+  const segments = segmentsOf("signs.txt", () => Buffer.from(`x${signs}`));
+  expect(segments.every((one) => one.isWellFormed())).toBe(true);
+  expect(segments.join("") === `x${signs}`).toBe(true);
 });
 
 it("reads HTML as a person would", () => {

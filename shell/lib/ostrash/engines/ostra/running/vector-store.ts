@@ -172,7 +172,7 @@ function documentsAt(session: ServerSession, places: string[], formats: string[]
     for (const { name, size } of objects) {
       const uri = `nimbra://${bucketName}@${namespace}/${name}`;
       if (documents.has(uri) || !endings.some((ending) => ending.test(name))) continue;
-      documents.set(uri, { uri, size, segments: segmentsOf(name, bucket.read(name)) });
+      documents.set(uri, { uri, size, segments: segmentsOf(name, () => bucket.read(name)) });
     }
   }
   if (documents.size === 0) throw refused("None of the files has a format that can be loaded.");
