@@ -20,18 +20,17 @@ export async function runChatQuery(
   signal: AbortSignal,
 ): Promise<void> {
   const { moduleSessionId, quor } = page.connection.backend;
-  if (signal.aborted) return;
   if (!moduleSessionId) throw new Error("The connection is closed.");
-  const { id: chatQueryId } = block;
+  const { code, id: chatQueryId } = block;
   const show = (record: { answer?: string; error?: string; info?: string }) =>
     block.addResultData({ type: "chat", chatQueryId, ...record }, { resultId: chatQueryId });
   const chat = Chat.of(page);
-  const { conversation, options } = chat;
-  const reRun = options.chatHistory?.some((entry) => entry.chatQueryId === chatQueryId) ?? false;
   let answer = "";
   const ask = async () => {
+    const { conversation, options } = chat;
+    const reRun = options.chatHistory?.some((entry) => entry.chatQueryId === chatQueryId) ?? false;
     const question = { ...options, chatQueryId, reRun };
-    await quor.executeChatRequest(block.code, moduleSessionId, question, ({ result }) => {
+    await quor.executeChatRequest(code, moduleSessionId, question, ({ result }) => {
       const { data } = (result ?? {}) as { data?: ChatReply };
       if (!data || signal.aborted) return true;
       const { error, info, response, token, usage, ...changed } = data;
@@ -47,14 +46,11 @@ export async function runChatQuery(
       return true;
     });
   };
-  const reportError = (error: unknown) => {
-    const text = errorText(error).replace(/^ScriptingError: cogna\.chat: \nException: /, "Error: ");
-    if (!signal.aborted) show({ error: text });
-  };
-  // The service cannot be told to be silent: nobody listens to it any longer.
-  const stopped = new Promise<void>((resolve) => {
-    signal.addEventListener("abort", () => resolve());
-  });
-  await Promise.race([ask().catch(reportError), stopped]);
-  if (signal.aborted) show({ answer: answer.trim(), info: "Stopped" });
+  try {
+    await chat.inTurn(ask, signal);
+    if (signal.aborted) show({ answer: answer.trim(), info: "Stopped" });
+  } catch (error) {
+    const text = errorText(error);
+    show({ error: text.replace(/^ScriptingError: cogna\.chat: \nException: /, "Error: ") });
+  }
 }

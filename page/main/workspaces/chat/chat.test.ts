@@ -65,28 +65,53 @@ it("takes no file whose options could not be shown", () => {
   }
 });
 
-it("stops an answer, and takes nothing of what still comes of it", async () => {
-  let reply = (_data: object) => {};
-  const quor = {
-    executeChatRequest: (...[, , , onData]: Array<(message: object) => void>) => {
-      reply = (data) => onData({ result: { data } });
-      return new Promise(() => {});
-    },
-  };
+/** A chat whose answers the test gives. */
+function chatWithAnswers() {
   const chat = new Chat();
-  const page = { connection: { backend: { quor, moduleSessionId: "1" } }, remembered: { chat } };
-  const shown: object[] = [];
-  const block = { id: "b", code: "Why?", addResultData: (record: object) => shown.push(record) };
+  const questions: Array<{ options: ChatOptions; reply(data: object): void; end(): void }> = [];
+  const executeChatRequest = (
+    ...[, , options, onData]: [string, string, ChatOptions, (message: object) => void]
+  ) =>
+    new Promise<void>((end) => {
+      questions.push({ options, end, reply: (data) => onData({ result: { data } }) });
+    });
+  const backend = { quor: { executeChatRequest }, moduleSessionId: "1" };
+  const page = { connection: { backend }, remembered: { chat } } as unknown as ConnectionPage;
+  const ask = (id: string, { signal } = new AbortController()) => {
+    const shown: object[] = [];
+    const block = { id, code: "Why?", addResultData: (record: object) => shown.push(record) };
+    return { shown, done: runChatQuery(block as unknown as ExecutionContext, page, signal) };
+  };
+  return { ask, chat, questions };
+}
+
+it("stops an answer, and takes nothing of what still comes of it", async () => {
+  const { ask, chat, questions } = chatWithAnswers();
   const stopping = new AbortController();
-  const done = runChatQuery(
-    block as unknown as ExecutionContext,
-    page as unknown as ConnectionPage,
-    stopping.signal,
-  );
-  reply({ token: "Because " });
+  const { done, shown } = ask("a", stopping);
+  await expect.poll(() => questions.length).toBe(1);
+  questions[0].reply({ token: "Because " });
   stopping.abort();
   await done;
-  reply({ token: "of this.", conversationId: "1" });
+  questions[0].reply({ token: "of this.", conversationId: "1" });
   expect(shown.at(-1)).toMatchObject({ answer: "Because", info: "Stopped" });
   expect(chat.options.conversationId).toBeUndefined();
+});
+
+it("asks the next question with the answer to the one before", async () => {
+  const { ask, questions } = chatWithAnswers();
+  const first = ask("a");
+  const stopping = new AbortController();
+  const second = ask("b", stopping);
+  const third = ask("c");
+  stopping.abort();
+  await second.done;
+  expect(questions).toHaveLength(1);
+  questions[0].reply({ conversationId: "1" });
+  questions[0].end();
+  await first.done;
+  await expect.poll(() => questions.length).toBe(2);
+  expect(questions[1].options).toMatchObject({ chatQueryId: "c", conversationId: "1" });
+  questions[1].end();
+  await third.done;
 });

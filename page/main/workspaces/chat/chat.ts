@@ -21,6 +21,8 @@ export class Chat {
   conversation = Symbol();
 
   private readonly listeners = new Set<() => void>();
+  /** Settles with the questions that were asked so far. */
+  private asked: Promise<unknown> = Promise.resolve();
 
   constructor(schemaName?: string) {
     this.options = { schemaName: schemaName || undefined, modelOptions: { modelId: "default" } };
@@ -46,8 +48,24 @@ export class Chat {
     if (conversation === this.conversation) this.change({ ...this.options, ...news });
   }
 
+  /**
+   * Lets a question wait for the answers that go with it. The service cannot be told to stop: nobody
+   * listens to it any longer.
+   */
+  async inTurn(ask: () => Promise<void>, signal: AbortSignal): Promise<void> {
+    const stopped = new Promise<void>((resolve) => {
+      signal.addEventListener("abort", () => resolve());
+    });
+    const former = this.asked;
+    const turn = former.then(() => (signal.aborted ? undefined : ask()));
+    const done = Promise.race([turn, stopped]);
+    this.asked = Promise.all([former, done.catch(() => {})]);
+    await done;
+  }
+
   begin(options = newConversation(this.options)): void {
     this.conversation = Symbol();
+    this.asked = Promise.resolve();
     this.change(options);
   }
 
