@@ -70,6 +70,7 @@ export class AccountGrid extends PureComponent<AccountGridProperties> {
             updateDataOnComponentUpdate: false,
             horizontalGridLines: true,
             alternatingRowBackgrounds: true,
+            emptyText: "No matching accounts.",
           }}
         />
       </div>

@@ -102,7 +102,7 @@ export class UserAccounts extends Component<UserAccountsProperties, UserAccounts
           />
         </AdministrationPageHeading>
         <AdministrationPageBody>
-          <div className="pagePane">
+          <div className="pagePane accountsPane">
             {this.renderToolbar()}
             {accounts && (
               <AccountGrid

@@ -39,6 +39,8 @@ export interface TreeGridOptions {
   horizontalGridLines?: boolean;
   verticalGridLines?: boolean;
   alternatingRowBackgrounds?: boolean;
+  /** Stands below the header while there are no rows. */
+  emptyText?: string;
 }
 
 /** Says what the options mean to the data-grid component. */
@@ -68,6 +70,7 @@ export function toGridOptions(
       scrollToEnd: false,
     },
     ...(rowHeight && { rowHeight }),
+    ...(options.emptyText && { placeholder: cellElement("emptyText", options.emptyText) }),
     layout: (layout === undefined || layout === "fitData"
       ? "measured"
       : layout) as Options["layout"],

@@ -10,7 +10,7 @@ export enum ConnectionLineStyle {
 
 /** A line between two figures, which follows them. */
 export class Connection {
-  readonly element = makeSvg("g", { class: "connection" });
+  readonly element = makeSvg("g", { class: "connectionLine" });
 
   private readonly line = makeSvg("path");
   private readonly ends = [makeSvg("circle", { r: 4 }), makeSvg("circle", { r: 4 })];

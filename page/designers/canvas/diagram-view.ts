@@ -126,7 +126,7 @@ function layersOf(elements: readonly CanvasElement[]): Element[] {
     }
     let layer = layers.at(-1);
     if (!(layer instanceof SVGElement)) {
-      layer = makeSvg("svg", { class: "connections" });
+      layer = makeSvg("svg", { class: "connectionLayer" });
       layers.push(layer);
     }
     layer.append(element.element);

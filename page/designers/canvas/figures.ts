@@ -34,7 +34,7 @@ const handles = [
 
 /** A box on the canvas. Its look follows the theme and its state by style rules. */
 export class Figure {
-  readonly element = make("div", "figure");
+  readonly element = make("div", "diagramFigure");
   readonly children: Figure[] = [];
   /** Those that end here. */
   readonly connections: Connection[] = [];
@@ -64,9 +64,9 @@ export class Figure {
   /** The figure in front that has a use for a press on an element of the page. */
   static pressedAt(target: Element): Figure | undefined {
     for (
-      let at = target.closest(".figure");
+      let at = target.closest(".diagramFigure");
       at;
-      at = at.parentElement?.closest(".figure") ?? null
+      at = at.parentElement?.closest(".diagramFigure") ?? null
     ) {
       const figure = figures.get(at);
       if (figure?.isDraggable || figure?.diagramValues.selectable) return figure;

@@ -127,7 +127,7 @@ export class Gestures {
   /** A figure that the Tab key leads to comes into sight. */
   private readonly showFocus = ({ target }: FocusEvent): void => {
     const { host } = this.diagram;
-    const figure = (target as Element).closest(".figure");
+    const figure = (target as Element).closest(".diagramFigure");
     if (!figure) return;
     const frame = host.getBoundingClientRect();
     const box = figure.getBoundingClientRect();

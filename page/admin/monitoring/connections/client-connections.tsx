@@ -259,7 +259,7 @@ export class ClientConnections extends Component<
     const { refreshRate, rows, view } = this.state;
     const { toolbar } = this.props;
     return (
-      <div className="pagePane">
+      <div className="pagePane connectionsPane">
         <Toolbar dropShadow={false}>
           {toolbar.navigation}
           {toolbar.auxiliary}
@@ -309,7 +309,7 @@ export class ClientConnections extends Component<
     const id = textOf(selected?.PROCESSLIST_ID);
     const toggleTitle = view.showDetails ? "Hide Details" : "Show Details";
     return (
-      <div className="pagePane">
+      <div className="pagePane connectionsPane">
         <Toolbar dropShadow={false}>
           {commandButtons(navigation, this)}
           <Label caption="CONNECTION_ID" />
