@@ -3,10 +3,10 @@ import { existsSync, mkdirSync, readFileSync } from "node:fs";
 import { join, relative, sep } from "node:path";
 import Database from "better-sqlite3";
 import type { BackupMode } from "../../../../protocol/backup-records";
+import { isBusy, lockFile, writeWhole } from "../files";
 import { userPath } from "../user-path";
-import { isBusy, lockFile, ownFolder, writeWhole } from "./files";
 import { History, type Operation } from "./history";
-import { type Job, Jobs } from "./jobs";
+import { type Job, Jobs, ownFolder } from "./jobs";
 import { secondsText } from "./texts";
 
 /** The server that a home belongs to, as it was when the home was set up. */

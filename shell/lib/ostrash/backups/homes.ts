@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { writeWhole } from "./files";
+import { writeWhole } from "../files";
 
 /** A home whose schedules this client looks after. */
 export interface KnownHome {

@@ -7,8 +7,11 @@ import type {
   BackupMode,
   BackupSchedule,
 } from "../../../../protocol/backup-records";
-import { isInside, ownFolder, writeWhole } from "./files";
+import { isInside, writeWhole } from "../files";
 import { nextTime, scheduleProblem } from "./schedules";
+
+/** The folder below a backup home that holds everything but the backups themselves. */
+export const ownFolder = "ostrabackup";
 
 /** A job as its file keeps it. */
 export interface Job extends BackupJobSettings {

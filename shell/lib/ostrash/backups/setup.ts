@@ -15,7 +15,7 @@ import type {
   DataFolderOwner,
   LocalAccessResult,
 } from "../../../../protocol/backup-records";
-import { isInside } from "./files";
+import { isInside } from "../files";
 import type { BackupHome } from "./home";
 import { failureText } from "./texts";
 

@@ -3,11 +3,12 @@ import type { CommandContext } from "../commands/command";
 import { Cancelled, type Request } from "../request";
 import type { DatabaseSession } from "../sessions/database-session";
 import { openConnection } from "../sessions/open-connection";
+import { readPacket } from "../sessions/packet-reader";
 import { addressOf, connectionOf } from "./connection-uri";
 import { consoleProcessFlag } from "./javascript-process";
 import { pythonProcess } from "./python-process";
 import { type Question, ScriptProcess } from "./script-process";
-import { readPacket, SqlReplies } from "./sql-replies";
+import { SqlReplies } from "./sql-replies";
 
 type Mode = "js" | "py" | "sql";
 

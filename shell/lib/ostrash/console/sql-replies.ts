@@ -1,25 +1,7 @@
 import type { ResultColumn } from "../engines/engine";
-
-interface Packet {
-  columns?: ResultColumn[];
-  rows?: unknown[][];
-  total_row_count?: number;
-  rows_affected?: number;
-  execution_time?: number;
-}
+import { type Packet, uniqueNames } from "../sessions/packet-reader";
 
 type Row = Record<string, unknown>;
-
-/** Numbers of so many digits would lose some: they stay texts. Texts themselves are passed over. */
-const longNumber = /"(?:[^"\\]|\\.)*"|-?\d{16,}(?![\d.eE])/g;
-
-export function readPacket(json: readonly Uint8Array[]): Packet {
-  return parseWithLongNumbers(Buffer.concat(json).toString()) as Packet;
-}
-
-export function parseWithLongNumbers(text: string): unknown {
-  return JSON.parse(text.replace(longNumber, (found) => (found[0] === '"' ? found : `"${found}"`)));
-}
 
 /** Collects the packets of a statement into one reply for each of its results. */
 export class SqlReplies {
@@ -47,17 +29,6 @@ export class SqlReplies {
     });
     this.names = [];
   }
-}
-
-/** A record can hold a name once. */
-export function uniqueNames(names: readonly string[]): string[] {
-  const taken = new Set<string>();
-  return names.map((name) => {
-    let unique = name;
-    for (let number = 2; taken.has(unique); number++) unique = `${name} (${number})`;
-    taken.add(unique);
-    return unique;
-  });
 }
 
 function describe(columns: readonly ResultColumn[], names: readonly string[]): object {

@@ -10,8 +10,8 @@ import type {
   LegacyProjectOptions,
 } from "../../../../protocol/legacy-records";
 import { isRecord } from "../arguments";
-import { writeWhole } from "../backups/files";
 import type { CommandContext } from "../commands/command";
+import { writeWhole } from "../files";
 import { Projects } from "../migration/projects";
 import { entriesOf, issueOf, type OlderTool, olderTools, pathOf, TakenItems } from "./older-tools";
 

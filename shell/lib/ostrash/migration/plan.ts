@@ -8,7 +8,7 @@ import {
   type MigrationValues,
   MigrationSubStepStatus as Status,
 } from "../../../../protocol/migration-records";
-import { writeWhole } from "../backups/files";
+import { writeWhole } from "../files";
 
 export const planOrder = [
   Id.SOURCE_SELECTION,

@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { MigrationProject } from "../../../../protocol/migration-records";
-import { writeWhole } from "../backups/files";
+import { writeWhole } from "../files";
 
 /** A migration as its folder tells of it. */
 export interface StoredProject {

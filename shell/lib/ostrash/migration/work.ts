@@ -9,8 +9,8 @@ import {
   type MigrationWorkState,
   MigrationWorkStatus as Status,
 } from "../../../../protocol/migration-records";
-import { lockFile, writeWhole } from "../backups/files";
 import type { CloudAccounts } from "../cloud/accounts";
+import { lockFile, writeWhole } from "../files";
 import type { SessionServices } from "../sessions/database-session";
 import { Logs } from "./logs";
 import { discard, endChannel, type Job, type Made, ownServer, type Stage, stages } from "./stages";

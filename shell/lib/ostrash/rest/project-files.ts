@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
 import { basename, join } from "node:path";
-import { userFile, writeWhole } from "../backups/files";
+import { userFile, writeWhole } from "../files";
 import { userPath } from "../user-path";
 import { type Files, unzip, zip } from "./zip";
 

@@ -1,5 +1,5 @@
-import { readPacket, uniqueNames } from "../console/sql-replies";
 import type { DatabaseSession } from "./database-session";
+import { readPacket, uniqueNames } from "./packet-reader";
 
 export type QueriedRow = Record<string, unknown>;
 

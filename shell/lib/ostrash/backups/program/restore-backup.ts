@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import Database from "better-sqlite3";
 import { isRunning, markStarted, markStopped } from "../../engines/ostra/storage/run-mark";
-import { isBusy } from "../files";
+import { isBusy } from "../../files";
 import type { Operation } from "../history";
 import type { BackupHome } from "../home";
 import { chainOf, type Manifest, partsOf, readManifest } from "./manifest";

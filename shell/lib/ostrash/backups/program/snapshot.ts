@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import Database from "better-sqlite3";
-import { isBusy } from "../files";
+import { isBusy } from "../../files";
 
 /** A schema as the server's own file lists it. */
 export interface SchemaRow {

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { basename, extname } from "node:path";
 import { CommandArguments } from "../../arguments";
-import { userFile, writeWhole } from "../../backups/files";
+import { userFile, writeWhole } from "../../files";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
 import { projectFile, readProject, writeProject } from "../../rest/project-files";
 import { dbObjectStatement, schemaStatement, serviceStatement } from "../../rest/statements";

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { CommandArguments } from "../../arguments";
-import { userFile, writeWhole } from "../../backups/files";
+import { userFile, writeWhole } from "../../files";
 import { readCatalog, type ServedService } from "../../rest/http/catalog";
 import { managementCode } from "../../rest/management-code";
 import type { RestMetadata } from "../../rest/metadata/metadata";

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { writeWhole } from "../../backups/files";
 import type { SchemaRow } from "../../backups/program/snapshot";
+import { writeWhole } from "../../files";
 
 /** What a dump holds. Its file comes last: without it a dump is not complete. */
 export interface DumpManifest {

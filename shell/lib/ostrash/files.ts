@@ -2,9 +2,6 @@ import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } fro
 import { isAbsolute, relative, sep } from "node:path";
 import Database from "better-sqlite3";
 
-/** The folder below a backup home that holds everything but the backups themselves. */
-export const ownFolder = "ostrabackup";
-
 /** Whether a full path is a folder or lies below it. */
 export function isInside(path: string, folder: string): boolean {
   const way = relative(folder, path);
