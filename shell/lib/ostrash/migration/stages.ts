@@ -66,6 +66,8 @@ export interface StageWork {
   cloud: CloudAccounts;
   sessions: SessionServices;
   signal: AbortSignal;
+  /** Writes down what was made so far, for a stage that may be interrupted half-way. */
+  save(): void;
   log(text: string): void;
   progress(
     change: Partial<Pick<MigrationWorkStage, "current" | "total" | "message" | "info">>,
@@ -232,14 +234,20 @@ async function makeBucket(work: StageWork): Promise<void> {
 
 /** The new server lies on this machine, where it answers at an address of its own. */
 async function makeDbSystem(work: StageWork): Promise<void> {
-  const { made, cloud, job, summary, log, sessions } = work;
+  const { made, cloud, job, summary, log, save, sessions } = work;
   const { name, adminUsername, vantorClusterSize } = job.target.database;
   await wait(work, "Making the DB System…", 3);
   const folderOf = (address: string) => sessions.dataFolder("Ostra", { host: address });
+  if (!made.serverKey) {
+    made.serverKey = randomUUID();
+    save();
+  }
   if (!made.address) {
+    // Of an attempt that ended before anybody learned of its server. That may have another password.
+    const earlier = ownServer(made, sessions);
+    if (earlier) rmSync(earlier, { recursive: true, force: true });
     const address = addedServers.find((one) => !existsSync(folderOf(one)));
     if (!address) throw new Error("This machine has no address left for another server.");
-    made.serverKey = randomUUID();
     const args = {
       folder: folderOf(address),
       key: made.serverKey,
@@ -391,10 +399,13 @@ export function ownServer(
   { address, serverKey }: Made,
   { dataFolder }: SessionServices,
 ): string | undefined {
-  if (!address) return undefined;
-  const folder = dataFolder("Ostra", { host: address });
-  const file = join(folder, keyFile);
-  return existsSync(file) && readFileSync(file, "utf8") === serverKey ? folder : undefined;
+  if (!serverKey) return undefined;
+  return (address ? [address] : addedServers)
+    .map((host) => dataFolder("Ostra", { host }))
+    .find((folder) => {
+      const file = join(folder, keyFile);
+      return existsSync(file) && readFileSync(file, "utf8") === serverKey;
+    });
 }
 
 /** Takes away what an unfinished migration has made, before another plan makes its own. */

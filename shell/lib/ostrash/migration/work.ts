@@ -234,6 +234,7 @@ export class Work {
       cloud: this.cloud,
       sessions: this.sessions,
       signal,
+      save: () => this.save(),
       log: (text) => this.logs.add(stage.id, text),
       progress: (change) => {
         Object.assign(record, change);
