@@ -207,8 +207,14 @@ it("goes on where it was stopped, also after the backend was killed", async () =
       );
     }, 60_000);
 
+  const other = await BackendClient.start({ folder });
+  await other.run("gui.migration.open_project", { id });
+  const statusThere = async () => (await other.run("gui.migration.work_status")).status;
+  expect(await statusThere()).toBe("not_started");
   await run("work_start");
   await isAt(2030);
+  expect(await statusThere()).toBe("in_progress");
+  await other.kill();
   await expect(submit(1020, { type: "cold" })).rejects.toThrow("The migration is running.");
   await expect(run("close_project", { id })).rejects.toThrow('"Shop" is running');
   await run("work_abort");

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import {
   MigrationSubStepId as Id,
@@ -81,6 +81,7 @@ export function settleWork(folder: string, sessions: SessionServices): StoredWor
 export class Work {
   private readonly logs: Logs;
   private stored: StoredWork;
+  private writtenAt?: number;
   private running?: { stopping: AbortController; ended: Promise<void> };
 
   constructor(
@@ -93,9 +94,7 @@ export class Work {
   }
 
   get state(): MigrationWorkState {
-    // Another process may be working for this project.
-    if (!this.running && isAlive(this.stored))
-      this.stored = settleWork(this.folder, this.sessions) ?? untouched();
+    this.lookAgain();
     const { status, summary, stages } = this.stored;
     const counted = stages.map((one) => ({ ...one, logItems: this.logs.count(one.stage) }));
     return { status, summary, stages: counted };
@@ -245,7 +244,19 @@ export class Work {
     });
   }
 
+  /** Another process may be working for this project, or have done it. */
+  private lookAgain(): void {
+    if (this.running || (!isAlive(this.stored) && this.writtenAt === this.changedAt())) return;
+    this.stored = settleWork(this.folder, this.sessions) ?? untouched();
+    this.writtenAt = this.changedAt();
+  }
+
+  private changedAt(): number | undefined {
+    return statSync(workOf(this.folder), { throwIfNoEntry: false })?.mtimeMs;
+  }
+
   private save(): void {
     writeWhole(workOf(this.folder), JSON.stringify(this.stored, undefined, 2));
+    this.writtenAt = this.changedAt();
   }
 }
