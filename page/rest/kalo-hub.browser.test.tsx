@@ -98,11 +98,11 @@ it("leads from nothing to a published table whose mapping can be changed", async
   const changed = hub.showKaloDbObjectDialog(backend, { dbObject: stored, createObject: false });
   await expect.element(page.getByRole("checkbox", { name: "customers" })).toBeChecked();
   await userEvent.dblClick(page.getByText("status", { exact: true }).first());
-  await userEvent.keyboard("{Control>}a{/Control}state{Enter}");
+  await userEvent.keyboard("{Control>}a{/Control}state(s{Enter}");
   await ok.click();
   await changed;
   expect(failures).toEqual([]);
   const [{ id }] = await kalo.getObjects(stored.id);
   const names = (await kalo.getObjectFieldsWithReferences(id)).map(({ name }) => name);
-  expect(names).toEqual(expect.arrayContaining(["state", "customers", "email"]));
+  expect(names).toEqual(expect.arrayContaining(["state(s", "customers", "email"]));
 });

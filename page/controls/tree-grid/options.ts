@@ -62,8 +62,11 @@ export function toGridOptions(
     columnDefaults: { resizable: showHeader ? "header" : true },
     editTriggerEvent: "dblclick",
     ...selectionOptions(options.selectionType),
-    // The component's own keys would scroll away what the keys are at.
+    // The component's own keys would scroll away what the keys are at. It also takes
+    // signs for keys: a parenthesis, where that needs no shift key, would lead on to the next editor.
     keybindings: !options.hasCurrentCell && {
+      navUp: false,
+      navDown: false,
       scrollPageUp: false,
       scrollPageDown: false,
       scrollToStart: false,
