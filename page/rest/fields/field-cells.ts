@@ -21,6 +21,7 @@ import {
   isTableLike,
   type KaloFieldTreeItem,
   KaloFieldTreeItemType,
+  type KaloObjectOptions,
 } from "./records";
 import { getJsonFieldDatatype, getKaloObjectName } from "./sdk-types";
 
@@ -46,12 +47,18 @@ export function jsonCell(
   const isList = parent?.field.objectReference?.referenceMapping.kind === "1:n";
   switch (type) {
     case KaloFieldTreeItemType.ObjectHeader: {
+      if (parent) {
+        const hasType = values.showSdkOptions !== undefined;
+        const type = hasType && mark(getJsonFieldDatatype(values, field));
+        return cellElement("cellContent", type, mark(isList ? "[ {" : "{"));
+      }
       const name = object ? getKaloObjectName(object, values.showSdkOptions) : "Not defined";
       return cellElement(
         "cellContent",
-        parent ? undefined : cellElement("mappingName", name),
-        mark(isList ? "[ {" : "{"),
-        ...(parent ? [] : headerIcons(item, actions)),
+        cellIcon(Assets.kalo.dbObjectIcon),
+        cellElement("mappingName", name),
+        mark("{"),
+        ...headerIcons(model, item, actions),
       );
     }
     case KaloFieldTreeItemType.ObjectClosing: {
@@ -71,22 +78,46 @@ export function jsonCell(
   }
 }
 
-function headerIcons(item: KaloFieldTreeItem, actions: FieldActions): HTMLElement[] {
-  const click = (action: KaloFieldIconAction) => () => actions.click(item, action);
-  return [
-    cellButton({
-      label: "Select all fields",
-      tooltip: "Select all fields",
-      icon: misc.checkAllIcon,
-      onPress: click(KaloFieldIconAction.SelectAll),
-    }),
-    cellButton({
-      label: "Deselect all fields",
-      tooltip: "Deselect all fields",
-      icon: misc.checkNoneIcon,
-      onPress: click(KaloFieldIconAction.DeselectAll),
-    }),
+function headerIcons(
+  { values }: FieldModel,
+  item: KaloFieldTreeItem,
+  actions: FieldActions,
+): HTMLElement[] {
+  const { dbObject } = values;
+  if (dbObject.objectType === "SCRIPT") return [];
+  const { DeselectAll, SelectAll, ToggleNoCheck } = KaloFieldIconAction;
+  const object = currentObject(values);
+  const isChecked = !(isRoutine(dbObject) && object?.kind === "RESULT");
+  const options = object?.options as KaloObjectOptions | undefined;
+  const icons: OptionIcon[] = [
+    ...(isChecked ? [noCheckOf(options, ToggleNoCheck)] : []),
+    [misc.checkAllIcon, false, "Select all fields", SelectAll],
+    [misc.checkNoneIcon, false, "Deselect all fields", DeselectAll],
   ];
+  return icons.map((icon) => iconButton(item, actions, icon));
+}
+
+const noCheckOf = (options: KaloObjectOptions = {}, action: KaloFieldIconAction): OptionIcon => [
+  misc.noCheckIcon,
+  Boolean(options.dataMappingViewNoCheck),
+  "Disable ETAG calculations for this table.",
+  action,
+];
+
+function iconButton(
+  item: KaloFieldTreeItem,
+  actions: FieldActions,
+  [icon, isOn, tooltip, action]: OptionIcon,
+): HTMLElement {
+  const onPress = () => action !== undefined && actions.click(item, action);
+  return cellButton({
+    label: tooltip,
+    tooltip,
+    icon,
+    isOn,
+    disabled: action === undefined,
+    onPress,
+  });
 }
 
 function fieldCell(model: FieldModel, item: KaloFieldTreeItem, actions: FieldActions): HTMLElement {
@@ -117,7 +148,8 @@ function fieldCell(model: FieldModel, item: KaloFieldTreeItem, actions: FieldAct
 
 function typeMark({ values }: FieldModel, { field }: KaloFieldTreeItem): HTMLElement {
   const list = field.dbColumn?.isArray ? "[ ]" : "";
-  const element = mark(`: ${list}${getJsonFieldDatatype(values, field)}`);
+  const text = `: ${list}${getJsonFieldDatatype(values, field)}`;
+  const element = cellElement("mappingMark kaloType", text);
   if (field.jsonSchemaDef) {
     element.dataset.tooltip = JSON.stringify(field.jsonSchemaDef, undefined, 4);
   }
@@ -192,9 +224,8 @@ function optionIcons(
       );
     }
   } else if (reference) {
-    const noCheck = Boolean((reference.options as Record<string, unknown>)?.dataMappingViewNoCheck);
     icons.push(
-      [misc.noCheckIcon, noCheck, "Disable ETAG calculations for this table.", ToggleNoCheck],
+      noCheckOf(reference.options as KaloObjectOptions | undefined, ToggleNoCheck),
       [misc.checkAllIcon, false, "Select all fields", SelectAll],
       [misc.checkNoneIcon, false, "Deselect all fields", DeselectAll],
     );
@@ -202,17 +233,7 @@ function optionIcons(
   if (isRoutine(dbObject) && object?.kind === "RESULT") {
     icons.push([misc.closeIcon, false, "Delete field", DeleteField]);
   }
-  return icons.map(([icon, isOn, tooltip, action]) => {
-    const onPress = () => action !== undefined && actions.click(item, action);
-    return cellButton({
-      label: tooltip,
-      tooltip,
-      icon,
-      isOn,
-      disabled: action === undefined,
-      onPress,
-    });
-  });
+  return icons.map((icon) => iconButton(item, actions, icon));
 }
 
 function unnestSwitch(item: KaloFieldTreeItem, actions: FieldActions): HTMLElement | undefined {
@@ -251,8 +272,15 @@ export function relationalCell(
   const { field, parent, type, unnested } = item;
   const { dbObject, dbSchemaName, showSdkOptions } = model.values;
   if (type === KaloFieldTreeItemType.ObjectHeader) {
-    if (parent) return cellElement("cellContent");
     const icon = cellIcon(objectIcons[dbObject.objectType] ?? db.tableIcon);
+    const owner = parent?.field.objectReference?.referenceMapping;
+    if (parent) {
+      if (showSdkOptions === undefined || !owner) return cellElement("cellContent");
+      const table = [owner.referencedSchema, owner.referencedTable]
+        .filter((part) => part)
+        .join(".");
+      return cellElement("cellContent", icon, cellElement("mappingName", table));
+    }
     const name = cellElement("mappingName", `${dbSchemaName}.${dbObject.name}`);
     name.dataset.tooltip = "Database schema table";
     const switches = isTableLike(dbObject) ? crudSwitches(model, item, actions) : [];

@@ -154,21 +154,23 @@ export class KaloObjectFieldEditor extends ValueEditCustom<
           </Button>
         )}
         <span className="expander" />
-        <Dropdown
-          id="sdkLanguage"
-          aria-label="SDK language"
-          placeholder="SDK Language"
-          optional
-          selection={values.showSdkOptions}
-          onSelect={(_final, [language]) => {
-            values.showSdkOptions = language || undefined;
-            this.reportChange();
-          }}
-        >
-          {sdkLanguages.map((language) => (
-            <DropdownItem key={language} id={language} caption={language} />
-          ))}
-        </Dropdown>
+        {!this.state.sqlPreview && (
+          <Dropdown
+            id="sdkLanguage"
+            aria-label="SDK language"
+            placeholder="SDK Language"
+            optional
+            selection={values.showSdkOptions}
+            onSelect={(_final, [language]) => {
+              values.showSdkOptions = language || undefined;
+              this.reportChange();
+            }}
+          >
+            {sdkLanguages.map((language) => (
+              <DropdownItem key={language} id={language} caption={language} />
+            ))}
+          </Dropdown>
+        )}
         {dbObject.objectType !== "SCRIPT" && (
           <>
             <CopyButton id="kaloCopySql" aria-label="Copy SQL" value={this.copySqlText} />
@@ -276,5 +278,6 @@ function classesOf({ expanded, field, firstItem, lastItem, type }: KaloFieldTree
     expanded && "kaloExpanded",
     firstItem && "kaloFirst",
     lastItem && "kaloLast",
+    type === KaloFieldTreeItemType.DeletedField && "kaloDeleted",
   );
 }
