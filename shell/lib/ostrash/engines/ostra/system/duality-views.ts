@@ -1,10 +1,10 @@
-import type { DualityViewRecord } from "../../engine";
+import type { DualityViewRecord, EngineError } from "../../engine";
 import { serverError } from "../errors";
 import type { ServerSession } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
 import { sameName } from "../translating/scope";
 import type { DualityObject, DualityOperation, TableDefinition } from "../types/definitions";
-import { schemaView, visibleTable } from "./schema-objects";
+import { schemaView, visibleObject, visibleTable } from "./schema-objects";
 
 /** Keys as on the wire. */
 interface Reference {
@@ -60,6 +60,20 @@ function linkedTable(session: ServerSession, schema: string, name: string) {
   return { columns, definition, references: references.filter(isVisible) };
 }
 
+/** A table below a stored view, which must stay open to repair when one of its tables is gone. */
+function storedTable(
+  session: ServerSession,
+  { schema, table }: { schema: string; table: string },
+): ReturnType<typeof linkedTable> {
+  try {
+    return linkedTable(session, schema, table);
+  } catch (error) {
+    const missing = [serverError("unknownSchema"), serverError("unknownTableName")];
+    if (!missing.some(({ code }) => code === (error as EngineError).code)) throw error;
+    return { columns: [], definition: {}, references: [] };
+  }
+}
+
 /** Foreign keys of one column: first those from here, then those towards here. */
 function referencesOf(session: ServerSession, schema: string, table: TableDefinition) {
   const others = schemaView(session, schema).objects("table");
@@ -104,7 +118,7 @@ export function dualityView(
   schema: string,
   name: string,
 ): DualityViewRecord {
-  const { found } = visibleTable(session, { schema, name });
+  const found = visibleObject(session, { schema, name });
   const view = found.kind === "view" ? found.definition : undefined;
   if (!view?.duality) throw serverError("notATable", schema, name, "JSON DUALITY VIEW");
   const objects: DualityViewRecord["objects"] = [];
@@ -127,7 +141,7 @@ function readObject(
   level = 1,
 ): string {
   const id = String(objects.length + 1);
-  const { columns, definition, references } = linkedTable(session, object.schema, object.table);
+  const { columns, definition, references } = storedTable(session, object);
   const fields: object[] = [];
   objects.push({
     id,
@@ -178,7 +192,10 @@ function looseKind(
   session: ServerSession,
   { referenced_column, referenced_schema, referenced_table }: Omit<Reference, "kind">,
 ): Reference["kind"] {
-  const { definition } = linkedTable(session, referenced_schema, referenced_table);
+  const { definition } = storedTable(session, {
+    schema: referenced_schema,
+    table: referenced_table,
+  });
   const primary = definition.keys?.filter((key) => key.name === "PRIMARY");
   return isUnique({ keys: primary }, referenced_column) ? "1:1" : "1:n";
 }

@@ -64,22 +64,33 @@ export function eachSchema<T>(
     });
 }
 
+const isOpenToAll = (found: FoundTable) =>
+  isSystemSchema(found.schema) || (found.kind === "table" && found.definition.temporary === true);
+
+/** A table or view, unless the session's account has nothing to do with it. */
+export function visibleObject(session: ServerSession, name: ObjectName): FoundTable {
+  const found = session.translation({ sql: "", parameters: [] }).table(name);
+  const { definition, kind, schema } = found;
+  if (!isOpenToAll(found) && !session.rights.sees(kind, schema, definition.name)) {
+    const { user, host } = session.rights.account;
+    throw serverError("commandDenied", "SELECT", user, host, definition.name);
+  }
+  return found;
+}
+
 /** A table or view for describing it, with the columns that the session's account may see. */
 export function visibleTable(
   session: ServerSession,
   name: ObjectName,
 ): { found: FoundTable; columns: ColumnDefinition[] } {
+  const found = visibleObject(session, name);
+  const { definition, schema } = found;
   const t = session.translation({ sql: "", parameters: [] });
-  const found = t.table(name);
-  const { schema, definition } = found;
-  const isOwn = isSystemSchema(schema) || (found.kind === "table" && found.definition.temporary);
-  if (!isOwn && !session.rights.sees(found.kind, schema, definition.name)) {
-    const { user, host } = session.rights.account;
-    throw serverError("commandDenied", "SELECT", user, host, definition.name);
-  }
   const columns =
     found.kind === "table" ? found.definition.columns : viewColumns(t, found.definition, schema);
-  const isSeen = isOwn ? () => true : session.rights.seenColumns(schema, definition.name);
+  const isSeen = isOpenToAll(found)
+    ? () => true
+    : session.rights.seenColumns(schema, definition.name);
   return { found, columns: columns.filter((column) => isSeen(column.name)) };
 }
 

@@ -87,6 +87,23 @@ it("answers the documents of a duality view and tells what it is made of", () =>
   expect(client.error("DELETE FROM cv")).toMatch(/^1288/);
 });
 
+it("tells what a view is made of although a column and a table of it are gone", () => {
+  client.run("CREATE TABLE nests (id INT PRIMARY KEY, tree INT)");
+  client.run("CREATE TABLE trees (id INT PRIMARY KEY, height INT)");
+  client.run(
+    `CREATE JSON RELATIONAL DUALITY VIEW woods AS SELECT JSON_DUALITY_OBJECT('_id': id, 'height': height,
+      'nests': (SELECT JSON_ARRAYAGG(JSON_DUALITY_OBJECT('id': id)) FROM nests WHERE trees.id = nests.tree)
+    ) FROM trees`,
+  );
+  client.run("ALTER TABLE trees DROP COLUMN height");
+  client.run("DROP TABLE nests");
+  expect(client.error("SELECT * FROM woods")).toMatch(/^1054:/);
+  expect(catalog.dualityView("shop", "woods").objects).toMatchObject([
+    { table: "trees", stored_fields: [{ db_name: "id" }, { db_name: "height" }, { lev: 1 }] },
+    { table: "nests", stored_fields: [{ db_name: "id" }] },
+  ]);
+});
+
 it.each([
   ["an unknown column", "SELECT JSON_DUALITY_OBJECT('a': nothing) FROM customers", 1054],
   ["an unknown table", "SELECT JSON_DUALITY_OBJECT('a': id) FROM nothing", 1146],
