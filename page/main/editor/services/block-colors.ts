@@ -1,5 +1,5 @@
 import type { Range } from "monaco-editor";
-import { StatementFinishState } from "../../../parsing/common/service-enums";
+import { ServiceLanguage, StatementFinishState } from "../../../parsing/common/service-enums";
 import type { ExecutionContext } from "../blocks/execution-context";
 import { SQLExecutionContext } from "../blocks/sql-execution-context";
 import { monaco } from "../monaco";
@@ -41,6 +41,14 @@ async function scriptColors(block: ExecutionContext): Promise<LineToken[]> {
   );
   knownScripts.set(block, { code, tokens });
   return tokens;
+}
+
+/** The colours of statements that stand for themselves and are only read. */
+export async function statementTextColors(text: string): Promise<LineToken[]> {
+  const dialect = { language: ServiceLanguage.Ostra, version: 90500, sqlMode: "" };
+  const statements = [{ text, offset: 0 }];
+  const { tokens } = await askLanguageWorker("tokenize", dialect, { statements });
+  return tokenLines(text, tokens);
 }
 
 /** Only what has changed is read again. */

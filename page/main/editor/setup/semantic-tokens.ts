@@ -1,6 +1,6 @@
 import type { CancellationToken, editor, languages, Range } from "monaco-editor";
 import type { EditorModel } from "../editor-model";
-import { blockColors } from "../services/block-colors";
+import { blockColors, statementTextColors } from "../services/block-colors";
 import type { LineToken } from "../services/token-lines";
 
 /** The first part of a scope. */
@@ -33,6 +33,9 @@ export function encodeTokens(tokens: readonly LineToken[]): Uint32Array {
   return Uint32Array.from(data);
 }
 
+/** Texts without blocks are read as a whole. Longer ones keep the colours of general SQL. */
+const longestPreview = 100_000;
+
 /** Colours what is in view, each block by its own language. */
 export const blockTokens: languages.DocumentRangeSemanticTokensProvider = {
   getLegend: () => ({ tokenTypes: types, tokenModifiers: modifiers }),
@@ -43,6 +46,11 @@ export const blockTokens: languages.DocumentRangeSemanticTokensProvider = {
     cancelled: CancellationToken,
   ) {
     const { executionContexts = [] } = model as EditorModel;
+    const isPreview = !("executionContexts" in model) && model.getLanguageId() === "ostra";
+    if (isPreview && model.getValueLength() < longestPreview) {
+      const own = await statementTextColors(model.getValue());
+      return cancelled.isCancellationRequested ? null : { data: encodeTokens(own) };
+    }
     const tokens: LineToken[] = [];
     for (const block of executionContexts) {
       const { endLine, startLine } = block;
