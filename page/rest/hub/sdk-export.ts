@@ -33,8 +33,7 @@ export async function exportSdk(
       title: `Export KALO SDK Files for ${service.fullServicePath}`,
       parameters: {
         serviceName: service.hostCtx,
-        // The classes that exported code builds on exist in this language alone.
-        languages: ["TypeScript"],
+        languages: ["TypeScript", "Python", "Swift"],
         appBaseClasses: [{ language: "TypeScript", appBaseClasses: [appBaseClass] }],
       },
       values: {

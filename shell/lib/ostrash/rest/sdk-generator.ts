@@ -1,26 +1,11 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { ServedObject, ServedService } from "./http/catalog";
+import { type SdkLanguage, type SdkLanguageName, sdkLanguages } from "./sdk-languages";
 import { type SdkForm, textOfForm, withoutExports } from "./sdk-runtime";
-import {
-  allColumns,
-  longNumbers,
-  pascal,
-  routineTypes,
-  runtimeTypes,
-  tableTypes,
-  typeOfColumn,
-} from "./sdk-types";
+import { allColumns, longNumbers, pascal, runtimeTypes } from "./sdk-types";
 
-const template = join(
-  import.meta.dirname,
-  "..",
-  "plugins",
-  "kalo_plugin",
-  "sdk",
-  "typescript",
-  "service.template",
-);
+const folder = join(import.meta.dirname, "..", "plugins", "kalo_plugin", "sdk");
 
 /** Names that the classes of the runtime use themselves. */
 const taken = new Set([
@@ -29,12 +14,16 @@ const taken = new Set([
   ...["service", "serviceUrl", "session", "setAsCurrent", "url"],
 ]);
 
+/** Words that other languages take for no names. */
+const reserved =
+  /^(and|as|assert|async|await|break|case|class|continue|def|default|defer|del|do|elif|else|enum|except|extension|finally|for|from|func|global|guard|if|import|in|init|is|lambda|let|nonlocal|not|operator|or|pass|protocol|raise|repeat|return|self|static|struct|super|switch|throw|try|var|where|while|with|yield)$/;
+
 type Values = Record<string, string>;
 
 /** What stands between two marks, for `keep` true; nothing for false; once for each of a list. */
 function section(text: string, name: string, keep: boolean | ((inner: string) => string)): string {
   const marks = new RegExp(
-    `^ *// --- ${name}Start\\n([^]*?)^ *// --- ${name}End\\n(?:\\n(?=\\n))?`,
+    `^ *(?://|#) --- ${name}Start\\n([^]*?)^ *(?://|#) --- ${name}End\\n(?:\\n(?=\\n))?`,
     "gm",
   );
   return text.replaceAll(marks, (_, inner: string) => {
@@ -46,23 +35,32 @@ function section(text: string, name: string, keep: boolean | ((inner: string) =>
 const fill = (text: string, values: Values) =>
   text.replaceAll(/\$\{(\w+)\}/g, (mark, name: string) => values[name] ?? mark);
 
-/** Code in TypeScript with a class for the service, each schema and each object in it. */
+export interface SdkOptions {
+  form: SdkForm;
+  serviceUrl: string;
+  language?: SdkLanguageName;
+}
+
+/** Code with a class for the service, each schema and each object in it. */
 export function serviceClasses(
   service: ServedService,
-  { form, serviceUrl }: { form: SdkForm; serviceUrl: string },
+  { form, language = "typescript", serviceUrl }: SdkOptions,
 ): string {
-  const objects = named(service.objects, ({ row }) => String(row.name));
-  const schemas = named(service.schemas, ({ name }) => String(name));
+  const isTaken = (name: string) =>
+    taken.has(name) || (language !== "typescript" && reserved.test(name));
+  const objects = named(service.objects, ({ row }) => String(row.name), isTaken);
+  const schemas = named(service.schemas, ({ name }) => String(name), isTaken);
   const hasLogin = service.apps.length > 0;
   const kinds = service.objects.map(kindsOf);
   const some = (kind: keyof Kinds) => kinds.some((one) => one[kind]);
 
-  let text = textOfForm(readFileSync(template, "utf8"), form);
+  const template = readFileSync(join(folder, language, "service.template"), "utf8");
+  let text = textOfForm(template, form);
   const types = runtimeTypes.map((name) => `  type ${name},\n`).join("");
   text = section(text, "importLoop", (inner) => {
     if (form === "notebook") return "";
     let imports = section(inner, "importRequiredDatatypesOnly", () => types);
-    imports = section(imports, "importAuthenticateOnly", false);
+    imports = section(imports, "importAuthenticateOnly", hasLogin && language !== "typescript");
     imports = section(imports, "importReadOnly", some("read"));
     imports = section(imports, "importCreateOnly", some("create"));
     imports = section(imports, "importUpdateOnly", some("update"));
@@ -76,7 +74,7 @@ export function serviceClasses(
       .map(({ item: schema, member, name }) => {
         const own = objects.filter(({ item }) => item.schema.id === schema.id);
         const code = section(inner, "objectLoop", (part) =>
-          own.map((object) => objectCode(part, object)).join(""),
+          own.map((object) => objectCode(part, object, sdkLanguages[language])).join(""),
         );
         return fill(code, {
           schema_class_name: `${name}Schema`,
@@ -112,7 +110,11 @@ interface Named<Item> {
 const camel = (name: string) => name[0].toLowerCase() + name.slice(1);
 
 /** Each gets a name of its own, and none that a class of the runtime has. */
-function named<Item>(items: Item[], nameOf: (item: Item) => string): Named<Item>[] {
+function named<Item>(
+  items: Item[],
+  nameOf: (item: Item) => string,
+  isTaken: (member: string) => boolean,
+): Named<Item>[] {
   const used = new Set<string>();
   return items.map((item) => {
     const wanted = pascal(nameOf(item));
@@ -120,7 +122,7 @@ function named<Item>(items: Item[], nameOf: (item: Item) => string): Named<Item>
     for (let number = 2; used.has(name); number++) name = `${wanted}${number}`;
     used.add(name);
     const member = camel(name);
-    return { item, name, member: taken.has(member) ? `${member}_` : member };
+    return { item, name, member: isTaken(member) ? `${member}_` : member };
   });
 }
 
@@ -146,7 +148,11 @@ function kindsOf({ routine, table }: ServedObject): Kinds {
   };
 }
 
-function objectCode(part: string, { item, member, name }: Named<ServedObject>): string {
+function objectCode(
+  part: string,
+  { item, member, name }: Named<ServedObject>,
+  language: SdkLanguage,
+): string {
   const { routine, row, table } = item;
   const kinds = kindsOf(item);
   const keys = table?.columns.filter(({ isKey }) => isKey).map((column) => column.name) ?? [];
@@ -171,9 +177,15 @@ function objectCode(part: string, { item, member, name }: Named<ServedObject>): 
   text = section(text, "crudFunctionTaskRunOnly", kinds.task && routine?.isFunction === true);
   const list = (names: string[]) => JSON.stringify(names).slice(1, -1).replaceAll(",", ", ");
   const canChange = kinds.update || kinds.delete;
-  const result = routine?.results[0]?.columns[0];
+  const traits = Object.entries(kinds).flatMap(([kind, isOne]) =>
+    isOne ? [`Kalo${pascal(kind)}Object`] : [],
+  );
   return fill(text, {
-    obj_interfaces: table ? tableTypes(name, table) : routine ? routineTypes(name, routine) : "",
+    obj_interfaces: table
+      ? language.tableTypes(name, table)
+      : routine
+        ? language.routineTypes(name, routine)
+        : "",
     obj_class_name: name,
     obj_name: member,
     obj_request_path: String(row.request_path),
@@ -185,6 +197,8 @@ function objectCode(part: string, { item, member, name }: Named<ServedObject>): 
     obj_fixed_point_field_list: list(numbers.fixedPoint),
     obj_param_interface: `I${name}Params`,
     obj_meta_interface: `I${name}ResultSet`,
-    obj_function_result_datatype: result ? `MaybeNull<${typeOfColumn(result)}>` : "JsonValue",
+    obj_procedure_result_set_datatype: `I${name}ResultSet`,
+    obj_function_result_datatype: language.typeOf(routine?.results[0]?.columns[0]),
+    obj_traits: traits.join(", "),
   });
 }

@@ -6,6 +6,7 @@ import { readCatalog, type ServedService } from "../../rest/http/catalog";
 import { managementCode } from "../../rest/management-code";
 import type { RestMetadata } from "../../rest/metadata/metadata";
 import { serviceClasses } from "../../rest/sdk-generator";
+import { type SdkLanguage, type SdkLanguageName, sdkLanguages } from "../../rest/sdk-languages";
 import { sdkFile, sdkRuntime } from "../../rest/sdk-runtime";
 import { userPath } from "../../user-path";
 import type { CommandContext, CommandFamily } from "../command";
@@ -45,6 +46,13 @@ export const sdk: CommandFamily = {
     for (const [name, text] of Object.entries(files)) {
       writeWhole(join(folder, name), text, userFile);
     }
+    const { isComplete, runtimeModule } = languageOf(options.text("sdk_language"));
+    if (!isComplete) {
+      const [written] = Object.keys(files);
+      throw new Error(
+        `${written} is written, but the module ${runtimeModule} that it needs is missing here.`,
+      );
+    }
     return { files: Object.keys(files) };
   }),
 };
@@ -54,7 +62,9 @@ async function exportFiles(
   options: CommandArguments,
   { rest }: CommandContext,
 ): Promise<Record<string, string>> {
-  checkLanguage(options.text("sdk_language"));
+  const languageName = options.text("sdk_language");
+  const { extension, isComplete } = languageOf(languageName);
+  const language = languageName.toLowerCase() as SdkLanguageName;
   const service = await servedService(metadata, options.text("service_id"));
   const address = await rest.httpOf(metadata.session).address(metadata);
   const serviceUrl = options.optionalText("service_url") || `${address}${service.path}`;
@@ -66,9 +76,9 @@ async function exportFiles(
     ),
   );
   return {
-    [`${fileName(String(service.row.name))}.ts`]: `${header && `${header}\n`}${serviceClasses(service, { form: "export", serviceUrl })}`,
-    "KaloBaseClasses.ts": sdkRuntime("export"),
-    ...(appClass && { [appClass]: sdkFile(appClass) }),
+    [`${fileName(String(service.row.name))}${extension}`]: `${inLanguage(header, language)}${serviceClasses(service, { form: "export", serviceUrl, language })}`,
+    ...(isComplete && { "KaloBaseClasses.ts": sdkRuntime("export") }),
+    ...(isComplete && appClass && { [appClass]: sdkFile(appClass) }),
     [optionsFile]: JSON.stringify({ ...stored, service_url: serviceUrl }, undefined, 2),
   };
 }
@@ -83,8 +93,22 @@ async function servedService(metadata: RestMetadata, id: string): Promise<Served
   return service;
 }
 
-function checkLanguage(language: string): void {
-  if (language.toLowerCase() !== "typescript") {
-    throw new Error(`There are no runtime classes for ${language} here.`);
-  }
+/** A comment between slashes and stars means nothing in Python. */
+function inLanguage(header: string, language: SdkLanguageName): string {
+  if (!header) return "";
+  if (language !== "python") return `${header}\n`;
+  const lines = header.replaceAll(/^\s*\/\*+|\*+\/\s*$/g, "").split("\n");
+  return lines.map((line) => `# ${line.trim()}\n`).join("");
+}
+
+function languageOf(name: string): SdkLanguage {
+  const language: SdkLanguage | undefined = sdkLanguages[name.toLowerCase() as SdkLanguageName];
+  if (!language) throw new Error(`There is no SDK for ${name}.`);
+  return language;
+}
+
+/** Scripts of notebooks can use one language alone. */
+function checkLanguage(name: string): void {
+  const { isComplete } = languageOf(name);
+  if (!isComplete) throw new Error(`There are no runtime classes for ${name} here.`);
 }

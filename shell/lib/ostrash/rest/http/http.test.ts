@@ -1,5 +1,5 @@
 import { execFileSync, spawnSync } from "node:child_process";
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
@@ -473,6 +473,21 @@ it("offers code with a class for each published table", async () => {
     "Document not found.",
   );
   expect(await run("get.sdk_options", { directory })).toMatchObject({ service_url: url });
+
+  // Of the other languages only the classes of the service are there.
+  for (const [sdk_language, file, module] of [
+    ["Python", "Api.py", "kalo_base_classes"],
+    ["Swift", "Api.swift", "KaloBaseClasses"],
+  ]) {
+    const dump = run("dump.sdk_service_files", {
+      directory,
+      options: { service_id, sdk_language },
+    });
+    await expect(dump).rejects.toThrow(module);
+    const code = readFileSync(join(directory, file), "utf8");
+    expect(code).toMatch(/class AuthorsDatabaseObject\b/);
+    expect(code).not.toMatch(/\$\{|--- \w+(?:Start|End)|undefined/);
+  }
 });
 
 it("serves the files of a folder, without the ignored ones", async () => {
