@@ -27,6 +27,9 @@ export async function answer(
   options: Record<string, unknown>,
   send: (data: Record<string, unknown>) => void,
 ): Promise<void> {
+  if (session.target.dbType !== "Ostra") {
+    throw new Error("The chat needs an Ostra server with Vantor. This connection has none.");
+  }
   const given = new CommandArguments(options);
   send({ info: "Searching the documents ..." });
   const tables = await tablesFor(session, given);
