@@ -90,6 +90,9 @@ const showGreetingKey = "dbEditor.connectionBrowser.showGreeting";
 const sortFoldersKey = "connectionBrowser.sortFoldersFirst";
 const backTileId = "-2";
 
+/** Who comes back from a connection finds the folder that it was opened in. */
+const lastShown = new WeakMap<ConnectionDataModel, ConnectionGroupEntry | undefined>();
+
 /** The home screen: the user's connections and folders as tiles, a folder at a time. */
 export class ConnectionBrowser extends ComponentBase<
   ConnectionBrowserProperties,
@@ -123,6 +126,7 @@ export class ConnectionBrowser extends ComponentBase<
   override componentDidMount(): void {
     this.model = this.context?.connectionsDataModel;
     if (this.model) {
+      this.setState({ currentGroup: stillThere(lastShown.get(this.model)) });
       this.lifetime.own(this.model.subscribe(this.modelChanged), () =>
         cancelAnimationFrame(this.nextFrame),
       );
@@ -137,6 +141,7 @@ export class ConnectionBrowser extends ComponentBase<
   }
 
   override componentDidUpdate(): void {
+    if (this.model) lastShown.set(this.model, this.state.currentGroup);
     this.tileFocus.update();
   }
 

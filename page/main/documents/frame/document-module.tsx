@@ -63,7 +63,9 @@ export class DocumentModule extends Component<
     shellTaskDataModel: new ShellTaskDataModel(),
     ...Object.assign({}, ...this.props.features.map(({ models }) => models)),
   };
-  private readonly unsaved = new UnsavedTexts();
+  private readonly unsaved = new UnsavedTexts((id) =>
+    this.models.connectionsDataModel.isValidConnectionId(id),
+  );
   private readonly workplace = new Workplace(
     {
       documents: this.props.features.flatMap(({ documents = [] }) => documents),

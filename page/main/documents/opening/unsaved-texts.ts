@@ -34,6 +34,9 @@ export class UnsavedTexts {
   private readonly writing = new Set<string>();
   private pause = 1000;
 
+  /** Texts of a connection that was deleted come back with any other one. */
+  constructor(private readonly isListed: (connectionId: number) => Promise<boolean>) {}
+
   /** To be called at every change. Writes a moment later, and only what is new. */
   note(tab: DocumentTab, page: ConnectionPage): void {
     const { file } = tab.document;
@@ -55,14 +58,13 @@ export class UnsavedTexts {
 
   /** Whether `reopen` will find something. */
   async hasLost(connectionId: number): Promise<boolean> {
-    return (await this.findLost()).some((text) => text.connectionId === connectionId);
+    return (await this.findLost(connectionId)).length > 0;
   }
 
   /** Opens what was not saved when a window with this connection ended. */
   async reopen(page: ConnectionPage, open: (text: KeptText) => Promise<DocumentTab>) {
     const { details } = page.connection;
-    for (const text of await this.findLost()) {
-      if (text.connectionId !== details.id) continue;
+    for (const text of await this.findLost(details.id)) {
       // From now on it is ours, so that no further page of the connection opens it too.
       this.kept.set(text.id, 0);
       await (await this.database).put(store, { ...text, owner: this.owner });
@@ -82,7 +84,10 @@ export class UnsavedTexts {
   async announce(): Promise<void> {
     const lost = await this.findLost();
     if (lost.length === 0) return;
-    const names = new Set(lost.map(({ connectionCaption }) => `"${connectionCaption}"`));
+    const places = lost.map(async ({ connectionCaption, connectionId }) =>
+      (await this.isListed(connectionId)) ? `"${connectionCaption}"` : "any connection",
+    );
+    const names = new Set(await Promise.all(places));
     void ui.showInformationMessage(
       `Unsaved texts were kept when the window ended. Open ${[...names].join(", ")} to continue.`,
     );
@@ -99,12 +104,20 @@ export class UnsavedTexts {
     return this.opening;
   }
 
-  private async findLost(): Promise<KeptText[]> {
+  private async findLost(connectionId?: number): Promise<KeptText[]> {
     try {
       const texts = await (await this.database).getAll<KeptText>(store);
       const { held = [] } = await navigator.locks.query();
       const owners = new Set(held.map(({ name }) => name));
-      return texts.filter(({ owner }) => !owners.has(owner));
+      const lost = texts.filter(({ owner }) => !owners.has(owner));
+      if (connectionId === undefined) return lost;
+      const isHere = await Promise.all(
+        lost.map(
+          async (text) =>
+            text.connectionId === connectionId || !(await this.isListed(text.connectionId)),
+        ),
+      );
+      return lost.filter((_text, index) => isHere[index]);
     } catch (error) {
       // Connections are opened all the same.
       void ui.showErrorMessage(`Unsaved texts could not be read: ${errorText(error)}`);
@@ -114,6 +127,8 @@ export class UnsavedTexts {
 
   private async write(tab: DocumentTab, page: ConnectionPage): Promise<void> {
     const { id, caption, language, type } = tab.entry as ConnectionDocumentEntry;
+    // Closed before its time came.
+    if (!this.writing.has(id)) return;
     const file = tab.document.file!;
     const { version } = file;
     try {
