@@ -26,3 +26,10 @@ export function describeError(error: unknown) {
 export function errorMessage(error: unknown) {
   return error instanceof Error ? error.message : String(error);
 }
+
+/** "EACCES: permission denied, open '/a.sql'" is for logs. Users read "Permission denied: /a.sql". */
+export function messageForUser(error: unknown) {
+  const message = errorMessage(error);
+  const [, first, rest, path] = /^E[A-Z]+: (.)([^,]*), \w+ '(.*)'$/s.exec(message) ?? [];
+  return first ? `${first.toUpperCase()}${rest}: ${path}` : message;
+}

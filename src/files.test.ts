@@ -113,7 +113,7 @@ it.each([
   ["editorSaveScript", { content: "" }, "editorSaveScript requires a script id.", 0],
   ["editorSaveScript", { id: "s" }, "editorSaveScript requires string content.", 0],
   ["editorSaveNotebook", { id: "n" }, "editorSaveNotebook requires string content.", 1],
-  ["saveFile", { content: "x" }, /ENOENT/, 1],
+  ["saveFile", { content: "x" }, /^No such file or directory: \//, 1],
 ])("shows why %s of %j failed", async (command, data, message, dialogs) => {
   host.shell.chosen = [path("missing/folder/x.sql")];
   host.say(host.main, command, data);

@@ -3,7 +3,7 @@ import { basename, normalize } from "node:path";
 import { promisify } from "node:util";
 import { gunzip, gzip } from "node:zlib";
 import type { FileDialog, Shell, ShellWindow } from "../windowing";
-import { appendDesktopLog, describeError, errorMessage } from "./desktop-log";
+import { appendDesktopLog, describeError, messageForUser } from "./desktop-log";
 import { isSupportedRecentFile, type RecentFiles } from "./recent-files";
 import { replaceFile } from "./replace-file";
 
@@ -122,7 +122,7 @@ export class Files {
     } catch (error) {
       recentFiles.removeRecentFile(window, file);
       appendDesktopLog(`openRecentFile failed path=${file} error=${describeError(error)}`);
-      this.options.showError(window, "Open Recent Failed", errorMessage(error));
+      this.options.showError(window, "Open Recent Failed", messageForUser(error));
     }
   }
 

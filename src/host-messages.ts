@@ -2,7 +2,7 @@ import type { HostMessage } from "../protocol/host-messages";
 import type { ShellWindow } from "../windowing";
 import type { CloseApproval } from "./close-approval";
 import type { DesktopCommands } from "./desktop-commands";
-import { appendDesktopLog, describeError, errorMessage } from "./desktop-log";
+import { appendDesktopLog, describeError, messageForUser } from "./desktop-log";
 import type { Files } from "./files";
 import type { MigrationWindows } from "./migration-window";
 
@@ -35,7 +35,7 @@ export function createHostMessageHandler(options: HostMessagesOptions) {
     (window, data) => {
       work(window, data).catch((error) => {
         appendDesktopLog(`${name} failed: ${describeError(error)}`);
-        if (errorTitle) options.showError(window, errorTitle, errorMessage(error));
+        if (errorTitle) options.showError(window, errorTitle, messageForUser(error));
       });
     },
   ];

@@ -152,7 +152,7 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
           ref={this.popupRef}
           id={id && `${id}Popup`}
           className={classNames("dropdownList", variantClass)}
-          placement={ComponentPlacement.BottomRight}
+          placement={ComponentPlacement.BottomLeft}
           showArrow={false}
           innerRef={this.listRef}
           onOpen={this.handleListOpen}
