@@ -398,7 +398,10 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     const style = this.hostRef.current?.style;
     if (!backend || !style) return;
     style.setProperty("--result-left", `${backend.getScrollLeft()}px`);
-    style.setProperty("--result-width", `${backend.getLayoutInfo().contentWidth}px`);
+    const { contentWidth, decorationsLeft } = backend.getLayoutInfo();
+    style.setProperty("--result-width", `${contentWidth}px`);
+    // Numbers of lines take more room in a larger font.
+    style.setProperty("--decorations-left", `${decorationsLeft}px`);
   };
 
   /** The hover over an error leads here. */
