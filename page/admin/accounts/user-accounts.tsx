@@ -113,7 +113,7 @@ export class UserAccounts extends Component<UserAccountsProperties, UserAccounts
                 onShowMenu={this.showMenu}
               />
             )}
-            {hasFailed && <p className="accountsNotice">The accounts could not be read.</p>}
+            {hasFailed && <p className="pageNotice">The accounts could not be read.</p>}
           </div>
           <CommandMenu
             ref={this.menuRef}

@@ -256,7 +256,7 @@ export class ClientConnections extends Component<
   }
 
   private renderList(): ReactNode {
-    const { refreshRate, rows, view } = this.state;
+    const { isOutdated, refreshRate, rows, view } = this.state;
     const { toolbar } = this.props;
     return (
       <div className="pagePane connectionsPane">
@@ -298,6 +298,7 @@ export class ClientConnections extends Component<
             onResize={this.keepWidth}
           />
         )}
+        {isOutdated && !rows && <p className="pageNotice">The connections could not be read.</p>}
       </div>
     );
   }

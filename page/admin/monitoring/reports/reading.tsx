@@ -89,5 +89,5 @@ export class Reading<Answer> extends Component<ReadingProperties<Answer>, Readin
 }
 
 export function ReportNotice({ text }: { text: string }): ReactNode {
-  return <p className="reportNotice">{text}</p>;
+  return <p className="pageNotice">{text}</p>;
 }

@@ -36,6 +36,8 @@ interface ServerStatusState {
   values: ServerValues;
   /** When the values of a server that is down were kept. */
   cachedAt?: number | string | Date;
+  /** The server has not answered, although the session seemed to be there. */
+  isUnreachable?: boolean;
 }
 
 const nothing: ServerValues = { variables: new Map(), status: new Map(), plugins: new Map() };
@@ -63,8 +65,8 @@ export class ServerStatus extends Component<ServerStatusProperties, ServerStatus
 
   override render(): ReactNode {
     const { offlineProbeStatus, runStatus } = this.props;
-    const { values } = this.state;
-    const isRunning = runStatus === "running";
+    const { isUnreachable, values } = this.state;
+    const isRunning = runStatus === "running" && !isUnreachable;
     return (
       <AdministrationPageFrame>
         <AdministrationPageHeading
@@ -72,7 +74,13 @@ export class ServerStatus extends Component<ServerStatusProperties, ServerStatus
           icon={Assets.misc.ostraLogoIcon}
           heading="Server Status"
           subtitle={offlineProbeStatus}
-          status={<Pill text={runStatus} tone={isRunning ? "positive" : "warning"} />}
+          status={
+            isRunning ? (
+              <Pill text="running" tone="positive" />
+            ) : (
+              <Pill text="offline" tone="warning" />
+            )
+          }
         >
           <FigureGroup caption="Host:Port">
             <Figure value={hostAndPort(values)} />
@@ -131,8 +139,12 @@ export class ServerStatus extends Component<ServerStatusProperties, ServerStatus
     try {
       await (isLive ? this.readServer(signal) : this.readCache(signal));
     } catch (error) {
-      // What has come so far stays; the page tells by itself what is missing.
-      if (!signal.aborted) console.error(error);
+      if (signal.aborted) return;
+      console.error(error);
+      // What has come so far stays. Nothing at all must not look like a server that has nothing.
+      if (!isLive || this.state.values.variables.size > 0) return;
+      this.setState({ isUnreachable: true });
+      await this.readCache(signal).catch((problem) => console.error(problem));
     }
   }
 
@@ -141,7 +153,7 @@ export class ServerStatus extends Component<ServerStatusProperties, ServerStatus
     const { backend } = this.props;
     const take = (part: Partial<ServerValues>) => {
       signal.throwIfAborted();
-      this.setState(({ values }) => ({ values: { ...values, ...part } }));
+      this.setState(({ values }) => ({ values: { ...values, ...part }, isUnreachable: false }));
     };
     const variables = await queryValues(backend, "show variables");
     take({ variables });
