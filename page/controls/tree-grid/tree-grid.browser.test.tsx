@@ -384,7 +384,11 @@ describe("by keyboard", () => {
       tableData: names.map((name) => ({ id: name, name })),
       options: { selectionType: SelectionType.Single },
     });
-    await userEvent.keyboard("{Tab}{ArrowDown} web s");
+    await userEvent.keyboard("{Tab}{ArrowDown} ");
+    // At once: after a pause a name begins anew.
+    for (const key of "web s") {
+      document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+    }
     expect(log.mock.calls).toEqual([["web"]]);
     expect(idsOf(ref.current!.getSelectedRows())).toEqual(["web shop"]);
   });
