@@ -49,7 +49,8 @@ export function replaceSettingErrors(
 }
 
 export function getDisplayedMessage({ level, message, title }: MigrationMessage): string {
-  return `${level}: ${message}. ${title ?? ""}`;
+  // Beside a setting a message stands alone, and ends with a full stop of its own.
+  return `${level}: ${message.replace(/\.$/, "")}. ${title ?? ""}`;
 }
 
 const shownLevels = [
