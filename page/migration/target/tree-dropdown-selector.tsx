@@ -1,4 +1,4 @@
-import { Component, createRef, type KeyboardEvent, type ReactNode } from "react";
+import { Component, createRef, type FocusEvent, type KeyboardEvent, type ReactNode } from "react";
 import { ComponentPlacement, classNames, KeyboardKeys } from "../../base";
 import { Icon, IconGlyph, Input, Popup } from "../../controls";
 import { ItemTree, type TreeItem, type TreeRow } from "./tree-items";
@@ -119,7 +119,7 @@ export class TreeDropdownSelector extends Component<
     const { expanded, filter, tree } = this.state;
     const rows = tree.rows(expanded, filter);
     return (
-      <div onKeyDown={this.moveFocus}>
+      <div onKeyDown={this.moveFocus} onBlur={this.closeWithoutFocus}>
         <div className="tree-dropdown-header">
           <Input
             autoFocus
@@ -152,6 +152,12 @@ export class TreeDropdownSelector extends Component<
     const labels = [...(this.listRef.current?.querySelectorAll<HTMLElement>(".label") ?? [])];
     const current = labels.indexOf(document.activeElement as HTMLElement);
     labels[Math.max(current + steps[event.key], 0)]?.focus();
+  };
+
+  /** The Tab key leads out of the list and back to the box. */
+  private closeWithoutFocus = ({ currentTarget, relatedTarget }: FocusEvent): void => {
+    if (!relatedTarget || currentTarget.contains(relatedTarget)) return;
+    this.popupRef.current?.close(true);
   };
 
   private renderRow = ({ depth, hasChildren, isExpanded, item, match }: TreeRow): ReactNode => {
