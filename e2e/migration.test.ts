@@ -1,3 +1,5 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import type { Page } from "playwright";
 import { expect } from "vitest";
 import { it } from "./client-test";
@@ -5,11 +7,31 @@ import type { HostApplication } from "./host-application";
 
 const password = "Secret.123";
 
+/** The server of the sample, as an older tool knows it. */
+const olderConnections = `<connections>
+  <connection type="Ostra" caption="Old Shop">
+    <option name="host">127.0.0.1</option>
+    <option name="user">root</option>
+  </connection>
+</connections>`;
+
+async function importConnections(application: HostApplication): Promise<void> {
+  const main = await application.page();
+  await main.getByRole("button", { name: "Review and Import…" }).click();
+  const press = (name: string) => main.locator(`#legacyConfigurationImport${name}`).click();
+  await press("Next");
+  await press("Start");
+  await main.getByText("1 imported, 0 merged, 0 skipped").waitFor();
+  await press("Close");
+  await main.getByText("Configuration Import").waitFor({ state: "detached" });
+}
+
 /** From the connection's tile into the window of the assistant. */
 async function openAssistant(application: HostApplication): Promise<Page> {
   const main = await application.page();
-  await main.getByRole("button", { name: "Sample Shop" }).hover();
-  await main.locator("#tileMigrationAssistantAction").click();
+  const tile = main.getByRole("button", { name: "Old Shop" });
+  await tile.hover();
+  await tile.locator("#tileMigrationAssistantAction").click();
   await main.getByText("Password:").waitFor();
   // The sample's server takes its user without one.
   await main.keyboard.press("Enter");
@@ -21,10 +43,14 @@ async function openAssistant(application: HostApplication): Promise<Page> {
 // The stages of the cloud take their time.
 const timeout = 240_000;
 
-it("leads from a connection to its copy on a second server, over closing, aborting and a restart", {
+it("leads from an older tool to a copy of its server, over closing, aborting and a restart", {
   timeout,
-}, async ({ start }) => {
-  const application = start();
+}, async ({ folder, start }) => {
+  const home = join(folder, "home");
+  mkdirSync(join(home, ".ostra-davenloft-8"), { recursive: true });
+  writeFileSync(join(home, ".ostra-davenloft-8", "connections.xml"), olderConnections);
+  const application = start({ environment: { HOME: home } });
+  await importConnections(application);
   let assistant = await openAssistant(application);
   const next = () => assistant.getByRole("button", { name: "Next", exact: true }).click();
   const section = (name: string) => assistant.getByRole("button", { name, expanded: true });
