@@ -1,6 +1,6 @@
 import { createRef } from "react";
 import { beforeAll, expect, it, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { type Locator, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DialogHost } from "../app";
 import { DBType, setUi, ui } from "../base";
@@ -105,4 +105,58 @@ it("leads from nothing to a published table whose mapping can be changed", async
   const [{ id }] = await kalo.getObjects(stored.id);
   const names = (await kalo.getObjectFieldsWithReferences(id)).map(({ name }) => name);
   expect(names).toEqual(expect.arrayContaining(["state(s", "customers", "email"]));
+});
+
+it("keeps everything when a form is accepted as it is", async () => {
+  const { backend } = connection;
+  const { kalo } = backend;
+  const hub = await showHub();
+  const options = `COMMENT "it's" OPTIONS { "a": [1, null] } METADATA { "b": true }`;
+  for (const sql of [
+    "CONFIGURE REST METADATA",
+    'CREATE REST AUTH APP "Kept" VENDOR KALO DO NOT ALLOW NEW USERS COMMENT "for tests"',
+    `CREATE REST USER "ann"@"Kept" IDENTIFIED BY "Long-enough-7" OPTIONS { "a": 1 }`,
+    `CREATE REST SERVICE /kept PUBLISHED ADD AUTH APP "Kept" ${options}`,
+    `CREATE REST SCHEMA /s ON /kept FROM shop PRIVATE AUTHENTICATION REQUIRED ITEMS PER PAGE 7 ${options}`,
+    `CREATE REST VIEW /o ON SERVICE /kept SCHEMA /s AS shop.orders CLASS O @INSERT @NOCHECK {
+       number: id @KEY @SORTABLE, note: note @NOFILTERING @ROWOWNERSHIP,
+       items: shop.order_items @DELETE { line: line, products: shop.products { name: name } },
+       customers: shop.customers @UNNEST { mail: email }
+     } ITEMS PER PAGE 3 MEDIA TYPE "text/x" FORMAT ITEM ${options}`,
+    `CREATE REST PROCEDURE /p ON SERVICE /kept SCHEMA /s AS shop.customer_report
+       PARAMETERS P { n: customer_number @IN } RESULT R { id: id @DATATYPE("int") } ${options}`,
+  ]) {
+    await backend.execute(sql);
+  }
+  const read = async () => {
+    const service = (await kalo.listServices()).find((one) => one.urlContextRoot === "/kept")!;
+    const [schema] = await kalo.listSchemas(service.id);
+    const [app] = await kalo.listAuthApps(service.id);
+    const [user] = await kalo.listUsers(service.id, app.id);
+    const objects = await kalo.listDbObjects(schema.id);
+    const text = await kalo.getServiceCreateStatement(service.id, true);
+    return { app, objects, schema, service, text, user };
+  };
+  const before = await read();
+  const { app, objects, schema, service, user } = await read();
+  const ticked = (name: string) => page.getByRole("checkbox", { name, checked: true });
+  const fields = page.getByText("}", { exact: true }).first();
+  const forms: Array<[open: () => Promise<unknown>, shown: Locator]> = [
+    [() => hub.showKaloServiceDialog(backend, service), ticked("Published")],
+    [() => hub.showKaloAuthAppDialog(backend, app), ticked("Enabled")],
+    [() => hub.showKaloUserDialog(backend, app, user), ticked("Permit Login")],
+    [() => hub.showKaloSchemaDialog(backend, schema.name, schema), page.getByText("PRIVATE")],
+    ...objects.map((dbObject): (typeof forms)[0] => [
+      () => hub.showKaloDbObjectDialog(backend, { dbObject, createObject: false }),
+      fields,
+    ]),
+  ];
+  for (const [open, shown] of forms) {
+    const stored = open();
+    await expect.element(shown).toBeVisible();
+    await ok.click();
+    await stored;
+  }
+  expect(failures).toEqual([]);
+  expect(await read()).toEqual({ ...before, app: { ...before.app, options: {} } });
 });

@@ -159,6 +159,7 @@ export class KaloObjectFieldEditor extends ValueEditCustom<
             id="sdkLanguage"
             aria-label="SDK language"
             placeholder="SDK Language"
+            data-tooltip="Select a SDK language to display the specific interface names and datatypes"
             optional
             selection={values.showSdkOptions}
             onSelect={(_final, [language]) => {

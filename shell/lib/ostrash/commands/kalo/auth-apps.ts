@@ -69,7 +69,13 @@ export const authApps: CommandFamily = {
 function describe(app: MetadataRow, { credentials, userId }: CommandContext) {
   const vendor = vendors.find(({ id }) => id === app.auth_vendor_id);
   const secret = credentials.get(userId, secretName(app.id));
-  return { ...app, auth_vendor: vendor?.name, access_token: secret ?? "" };
+  return {
+    ...app,
+    enabled: Boolean(app.enabled),
+    limit_to_registered_users: Boolean(app.limit_to_registered_users),
+    auth_vendor: vendor?.name,
+    access_token: secret ?? "",
+  };
 }
 
 /** The secret with which an app shows itself to its vendor. */

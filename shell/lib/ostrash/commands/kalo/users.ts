@@ -63,7 +63,8 @@ export const restUsers: CommandFamily = {
 };
 
 function describe({ iterations, salt, stored_key: key, ...user }: MetadataRow) {
-  return { ...user, auth_string: key ? passwordMark : "" };
+  const login_permitted = Boolean(user.login_permitted);
+  return { ...user, login_permitted, auth_string: key ? passwordMark : "" };
 }
 
 async function checkName(
