@@ -10,7 +10,7 @@ export interface Packet {
 }
 
 /** Numbers of so many digits would lose some: they stay texts. Texts themselves are passed over. */
-const longNumber = /"(?:[^"\\]|\\.)*"|-?\d{16,}(?![\d.eE])/g;
+const longNumber = /"(?:[^"\\]|\\.)*"|(?<![\d.])-?\d{16,}(?![\d.eE])/g;
 
 export function readPacket(json: readonly Uint8Array[]): Packet {
   return parseWithLongNumbers(Buffer.concat(json).toString()) as Packet;

@@ -5,7 +5,7 @@ const bigMark = "\u0000big:";
 /** Reads JSON without losing digits of whole numbers. */
 export function parseJson(text: string): Json {
   if (!/\d{16}/.test(text)) return JSON.parse(text);
-  const marked = text.replace(/"(?:[^"\\]|\\.)*"|-?\d{16,}(?![\d.eE])/g, (part) =>
+  const marked = text.replace(/"(?:[^"\\]|\\.)*"|(?<![\d.])-?\d{16,}(?![\d.eE])/g, (part) =>
     part.startsWith('"') ? part : JSON.stringify(bigMark + part),
   );
   return JSON.parse(marked, (_, value) =>
