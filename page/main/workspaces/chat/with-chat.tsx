@@ -27,26 +27,35 @@ export class WithChat extends Component<{ page: ConnectionPage; children: ReactN
     const { children, page } = this.props;
     const { isOpen, panelWidth } = this.chat;
     return (
-      <SplitContainer
-        onPaneResized={(panes) => {
-          const panel = panes.find(({ id }) => id === "chatOptions");
-          if (panel) this.chat.panelWidth = panel.currentSize;
-        }}
-        panes={[
-          { id: "chatDocument", minSize: 350, stretch: true, resizable: isOpen, content: children },
-          ...(isOpen
-            ? [
-                {
-                  id: "chatOptions",
-                  minSize: 340,
-                  initialSize: panelWidth,
-                  snap: true,
-                  content: <ChatPanel page={page} />,
-                },
-              ]
-            : []),
-        ]}
-      />
+      <div className="withChat">
+        <SplitContainer
+          className={isOpen ? "hasChat" : undefined}
+          onPaneResized={(panes) => {
+            const panel = panes.find(({ id }) => id === "chatOptions");
+            if (panel) this.chat.panelWidth = panel.currentSize;
+          }}
+          panes={[
+            {
+              id: "chatDocument",
+              minSize: 350,
+              stretch: true,
+              resizable: isOpen,
+              content: children,
+            },
+            ...(isOpen
+              ? [
+                  {
+                    id: "chatOptions",
+                    minSize: 340,
+                    initialSize: panelWidth,
+                    snap: true,
+                    content: <ChatPanel page={page} />,
+                  },
+                ]
+              : []),
+          ]}
+        />
+      </div>
     );
   }
 }
