@@ -137,6 +137,8 @@ export interface MigrationProject {
   name: string;
   /** Host and port of the source. */
   source: string;
+  /** Whether it is over and its window closed: the next migration of that source begins anew. */
+  isDone?: boolean;
 }
 
 export type MigrationValue =

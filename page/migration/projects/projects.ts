@@ -3,7 +3,7 @@ import { appParameters } from "../../base";
 import type { MigrationAssistant } from "../assistant";
 import { getSourceUri } from "../cloud/source-password";
 
-/** The project of the window's source: the one opened last if it fits, else a new one. */
+/** The project of the window's source: the latest one that is not over, else a new one. */
 export async function findProject({
   client,
   state,
@@ -11,8 +11,11 @@ export async function findProject({
   const { databaseSource } = state;
   const { host, name, port } = databaseSource;
   if (!appParameters.has("forceNewProject")) {
+    const fits = (one: MigrationProject) =>
+      one.id !== "" && !one.isDone && one.source === `${host}:${port}` && one.name === name;
     const last = await client.openProject("");
-    if (last.id && last.source === `${host}:${port}` && last.name === name) return last;
+    const known = fits(last) ? last : (await client.listProjects()).find(fits);
+    if (known) return known;
   }
   return client.newProject(name, getSourceUri(databaseSource));
 }

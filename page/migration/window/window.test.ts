@@ -84,10 +84,11 @@ it("goes on where the plan was left, the target's form being part of the profile
   );
 });
 
-it("signs in at the host's source with its password, even an empty one, in a project of its own", async () => {
+it("signs in at the host's source with its password, even an empty one, in the project of that source", async () => {
   const source = { name: "Größe €", user: "ann", host: "db", port: "3307", id: "7", password: "" };
   const others = { id: "old", name: "Größe €", source: "db:3306" };
   const project = { id: "new", name: source.name, source: "db:3307" };
+  const projects = [others, { ...project, id: "over", isDone: true }];
   const openProject = vi.fn(async (id) => (id ? project : others));
   const newProject = vi.fn(async () => project);
   const planUpdateSubStep = vi.fn(async (id) => record(id));
@@ -95,7 +96,7 @@ it("signs in at the host's source with its password, even an empty one, in a pro
     openProject,
     newProject,
     planUpdateSubStep,
-    listProjects: async () => [others, project],
+    listProjects: async () => projects,
     planUpdate: async () => [record(SOURCE_SELECTION, IN_PROGRESS)],
     workStatus: async () => ({ status: "not_started", summary: {}, stages: [] }),
   });
@@ -103,6 +104,9 @@ it("signs in at the host's source with its password, even an empty one, in a pro
   const migrate = btoa(String.fromCharCode(...bytes));
   expect(await setCommandLineArguments(assistant, JSON.stringify({ migrate }))).toBe(true);
   expect(newProject).toHaveBeenCalledWith("Größe €", "ann@db:3307");
+  projects.push(project);
+  await setCommandLineArguments(assistant, JSON.stringify({ migrate }));
+  expect(newProject).toHaveBeenCalledTimes(1);
   expect(planUpdateSubStep).toHaveBeenCalledWith(SOURCE_SELECTION, {
     values: { sourceUri: "ann@db:3307", password: "" },
   });

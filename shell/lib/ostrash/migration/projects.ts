@@ -79,10 +79,10 @@ export class Projects {
 }
 
 /** The page learns host and port, never the account. */
-export const describeProject = ({ id, name, address }: StoredProject): MigrationProject => ({
-  id,
-  name,
-  source: address.slice(address.lastIndexOf("@") + 1),
-});
+export const describeProject = (project: StoredProject): MigrationProject => {
+  const { address, id, isDone, name } = project;
+  const source = address.slice(address.lastIndexOf("@") + 1);
+  return { id, name, source, ...(isDone && { isDone }) };
+};
 
 export const noProject: MigrationProject = { id: "", name: "", source: "" };
