@@ -212,6 +212,11 @@ export class ServerSession {
    * the server's own tables filled with the present state.
    */
   prepare(t: Translation): void {
+    const names = [...t.tables.values()].map(({ table }) => table.schema);
+    this.connection.schemas.holding(names, () => this.prepareTables(t));
+  }
+
+  private prepareTables(t: Translation): void {
     const use = this.tableLocks.forStatement();
     for (const { table, definer, read, written } of t.tables.values()) {
       const { schema, definition } = table;

@@ -33,6 +33,8 @@ export class Schemas {
   private readonly attached = new Map<string, Attached>();
   private readonly files = new Map<string, SchemaFile>();
   private uses = 0;
+  /** In lower case: those that stay attached. */
+  private held: readonly string[] = [];
 
   constructor(
     private readonly database: Database.Database,
@@ -124,12 +126,23 @@ export class Schemas {
     return { sql: quoteName(attached.alias), isNew };
   }
 
+  /** Lets schemas that a statement reads stay attached while others are looked into. */
+  holding(names: readonly string[], work: () => void): void {
+    const before = this.held;
+    this.held = [...before, ...names.map((name) => name.toLowerCase())];
+    try {
+      work();
+    } finally {
+      this.held = before;
+    }
+  }
+
   private add(key: string, name: string, path = key): Attached {
     if (this.attached.size >= mostAttached) {
       if (this.database.inTransaction) throw serverError("tooManyAttached", mostAttached);
-      const [[oldest]] = [...this.attached].sort(
-        ([, one], [, other]) => one.lastUse - other.lastUse,
-      );
+      const all = [...this.attached].sort(([, one], [, other]) => one.lastUse - other.lastUse);
+      const [oldest] =
+        all.find(([, { name }]) => !this.held.includes(name.toLowerCase())) ?? all[0];
       this.detach(oldest);
     }
     // "main" and "temp" mean something else to SQLite, and a dropped schema may still be there.

@@ -137,3 +137,17 @@ it("counts statements by what they do, whatever their letters", () => {
     0,
   );
 });
+
+it("describes the views of more schemas than can be attached at once", () => {
+  for (let i = 0; i < 12; i++) {
+    client.run(`CREATE DATABASE many${i}`);
+    client.run(`CREATE TABLE many${i}.t (id int)`);
+    client.run(`CREATE VIEW many${i}.v AS SELECT id FROM many${i}.t`);
+  }
+  const count = client.value(
+    `SELECT count(*) FROM information_schema.columns c JOIN Shop.products p ON p.id = 1
+     WHERE c.table_name = 'v'`,
+  );
+  for (let i = 0; i < 12; i++) client.run(`DROP DATABASE many${i}`);
+  expect(count).toBe(12);
+});
