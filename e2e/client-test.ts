@@ -9,10 +9,13 @@ import {
 /** A test with the whole client. `start` may be called again, and finds what earlier starts have left. */
 export const it = test
   .extend("folder", () => createAppFolder())
-  .extend("start", async ({ folder }, { onCleanup }) => {
+  .extend("start", async ({ folder, task }, { onCleanup }) => {
     const started: HostApplication[] = [];
     onCleanup(async () => {
-      for (const application of started) await application.end();
+      for (const application of started) {
+        if (task.result?.errors) console.log(await application.whatWasSeen());
+        await application.end();
+      }
       removeAppFolder(folder);
     });
     return ({ args, environment }: StartOptions = {}) => {

@@ -100,6 +100,20 @@ export class HostApplication {
     return find()!;
   }
 
+  /** Tells more of a test that ran out of time than the line that it stopped at. */
+  async whatWasSeen() {
+    const pages = this.browsers
+      .flatMap((browser) => browser.contexts())
+      .flatMap((one) => one.pages());
+    const texts = pages.map((page) =>
+      page.locator("body").innerText({ timeout: 5000 }).catch(String),
+    );
+    const screens = (await Promise.all(texts)).map(
+      (text) => `On the screen:\n${text.slice(0, 2000)}`,
+    );
+    return [...new Set(screens), `In the log:\n${this.log().slice(-2000)}`].join("\n\n");
+  }
+
   /** What the host has logged since this start. */
   log() {
     return this.readLog().slice(this.earlierLog);

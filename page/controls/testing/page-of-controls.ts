@@ -1,4 +1,11 @@
+import { afterEach } from "vitest";
 import { installControls } from "../install-controls";
 
 // Every test of a component runs on a page that was started like the application's own.
 installControls();
+
+// A test that ran out of time says nothing of what it waited for.
+afterEach(({ task }) => {
+  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden was not waited for
+  if (task.result?.errors) console.log(`On the screen:\n${document.body.innerText.slice(0, 2000)}`);
+});

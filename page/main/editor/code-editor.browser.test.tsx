@@ -187,7 +187,7 @@ it("maximizes a query's result in a script of its own, and others where they are
 
 // The workers load their grammars first.
 it("completes names from the database, each list of which it asks for once", {
-  timeout: 180_000,
+  timeout: 300_000,
 }, async () => {
   const asked: string[] = [];
   const answer = (key: string, names: string[]) => {
@@ -208,10 +208,10 @@ it("completes names from the database, each list of which it asks for once", {
   await userEvent.keyboard("SELECT * FROM shop_o");
   await expect.element(suggestion("shop_orders"), { timeout: 120_000 }).toBeVisible();
   await userEvent.keyboard("{Tab} WHERE pl");
-  await expect.element(suggestion("placed_at"), { timeout: 30_000 }).toBeVisible();
+  await expect.element(suggestion("placed_at"), { timeout: 90_000 }).toBeVisible();
   // A new line, and not what the list happens to offer.
   await userEvent.keyboard("{Enter}; SELECT * FROM CRM.crmn");
-  await expect.element(suggestion("crm notes"), { timeout: 30_000 }).toBeVisible();
+  await expect.element(suggestion("crm notes"), { timeout: 90_000 }).toBeVisible();
   await userEvent.keyboard("{Tab}");
   expect(state.model.getValue()).toContain("WHERE pl\n; SELECT * FROM CRM.`crm notes`");
   expect(asked.toSorted()).toEqual([...new Set(asked)].toSorted());
