@@ -272,6 +272,8 @@ export class Workplace implements OpenTabs {
   private async remove({ pages, tabs }: Closing): Promise<void> {
     const { tab: shown, workspace } = this;
     const next = shown && neighbourOf(workspace.tabs, shown, tabs);
+    // What is kept here would never be let go.
+    for (const [id, tab] of this.latest) if (tabs.includes(tab)) this.latest.delete(id);
     if (next) this.latest.set(workspace.id, next);
     drop(this.pages, pages);
     drop(this.recent, pages);

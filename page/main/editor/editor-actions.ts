@@ -244,8 +244,13 @@ export function addActions(
   target: ActionTarget,
   scope: ActionScope,
 ): void {
+  // The component leaves its actions behind, and would never be let go with them.
+  const add = (action: editor.IActionDescriptor) => {
+    const added = component.addAction(action);
+    component.onDidDispose(() => added.dispose());
+  };
   for (const { id, keys, label, menu, run, when } of actionsFor(scope)) {
-    component.addAction({
+    add({
       id,
       label,
       keybindings: keys,
@@ -258,7 +263,7 @@ export function addActions(
     });
   }
   followChosenSuggestion(component, "hasChosenSuggestion");
-  component.addAction({
+  add({
     id: "acceptSuggestion",
     label: "Accept Selected Suggestion",
     keybindings: [KeyCode.Enter, KeyMod.CtrlCmd | KeyCode.Enter],
