@@ -52,6 +52,19 @@ test("a held Enter presses a button once, and not the one that it brought the fo
   expect(log.mock.calls).toEqual([["ask"]]);
 });
 
+test("Enter means the field alone, not the text that it brought the focus to", async () => {
+  const screen = await render(
+    <>
+      <textarea aria-label="text" />
+      <Input onConfirm={() => screen.getByLabelText("text").element().focus()} />
+    </>,
+  );
+  await screen.getByRole("textbox").last().click();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(screen.getByLabelText("text")).toHaveFocus();
+  await expect.element(screen.getByLabelText("text")).toHaveValue("");
+});
+
 test("the Tab key leads past a disabled button", async () => {
   await render(
     <>

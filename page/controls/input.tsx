@@ -129,6 +129,8 @@ export class Input extends ComponentBase<InputProperties> {
     switch (event.key) {
       case KeyboardKeys.Enter: {
         if (!multiLine || event.shiftKey !== Boolean(multiLineSwitchEnterKeyBehavior)) {
+          // The key would also go to what has the focus afterwards, and into a text area.
+          if (onConfirm) event.preventDefault();
           onConfirm?.(event, current);
         }
         break;

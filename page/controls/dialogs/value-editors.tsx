@@ -69,11 +69,7 @@ const editors: { [K in DialogValue["type"]]: Editor<Extract<DialogValue, { type:
         readOnly={hasOption(value, CommonDialogValueOption.ReadOnly)}
         autoFocus={hasOption(value, CommonDialogValueOption.AutoFocus)}
         onChange={(_event, props) => host.store(props.value)}
-        onConfirm={(event) => {
-          // A text area would add the line break to the text that is being accepted.
-          event.preventDefault();
-          host.accept();
-        }}
+        onConfirm={() => host.accept()}
         onBlur={() => host.leaveText(textOf(value.value))}
       />
       {value.showLoading && (
