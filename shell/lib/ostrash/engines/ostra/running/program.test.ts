@@ -196,11 +196,16 @@ describe("a trigger", () => {
 it("gives back programs as they were written", () => {
   const text = "BEGIN\n  -- nothing yet\n  SELECT 'a;b';\nEND";
   client.run(`CREATE PROCEDURE kept(IN a INT, OUT b VARCHAR(10)) COMMENT 'it' ${text}`);
-  client.run("CREATE LIBRARY tools LANGUAGE JAVASCRIPT AS $$ export const x = '$'; $$");
+  client.run("CREATE LIBRARY tools LANGUAGE JAVASCRIPT AS $js$ export const x = '$$'; //$$js$");
   expect(client.rows("SHOW CREATE PROCEDURE kept")[0][2]).toBe(
     `CREATE DEFINER=\`root\`@\`localhost\` PROCEDURE \`kept\`(IN a INT, OUT b VARCHAR(10))\n    COMMENT 'it'\n${text}`,
   );
-  expect(client.rows("SHOW CREATE LIBRARY tools")[0][2]).toContain("export const x = '$';");
+  const [, , library] = client.rows("SHOW CREATE LIBRARY tools")[0];
+  client.run("DROP LIBRARY tools");
+  client.run(String(library));
+  expect(client.value("SELECT library_definition FROM information_schema.libraries")).toBe(
+    " export const x = '$$'; //$",
+  );
   const { catalog } = client.session;
   expect(catalog.routines("shop")).toContainEqual({
     name: "kept",

@@ -154,7 +154,8 @@ function routineStatement(routine: RoutineDefinition): string {
 
 function dollarQuoted(text: string): string {
   let tag = "$$";
-  for (let length = 1; text.includes(tag); length++) {
+  // The end of the text may be the beginning of a tag.
+  for (let length = 1; (text + tag).indexOf(tag) < text.length; length++) {
     tag = `$${"x".repeat(length)}$`;
   }
   return tag + text + tag;
