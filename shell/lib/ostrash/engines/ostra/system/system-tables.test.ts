@@ -144,10 +144,15 @@ it("describes the views of more schemas than can be attached at once", () => {
     client.run(`CREATE TABLE many${i}.t (id int)`);
     client.run(`CREATE VIEW many${i}.v AS SELECT id FROM many${i}.t`);
   }
-  const count = client.value(
-    `SELECT count(*) FROM information_schema.columns c JOIN Shop.products p ON p.id = 1
-     WHERE c.table_name = 'v'`,
-  );
+  const count = () =>
+    client.value(
+      `SELECT count(*) FROM information_schema.columns c JOIN Shop.products p ON p.id = 1
+       WHERE c.table_name = 'v'`,
+    );
+  const before = count();
+  for (let i = 0; i < 12; i++) client.run(`SELECT * FROM many${i}.v`);
+  client.run("SHOW GRANTS");
+  const after = count();
   for (let i = 0; i < 12; i++) client.run(`DROP DATABASE many${i}`);
-  expect(count).toBe(12);
+  expect([before, after]).toEqual([12, 12]);
 });

@@ -33,15 +33,17 @@ export class SystemTables {
   find(schema: string, name: string): FoundTable {
     const [known, table] = this.lookUp(schema, name);
     const definition = systemDefinition(schema, known, table);
+    return { kind: "table", schema, sql: `${this.attach(schema)}.${quoteName(known)}`, definition };
+  }
+
+  /** A schema that had to make room for others comes back without its tables. */
+  private attach(schema: string): string {
     const { sql, isNew } = this.session.connection.schemas.attachMemory(schema);
-    if (isNew) {
-      for (const key of this.filled.keys()) {
-        if (key.startsWith(`${schema}.`)) {
-          this.filled.delete(key);
-        }
-      }
+    if (!isNew) return sql;
+    for (const key of this.filled.keys()) {
+      if (key.startsWith(`${schema}.`)) this.filled.delete(key);
     }
-    return { kind: "table", schema, sql: `${sql}.${quoteName(known)}`, definition };
+    return sql;
   }
 
   private lookUp(schema: string, name: string): [string, SystemTable] {
@@ -55,7 +57,7 @@ export class SystemTables {
   /** Makes rows readable as a table of the information schema. */
   offer(columns: string, rows: Row[]): void {
     this.offered = { columns, rows: () => rows };
-    const { sql } = this.session.connection.schemas.attachMemory("information_schema");
+    const sql = this.attach("information_schema");
     this.session.connection.database.exec(`DROP TABLE IF EXISTS ${sql}."~show"`);
     this.filled.delete("information_schema.~show");
   }
