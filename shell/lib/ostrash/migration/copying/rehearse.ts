@@ -71,6 +71,9 @@ async function copyWhole(file: string, copy: string): Promise<void> {
 function copyStructure(file: string, copy: string): void {
   const original = new Database(file, { readonly: true });
   const database = new Database(copy);
+  // It is gone in a moment, and need not outlive a crash.
+  database.pragma("journal_mode = off");
+  database.pragma("synchronous = off");
   try {
     const parts = original
       .prepare(
