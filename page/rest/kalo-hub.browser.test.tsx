@@ -160,3 +160,30 @@ it("keeps everything when a form is accepted as it is", async () => {
   expect(failures).toEqual([]);
   expect(await read()).toEqual({ ...before, app: { ...before.app, options: {} } });
 });
+
+it("stores no mapping of which it cannot read the table", async () => {
+  const { backend } = connection;
+  const hub = await showHub();
+  for (const sql of [
+    "CONFIGURE REST METADATA",
+    "CREATE REST SERVICE /lost",
+    "CREATE REST SCHEMA /s ON /lost FROM shop",
+    "CREATE TABLE shop.lost (id INT PRIMARY KEY)",
+    "CREATE REST VIEW /lost ON SERVICE /lost SCHEMA /s AS shop.lost",
+    "DROP TABLE shop.lost",
+  ]) {
+    await backend.execute(sql);
+  }
+  const service = (await backend.kalo.listServices()).find(
+    (one) => one.urlContextRoot === "/lost",
+  )!;
+  const [{ id }] = await backend.kalo.listSchemas(service.id);
+  const [dbObject] = await backend.kalo.listDbObjects(id);
+  const stored = hub.showKaloDbObjectDialog(backend, { dbObject, createObject: false });
+  await expect.poll(() => failures.splice(0).join()).toMatch("There is no table shop.lost.");
+  await ok.click();
+  await expect.element(page.getByText("The fields could not be loaded.")).toBeVisible();
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await stored;
+  expect(await backend.kalo.getDbObjectCreateStatement(dbObject.id)).toContain("`id`: `id`");
+});

@@ -53,6 +53,8 @@ export async function columnEntries(
      FROM information_schema.COLUMNS WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ? ORDER BY ORDINAL_POSITION`,
     [schema, table],
   );
+  // A mapping that somebody opens must not seem to be empty.
+  if (columns.length === 0) throw new Error(`There is no table ${schema}.${table}.`);
   const keys = await queryRows(
     session,
     `SELECT CONSTRAINT_NAME AS key_name, TABLE_SCHEMA AS \`schema\`, TABLE_NAME AS \`table\`, COLUMN_NAME AS \`column\`,

@@ -81,7 +81,6 @@ async function levelFields(
   parentId?: string,
 ): Promise<Values[]> {
   const entries = await columnsOf(schema, table);
-  if (entries.length === 0) throw new Error(`There is no table ${schema}.${table}.`);
   const hasOwnKey = lines?.some(({ tags }) => tags.has("KEY")) ?? false;
   const plain = entries.filter(({ db_column: column }) => column);
   const fields: Values[] = [];
