@@ -124,6 +124,7 @@ const editors: { [K in DialogValue["type"]]: Editor<Extract<DialogValue, { type:
       <Dropdown
         id={id}
         className="valueEditor"
+        aria-label={value.caption}
         selection={chosen || undefined}
         selectedContent={isForeign ? <Label caption={chosen} /> : undefined}
         optional={optional}
@@ -155,6 +156,7 @@ const editors: { [K in DialogValue["type"]]: Editor<Extract<DialogValue, { type:
     <Dropdown
       id={id}
       className="valueEditor"
+      aria-label={value.caption}
       multiSelect
       selection={new Set(value.value)}
       disabled={hasOption(value, CommonDialogValueOption.Disabled)}

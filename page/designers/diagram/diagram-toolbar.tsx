@@ -106,6 +106,7 @@ export class SchemaDiagramToolbar extends ComponentBase<DiagramToolbarProperties
         <Label caption="Topology:" />
         <Dropdown
           id="topologyDropdown"
+          aria-label="Topology"
           selection={state.selectedTopology}
           data-tooltip="Components to Show"
           onSelect={(accepted, selection) => {

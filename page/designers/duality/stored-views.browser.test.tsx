@@ -90,6 +90,7 @@ it("finds a view again as it was designed, whatever its names are", async () => 
     "loans 2": [loan],
     "loans 2_taker": [{ id: 5 }, { id: 6 }],
     tags: [{ id: 7 }],
+    _metadata: { etag: expect.any(String) },
   });
 
   const info = await backend.getJdvViewInfo(schema, name);
