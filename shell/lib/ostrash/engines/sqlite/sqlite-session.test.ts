@@ -1,3 +1,4 @@
+import { rmSync } from "node:fs";
 import Database from "better-sqlite3";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { BackendClient, openSqlite, type TestConnection } from "../../testing";
@@ -120,5 +121,11 @@ describe("refuses", () => {
     const insert = small.execute("insert into t select zeroblob(9000) from t union all select 2");
     await expect(insert).rejects.toThrow(message);
     expect(await small.rows("select a from t")).toEqual([[1]]);
+  });
+
+  it("to write into a file that is no longer there", async () => {
+    const gone = await openSqlite(backend, "create table t (a)");
+    rmSync(String((await gone.rows("pragma database_list"))[0][2]));
+    await expect(gone.execute("insert into t values (1)")).rejects.toThrow("moved or deleted");
   });
 });

@@ -21,19 +21,13 @@ export class SqliteSession implements EngineSession {
   }
 
   execute(sql: string, params: unknown[], sink: ResultSink): void {
-    // SQLite reads up to the first NUL, and half of a statement can do harm.
-    if (sql.includes("\0")) throw new Error("The statement contains a NUL character.");
-    const statement = this.database.prepare(sql);
-    if (this.implicitTransactions && !this.database.inTransaction && changesData(statement)) {
-      this.startTransaction();
+    try {
+      this.run(sql, params, sink);
+    } catch (error) {
+      if ((error as { code?: string }).code !== "SQLITE_READONLY_DBMOVED") throw error;
+      const message = "The database file has been moved or deleted since it was opened.";
+      throw new Error(message, { cause: error });
     }
-    const values = parametersFor(sql, params.map(bindable));
-    if (!statement.reader) {
-      sink.end({ rowsAffected: statement.run(...values).changes });
-      return;
-    }
-    this.readRows(statement, values, sink);
-    sink.end({ rowsAffected: statement.readonly ? 0 : this.changes() });
   }
 
   explain(sql: string, analyze: boolean): PlanStep {
@@ -86,6 +80,22 @@ export class SqliteSession implements EngineSession {
     } finally {
       this.database.close();
     }
+  }
+
+  private run(sql: string, params: unknown[], sink: ResultSink): void {
+    // SQLite reads up to the first NUL, and half of a statement can do harm.
+    if (sql.includes("\0")) throw new Error("The statement contains a NUL character.");
+    const statement = this.database.prepare(sql);
+    if (this.implicitTransactions && !this.database.inTransaction && changesData(statement)) {
+      this.startTransaction();
+    }
+    const values = parametersFor(sql, params.map(bindable));
+    if (!statement.reader) {
+      sink.end({ rowsAffected: statement.run(...values).changes });
+      return;
+    }
+    this.readRows(statement, values, sink);
+    sink.end({ rowsAffected: statement.readonly ? 0 : this.changes() });
   }
 
   private readRows(statement: Database.Statement, values: unknown[], sink: ResultSink): void {
