@@ -238,7 +238,11 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     editorFind: () => this.runComponentAction("actions.find"),
     editorFormat: () => this.runComponentAction("editor.action.formatDocument"),
     editorInsertText: (text) => {
-      this.insertText(text);
+      const { column = 1, lineNumber = 1 } = this.backend?.getSelection()?.getStartPosition() ?? {};
+      const before = this.model.getLineContent(lineNumber).slice(0, column - 1);
+      // Whole statements do not go on where another text ends.
+      const isApart = before.trim() === "" || !text.includes("\n");
+      this.insertText(isApart ? text : `\n${text}`);
       return true;
     },
     editorSelectStatement: ({ contextId, statementIndex }) => {
