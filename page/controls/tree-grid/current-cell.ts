@@ -87,6 +87,7 @@ export class CurrentCell {
     // Coming back by Shift+Tab must not meet the area once more.
     area.addEventListener("focusin", ({ target }) => {
       area.tabIndex = target === area ? 0 : -1;
+      this.adopt(target as Element);
     });
     area.addEventListener("focusout", () => {
       area.tabIndex = 0;
@@ -143,6 +144,15 @@ export class CurrentCell {
     const isDrawn = this.cell?.getRow().getElement().isConnected;
     const element = isDrawn ? this.cell?.getElement() : undefined;
     (element?.isConnected ? element : this.area).focus({ preventScroll: true });
+  }
+
+  /** Keys go on from a cell that others have given the focus. */
+  private adopt(target: Element): void {
+    const element = target.closest(".tabulator-cell");
+    if (!element || element === this.cell?.getElement()) return;
+    const row = this.grid.getRows("visible").find((each) => each.getElement().contains(element));
+    const cell = row?.getCells().find((each) => each.getElement() === element);
+    if (cell) this.place = this.placeOf(cell);
   }
 
   private readonly handleKey = (event: KeyboardEvent): void => {

@@ -34,6 +34,8 @@ export interface CodeEditorProperties extends ComponentProperties, EditorLook, R
   onSave?(saveAs: boolean): Promise<unknown>;
   /** For texts with blocks. */
   resultHandlers?: ResultHandlers;
+  /** Where the results of other texts are. */
+  resultHost?(): Element | null;
   notebookHistory?: NotebookHistory;
   /** Declarations of types for script blocks. */
   extraLibs?: readonly { code: string; path: string }[];
@@ -53,6 +55,7 @@ const ownProperties = [
   "onExplainError",
   "onSave",
   "resultHandlers",
+  "resultHost",
   "notebookHistory",
   "extraLibs",
   "canClose",
@@ -460,7 +463,8 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       const index = this.contexts?.contextIndexFromPosition(this.backend?.getPosition()) ?? -1;
       const block = this.contexts?.content[above ? index - 1 : index];
       const zone = [...(this.zones ?? [])].find((each) => each.block === block);
-      zone?.target.querySelector<HTMLElement>(".tabulator-cell")?.focus();
+      const host = zone?.target ?? (above ? undefined : this.props.resultHost?.());
+      host?.querySelector<HTMLElement>(".tabulator-cell")?.focus();
     },
   };
 }

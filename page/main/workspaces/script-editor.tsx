@@ -38,7 +38,11 @@ export class ScriptEditor extends Component<{ document: EditorDocument }, { heig
     // In a small or zoomed window, the status line would else lie below its edge.
     const smallest = Math.min(200, this.state.height / 2);
     const text = (
-      <EditorView document={document} languageText={() => document.state.model.getLanguageId()} />
+      <EditorView
+        document={document}
+        languageText={() => document.state.model.getLanguageId()}
+        resultHost={() => this.splitRef.current!.querySelector("#resultPaneHost")}
+      />
     );
     return (
       <SplitContainer
