@@ -31,6 +31,7 @@ export class LegacyConfigurationImportWizard extends Component<
   private readonly discovery = this.props.discovery;
   private readonly actionPages = pendingPages(this.discovery);
   private readonly dialogRef = createRef<Dialog>();
+  private readonly pageRef = createRef<HTMLDivElement>();
 
   override state: LegacyConfigurationImportWizardState = {
     page: this.actionPages[0] ?? "nothing",
@@ -49,6 +50,14 @@ export class LegacyConfigurationImportWizard extends Component<
     this.dialogRef.current?.open({ closeOnEscape: false, closeOnPortalClick: false });
   }
 
+  /** The dialog keeps what stood at its end in view, but each page is read from its top. */
+  override componentDidUpdate(
+    _: LegacyConfigurationImportWizardProperties,
+    { page }: LegacyConfigurationImportWizardState,
+  ): void {
+    if (page !== this.state.page) this.pageRef.current?.scrollIntoView({ block: "start" });
+  }
+
   override render(): ReactNode {
     const { busy, errors } = this.state;
     return (
@@ -60,7 +69,7 @@ export class LegacyConfigurationImportWizard extends Component<
         disabled={busy}
         content={
           <>
-            {this.renderPage()}
+            <div ref={this.pageRef}>{this.renderPage()}</div>
             {errors.length > 0 && (
               <Message id="legacyConfigurationImportError" type={MessageType.Error}>
                 {errors.length === 1 ? (

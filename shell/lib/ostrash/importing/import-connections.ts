@@ -91,8 +91,9 @@ function isSameConnection(known: ConnectionFields, imported: ConnectionFields): 
 
 export function connectionOf({ attributes, children }: XmlElement): ConnectionFields {
   const { type, caption, description = "" } = attributes;
-  if (!Object.hasOwn(engines, type) || !caption) {
-    throw new Error(`The connection "${caption ?? ""}" has no known type or no caption.`);
+  if (!caption) throw new Error("A connection has no caption.");
+  if (!Object.hasOwn(engines, type)) {
+    throw new Error(`The connection "${caption}" has an unknown type: "${type ?? ""}".`);
   }
   const options: ConnectionFields["options"] = {};
   for (const { attributes, name, text } of children) {

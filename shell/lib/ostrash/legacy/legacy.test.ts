@@ -54,7 +54,7 @@ it("takes over connections once, without passwords, and tells of those it cannot
     ),
   });
   const issues = [
-    { item: "Old", message: 'The connection "Old" has no known type or no caption.' },
+    { item: "Old", message: 'The connection "Old" has an unknown type: "Other".' },
     { item: "Typo", message: 'The connection "Typo" has no valid port: "330b".' },
   ];
   expect(await discover()).toEqual({
