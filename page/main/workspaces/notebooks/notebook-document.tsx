@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { EntityType } from "../../../app";
+import { EntityType, Settings } from "../../../app";
 import { appParameters, saveTextAsFile, ui } from "../../../base";
 import { type HubHandlers, requisitions } from "../../../messaging";
 import { tabCaption } from "../../documents/captions";
@@ -26,7 +26,8 @@ export class NotebookDocument extends EditorDocument {
     const file = content && readNotebook(content.text);
     const { options, sqlDialect } = contextOptions(place);
     const allowed = ["javascript", "typescript", "sql", "text"];
-    const languages = { allowed, start: "sql", sqlDialect };
+    const start = Settings.get("dbEditor.startLanguage", "sql");
+    const languages = { allowed, start, sqlDialect };
     const state = createEditorState("", mixedLanguage, { ...options, languages });
     if (file) showNotebook(state, file, sqlDialect);
     super(place, state, {
