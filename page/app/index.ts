@@ -26,5 +26,4 @@ export * from "./settings/sql-settings";
 export * from "./start/error-boundary";
 export * from "./start/on-demand";
 export * from "./start/window-closing";
-export * from "./theme/theme-color";
 export * from "./theme/theme-manager";

@@ -7,9 +7,6 @@ export function isDefaultCellValue(value: unknown): value is typeof defaultCellV
   return value === defaultCellValue;
 }
 
-/** The classes of a cell that shows an icon instead of its value. */
-export const iconCellClass = "iconHost data";
-
 /** True when a value is so long that all rows must be laid out at once to get their heights. */
 export function hasLongCellText(
   resultSet: { data: { rows: readonly object[] } },

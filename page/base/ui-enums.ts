@@ -146,11 +146,6 @@ export enum ConnectionTileAction {
   Back,
 }
 
-export enum ChatResultAction {
-  Execute,
-  UpdateOptions,
-}
-
 /** The keys of keyboard events that the page asks for. */
 export const KeyboardKeys = {
   Alt: "Alt",

@@ -25,10 +25,6 @@ function textOf(value: unknown): string {
   }
 }
 
-export function isWhitespace(text: string): boolean {
-  return /^\s+$/.test(text);
-}
-
 export function partition<T>(list: readonly T[], matches: (element: T) => boolean): [T[], T[]] {
   const matching: T[] = [];
   const others: T[] = [];

@@ -15,10 +15,6 @@ export const editorLanguages = [
 
 export type EditorLanguage = (typeof editorLanguages)[number];
 
-export function isEditorLanguage(value: unknown): value is EditorLanguage {
-  return (editorLanguages as readonly unknown[]).includes(value);
-}
-
 /** Links into the online documentation, by caption. */
 export const helpLinks: ReadonlyMap<string, string> = new Map([
   [

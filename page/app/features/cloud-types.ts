@@ -79,15 +79,3 @@ export enum TarnpoolNavigatorTab {
   Load = "load",
   Manage = "manage",
 }
-
-/** Only tasks have a name; the grid has other rows too. */
-export function isTarnpoolTaskRow(row: object): row is { name: string } {
-  return "name" in row && row.name !== undefined;
-}
-
-/** What the panel with the chat options asks of its workspace. */
-export enum ChatOptionsAction {
-  SaveChatOptions = 0,
-  LoadChatOptions = 1,
-  StartNewChat = 2,
-}

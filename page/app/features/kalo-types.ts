@@ -1,4 +1,3 @@
-import { Assets } from "../../controls";
 import { CdmEntityType } from "../entries/entity-types";
 
 /** The kinds of REST database objects, as the server writes them. */
@@ -12,16 +11,6 @@ export enum KaloDbObjectType {
   Event = "EVENT",
 }
 
-/** What one definition of a REST database object describes: a result set, or parameters. */
-export enum KaloObjectKind {
-  Result = "RESULT",
-  Parameters = "PARAMETERS",
-}
-
-export enum KaloSdkLanguage {
-  TypeScript = "TypeScript",
-}
-
 /** What a REST object made from a tree entry becomes. Other entries cannot be published. */
 export const dbObjectKaloTypes: ReadonlyMap<CdmEntityType, KaloDbObjectType> = new Map([
   [CdmEntityType.Table, KaloDbObjectType.Table],
@@ -29,12 +18,4 @@ export const dbObjectKaloTypes: ReadonlyMap<CdmEntityType, KaloDbObjectType> = n
   [CdmEntityType.StoredFunction, KaloDbObjectType.Function],
   [CdmEntityType.StoredProcedure, KaloDbObjectType.Procedure],
   [CdmEntityType.Library, KaloDbObjectType.Library],
-]);
-
-/** Other kinds show `Assets.file.defaultIcon`. */
-export const kaloDbObjectIcons: ReadonlyMap<KaloDbObjectType, string> = new Map([
-  [KaloDbObjectType.Table, Assets.kalo.dbObjectTableIcon],
-  [KaloDbObjectType.View, Assets.kalo.dbObjectViewIcon],
-  [KaloDbObjectType.Procedure, Assets.kalo.dbObjectProcedureIcon],
-  [KaloDbObjectType.Function, Assets.kalo.dbObjectFunctionIcon],
 ]);

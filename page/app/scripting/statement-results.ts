@@ -4,8 +4,6 @@ import { QueryType } from "../../base/statement-kinds";
 export const syntaxErrorPattern =
   /(You have an error in your SQL syntax; check the manual that corresponds to your Ostra server version for the right syntax to use near '(.*)' at line )(\d+)/s;
 
-export const leadingBlankLinesPattern = /^\s*\n+/;
-
 /** Columns are told apart without regard to letter case. */
 export function columnNameKey(name: string): string {
   return name.toLowerCase();
