@@ -77,6 +77,19 @@ it("reads documents back as they were written, and writes only what has changed"
   expect(books()).toHaveLength(1);
 });
 
+it("finds a document by its key without reading all", () => {
+  const access = (where: string) => {
+    const [{ columns, rows }] = client.sets(`EXPLAIN SELECT data FROM shelf WHERE ${where}`);
+    return rows.find((row) => row[columns.indexOf("table")] === "authors")?.[
+      columns.indexOf("type")
+    ];
+  };
+  expect([access("data->'$._id' = 7"), access("data->'$.name' = 'Ada'")]).toEqual([
+    "eq_ref",
+    "ALL",
+  ]);
+});
+
 it("refuses to write over what another session has changed since", () => {
   const known = read(7);
   server.connect().run("UPDATE shop.authors SET fee = 99");

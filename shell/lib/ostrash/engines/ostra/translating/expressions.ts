@@ -5,6 +5,7 @@ import { comparableValue } from "../types/decimal";
 import { calculate, decimalConstant } from "./arithmetic";
 import { callFunction } from "./calls";
 import { asNumber, asTextSql, collated, comparable, ignoresCase, isNumeric } from "./comparisons";
+import { documentKey } from "./documents";
 import { translateQuery } from "./queries";
 import type { Scope } from "./scope";
 import { type Piece, type Translation, types, writeValue } from "./translation";
@@ -386,7 +387,9 @@ export function compare(
         : rowSql(t, scope, node);
     return { sql: `(${side(left)} ${operator} ${side(right)})`, type: types.flag };
   }
-  const [one, other] = [expression(t, scope, left), expression(t, scope, right)];
+  let [one, other] = [expression(t, scope, left), expression(t, scope, right)];
+  if (isNumeric(other.type)) one = documentKey(scope, left) ?? one;
+  else if (isNumeric(one.type)) other = documentKey(scope, right) ?? other;
   const sides = comparable(t, one, other, /[<>]/.test(operator));
   return { sql: `(${sides.join(` ${operator} `)})`, type: types.flag };
 }

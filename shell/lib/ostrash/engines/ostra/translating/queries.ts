@@ -16,6 +16,7 @@ import type {
 import { isSystemSchema } from "../storage/schemas";
 import type { ColumnDefinition, ViewDefinition } from "../types/definitions";
 import { collated, sortable, sortsByItself } from "./comparisons";
+import { translateDocuments } from "./documents";
 import { condition, expression, isAggregate, setsVariable } from "./expressions";
 import { checkGroups, decided, type Keys, keysOf, resultKeys } from "./grouping";
 import { withSubtotals } from "./rollup";
@@ -414,12 +415,11 @@ function translateTable(
     return `${table.sql} AS ${sql}`;
   }
   const { definition } = table;
-  const view = translateView(t, definition, definition.schema ?? table.schema);
+  const translate = definition.duality ? translateDocuments : translateView;
+  const view = translate(t, definition, definition.schema ?? table.schema);
   return addDerived(
     scope,
-    definition.duality
-      ? `WITH "~d"("data") AS (${view.sql}) SELECT ${t.call("tag_document", '"data"')} FROM "~d"`
-      : view.sql,
+    view.sql,
     renamed(view.columns, definition.columns),
     { ...name, keys: definition.columns.length > 0 ? undefined : view.keys, read },
     definition.columns.length > 0,

@@ -9,6 +9,8 @@ export interface OutputColumn {
   /** Comes straight from a table, with its rules for comparing texts. */
   column?: boolean;
   invisible?: boolean;
+  /** Holds documents, whose key has this name. */
+  documentKey?: string;
   /** The column's name in SQLite where the statement uses another. */
   origin?: string;
 }

@@ -1,0 +1,67 @@
+import { readQuery } from "../reading/queries";
+import type { Expression } from "../reading/syntax";
+import type { ViewDefinition } from "../types/definitions";
+import { parsePath } from "../types/json";
+import { rowNumberColumn } from "./changes";
+import { type TranslatedQuery, translateQuery } from "./queries";
+import { columnSql, type Scope } from "./scope";
+import { type Piece, quoteName, type Translation } from "./translation";
+
+/** Stands beside the documents of a view: the primary key of the rows that they begin with. */
+const keyColumn = "~key";
+
+/**
+ * The query of a JSON duality view, whose documents tell their state. Beside them stands their key, so
+ * that one of many is found without reading all.
+ */
+export function translateDocuments(
+  t: Translation,
+  view: ViewDefinition,
+  schema: string,
+): TranslatedQuery {
+  const { definer, duality, query, security } = view;
+  const table = t.around.table({ schema: duality!.schema, name: duality!.table }, schema);
+  const primary = table.kind === "table" && rowNumberColumn(table.definition)?.name;
+  const field = duality!.fields.find((one) => "column" in one && one.column === primary);
+  const translate = () => {
+    const node = t.around.parse(query, readQuery);
+    if (field && node.kind === "select") {
+      const key: Expression = { kind: "column", path: [primary as string], start: 0, end: 0 };
+      node.items.push({ expression: key, alias: keyColumn });
+    }
+    return translateQuery(t, node);
+  };
+  const { columns, sql } = t.inside(
+    schema,
+    query.text,
+    translate,
+    security === "DEFINER" ? definer : undefined,
+  );
+  const [document, ...keys] = columns;
+  const names = ["data", ...keys.map(({ name }) => name)].map(quoteName);
+  const items = [t.call("tag_document", names[0]), ...names.slice(1)];
+  return {
+    sql: `WITH "~d"(${names.join(", ")}) AS (${sql}) SELECT ${items.join(", ")} FROM "~d"`,
+    columns: [
+      { ...document, documentKey: field?.key },
+      ...keys.map((column) => ({ ...column, invisible: true })),
+    ],
+  };
+}
+
+/** The key of a document where a condition asks for it, as in data->'$._id' = 5. */
+export function documentKey(scope: Scope, node: Expression): Piece | undefined {
+  if (node.kind !== "call" || node.name !== "JSON_EXTRACT" || node.arguments.length !== 2) {
+    return undefined;
+  }
+  const [document, path] = node.arguments;
+  if (document.kind !== "column" || path.kind !== "literal") return undefined;
+  const [found] = scope.find(document.path);
+  const asked = found?.column.documentKey && parsePath(String(path.value));
+  const [step] = asked || [];
+  if (!step || asked!.length !== 1 || typeof step === "string" || !("key" in step))
+    return undefined;
+  if (step.key !== found.column.documentKey) return undefined;
+  const key = found.source.columns.find(({ name }) => name === keyColumn)!;
+  return { sql: columnSql(found.source, key), type: key.type, column: true };
+}
