@@ -1,6 +1,15 @@
 import type { ReactNode } from "react";
 import { type MigrationIssue, MigrationMessageLevel } from "../../../protocol/migration-records";
-import { Assets, Dropdown, DropdownItem, Icon, IconButton, IconGlyph, Label } from "../../controls";
+import {
+  Assets,
+  Dropdown,
+  DropdownItem,
+  Icon,
+  IconButton,
+  IconGlyph,
+  Label,
+  LongList,
+} from "../../controls";
 import type { MigrationAssistant } from "../assistant";
 import type { MigrationState } from "../state";
 import { Markup } from "../window/markup";
@@ -92,11 +101,22 @@ function ExpandedIssue({
       {objects.length > 0 && (
         <>
           <Label caption="Affected objects:" />
-          <ul className="objects">
-            {objects.map((object) => (
-              <li key={object}>{describeObject(object)}</li>
-            ))}
-          </ul>
+          <div className="objects" role="list">
+            <LongList
+              count={objects.length}
+              entryHeight={20}
+              renderEntry={(index) => (
+                <div
+                  key={objects[index]}
+                  role="listitem"
+                  className="ellipsis"
+                  data-tooltip="expand"
+                >
+                  {describeObject(objects[index])}
+                </div>
+              )}
+            />
+          </div>
         </>
       )}
       <Label caption="Resolution:" />
