@@ -31,7 +31,7 @@ export async function contentAt(
   session: DatabaseSession,
   { id }: MetadataRow,
   path: string,
-): Promise<{ type: string; content: Buffer }> {
+): Promise<{ type: string; content: Buffer; isFolder: boolean }> {
   const wanted = decodeURIComponent(path);
   const index = `${wanted.replace(/\/$/, "")}/index.html`;
   const rows = await queryRows(
@@ -48,5 +48,6 @@ export async function contentAt(
   return {
     type: types[extension] ?? "application/octet-stream",
     content: Buffer.from(String(content ?? ""), "base64"),
+    isFolder: name !== wanted,
   };
 }

@@ -511,6 +511,8 @@ it("serves the files of a folder, without the ignored ones", async () => {
     return [response.status, response.headers.get("content-type"), await response.text()];
   };
   expect(await get("/")).toEqual([200, "text/html; charset=utf-8", "<p>Hello</p>"]);
+  // From here the page would look for its files beside the folder.
+  expect((await fetch(`${url}/site?a=%26`)).url).toBe(`${url}/site/?a=%26`);
   expect((await get("/a/data.json"))[2]).toBe("[1]");
   expect((await get("/.git/config"))[0]).toBe(404);
   // One path begins like the other.

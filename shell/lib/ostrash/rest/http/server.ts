@@ -140,7 +140,7 @@ export class RestHttp {
   }
 
   private async answer(request: Asked, service: ServedService, catalog: Catalog): Promise<Answer> {
-    const { body, method, path, token } = request;
+    const { body, method, path, query, token } = request;
     const authPath = [service.authPath, "/authentication"].find((one) =>
       path.startsWith(`${one}/`),
     );
@@ -160,7 +160,12 @@ export class RestHttp {
       const set = longestAt(path, service.contentSets);
       if (!set || method !== "GET") throw notFound();
       checkUser(Boolean(set.row.requires_auth));
-      return this.work((session) => contentAt(session, set.row, path.slice(set.path.length)));
+      const below = path.slice(set.path.length);
+      const content = await this.work((session) => contentAt(session, set.row, below));
+      // A page finds its other files only from inside its folder.
+      return content.isFolder && !path.endsWith("/")
+        ? redirect(`${service.path}${path}/${query.size > 0 ? `?${query}` : ""}`)
+        : content;
     }
     checkUser(object.requiresAuth);
     if (object.row.auth_stored_procedure) {
@@ -176,7 +181,7 @@ export class RestHttp {
         object: { ...object, table: forUser(table, user?.id) },
         url: `http://localhost:${this.port}${service.path}${object.path}`,
         key: rest,
-        query: request.query,
+        query,
         body,
         withLinks: service.options.includeLinksInResults === true,
       }),
@@ -250,8 +255,7 @@ export class RestHttp {
       );
       const address = completionAddress(service, query, accessToken);
       const completed = `http://localhost:${this.port}${service.path}${service.authPath}/completed`;
-      const location = address ?? `${completed}?login=success&onCompletionClose=manual`;
-      return { status: 303, type: "text/plain", content: Buffer.of(), headers: { location } };
+      return redirect(address ?? `${completed}?login=success&onCompletionClose=manual`);
     } catch (error) {
       if (error instanceof Refusal && error.status === 401) return loginPage(error.message);
       throw error;
@@ -320,6 +324,14 @@ interface Asked {
   isForm: boolean;
   token?: string;
 }
+
+/** To a page that is read anew, whatever the request has sent. */
+const redirect = (location: string): Answer => ({
+  status: 303,
+  type: "text/plain",
+  content: Buffer.of(),
+  headers: { location },
+});
 
 const serviceAt = (path: string, { isEnabled, services }: Catalog) =>
   isEnabled ? longestAt(path, services) : undefined;

@@ -67,8 +67,8 @@ export class KaloBaseApp<
     const parameters = new URLSearchParams(window.location.search);
     const app = authApp ?? parameters.get("authApp") ?? undefined;
     const token = accessToken ?? this.expectedToken(parameters);
-    if (token) {
-      this.remember("JwtAccessToken", token);
+    if (token) this.remember("JwtAccessToken", token);
+    if (token || parameters.has("accessToken")) {
       window.history.replaceState({}, document.title, KaloBaseApp.getUrlWithNewSearchString());
     }
     session.accessToken = token ?? this.recall("JwtAccessToken");
