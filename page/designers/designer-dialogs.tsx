@@ -85,25 +85,29 @@ export class DesignerDialogs extends Component<{ page?: ConnectionPage }, { part
     request: LibraryDialogRequest,
     onCreated: (library: CreateLibraryResult) => void,
   ): Promise<boolean> {
-    const item = ui.createStatusBarItem();
-    try {
-      const library = await givingFocusBack(async () => this.libraryRef.current?.show(request));
-      if (!library) {
-        void ui.showInformationMessage("Library could NOT be created!");
+    let show = async () => this.libraryRef.current?.show(request);
+    for (;;) {
+      const item = ui.createStatusBarItem();
+      try {
+        const library = await givingFocusBack(show);
+        if (!library) {
+          void ui.showInformationMessage("Library could NOT be created!");
+          return true;
+        }
+        if (library === DialogResponseClosure.Cancel) return true;
+        const result = library as CreateLibraryResult;
+        item.text = `$(loading~spin) Creating Library ${result.libraryName} in the DB...`;
+        const { createLibrary } = await import("./library/new-library");
+        await createLibrary(backend, result);
+        onCreated(result);
         return true;
+      } catch (error) {
+        void ui.showErrorMessage(`Error while adding the object: ${errorText(error)}.`);
+        // What was entered can be mended.
+        show = async () => this.libraryRef.current?.showAgain();
+      } finally {
+        item.dispose();
       }
-      if (library === DialogResponseClosure.Cancel) return true;
-      const result = library as CreateLibraryResult;
-      item.text = `$(loading~spin) Creating Library ${result.libraryName} in the DB...`;
-      const { createLibrary } = await import("./library/new-library");
-      await createLibrary(backend, result);
-      onCreated(result);
-      return true;
-    } catch (error) {
-      void ui.showErrorMessage(`Error while adding the object: ${errorText(error)}.`);
-      return false;
-    } finally {
-      item.dispose();
     }
   }
 

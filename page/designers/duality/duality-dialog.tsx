@@ -23,12 +23,16 @@ export interface JdvDialogResult {
   name: string;
   schema: string;
   sql: string;
+  /** To go on with when the server refuses the statement. */
+  design: JdvEditorValue;
 }
 
 interface JdvPayload {
   backend?: ShellInterfaceSqlEditor;
   jdvViewInfo?: JdvViewInfo;
   createView?: boolean;
+  /** An earlier design of the same view. */
+  design?: JdvEditorValue;
 }
 
 const systemSchemas = new Set([
@@ -57,19 +61,34 @@ export class JdvObjectDialog extends AwaitableValueEditDialog {
     { values }: DialogRequest,
     caption?: string,
   ): Promise<JdvDialogResult | DialogResponseClosure> {
-    const { backend, createView, jdvViewInfo } = (values?.payload ?? {}) as JdvPayload;
+    const { backend, createView, design, jdvViewInfo } = (values?.payload ?? {}) as JdvPayload;
     if (!jdvViewInfo || createView === undefined || !backend) {
       void ui.showErrorMessage("Cannot open dialog: invalid request received.");
       return DialogResponseClosure.Cancel;
     }
     this.backend = backend;
     this.jdvViewInfo = jdvViewInfo;
+    const value = design ?? (await this.newDesign(backend, jdvViewInfo, createView));
+    const outcome = await this.doShow(() => this.createDialogValues(value, caption), {
+      title: "Json Duality View Builder",
+      autoResize: true,
+    });
+    return outcome.closure === DialogResponseClosure.Accept
+      ? this.processResults(outcome.values)
+      : DialogResponseClosure.Cancel;
+  }
+
+  private async newDesign(
+    backend: ShellInterfaceSqlEditor,
+    jdvViewInfo: JdvViewInfo,
+    createView: boolean,
+  ): Promise<JdvEditorValue> {
     const [schemasWithTables, sqlMode] = await Promise.all([
       readTables(backend),
       readSqlMode(backend),
     ]);
     this.schemasWithTables = schemasWithTables;
-    const value: JdvEditorValue = {
+    return {
       jdvSchema: jdvViewInfo.schema,
       defaultJdvName: jdvViewInfo.name,
       createView,
@@ -78,13 +97,6 @@ export class JdvObjectDialog extends AwaitableValueEditDialog {
       currentTreeItems: [],
       sqlMode,
     };
-    const outcome = await this.doShow(() => this.createDialogValues(value, caption), {
-      title: "Json Duality View Builder",
-      autoResize: true,
-    });
-    return outcome.closure === DialogResponseClosure.Accept
-      ? this.processResults(outcome.values)
-      : DialogResponseClosure.Cancel;
   }
 
   protected override async validateInput(
@@ -127,7 +139,7 @@ export class JdvObjectDialog extends AwaitableValueEditDialog {
   private processResults(values: DialogValues): JdvDialogResult {
     const { name, schema, tree } = entriesOf(values);
     tree.jdvViewInfo = this.handleGetCurrentJdvInfo();
-    return { name, schema, sql: JdvObjectFieldEditor.buildDataMappingViewSql(tree) };
+    return { name, schema, sql: JdvObjectFieldEditor.buildDataMappingViewSql(tree), design: tree };
   }
 
   private readonly handleGetCurrentJdvInfo = (): JdvViewInfo => {

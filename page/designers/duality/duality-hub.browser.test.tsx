@@ -98,10 +98,19 @@ it("accepts no table that it cannot build upon, and tells what the server refuse
   await page.getByRole("combobox", { name: "Root Table Name" }).click();
   await page.getByText("orders", { exact: true }).click();
   await userEvent.fill(nameField, "refused");
+  await page.getByRole("checkbox", { name: "note" }).click();
+  await ok.click();
+  await expect
+    .poll(() => showErrorMessage.mock.calls)
+    .toEqual([["Jdv refused could not be created: No such thing"]]);
+  expect(onCreated).not.toHaveBeenCalled();
+
+  // The design is there again, to be mended.
+  await expect.element(page.getByRole("checkbox", { name: "note" })).toBeChecked();
+  await userEvent.fill(nameField, "mended");
   await ok.click();
   await ended;
-  expect(showErrorMessage.mock.calls).toEqual([
-    ["Jdv refused could not be created: No such thing"],
-  ]);
-  expect(onCreated).not.toHaveBeenCalled();
+  expect(statements.at(-1)).toContain(
+    "`mended` AS\nSELECT\nJSON_DUALITY_OBJECT(\n  '_id'\t: `id`,\n  'note'",
+  );
 });

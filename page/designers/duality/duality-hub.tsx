@@ -19,36 +19,40 @@ export class JdvHub extends DialogHub<DualityDialogType> {
     [DualityDialogType.JdvObject, JdvObjectDialog],
   ];
 
-  /** True in every case: the user has been told what went wrong. */
+  /** True in every case: the user has been told what went wrong, and could mend it. */
   async showJdvObjectDialog(
     backend: ShellInterfaceSqlEditor,
     { createView, jdvViewInfo, onCreated }: JdvRequest,
   ): Promise<boolean> {
     const { name, objects, rootTableName, rootTableSchema, schema } = jdvViewInfo;
-    const answer = await this.showDialog({
-      id: "jdvObjectDialog",
-      type: DualityDialogType.JdvObject,
-      title: "Json Duality View Builder",
-      values: {
-        id: uuidBinary16(),
-        name,
-        schemaName: schema,
-        rootTableName,
-        rootTableSchemaName: rootTableSchema,
-        objects,
-        payload: { backend, jdvViewInfo, createView },
-      },
-    });
-    if (answer === DialogResponseClosure.Cancel) return true;
-    const result = answer as JdvDialogResult;
-    try {
-      // Not in the user's own session: the statement would commit an open transaction.
-      if (!(await backend.executeService(result.sql))) throw new Error("The connection is closed.");
-      requisitions.executeRemote("refreshConnection");
-      onCreated?.(result.schema);
-    } catch (error) {
-      void ui.showErrorMessage(`Jdv ${result.name} could not be created: ${errorText(error)}`);
+    for (let design: JdvDialogResult["design"] | undefined; ; ) {
+      const answer = await this.showDialog({
+        id: "jdvObjectDialog",
+        type: DualityDialogType.JdvObject,
+        title: "Json Duality View Builder",
+        values: {
+          id: uuidBinary16(),
+          name,
+          schemaName: schema,
+          rootTableName,
+          rootTableSchemaName: rootTableSchema,
+          objects,
+          payload: { backend, jdvViewInfo, createView, design },
+        },
+      });
+      if (answer === DialogResponseClosure.Cancel) return true;
+      const result = answer as JdvDialogResult;
+      try {
+        // Not in the user's own session: the statement would commit an open transaction.
+        const isOpen = await backend.executeService(result.sql);
+        if (!isOpen) throw new Error("The connection is closed.");
+        requisitions.executeRemote("refreshConnection");
+        onCreated?.(result.schema);
+        return true;
+      } catch (error) {
+        void ui.showErrorMessage(`Jdv ${result.name} could not be created: ${errorText(error)}`);
+        design = result.design;
+      }
     }
-    return true;
   }
 }

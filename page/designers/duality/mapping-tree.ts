@@ -70,6 +70,8 @@ export class MappingTree {
       value.load = undefined;
       this.jdvTblInstancesCache.clear();
       this.facts.prepare(stored);
+    } else {
+      this.noteInstances(value.currentTreeItems);
     }
     await this.load();
   }
@@ -99,6 +101,15 @@ export class MappingTree {
     owner.expanded = false;
     owner.expandedOnce = false;
     owner.children = [placeholder(owner)];
+  }
+
+  /** Of a design that another editor has begun. */
+  private noteInstances(rows: readonly JdvTreeItem[]): void {
+    for (const row of rows) {
+      const isValid = row.type === JdvTreeItemType.ObjectStart && row.validators.size === 0;
+      if (isValid) this.instancesOf(row.parent).push(row);
+      this.noteInstances(row.children ?? []);
+    }
   }
 
   private forgetInstances(rows: readonly JdvTreeItem[]): void {

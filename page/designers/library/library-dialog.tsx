@@ -44,6 +44,8 @@ export class CreateLibraryDialog extends AwaitableValueEditDialog {
   /** The user has typed these: nothing is filled in any more. */
   private libraryNameIsSet = false;
   private commentIsSet = false;
+  private hasComments = false;
+  private form?: DialogValues;
 
   override get id(): string {
     return "createLibraryDialog";
@@ -55,10 +57,20 @@ export class CreateLibraryDialog extends AwaitableValueEditDialog {
     this.forgetCode();
     this.libraryNameIsSet = false;
     this.commentIsSet = false;
-    const hasComments = serverVersion >= firstVersionWithComments;
-    const { closure, values } = await this.doShow(() => this.formOf(schemaName, hasComments), {
+    this.hasComments = serverVersion >= firstVersionWithComments;
+    this.form = this.formOf(schemaName, this.hasComments);
+    return this.ask(this.form);
+  }
+
+  /** With everything that was entered, for what the server has refused. */
+  async showAgain(): Promise<CreateLibraryResult | DialogResponseClosure> {
+    return this.form ? this.ask(this.form) : DialogResponseClosure.Cancel;
+  }
+
+  private async ask(form: DialogValues): Promise<CreateLibraryResult | DialogResponseClosure> {
+    const { closure, values } = await this.doShow(() => form, {
       title: "Create Library From",
-      contexts: ["localFile"],
+      contexts: [textOf(form, "loadFrom") === "URL" ? "url" : "localFile"],
     });
     if (closure !== DialogResponseClosure.Accept) {
       this.forgetCode();
@@ -68,7 +80,7 @@ export class CreateLibraryDialog extends AwaitableValueEditDialog {
       schemaName: textOf(values, "schemaName"),
       libraryName: textOf(values, "libraryName"),
       language: this.processedContent!.language,
-      comment: hasComments ? textOf(values, "comment") : "",
+      comment: this.hasComments ? textOf(values, "comment") : "",
       body: this.processedContent!.body,
     };
   }
