@@ -4,6 +4,7 @@ import { PacketWriter } from "../../sessions/packet-writer";
 import type { CommandContext } from "../command";
 import { clausesOf, readClauses, withClauses } from "./clauses";
 import { definitions, type Work } from "./definitions";
+import { dumpProject, dumpService, loadService } from "./files";
 import { Place } from "./place";
 import { RestReader } from "./reader";
 import { shown, type Table } from "./showing";
@@ -62,6 +63,9 @@ function readStatement(reader: RestReader): (place: Place) => Promise<unknown> {
     const source = reader.text();
     return async (place) => void (await place.run("load.service_project", { source }));
   }
+  if (reader.take("LOAD REST SERVICE")) return loadService(reader, readStatement);
+  if (reader.take("DUMP REST SERVICE")) return dumpService(reader);
+  if (reader.take("DUMP REST PROJECT")) return dumpProject(reader);
   const verb = ["CREATE OR REPLACE", "CREATE", "ALTER", "DROP"].find((each) => reader.take(each));
   reader.take("REST");
   const kind = Object.keys(definitions).find((each) => takeKind(reader, each));

@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { BackendClient, TestConnection } from "../../testing";
 
@@ -44,13 +47,16 @@ it("leads from nothing to a service that gives back the statements that it was m
   });
 
   // The text makes the same again, over what is there and after all is gone.
-  const statements = String(text).split(/(?<=;)\n\n/);
+  const folder = mkdtempSync(join(tmpdir(), "rest-"));
+  const file = join(folder, "api.sql");
+  await run(`DUMP REST SERVICE /api AS SCRIPT INCLUDING SCHEMA ENDPOINTS TO '${file}'`);
   for (const dropped of ["DROP REST SCHEMA /shop FROM /api", "DROP REST SERVICE /api"]) {
-    await run(...statements);
+    await run(`LOAD REST SERVICE FROM '${file}'`);
     expect(await run("SHOW CREATE REST SERVICE INCLUDING SCHEMA ENDPOINTS")).toEqual([[text]]);
     expect(await answer()).toEqual(before);
     await run(dropped);
   }
+  rmSync(folder, { recursive: true });
   await expect(run("SHOW REST SCHEMAS")).rejects.toThrow("USE REST SERVICE");
 });
 
