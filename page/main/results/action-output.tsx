@@ -1,4 +1,4 @@
-import { Component, createRef, type PointerEvent, type ReactNode } from "react";
+import { Component, type CSSProperties, createRef, type PointerEvent, type ReactNode } from "react";
 import type { MessageType } from "../../base";
 import { CopyButton, JsonView, Label } from "../../controls";
 import { JsonParser, requisitions } from "../../messaging";
@@ -51,11 +51,15 @@ export class ActionOutput extends Component<ActionOutputProperties> {
   override render(): ReactNode {
     const { output, showIndexes = false } = this.props;
     const isNumbered = showIndexes && output.length > 1;
+    // The last number is the longest one: "#1000: ".
+    const { index: last = 0 } = output.findLast(({ index = -1 }) => index >= 0) ?? {};
+    const numberWidth = `${Math.max(5, String(last + 1).length + 3)}ch`;
     return (
       <div className="actionOutput">
         <div
           ref={this.hostRef}
           className="outputRows"
+          style={{ "--number-width": numberWidth } as CSSProperties}
           onPointerDown={this.startSelection}
           onPointerMove={this.extendSelection}
           onPointerUp={this.endSelection}

@@ -71,9 +71,11 @@ export class ResultArea extends Component<ResultAreaProperties> {
   }
 
   private get fitsContent(): boolean {
-    const { currentHeight, data, maximizedResult } = this.props.presentation;
+    const { presentation, zone } = this.props;
+    const { currentHeight, data, maximizedResult } = presentation;
     const kind = kindOf(data);
-    if (!kind || currentHeight !== undefined || maximizedResult) return false;
+    // A pane keeps its height: there the tabs stay in view, and the text scrolls below them.
+    if (!zone || !kind || currentHeight !== undefined || maximizedResult) return false;
     return resultHeights[kind].fitsContent ?? false;
   }
 
