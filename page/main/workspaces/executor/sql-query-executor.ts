@@ -48,6 +48,8 @@ export interface StatementRequest {
   pageSize?: number;
   /** The first rows that come take the place of those that this result has. Only for what reads. */
   resultId?: string;
+  /** When it is being found out already. */
+  queryType?: Promise<QueryType>;
 }
 
 /** How the run of a block went. */
@@ -99,11 +101,16 @@ export class SqlQueryExecutor {
     let errorCount = 0;
     let failure: ExecutionSummary["failure"];
     let routine: string | undefined;
-    for (const { index, line, text } of statements) {
+    let ahead = typeOf(block.dialect, statements[0]?.text);
+    for (const [position, { index, line, text }] of statements.entries()) {
       executedCount++;
+      const queryType = ahead;
+      // Asked for while the server works: a long script would wait twice for each statement.
+      ahead = typeOf(block.dialect, statements[position + 1]?.text);
       if (isJavascriptCreateStmt(text)) routine = text;
       try {
-        await this.executeQuery(block, { sql: text, index, line, options, pageSize }, signal);
+        const request = { sql: text, index, line, options, pageSize, queryType };
+        await this.executeQuery(block, request, signal);
       } catch (error) {
         errorCount++;
         failure = { sql: text, message: errorText(error) };
@@ -231,18 +238,17 @@ export class SqlQueryExecutor {
 
   private async prepare(
     { dialect }: SQLExecutionContext,
-    { index, options = {}, page = 0, pageSize, sql }: StatementRequest,
+    request: StatementRequest,
   ): Promise<StatementExecution> {
+    const { index, options = {}, page = 0, pageSize, sql } = request;
     const { backend, currentSchema: schema, details } = this.connection;
     const { asText, explain, explainAnalyze, forceSecondaryEngine = false, params } = options;
-    const typeOf = async (text: string) =>
-      (await askLanguageWorker("queryType", dialect, { sql: text })).queryType;
 
     let query = sql;
-    let queryType = await typeOf(sql);
+    let queryType = await (request.queryType ?? typeOf(dialect, sql));
     if (explain || explainAnalyze) {
       query = explained(sql, queryType, options, details.dbType);
-      queryType = await typeOf(query);
+      queryType = await typeOf(dialect, query);
     }
     const repeatable = isRepeatable(query, queryType);
     const again = { params, explain, explainAnalyze, forceSecondaryEngine };
@@ -352,6 +358,10 @@ export class SqlQueryExecutor {
 
 const notRepeated =
   "The statement of this result does more than to read, so it was not sent again. Run it in the editor.";
+
+async function typeOf(dialect: SQLExecutionContext["dialect"], sql = ""): Promise<QueryType> {
+  return (await askLanguageWorker("queryType", dialect, { sql })).queryType;
+}
 
 /** All statements of a block, those selected, or the one that is asked for. */
 async function chosenStatements(
