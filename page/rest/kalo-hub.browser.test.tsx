@@ -105,6 +105,20 @@ it("leads from nothing to a published table whose mapping can be changed", async
   const [{ id }] = await kalo.getObjects(stored.id);
   const names = (await kalo.getObjectFieldsWithReferences(id)).map(({ name }) => name);
   expect(names).toEqual(expect.arrayContaining(["state(s", "customers", "email"]));
+
+  // What cannot be stored comes back to be mended.
+  const second = hub.showKaloDbObjectDialog(backend, { dbObject, createObject: true });
+  await userEvent.dblClick(page.getByText("note", { exact: true }).first());
+  await userEvent.keyboard("{Control>}a{/Control}remark{Enter}");
+  await ok.click();
+  await expect.poll(() => failures.splice(0).join()).toMatch("/orders");
+  await userEvent.fill(page.getByRole("textbox", { name: "REST Object Path" }), "/more");
+  await ok.click();
+  await second;
+  const [, { id: secondId }] = await kalo.listDbObjects(dbSchemaId);
+  const [more] = await kalo.getObjects(secondId);
+  const fields = await kalo.getObjectFieldsWithReferences(more.id);
+  expect(fields.map(({ name }) => name)).toContain("remark");
 });
 
 it("keeps everything when a form is accepted as it is", async () => {

@@ -43,7 +43,7 @@ export class KaloAuthenticationAppDialog extends KaloDialog<KaloAuthAppDialogRes
       urlDirectAuth: textIn(entries, "urlDirectAuth"),
       options: textIn(entries, "options"),
     });
-    return this.ask(() => this.dialogValues(request), toResult, {
+    return this.ask(request, () => this.dialogValues(request), toResult, {
       title: "Ostra REST Authentication App",
       contexts: vendor && !builtInVendors.includes(vendor) ? [oAuth] : [],
     });

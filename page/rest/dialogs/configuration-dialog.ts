@@ -39,7 +39,7 @@ export class KaloConfigurationDialog extends KaloDialog<KaloConfigurationDialogR
   override show(
     request: DialogRequest,
   ): Promise<KaloConfigurationDialogResult | DialogResponseClosure> {
-    return this.ask(() => this.dialogValues(request), processResults, {
+    return this.ask(request, () => this.dialogValues(request), processResults, {
       title: "Ostra REST Service",
       contexts: [request.parameters?.init ? "init" : "config"],
     });

@@ -58,10 +58,12 @@ export class KaloContentSetDialog extends KaloDialog<KaloContentSetDialogResult>
     const { payload } = request.values as { payload: { backend: ShellInterfaceSqlEditor } };
     this.backend = payload.backend;
     this.services = (request.parameters?.services ?? []) as KaloService[];
-    this.stored = {};
-    const values = this.dialogValues(request, this.services);
+    const values = this.formFor(request, () => this.dialogValues(request, this.services));
     const contexts = (await this.updateKaloScriptSection(values))?.add ?? [];
-    return this.ask(() => values, this.processResults, { title: "KALO Content Set", contexts });
+    return this.ask(request, () => values, this.processResults, {
+      title: "KALO Content Set",
+      contexts,
+    });
   }
 
   dialogValues({ title, values = {} }: DialogRequest, services: KaloService[]): DialogValues {

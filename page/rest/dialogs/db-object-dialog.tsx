@@ -78,7 +78,7 @@ export class KaloDbObjectDialog extends KaloDialog<KaloDbObjectDialogResult> {
       this.current = this.createDialogValues(request, services, schemas, caption);
       return this.current;
     };
-    return this.ask(createValues, (entries) => this.processResults(schemas, entries), {
+    return this.ask(request, createValues, (entries) => this.processResults(schemas, entries), {
       title: "Ostra REST Object",
       autoResize: true,
     });

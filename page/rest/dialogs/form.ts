@@ -1,4 +1,9 @@
-import { CommonDialogValueOption, DialogResponseClosure, KaloServiceAccess } from "../../base";
+import {
+  CommonDialogValueOption,
+  type DialogRequest,
+  DialogResponseClosure,
+  KaloServiceAccess,
+} from "../../base";
 import {
   AwaitableValueEditDialog,
   type BooleanValue,
@@ -14,14 +19,26 @@ const { AutoFocus, Grouped, NewGroup } = CommonDialogValueOption;
 
 /** A form about something of a REST service, and the record that is made of it. */
 export abstract class KaloDialog<Result> extends AwaitableValueEditDialog {
+  private asked?: { request: DialogRequest; form: DialogValues };
+
   protected async ask(
+    request: DialogRequest,
     createValues: () => DialogValues,
     toResult: (entries: Record<string, unknown>) => Result,
     options: DialogShowOptions,
   ): Promise<Result | DialogResponseClosure> {
-    const { closure, values } = await this.doShow(createValues, options);
+    const { closure, values } = await this.doShow(
+      () => this.formFor(request, createValues),
+      options,
+    );
     if (closure !== DialogResponseClosure.Accept) return DialogResponseClosure.Cancel;
     return toResult(entriesOf(values));
+  }
+
+  /** A request comes again when its result could not be stored, and finds the form as it was left. */
+  protected formFor(request: DialogRequest, createValues: () => DialogValues): DialogValues {
+    if (this.asked?.request !== request) this.asked = { request, form: createValues() };
+    return this.asked.form;
   }
 }
 

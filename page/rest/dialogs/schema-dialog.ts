@@ -50,7 +50,7 @@ export class KaloSchemaDialog extends KaloDialog<KaloSchemaDialogResult> {
       options: textIn(entries, "options"),
       metadata: textIn(entries, "metadata"),
     });
-    return this.ask(() => this.dialogValues(request, services), toResult, {
+    return this.ask(request, () => this.dialogValues(request, services), toResult, {
       title: "Ostra REST Schema",
     });
   }

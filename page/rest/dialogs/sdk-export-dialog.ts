@@ -33,7 +33,7 @@ export class KaloSdkExportDialog extends KaloDialog<KaloSdkExportDialogResult> {
       addAppBaseClass: textIn(entries, "addAppBaseClass"),
       header: textIn(entries, "header"),
     });
-    return this.ask(() => this.dialogValues(request), toResult, {
+    return this.ask(request, () => this.dialogValues(request), toResult, {
       title: `Export KALO SDK for ${request.parameters?.serviceName}`,
     });
   }

@@ -30,7 +30,7 @@ export class KaloServiceDialog extends KaloDialog<KaloServiceDialogResult> {
   }
 
   override show(request: DialogRequest): Promise<KaloServiceDialogResult | DialogResponseClosure> {
-    return this.ask(() => this.dialogValues(request), this.processResults, {
+    return this.ask(request, () => this.dialogValues(request), this.processResults, {
       title: "Ostra REST Service",
     });
   }

@@ -49,7 +49,9 @@ export class KaloUserDialog extends KaloDialog<KaloUserDialogResult> {
       authString: textIn(entries, "authString"),
       userRoles: (entries.roles ?? []) as string[],
     });
-    return this.ask(() => this.dialogValues(request), toResult, { title: "Ostra REST User" });
+    return this.ask(request, () => this.dialogValues(request), toResult, {
+      title: "Ostra REST User",
+    });
   }
 
   dialogValues({ parameters = {}, title, values = {} }: DialogRequest): DialogValues {

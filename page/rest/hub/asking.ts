@@ -4,12 +4,20 @@ import { requisitions } from "../../messaging";
 /** Opens the dialog that a request is for. Resolves with its result, or with Cancel. */
 export type ShowDialog = (request: DialogRequest) => Promise<unknown>;
 
-export async function ask<Result>(
+/**
+ * Asks until what was entered is stored, or the user gives up. The same request gives the form back
+ * as it was left.
+ */
+export async function askAndStore<Result>(
   show: ShowDialog,
   request: DialogRequest,
+  store: (result: Result) => Promise<boolean>,
 ): Promise<Result | undefined> {
-  const answer = await show(request);
-  return answer === DialogResponseClosure.Cancel ? undefined : (answer as Result);
+  for (;;) {
+    const answer = await show(request);
+    if (answer === DialogResponseClosure.Cancel) return undefined;
+    if (await store(answer as Result)) return answer as Result;
+  }
 }
 
 /** Says what has failed. Answers whether nothing has. */

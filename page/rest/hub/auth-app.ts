@@ -2,7 +2,7 @@ import { KaloDialogType } from "../../base";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloAuthApp, KaloService } from "../../messaging/shell/kalo-records";
 import type { KaloAuthAppDialogResult } from "../dialogs/auth-app-dialog";
-import { ask, recordOf, report, type ShowDialog, succeeds } from "./asking";
+import { askAndStore, recordOf, report, type ShowDialog, succeeds } from "./asking";
 
 export async function editAuthApp(
   show: ShowDialog,
@@ -15,7 +15,7 @@ export async function editAuthApp(
     const authVendors = await kalo.getAuthVendors();
     const roles = await kalo.listRoles();
     const role = roles.find(({ id }) => id === app?.defaultRoleId) ?? roles[0];
-    const result = await ask<KaloAuthAppDialogResult>(show, {
+    const request = {
       id: "kaloAuthenticationAppDialog",
       type: KaloDialogType.KaloAuthenticationApp,
       title: app
@@ -31,22 +31,26 @@ export async function editAuthApp(
         defaultRoleId: role?.caption ?? "",
         options: app?.options && JSON.stringify(app.options, undefined, 4),
       },
-    });
-    if (!result) return;
-    const { authVendorName, defaultRoleName, ...fields } = result;
-    const record = {
-      ...fields,
-      authVendorId: authVendors.find(({ name }) => name === authVendorName)?.id ?? "",
-      defaultRoleId: roles.find(({ caption }) => caption === defaultRoleName)?.id ?? null,
-      options: recordOf(result.options) ?? {},
     };
-    if (app) {
-      await kalo.updateAuthApp(app.id ?? "", record);
-      Object.assign(app, record, { authVendor: authVendorName });
-    } else {
-      await kalo.addAuthApp(record, undefined, service?.id);
-    }
-    report(`The KALO Authentication App has been ${app ? "updated" : "added"}.`);
+    const store = async (result: KaloAuthAppDialogResult) => {
+      const { authVendorName, defaultRoleName, ...fields } = result;
+      const record = {
+        ...fields,
+        authVendorId: authVendors.find(({ name }) => name === authVendorName)?.id ?? "",
+        defaultRoleId: roles.find(({ caption }) => caption === defaultRoleName)?.id ?? null,
+        options: recordOf(result.options) ?? {},
+      };
+      if (app) {
+        await kalo.updateAuthApp(app.id ?? "", record);
+        Object.assign(app, record, { authVendor: authVendorName });
+      } else {
+        await kalo.addAuthApp(record, undefined, service?.id);
+      }
+      report(`The KALO Authentication App has been ${app ? "updated" : "added"}.`);
+    };
+    await askAndStore<KaloAuthAppDialogResult>(show, request, (result) =>
+      succeeds(failure, () => store(result)),
+    );
   });
   return true;
 }

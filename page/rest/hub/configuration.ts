@@ -3,7 +3,7 @@ import type { ConnectionEntry } from "../../main/connections/tree/cdm-entry";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloConfigurationDialogResult } from "../dialogs/configuration-dialog";
 import { kaloVendorId } from "../dialogs/user-dialog";
-import { ask, report, type ShowDialog, succeeds, withStatus } from "./asking";
+import { askAndStore, report, type ShowDialog, succeeds, withStatus } from "./asking";
 
 /** The role that may use everything. */
 const fullAccessRole = "MQAAAAAAAAAAAAAAAAAAAA==";
@@ -13,7 +13,8 @@ export function configure(show: ShowDialog, connection: ConnectionEntry): Promis
   const { backend, details } = connection;
   const { kalo } = backend;
   const isCloudInstance = Boolean(details.isCloudInstance);
-  return succeeds("KALO Configuration Failed: ", async () => {
+  const failure = "KALO Configuration Failed: ";
+  return succeeds(failure, async () => {
     const { options, status, versionsAvailable } = await withStatus(
       "Fetching KALO status ...",
       async () => ({
@@ -23,7 +24,7 @@ export function configure(show: ShowDialog, connection: ConnectionEntry): Promis
       }),
     );
     const isConfigured = status.serviceConfigured;
-    const result = await ask<KaloConfigurationDialogResult>(show, {
+    const request = {
       id: "kaloConfigurationDialog",
       type: KaloDialogType.KaloConfiguration,
       title: isConfigured
@@ -35,24 +36,28 @@ export function configure(show: ShowDialog, connection: ConnectionEntry): Promis
         enabled: isConfigured ? status.serviceEnabled : true,
         options,
       },
-    });
-    if (!result) return;
-    const { enabled, kaloAdminUser, kaloAdminUserPassword, performUpdate = false } = result;
-    await withStatus("Configuring KALO ...", () =>
-      isConfigured
-        ? kalo.configure(
-            enabled,
-            performUpdate,
-            JSON.stringify(result.options),
-            result.version,
-            isCloudInstance ? "Vantor" : undefined,
-          )
-        : kalo.configure(enabled, true, undefined, result.version),
+    };
+    const store = async (result: KaloConfigurationDialogResult) => {
+      const { enabled, kaloAdminUser, kaloAdminUserPassword, performUpdate = false } = result;
+      await withStatus("Configuring KALO ...", () =>
+        isConfigured
+          ? kalo.configure(
+              enabled,
+              performUpdate,
+              JSON.stringify(result.options),
+              result.version,
+              isCloudInstance ? "Vantor" : undefined,
+            )
+          : kalo.configure(enabled, true, undefined, result.version),
+      );
+      if (kaloAdminUser && kaloAdminUserPassword) {
+        await addAdministrator(backend, kaloAdminUser, kaloAdminUserPassword);
+      }
+      report("Ostra REST Service configured successfully.");
+    };
+    await askAndStore<KaloConfigurationDialogResult>(show, request, (result) =>
+      succeeds(failure, () => store(result)),
     );
-    if (kaloAdminUser && kaloAdminUserPassword) {
-      await addAdministrator(backend, kaloAdminUser, kaloAdminUserPassword);
-    }
-    report("Ostra REST Service configured successfully.");
   });
 }
 

@@ -10,7 +10,7 @@ import {
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloContentSet } from "../../messaging/shell/kalo-records";
 import type { KaloContentSetDialogResult } from "../dialogs/content-set-dialog";
-import { ask, recordOf, report, type ShowDialog, succeeds, withStatus } from "./asking";
+import { askAndStore, recordOf, report, type ShowDialog, succeeds, withStatus } from "./asking";
 
 export interface ContentSetRequest {
   directory?: string;
@@ -34,10 +34,9 @@ export async function uploadContentSet(
   { contentSet, directory, requestPath, serviceId }: ContentSetRequest,
 ): Promise<boolean> {
   const { kalo } = backend;
-  let result: KaloContentSetDialogResult | undefined;
   await succeeds("Error while listing Ostra REST services: ", async () => {
     const services = await kalo.listServices();
-    result = await ask(show, {
+    const request = {
       id: "kaloContentSetDialog",
       type: KaloDialogType.KaloContentSet,
       title: contentSet
@@ -54,21 +53,26 @@ export async function uploadContentSet(
         options: contentSet?.options ? JSON.stringify(contentSet.options) : "",
         payload: { backend },
       },
+    };
+    await askAndStore<KaloContentSetDialogResult>(show, request, async (result) => {
+      const path = await checkPath(backend, result);
+      if (path !== "free") return path === "given up";
+      return Boolean(contentSet) || upload(backend, result);
     });
   });
-  if (!result || !(await isPathFree(backend, result)) || contentSet) return true;
-  await upload(backend, result);
   return true;
 }
 
-async function isPathFree(
+async function checkPath(
   { kalo }: ShellInterfaceSqlEditor,
   { requestPath, serviceId }: KaloContentSetDialogResult,
-): Promise<boolean> {
-  let isFree = false;
+): Promise<"free" | "used" | "given up"> {
+  let state: Awaited<ReturnType<typeof checkPath>> = "used";
   await succeeds("Error while checking the KALO content set request path: ", async () => {
-    isFree = await kalo.getServiceRequestPathAvailability(serviceId, requestPath);
-    if (isFree) return;
+    if (await kalo.getServiceRequestPathAvailability(serviceId, requestPath)) {
+      state = "free";
+      return;
+    }
     if ((await kalo.listContentSets(serviceId, requestPath)).length === 0) {
       const message = `The request path ${requestPath} is already used on this service.`;
       void ui.showErrorMessage(message);
@@ -85,19 +89,19 @@ async function isPathFree(
         default: "No",
       },
     });
-    isFree = closure === DialogResponseClosure.Accept;
-    if (!isFree) void ui.showInformationMessage("Cancelled the upload.");
+    state = closure === DialogResponseClosure.Accept ? "free" : "given up";
+    if (state === "given up") void ui.showInformationMessage("Cancelled the upload.");
   });
-  return isFree;
+  return state;
 }
 
 async function upload(
   { kalo }: ShellInterfaceSqlEditor,
   result: KaloContentSetDialogResult,
-): Promise<void> {
+): Promise<boolean> {
   const { comments, directory, enabled, ignoreList, requestPath, requiresAuth, serviceId } = result;
   let count: number | undefined;
-  await succeeds("Error while adding KALO content set: ", async () => {
+  return succeeds("Error while adding KALO content set: ", async () => {
     await withStatus("Starting to load static content set ...", () =>
       kalo.addContentSet(
         ...([directory, requestPath, requiresAuth, recordOf(result.options), serviceId] as const),

@@ -2,7 +2,7 @@ import { KaloDialogType } from "../../base";
 import { requisitions, type ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloDbObject } from "../../messaging/shell/kalo-records";
 import type { KaloDbObjectDialogResult } from "../dialogs/db-object-dialog";
-import { ask, report, type ShowDialog, succeeds } from "./asking";
+import { askAndStore, report, type ShowDialog, succeeds } from "./asking";
 
 /** Publishes a table, view or routine, or changes how it is published. */
 export async function editDbObject(
@@ -13,11 +13,11 @@ export async function editDbObject(
   const { kalo } = backend;
   // What is typed belongs to the dialog until it is stored.
   const dbObject = { ...listed };
-  let result: KaloDbObjectDialogResult | undefined;
+  const verb = createObject ? "created" : "updated";
   await succeeds(`The KALO Database Object ${listed.name} cannot be shown: `, async () => {
     const services = await kalo.listServices();
     const schemas = await kalo.listSchemas(listed.serviceId || undefined);
-    result = await ask(show, {
+    const request = {
       id: "kaloDbObjectDialog",
       type: KaloDialogType.KaloDbObject,
       parameters: { services, schemas },
@@ -27,16 +27,15 @@ export async function editDbObject(
         autoDetectMediaType: listed.autoDetectMediaType === 1,
         payload: { backend, dbObject, createObject },
       },
-    });
-  });
-  if (!result) return true;
-  const { name } = result;
-  const verb = createObject ? "created" : "updated";
-  await succeeds(`The KALO Database Object ${name} could not be ${verb}: `, async () => {
-    const schemaId = await store(backend, listed, result!, createObject);
-    Object.assign(listed, dbObject, { dbSchemaId: schemaId });
-    report(`The KALO Database Object ${name} was successfully ${verb}.`);
-    void requisitions.execute("refreshKaloServiceSdk", undefined);
+    };
+    await askAndStore<KaloDbObjectDialogResult>(show, request, (result) =>
+      succeeds(`The KALO Database Object ${result.name} could not be ${verb}: `, async () => {
+        const schemaId = await store(backend, listed, result, createObject);
+        Object.assign(listed, dbObject, { dbSchemaId: schemaId });
+        report(`The KALO Database Object ${result.name} was successfully ${verb}.`);
+        void requisitions.execute("refreshKaloServiceSdk", undefined);
+      }),
+    );
   });
   return true;
 }

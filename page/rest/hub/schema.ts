@@ -3,7 +3,7 @@ import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloSchema } from "../../messaging/shell/kalo-records";
 import { jsonLines } from "../dialogs/checks";
 import type { KaloSchemaDialogResult } from "../dialogs/schema-dialog";
-import { ask, recordOf, report, type ShowDialog, succeeds } from "./asking";
+import { askAndStore, recordOf, report, type ShowDialog, succeeds } from "./asking";
 
 /** Resolves with the id of the chosen service, or with an empty text when nothing was stored. */
 export async function editSchema(
@@ -12,11 +12,11 @@ export async function editSchema(
   schemaName?: string,
   schema?: KaloSchema,
 ): Promise<string> {
+  const failure = `Error while ${schema ? "updating" : "adding"} KALO schema: `;
   let result: KaloSchemaDialogResult | undefined;
-  let services: Awaited<ReturnType<typeof kalo.listServices>> = [];
   await succeeds("Error while listing Ostra REST services: ", async () => {
-    services = await kalo.listServices();
-    result = await ask(show, {
+    const services = await kalo.listServices();
+    const request = {
       id: "kaloSchemaDialog",
       type: KaloDialogType.KaloSchema,
       title: schema
@@ -34,31 +34,39 @@ export async function editSchema(
         options: jsonLines(schema?.options),
         metadata: jsonLines(schema?.metadata),
       },
-    });
+    };
+    result = await askAndStore<KaloSchemaDialogResult>(show, request, (entered) =>
+      succeeds(failure, async () => {
+        await store(kalo, entered, schema);
+        const service = services.find(({ id }) => id === entered.serviceId);
+        if (schema && service && schema.serviceId !== service.id) {
+          Object.assign(schema, { serviceId: service.id, hostCtx: service.hostCtx });
+        }
+        report(`The KALO schema has been ${schema ? "updated" : "added"} successfully.`);
+      }),
+    );
   });
-  if (!result) return "";
+  return result?.serviceId ?? "";
+}
+
+async function store(
+  kalo: ShellInterfaceSqlEditor["kalo"],
+  result: KaloSchemaDialogResult,
+  schema?: KaloSchema,
+): Promise<void> {
   const { comments, dbSchemaName, enabled, requestPath, requiresAuth, serviceId } = result;
   const itemsPerPage = Number(result.itemsPerPage) || null;
   const options = recordOf(result.options);
   const metadata = recordOf(result.metadata) ?? undefined;
-  const failure = `Error while ${schema ? "updating" : "adding"} KALO schema: `;
-  const isStored = await succeeds(failure, async () => {
-    if (schema) {
-      await kalo.updateSchema(
-        ...([schema.id, serviceId, dbSchemaName, requestPath, requiresAuth, enabled] as const),
-        ...([itemsPerPage, comments, options, metadata] as const),
-      );
-      const service = services.find(({ id }) => id === serviceId);
-      if (service && schema.serviceId !== serviceId) {
-        Object.assign(schema, { serviceId, hostCtx: service.hostCtx });
-      }
-    } else {
-      await kalo.addSchema(
-        ...([serviceId, dbSchemaName, enabled, requestPath, requiresAuth, options] as const),
-        ...([itemsPerPage ?? undefined, comments, metadata] as const),
-      );
-    }
-    report(`The KALO schema has been ${schema ? "updated" : "added"} successfully.`);
-  });
-  return isStored ? serviceId : "";
+  if (schema) {
+    await kalo.updateSchema(
+      ...([schema.id, serviceId, dbSchemaName, requestPath, requiresAuth, enabled] as const),
+      ...([itemsPerPage, comments, options, metadata] as const),
+    );
+  } else {
+    await kalo.addSchema(
+      ...([serviceId, dbSchemaName, enabled, requestPath, requiresAuth, options] as const),
+      ...([itemsPerPage ?? undefined, comments, metadata] as const),
+    );
+  }
 }

@@ -2,7 +2,7 @@ import { type ConnectionDetails, connectionUriText, KaloDialogType, ui } from ".
 import { ShellInterface, type ShellInterfaceSqlEditor, webSession } from "../../messaging";
 import type { KaloSdkExportDialogResult } from "../dialogs/sdk-export-dialog";
 import { serviceAddress } from "../service-address";
-import { ask, type ShowDialog, succeeds, withStatus } from "./asking";
+import { askAndStore, type ShowDialog, succeeds, withStatus } from "./asking";
 
 /** The file with the base of web apps, by the name that the backend knows. */
 const appBaseClass = "kalo-base-app.tsx";
@@ -23,11 +23,12 @@ export async function exportSdk(
     connectionDetails ??
     (await ShellInterface.dbConnections.getDbConnection(connectionId, webSession.currentProfileId));
   if (!connection) return false;
-  await succeeds("Error while exporting the REST Service SDK Files: ", async () => {
+  const failure = "Error while exporting the REST Service SDK Files: ";
+  await succeeds(failure, async () => {
     const service = await kalo.getService(serviceId);
     const stored = directory ? await kalo.getSdkOptions(directory) : undefined;
     const address = /^http/i.test(service.hostCtx) ? service.hostCtx : service.urlContextRoot;
-    const result = await ask<KaloSdkExportDialogResult>(show, {
+    const request = {
       id: "kaloSdkExportDialog",
       type: KaloDialogType.KaloSdkExport,
       title: `Export KALO SDK Files for ${service.fullServicePath}`,
@@ -44,16 +45,19 @@ export async function exportSdk(
         addAppBaseClass: stored?.addAppBaseClass,
         header: stored?.header,
       },
-    });
-    if (!result) return;
-    const { directory: folder = "", ...options } = result;
-    await withStatus("Exporting KALO SDK Files ...", () =>
-      kalo.dumpSdkServiceFiles(folder, {
-        ...options,
-        dbConnectionUri: connectionUriText(connection),
-      }),
+    };
+    const dbConnectionUri = connectionUriText(connection);
+    await askAndStore<KaloSdkExportDialogResult>(
+      show,
+      request,
+      ({ directory: folder = "", ...options }) =>
+        succeeds(failure, async () => {
+          await withStatus("Exporting KALO SDK Files ...", () =>
+            kalo.dumpSdkServiceFiles(folder, { ...options, dbConnectionUri }),
+          );
+          void ui.showInformationMessage("KALO SDK Files exported successfully.");
+        }),
     );
-    void ui.showInformationMessage("KALO SDK Files exported successfully.");
   });
   return true;
 }

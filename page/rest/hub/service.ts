@@ -3,7 +3,7 @@ import { requisitions, type ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloService } from "../../messaging/shell/kalo-records";
 import { jsonLines } from "../dialogs/checks";
 import type { KaloServiceDialogResult } from "../dialogs/service-dialog";
-import { ask, recordOf, type ShowDialog, succeeds } from "./asking";
+import { askAndStore, recordOf, type ShowDialog, succeeds } from "./asking";
 
 const newServiceOptions = {
   headers: {
@@ -33,7 +33,7 @@ export async function editService(
     const authVendors = await kalo.getAuthVendors();
     const authApps = await kalo.listAuthApps();
     const linkedAuthApps = service && (await kalo.listAuthApps(service.id));
-    const result = await ask<KaloServiceDialogResult>(show, {
+    const request = {
       id: "kaloServiceDialog",
       type: KaloDialogType.KaloService,
       title: service
@@ -41,11 +41,13 @@ export async function editService(
         : "Enter Configuration Values for the New REST Service",
       parameters: { init: !service, protocols: ["HTTPS"], authVendors, authApps, linkedAuthApps },
       values: startValues(service),
-    });
-    if (!result) return;
+    };
     const formerApps = (linkedAuthApps ?? []).map(({ id = "" }) => id);
-    if (service) await update(backend, service, result, formerApps);
-    else await add(backend, result);
+    await askAndStore<KaloServiceDialogResult>(show, request, (result) =>
+      succeeds(failure, () =>
+        service ? update(backend, service, result, formerApps) : add(backend, result),
+      ),
+    );
   });
   return true;
 }

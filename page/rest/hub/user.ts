@@ -2,7 +2,7 @@ import { KaloDialogType } from "../../base";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloAuthApp, KaloUser, KaloUserRole } from "../../messaging/shell/kalo-records";
 import { type KaloUserDialogResult, unknownRole } from "../dialogs/user-dialog";
-import { ask, recordOf, report, type ShowDialog, succeeds } from "./asking";
+import { askAndStore, recordOf, report, type ShowDialog, succeeds } from "./asking";
 
 export async function editUser(
   show: ShowDialog,
@@ -15,49 +15,54 @@ export async function editUser(
     const availableRoles = await kalo.listRoles(authApp.serviceId);
     const usual = authApp.defaultRoleId ? [{ roleId: authApp.defaultRoleId }] : [];
     const userRoles: KaloUserRole[] = user?.id ? await kalo.listUserRoles(user.id) : usual;
-    const result = await ask<KaloUserDialogResult>(show, {
+    const request = {
       id: "kaloUserDialog",
       type: KaloDialogType.KaloUser,
       title: user ? "Adjust the REST User" : "Enter new Ostra REST User Values",
       parameters: { authApp, availableRoles, userRoles },
       values: { ...user, loginPermitted: user?.loginPermitted ?? true },
-    });
-    if (!result || (user ? !user.id : !authApp.id)) return;
-    const known = new Set(availableRoles.map(({ id }) => id));
-    // Those that this service doesn't offer have no caption, so that they stay who they are.
-    const unknown = userRoles.filter(({ roleId }) => !known.has(roleId));
-    const chosen = result.userRoles.flatMap((caption) => {
-      if (caption === unknownRole) return unknown.splice(0, 1).map(({ roleId }) => roleId);
-      return availableRoles.filter((role) => role.caption === caption).map(({ id }) => id);
-    });
-    const roles = chosen.map((roleId) => ({ userId: user?.id, roleId }));
-    const { authString, email, loginPermitted, mappedUserId, name, vendorUserId } = result;
-    const [options, appOptions] = [recordOf(result.options), recordOf(result.appOptions)];
-    if (user?.id) {
-      await kalo.updateUser(
-        user.id,
-        {
-          authAppId: authApp.id,
-          name,
-          email: email || null,
-          vendorUserId: vendorUserId || null,
-          loginPermitted,
-          mappedUserId: mappedUserId || null,
-          options,
-          appOptions,
-          authString: authString || null,
-        },
-        roles,
-      );
-      Object.assign(user, { name, email, vendorUserId, loginPermitted, mappedUserId });
-      Object.assign(user, { options: options ?? undefined, appOptions: appOptions ?? undefined });
-    } else {
-      await kalo.addUser(
-        ...([authApp.id ?? "", name, email, vendorUserId, loginPermitted, mappedUserId] as const),
-        ...([options, appOptions, authString, roles] as const),
-      );
-    }
-    report(`The KALO User "${name}" has been ${user ? "updated" : "added"}.`);
+    };
+    const store = async (result: KaloUserDialogResult) => {
+      if (user ? !user.id : !authApp.id) return;
+      const known = new Set(availableRoles.map(({ id }) => id));
+      // Those that this service doesn't offer have no caption, so that they stay who they are.
+      const unknown = userRoles.filter(({ roleId }) => !known.has(roleId));
+      const chosen = result.userRoles.flatMap((caption) => {
+        if (caption === unknownRole) return unknown.splice(0, 1).map(({ roleId }) => roleId);
+        return availableRoles.filter((role) => role.caption === caption).map(({ id }) => id);
+      });
+      const roles = chosen.map((roleId) => ({ userId: user?.id, roleId }));
+      const { authString, email, loginPermitted, mappedUserId, name, vendorUserId } = result;
+      const [options, appOptions] = [recordOf(result.options), recordOf(result.appOptions)];
+      if (user?.id) {
+        await kalo.updateUser(
+          user.id,
+          {
+            authAppId: authApp.id,
+            name,
+            email: email || null,
+            vendorUserId: vendorUserId || null,
+            loginPermitted,
+            mappedUserId: mappedUserId || null,
+            options,
+            appOptions,
+            authString: authString || null,
+          },
+          roles,
+        );
+        Object.assign(user, { name, email, vendorUserId, loginPermitted, mappedUserId });
+        Object.assign(user, { options: options ?? undefined, appOptions: appOptions ?? undefined });
+      } else {
+        await kalo.addUser(
+          ...([authApp.id ?? "", name, email, vendorUserId, loginPermitted, mappedUserId] as const),
+          ...([options, appOptions, authString, roles] as const),
+        );
+      }
+      report(`The KALO User "${name}" has been ${user ? "updated" : "added"}.`);
+    };
+    await askAndStore<KaloUserDialogResult>(show, request, (result) =>
+      succeeds(failure, () => store(result)),
+    );
   });
   return true;
 }
