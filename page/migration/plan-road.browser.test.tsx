@@ -82,8 +82,15 @@ it("plans with the real backend, and finds the plan again as it was left", async
     .filter({ hasText: /^Standard Development/ })
     .click();
   await page.getByText(/^Heavy Production/).click();
+  // The shapes of the other region take a while to arrive.
+  await until(({ formGroupValues, isFetchingShapes }) => {
+    return formGroupValues["database.shapeName"] === "Ostra.64" && !isFetchingShapes;
+  });
   await next();
   await expect.element(page.getByText(/Enter a password of/)).toBeVisible();
+  await until(({ backendRequestInProgress, isAdvancing }) => {
+    return !backendRequestInProgress && !isAdvancing;
+  });
   const left = assistant.state.formGroupValues;
   await close();
 
