@@ -19,6 +19,7 @@ import {
 } from "../target/networks";
 import { noShapes } from "../target/template-choice";
 import type { FieldWatcher } from "../window-part";
+import { takesChanges } from "../work/work-status";
 
 const { NIMBRA_PROFILE, TARGET_OPTIONS } = MigrationSubStepId;
 
@@ -72,9 +73,10 @@ export async function openProfile(
   }
 }
 
-/** A finished sub-step is left alone: while the migration runs, the plan takes nothing any more. */
+/** A finished sub-step is left alone, and so is a plan that is carried out. */
 function isToBeSubmitted(state: MigrationState, id: MigrationSubStepId): boolean {
   const { FINISHED, NOT_STARTED } = MigrationSubStepStatus;
+  if (!takesChanges(state.migrationStatus)) return false;
   const status = state.backendState[id]?.status ?? NOT_STARTED;
   return status !== NOT_STARTED && (status !== FINISHED || isSubStepEdited(state, id));
 }

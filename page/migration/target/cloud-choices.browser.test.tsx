@@ -5,6 +5,7 @@ import {
   MigrationSubStepId,
   type MigrationSubStepState,
   MigrationSubStepStatus,
+  MigrationWorkStatus,
 } from "../../../protocol/migration-records";
 import type { VeskComputeShape, VeskDbSystemShape, VeskResource } from "../../messaging";
 import { onNimbraRegionChange } from "../cloud/profile";
@@ -134,33 +135,36 @@ it("goes back to the former region when the backend refuses another one", async 
   expect(assistant.state.formGroupValues).toMatchObject({ region: "west", ...heavy });
 });
 
-it("touches nothing but the profile when that comes with a saved plan", async () => {
-  const saved = { ...heavy, region: "east", "hosting.compartmentId": "a" };
-  const finished = (id: MigrationSubStepId) => ({
-    id,
-    status: MigrationSubStepStatus.FINISHED,
-    values: {},
-    errors: [],
-  });
-  const sent: string[] = [];
-  const assistant = await watchedAssistant(
-    {
-      client: { planUpdate: async () => [], planCommit: async () => Promise.reject(sent.push("")) },
-      quor: {
-        ...shapesOfCloud,
-        setCurrentConfigProfile: async (...values) => void sent.push(values.join()),
-        getVeskCompartments: async () => compartments,
+it.each([
+  ["a saved plan", MigrationWorkStatus.NOT_STARTED, MigrationSubStepStatus.FINISHED],
+  ["a migration that is done", MigrationWorkStatus.FINISHED, MigrationSubStepStatus.IN_PROGRESS],
+])(
+  "touches nothing but the profile when that comes with %s",
+  async (_, migrationStatus, status) => {
+    const saved = { ...heavy, region: "east", "hosting.compartmentId": "a" };
+    const record = (id: MigrationSubStepId) => ({ id, status, values: {}, errors: [] });
+    const sent: string[] = [];
+    const refuse = () => Promise.reject(sent.push("a change"));
+    const assistant = await watchedAssistant(
+      {
+        client: { planUpdate: async () => [], planUpdateSubStep: refuse, planCommit: refuse },
+        quor: {
+          ...shapesOfCloud,
+          setCurrentConfigProfile: async (...values) => void sent.push(values.join()),
+          getVeskCompartments: async () => compartments,
+        },
       },
-    },
-    {
-      backendState: {
-        [NIMBRA_PROFILE]: finished(NIMBRA_PROFILE),
-        [TARGET_OPTIONS]: finished(TARGET_OPTIONS),
+      {
+        backendState: {
+          [NIMBRA_PROFILE]: record(NIMBRA_PROFILE),
+          [TARGET_OPTIONS]: record(TARGET_OPTIONS),
+        },
+        migrationStatus,
       },
-    },
-  );
-  await assistant.setFormGroupValues({ ...saved, profile: "OTHER", availableProfiles: "OTHER" });
-  await expect.poll(() => getExistingShapes(assistant.state)).toBeDefined();
-  expect(assistant.state.formGroupValues).toMatchObject(saved);
-  expect(sent).toEqual(["OTHER,,east"]);
-});
+    );
+    await assistant.setFormGroupValues({ ...saved, profile: "OTHER", availableProfiles: "OTHER" });
+    await expect.poll(() => getExistingShapes(assistant.state)).toBeDefined();
+    expect(assistant.state.formGroupValues).toMatchObject(saved);
+    expect(sent).toEqual(["OTHER,,east"]);
+  },
+);

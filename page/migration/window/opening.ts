@@ -14,7 +14,7 @@ import { refreshFromBackend } from "../plan/submit";
 import { findProject } from "../projects/projects";
 import type { MigrationState } from "../state";
 import { monitorWorkProgress } from "../work/watch";
-import { isAtWork } from "../work/work-status";
+import { takesChanges } from "../work/work-status";
 import { openSubStep, setSubStep } from "./navigation";
 import { describedSource, readSourceDescriptor } from "./source-descriptor";
 
@@ -85,11 +85,11 @@ export async function reopen(assistant: MigrationAssistant): Promise<void> {
 async function initialLoad(assistant: MigrationAssistant, { id }: MigrationProject): Promise<void> {
   const project = await assistant.client.openProject(id);
   const projects = await assistant.client.listProjects();
-  await assistant.updateState({ project, projects });
-  await refreshFromBackend(assistant);
-  // A plan that is carried out can't be changed, and needs no sign-in.
   const { status } = await assistant.client.workStatus();
-  if (!isAtWork(status)) {
+  await assistant.updateState({ project, projects, migrationStatus: status });
+  await refreshFromBackend(assistant);
+  // A plan that is carried out needs no sign-in.
+  if (takesChanges(status)) {
     if (!isSourceReady(assistant.state)) await signInAtSource(assistant);
     await openNextSection(assistant);
   }

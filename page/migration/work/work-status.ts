@@ -11,6 +11,11 @@ export function isAtWork(status: MigrationWorkStatus): boolean {
   return status === MigrationWorkStatus.IN_PROGRESS || status === MigrationWorkStatus.READY;
 }
 
+/** From its start on, a migration's plan takes nothing any more, unless the work has stopped half-way. */
+export function takesChanges(status: MigrationWorkStatus): boolean {
+  return !isAtWork(status) && status !== MigrationWorkStatus.FINISHED;
+}
+
 /** The tree with the state of every stage, and the step that deserves to be seen. */
 export function carryWorkStatus(
   tiles: readonly Tile[],
