@@ -284,7 +284,7 @@ export class Workplace implements OpenTabs {
     }
     await this.redraw();
 
-    await this.unsaved?.forget(tabs.map(({ entry }) => entry.id));
+    await this.unsaved?.close(tabs);
     for (const page of pages) await this.endPage(page);
     const others = tabs.filter((tab) => !pages.some((page) => page.tabs.includes(tab)));
     await endAll(others);

@@ -116,6 +116,17 @@ it("keeps the focus in its cell while changes are applied", async () => {
   await expect.element(cell("row 3")).toHaveFocus();
 });
 
+it("takes what is typed for the cell that has the focus, which a new row gets at once", async () => {
+  await cell("row 2").click();
+  await userEvent.keyboard("new{Enter}");
+  await expect.element(cell("new")).toBeVisible();
+  await button("Add New Row").click();
+  await expect.poll(() => document.activeElement?.textContent).toBe("");
+  await userEvent.keyboard("77{Enter}");
+  await expect.element(cell("77")).toBeVisible();
+  expect(set.rows.map((row) => row[0])).toEqual([1, 2, 3, 4, 5, 77]);
+});
+
 it("records nothing of an edit that is cancelled or changes nothing", async () => {
   await type("row 2", "new");
   await userEvent.keyboard("{Escape}");

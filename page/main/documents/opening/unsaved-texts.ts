@@ -32,6 +32,8 @@ export class UnsavedTexts {
   /** By document, the version that is on disk. */
   private readonly kept = new Map<string, number>();
   private readonly writing = new Set<string>();
+  /** What they tell while they end is no news. */
+  private readonly closed = new WeakSet<DocumentTab>();
   private pause = 1000;
 
   /** Texts of a connection that was deleted come back with any other one. */
@@ -41,11 +43,16 @@ export class UnsavedTexts {
   note(tab: DocumentTab, page: ConnectionPage): void {
     const { file } = tab.document;
     const { id } = tab.entry;
-    if (!file || this.writing.has(id)) return;
+    if (!file || this.closed.has(tab) || this.writing.has(id)) return;
     const isSaved = file.version === file.savedVersion;
     if (isSaved ? !this.kept.has(id) : file.version === this.kept.get(id)) return;
     this.writing.add(id);
     setTimeout(() => void this.write(tab, page), this.pause);
+  }
+
+  async close(tabs: readonly DocumentTab[]): Promise<void> {
+    for (const tab of tabs) this.closed.add(tab);
+    await this.forget(tabs.map(({ entry }) => entry.id));
   }
 
   /** They were saved, or the user does without them. */

@@ -271,6 +271,8 @@ export class ResultView extends Component<ResultViewProperties> {
     this.collectChanges();
     await this.gridRef.current?.setData([row], SetDataAction.Add);
     await this.gridRef.current?.scrollToBottom();
+    // What is typed next is meant for the new row.
+    this.drawnRows.get(row)?.getCells()[0]?.getElement().focus();
   };
 
   private collectChanges(): void {
@@ -335,9 +337,16 @@ export class ResultView extends Component<ResultViewProperties> {
 
   /** Before a field in a cell takes Enter for its own. */
   private readonly handleKeys = (event: KeyboardEvent): void => {
-    const isCommand = isMacOS ? event.metaKey : event.ctrlKey;
+    const { altKey, ctrlKey, key, metaKey } = event;
+    // Typing replaces the value of the cell: by then its editor has the focus, and takes the key.
+    if (key.length === 1 && key !== " " && !altKey && !ctrlKey && !metaKey) {
+      const { focusedCell: cell } = this;
+      if (cell && this.canEdit(cell)) cell.edit();
+      return;
+    }
+    const isCommand = isMacOS ? metaKey : ctrlKey;
     const { onCommit, onDiscard } = this.props;
-    const action = isCommand && { Enter: onCommit, Escape: onDiscard }[event.key];
+    const action = isCommand && { Enter: onCommit, Escape: onDiscard }[key];
     if (!action || !this.set.editing) return;
     event.preventDefault();
     event.stopPropagation();
