@@ -74,6 +74,8 @@ export class MappingGrid<Item extends MappingGridItem> extends Component<
           options={{
             treeColumn: this.props.columns[0].field,
             treeChildIndent: 18,
+            // Else each row would be measured whenever one of them changes.
+            rowHeight: 22,
             selectionType: SelectionType.None,
             showHeader: false,
             layout: "fitColumns",
