@@ -4,7 +4,7 @@ import { emptyAfterError, lookUp } from "../cloud/lookups";
 import type { FormValues } from "../plan/settings";
 import { hasNimbraAccess } from "../state";
 import type { FieldWatcher } from "../window-part";
-import { addCreateNewOstraCompartment } from "./compartments";
+import { addCreateNewOstraCompartment, createNew } from "./compartments";
 import { updateShapes } from "./shape-lookups";
 
 const noSubnets = { "hosting.privateSubnet.id": "", "hosting.publicSubnet.id": "" };
@@ -36,7 +36,9 @@ function fetchVcns(
     assistant,
     "isFetchingVcns",
     ["hosting.networkCompartmentId"],
-    () => assistant.quor.getVeskNetworks(profile, compartmentId),
+    // One that is still to be made has none.
+    async () =>
+      compartmentId === createNew ? [] : assistant.quor.getVeskNetworks(profile, compartmentId),
     emptyAfterError("VCNs"),
   );
 }
