@@ -151,6 +151,8 @@ function columnCondition(value: unknown, sql: string, column: MappedColumn): Con
   );
 }
 
+const directions: Record<string, string> = { "1": "ASC", "-1": "DESC", ASC: "ASC", DESC: "DESC" };
+
 /** How a client wants the documents sorted. */
 export function orderOf(filter: unknown, table: MappedTable, alias: string): string[] {
   const order = isRecord(filter) ? filter.$orderby : undefined;
@@ -159,8 +161,9 @@ export function orderOf(filter: unknown, table: MappedTable, alias: string): str
   return Object.entries(order).map(([name, direction]) => {
     const column = table.columns.find((one) => one.name === name);
     if (!column?.canSort) throw wrong(`documents cannot be sorted by "${name}"`);
-    const isDown = direction === -1 || String(direction).toUpperCase() === "DESC";
-    return `${alias}.${quoted(column.column)} ${isDown ? "DESC" : "ASC"}`;
+    const word = directions[String(direction).toUpperCase()];
+    if (!word) throw wrong(`there is no direction "${direction}"`);
+    return `${alias}.${quoted(column.column)} ${word}`;
   });
 }
 

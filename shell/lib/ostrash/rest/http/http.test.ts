@@ -205,7 +205,7 @@ it("writes back what it has read, and finds it again: bytes, long numbers, JSON"
   expect((await send("PUT", "/shop/files/AQID%2Fw%3D%3D", '{"data":"no base64"}'))[0]).toBe(400);
 });
 
-it("deletes nothing by a filter that leaves nothing out", async () => {
+it("deletes what is named, and nothing by a filter that leaves nothing out", async () => {
   await root.execute("CREATE TABLE shop.kept (id INT PRIMARY KEY)");
   await root.execute("INSERT INTO shop.kept VALUES (1), (2)");
   await publish("kept", { requires_auth: false });
@@ -213,7 +213,11 @@ it("deletes nothing by a filter that leaves nothing out", async () => {
     expect((await send("DELETE", `/shop/kept${filter(open)}`))[0]).toBe(400);
   }
   expect((await send("PUT", "/shop/kept/1x", "{}"))[0]).toBe(404);
-  expect(await root.rows("SELECT COUNT(*) FROM shop.kept")).toEqual([[2]]);
+  const backwards = filter('{"$orderby":{"id":-1}}');
+  expect((await send("GET", `/shop/kept${backwards}`))[1]).toMatch(/"id":2.*"id":1/);
+  expect((await send("DELETE", "/shop/kept/3"))[0]).toBe(404);
+  expect(await send("DELETE", "/shop/kept/2")).toEqual([200, '{"itemsDeleted":1}']);
+  expect(await root.rows("SELECT id FROM shop.kept")).toEqual([[1]]);
 });
 
 it("nests the rows of other tables, and changes them only where that is allowed", async () => {

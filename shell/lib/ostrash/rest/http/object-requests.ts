@@ -40,8 +40,7 @@ export async function answerObject(session: DatabaseSession, request: ObjectRequ
     return inTransaction(session, () => create(session, request));
   if (method === "PUT" && key !== undefined)
     return inTransaction(session, () => replace(session, request));
-  if (method === "DELETE" && key === undefined)
-    return inTransaction(session, () => remove(session, request));
+  if (method === "DELETE") return inTransaction(session, () => remove(session, request));
   throw notFound();
 }
 
@@ -100,6 +99,12 @@ async function remove(session: DatabaseSession, request: ObjectRequest): Promise
   const { table } = object;
   if (!table.allows.delete)
     throw new Refusal(400, `Rows of ${table.table} cannot be deleted here.`);
+  if (request.key !== undefined) {
+    const key = keyOf(request);
+    await readOne(session, request, key);
+    await new DocumentWriter(session).delete(table, key);
+    return jsonText({ itemsDeleted: 1 });
+  }
   const wanted = conditionOf(filterOf(query), table, "t");
   if (!isLimiting(wanted)) throw new Refusal(400, "Deleting needs a filter.");
   const { sql, values } = join("AND", [wanted, ownRows(table, "t")]);
