@@ -97,7 +97,9 @@ it("plans with the real backend, and finds the plan again as it was left", async
   const again = await openWindow();
   await again.until(({ currentSubStepId }) => currentSubStepId === NIMBRA_PROFILE);
   await again.until((state) => Object.keys(state.shapes).length > 0 && !state.isFetchingShapes);
-  expect(meaningOf(again.assistant.state.formGroupValues)).toEqual(meaningOf(left));
+  await expect
+    .poll(() => meaningOf(again.assistant.state.formGroupValues))
+    .toEqual(meaningOf(left));
   expect(again.assistant.state.backendState[SCHEMA_SELECTION]?.values).toMatchObject({
     filter: { tables: { exclude: ["`shop`.price_changes"] } },
   });

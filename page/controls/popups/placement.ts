@@ -50,7 +50,10 @@ export function computeFlippedPosition(
   if (!canFlip || !alternatives) return first;
 
   const { height, width } = content.getBoundingClientRect();
-  const { bottom, right } = container.getBoundingClientRect();
+  // A page can be longer than its window.
+  const edges = container.getBoundingClientRect();
+  const bottom = Math.min(edges.bottom, innerHeight);
+  const right = Math.min(edges.right, innerWidth);
   let { left, top } = first;
   let flippedX = false;
   let flippedY = false;
