@@ -1,5 +1,5 @@
 import { Component, createRef, type ReactNode } from "react";
-import { CheckState, KeyboardKeys, SelectionType, SetDataAction } from "../base";
+import { CheckState, SelectionType, SetDataAction } from "../base";
 import { cellElement } from "./cell-elements";
 import type { CheckListEntry } from "./dialogs/dialog-values";
 import { type CellComponent, type ColumnDefinition, TreeGrid } from "./tree-grid/tree-grid";
@@ -11,11 +11,11 @@ interface CheckListProperties {
   onToggle(data: EntryData): void;
 }
 
-/** A list of check boxes of any length. The entries keep the states. */
+/** A list of check boxes of any length, and one stop of the Tab key. The entries keep the states. */
 export class CheckList extends Component<CheckListProperties> {
   private readonly gridRef = createRef<TreeGrid>();
 
-  /** The boxes in view. They stay when a state changes, and with them the focus. */
+  /** The boxes in view. They stay when a state changes. */
   private readonly boxes = new WeakMap<EntryData, HTMLElement>();
 
   override componentDidUpdate(previous: CheckListProperties): void {
@@ -41,7 +41,7 @@ export class CheckList extends Component<CheckListProperties> {
           horizontalGridLines: false,
           verticalGridLines: false,
           alternatingRowBackgrounds: false,
-          selectionType: SelectionType.Highlight,
+          selectionType: SelectionType.Single,
           showHeader: false,
           updateDataOnComponentUpdate: false,
         }}
@@ -50,38 +50,46 @@ export class CheckList extends Component<CheckListProperties> {
   }
 
   private formatCell = (cell: CellComponent): HTMLElement => {
-    const data = cell.getValue() as EntryData;
+    const data = entryOf(cell);
     const mark = document.createElement("span");
     mark.className = "checkMark";
 
     const box = cellElement("checkbox stretch", mark, data.caption);
     box.id = data.id;
-    box.tabIndex = 0;
     box.role = "checkbox";
     showState(box, data);
     this.boxes.set(data, box);
 
-    const toggle = (event: Event) => {
-      event.preventDefault();
-      event.stopPropagation();
-      data.checkState =
-        data.checkState === CheckState.Checked ? CheckState.Unchecked : CheckState.Checked;
-      showState(box, data);
-      this.props.onToggle(data);
-    };
-    box.addEventListener("click", toggle);
-    box.addEventListener("keydown", (event) => {
-      if (event.key === KeyboardKeys.Space || event.key === KeyboardKeys.Enter) {
-        toggle(event);
-      }
-    });
-
     return cellElement("checkListEntry", box);
   };
 
+  private handleClick = (event: UIEvent, cell: CellComponent): void => {
+    // A second click would deselect the row, and keys would start from the top again.
+    event.stopPropagation();
+    cell.getRow().select();
+
+    const data = entryOf(cell);
+    data.checkState =
+      data.checkState === CheckState.Checked ? CheckState.Unchecked : CheckState.Checked;
+    showState(this.boxes.get(data), data);
+    this.props.onToggle(data);
+  };
+
   private readonly columns: ColumnDefinition[] = [
-    { title: "", field: "data", formatter: this.formatCell, headerSort: false, resizable: false },
+    {
+      title: "",
+      // What typed letters find.
+      field: "data.caption",
+      formatter: this.formatCell,
+      cellClick: this.handleClick,
+      headerSort: false,
+      resizable: false,
+    },
   ];
+}
+
+function entryOf(cell: CellComponent): EntryData {
+  return (cell.getData() as CheckListEntry).data;
 }
 
 function showState(box: HTMLElement | undefined, { checkState }: EntryData): void {

@@ -64,7 +64,8 @@ export class TypedText {
       const index = (start + step) % count;
       if (captionOf(index)?.toLowerCase().startsWith(this.text)) return index;
     }
-    return current;
+    // A space that belongs to no name does what it does without letters before it.
+    return key === KeyboardKeys.Space ? undefined : current;
   }
 }
 

@@ -5,6 +5,7 @@ import { render } from "vitest-browser-react";
 import { CheckState } from "../base";
 import { requisitions } from "../messaging";
 import { Breadcrumb } from "./breadcrumb";
+import { CheckList } from "./check-list";
 import { CopyButton } from "./copy-button";
 import { Icon } from "./icon";
 import { IconGlyph, iconGlyphNames } from "./icon-glyph";
@@ -53,6 +54,26 @@ test("a toggle asks for the other state and never switches itself", async () => 
   await userEvent.click(getByRole("switch"), { force: true });
   expect(log).toHaveBeenCalledTimes(2);
   await expect.element(getByRole("switch")).toBeChecked();
+});
+
+test("a list of check boxes is one stop of the Tab key, and has them by arrows and letters", async () => {
+  const data = ["ansi", "strict", "traditional"].map((caption) => ({ id: caption, caption }));
+  const { getByRole } = await render(
+    <div style={{ height: 200 }}>
+      <CheckList entries={data.map((each) => ({ data: each }))} onToggle={({ id }) => log(id)} />
+      <button type="button">next</button>
+    </div>,
+  );
+  await expect.element(getByRole("checkbox", { name: "strict" })).toBeVisible();
+  await userEvent.keyboard("{Tab}{ArrowDown}{ArrowDown} t {Tab}");
+
+  expect(log.mock.calls.flat()).toEqual(["strict", "traditional"]);
+  await expect.element(getByRole("checkbox", { name: "strict" })).toBeChecked();
+  await expect.element(getByRole("button", { name: "next" })).toHaveFocus();
+
+  await userEvent.click(getByRole("checkbox", { name: "ansi" }));
+  await userEvent.keyboard("{ArrowDown} ");
+  await expect.element(getByRole("checkbox", { name: "strict" })).not.toBeChecked();
 });
 
 test("radio buttons of one name unmark each other, wherever they stand", async () => {
