@@ -8,6 +8,7 @@ export * from "./assets";
 export * from "./base64-convert";
 export * from "./breadcrumb";
 export * from "./button";
+export * from "./button-list";
 export * from "./cell-elements";
 export * from "./checkbox";
 export { registerTokenColorSource } from "./code-colors";

@@ -1,4 +1,5 @@
 import { Dropdown } from "./dropdown";
+import { followLostFocus } from "./lost-focus";
 import { Menu } from "./popups/menu";
 import { Portal } from "./popups/portal";
 
@@ -16,4 +17,5 @@ export function installControls(): void {
   document.body.addEventListener("keydown", Portal.handleKeyDown);
   Menu.initialize();
   Dropdown.initialize();
+  followLostFocus();
 }

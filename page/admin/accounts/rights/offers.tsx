@@ -1,5 +1,5 @@
 import { Component, type ReactNode, type UIEvent } from "react";
-import { Button, Icon, IconButton, IconGlyph, Input, Label } from "../../../controls";
+import { Button, ButtonList, Icon, IconButton, IconGlyph, Input, Label } from "../../../controls";
 import { compareStrings } from "../account";
 
 /** Something that can be granted. */
@@ -55,13 +55,13 @@ export class Offers extends Component<OffersProperties, OffersState> {
         />
         {note && <Label className="rightsNote" wrap caption={note} />}
         <div className="offerColumns">{columns.map(this.renderHeader)}</div>
-        <div className="offerList">
+        <ButtonList className="offerList">
           {shown.length > 0 ? (
             shown.map(this.renderOffer)
           ) : (
             <Label className="rightsNote" caption={`No matching ${what}`} />
           )}
-        </div>
+        </ButtonList>
       </section>
     );
   }
@@ -151,14 +151,14 @@ export function Assigned(properties: {
       <h3>{title}</h3>
       {note && <Label className="rightsNote" caption={note} />}
       {names.length === 0 && <Label className="rightsNote" caption={emptyText} />}
-      <div className="chips">
+      <ButtonList className="chips">
         {names.map((name) => (
           <span key={name} className={isMarked?.(name) ? "chip marked" : "chip"}>
             {renderName?.(name) ?? name}
             {removeButton("Remove", name, () => onRemove(name), refusalOf?.(name))}
           </span>
         ))}
-      </div>
+      </ButtonList>
       {properties.children}
     </section>
   );
