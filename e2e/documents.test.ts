@@ -63,6 +63,17 @@ it("keeps a script in a file, and asks before work is lost", async ({ folder, st
   await tab("orders.sql").waitFor();
   await expect.poll(text).toBe("SELECT 1; SELECT 2;".replaceAll(" ", "\u00a0"));
   expect(await unsaved.count()).toBe(0);
+
+  // Opened once more, it would be saved over what is typed here.
+  await page.keyboard.type("-- ");
+  await page.keyboard.press("Control+O");
+  await page.getByRole("textbox", { name: "Folder" }).fill(folder);
+  await page.keyboard.press("Enter");
+  const file = page.getByTitle("orders.sql", { exact: true });
+  await file.dblclick();
+  await file.waitFor({ state: "hidden" });
+  await expect.poll(text).toBe("-- SELECT 1; SELECT 2;".replaceAll(" ", "\u00a0"));
+  expect(await tab("orders.sql").count()).toBe(1);
 });
 
 it("brings back what was not saved when the application is killed", async ({ start }) => {

@@ -2,7 +2,7 @@ import { EntityType } from "../../../app";
 import { appParameters, DBType, selectFile, ui } from "../../../base";
 import { requisitions } from "../../../messaging";
 import { fileNameOfPath } from "../captions";
-import type { ConnectionPage, DocumentTab } from "../open-document";
+import type { DocumentTab } from "../open-document";
 import type { Workplace } from "../workplace";
 import type { DocumentRequest } from "./document-opening";
 import { readText } from "./text-format";
@@ -61,14 +61,13 @@ export async function showFile(
   }
   try {
     const { format, text } = readText(bytes);
-    const open = await findFile(page, path, text);
+    const open = page.tabs.find((tab) => tab.document.file?.fileName === path);
+    if (open && !(await isOutdated(open, text))) return await workplace.showPage(page, open);
     const caption = fileNameOfPath(path);
     const content = { text, fileName: path };
-    if (open) await workplace.showPage(page, open);
-    else {
-      const tab = await workplace.add(page, { ...document, caption, content });
-      if (tab?.document.file) tab.document.file.format = format;
-    }
+    const tab = await workplace.add(page, { ...document, caption, content });
+    if (tab?.document.file) tab.document.file.format = format;
+    if (tab && open) await workplace.close([open]);
   } catch (error) {
     if (!(error instanceof TypeError)) throw error;
     // Some of its letters would be lost when it is saved again.
@@ -78,18 +77,14 @@ export async function showFile(
   return true;
 }
 
-/** A second tab with the same text would only be saved over the first one. */
-async function findFile(
-  { tabs }: ConnectionPage,
-  path: string,
-  text: string,
-): Promise<DocumentTab | undefined> {
-  for (const tab of tabs) {
-    const { file } = tab.document;
-    if (file?.fileName !== path) continue;
-    if (file.matches?.(text) ?? (await file.content()) === text) return tab;
-  }
-  return undefined;
+/**
+ * Two tabs of one file would be saved over each other. What was typed into the first one goes on; what
+ * others have written meanwhile takes its place.
+ */
+async function isOutdated({ document }: DocumentTab, text: string): Promise<boolean> {
+  const file = document.file!;
+  if (file.version !== file.savedVersion) return false;
+  return !(file.matches?.(text) ?? (await file.content()) === text);
 }
 
 export function canOpenNotebooks({ documents }: Workplace): boolean {
