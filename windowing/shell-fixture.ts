@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright";
+import { expect } from "vitest";
 import { DesktopShell } from "./desktop-shell";
 import type { ShellWindow, WindowOptions } from "./shell";
 
@@ -57,7 +58,11 @@ export async function startTestShell(files: Record<string, string>) {
       if (!driver?.isConnected()) {
         driver = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
       }
-      const page = driver.contexts()[0].pages().at(-1) as Page;
+      const [context] = driver.contexts();
+      // The last window takes a moment to go, and the new one to get from nowhere to its page.
+      const addresses = () => context.pages().map((page) => page.url());
+      await expect.poll(addresses).toEqual(["https://renderer.localhost/"]);
+      const [page] = context.pages();
       // Questions of the page are the host's to answer.
       page.on("dialog", () => {});
       return page;
