@@ -48,8 +48,18 @@ export function serviceClasses(
 ): string {
   const isTaken = (name: string) =>
     taken.has(name) || (language !== "typescript" && reserved.test(name));
-  const objects = named(service.objects, ({ row }) => String(row.name), isTaken);
-  const schemas = named(service.schemas, ({ name }) => String(name), isTaken);
+  // Types begin with an I, which their names need not have.
+  const classOf = ({ classNames }: ServedObject) =>
+    classNames[language]?.replace(/^I(?=[A-Z])/, "") ?? classNames.usual;
+  const objects = named(service.objects, isTaken, (object) => ({
+    place: object.schema.id,
+    path: object.row.request_path,
+    className: classOf(object),
+  }));
+  const schemas = named(service.schemas, isTaken, ({ request_path: path }) => ({
+    path,
+    className: String(path),
+  }));
   const hasLogin = service.apps.length > 0;
   const kinds = service.objects.map(kindsOf);
   const some = (kind: keyof Kinds) => kinds.some((one) => one[kind]);
@@ -109,20 +119,30 @@ interface Named<Item> {
 
 const camel = (name: string) => name[0].toLowerCase() + name.slice(1);
 
-/** Each gets a name of its own, and none that a class of the runtime has. */
+/**
+ * Each class gets a name of its own. Members are called as their paths are, and as nothing that a
+ * class of the runtime has.
+ */
 function named<Item>(
   items: Item[],
-  nameOf: (item: Item) => string,
   isTaken: (member: string) => boolean,
+  read: (item: Item) => { place?: string; path: unknown; className: string },
 ): Named<Item>[] {
   const used = new Set<string>();
-  return items.map((item) => {
-    const wanted = pascal(nameOf(item));
+  const free = (wanted: string, place = "") => {
     let name = wanted;
-    for (let number = 2; used.has(name); number++) name = `${wanted}${number}`;
-    used.add(name);
-    const member = camel(name);
-    return { item, name, member: isTaken(member) ? `${member}_` : member };
+    for (let number = 2; used.has(`${place} ${name}`); number++) name = `${wanted}${number}`;
+    used.add(`${place} ${name}`);
+    return name;
+  };
+  return items.map((item) => {
+    const { className, path, place = "schema" } = read(item);
+    const member = camel(pascal(String(path)));
+    return {
+      item,
+      name: free(pascal(className)),
+      member: free(isTaken(member) ? `${member}_` : member, place),
+    };
   });
 }
 

@@ -39,7 +39,7 @@ function record(fields: Array<[name: string, type: string]>, isOptional = false)
 type Fields = Array<[name: string, type: string]>;
 
 const typed = (column: MappedColumn): [string, string] => {
-  const type = typeOfColumn(column);
+  const type = column.sdkType ?? typeOfColumn(column);
   return [column.name, column.isRequired ? type : `MaybeNull<${type}>`];
 };
 
@@ -56,7 +56,8 @@ export function tableTypes(name: string, table: MappedTable): string {
       if (reference.isMerged) return fieldsOf(reference.table, path).map(orNull);
       const value = reference.table.columns.find((one) => one.name === reference.reducedTo);
       if (value) return [[reference.name, `Array<${typed(value)[1]}>`]];
-      const type = `${path}${pascal(reference.name)}`;
+      const { sdkType = "" } = reference;
+      const type = /^\w+$/.test(sdkType) ? sdkType : `${path}${pascal(reference.name)}`;
       nested.push(`export interface ${type} ${record(fieldsOf(reference.table, type))}`);
       return [[reference.name, reference.isList ? `Array<${type}>` : `MaybeNull<${type}>`]];
     }),
@@ -120,7 +121,7 @@ export function allColumns({ columns, references }: MappedTable): MappedColumn[]
 }
 
 export function pascal(name: string): string {
-  const words = name.split(/[^A-Za-z0-9]+/).filter((word) => word !== "");
+  const words = name.split(/[^\p{L}\p{Nd}]+/u).filter((word) => word !== "");
   const joined = words.map((word) => word[0].toUpperCase() + word.slice(1)).join("");
   return /^\d/.test(joined) || joined === "" ? `_${joined}` : joined;
 }

@@ -29,6 +29,8 @@ export interface ServedObject {
   path: string;
   requiresAuth: boolean;
   itemsPerPage: number;
+  /** In code for clients. A language in small letters can have one of its own. */
+  classNames: { usual: string; [language: string]: string };
   table?: MappedTable;
   routine?: ServedRoutine;
 }
@@ -102,9 +104,27 @@ function servedObject(
     path: encodeURI(`${schema.request_path}${row.request_path}`),
     requiresAuth: Boolean(row.requires_auth || schema.requires_auth),
     itemsPerPage: Number(row.items_per_page ?? schema.items_per_page ?? usualItemsPerPage),
+    classNames: classNames(objects[0] ?? {}, place.table),
     ...(isRoutine
       ? { routine: servedRoutine(row, place.schema, objects) }
       : { table: mappedTable(objects[0] ?? {}, place) }),
+  };
+}
+
+function classNames(
+  { kind, name, sdk_options: options }: Record<string, unknown>,
+  table: string,
+): ServedObject["classNames"] {
+  const { languageOptions = [] } = (options ?? {}) as {
+    languageOptions?: Array<{ language: string; className?: string }>;
+  };
+  const own = languageOptions.flatMap(({ className, language }) =>
+    className ? [[language.toLowerCase(), className]] : [],
+  );
+  const usual = String(name || table);
+  return {
+    ...Object.fromEntries(own),
+    usual: kind === "PARAMETERS" ? usual.replace(/Params$/, "") : usual,
   };
 }
 

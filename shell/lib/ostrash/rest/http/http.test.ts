@@ -107,7 +107,10 @@ it("lets in who proves the password, and nobody else", async () => {
 
 it("gives notebooks the classes of a service, whose types hold", async () => {
   await root.execute("CREATE TABLE shop.pages (id INT PRIMARY KEY, size BIGINT)");
-  await publish("pages");
+  const kind = { name: "kind", enabled: true, db_column: { name: "size", datatype: "bigint" } };
+  await publish("pages", {}, [{ ...kind, id: "kind", sdk_options: { datatypeName: "1 | 2" } }]);
+  const place = "ON SERVICE /api SCHEMA /shop";
+  await root.execute(`CREATE REST VIEW /drafts ${place} AS shop.pages CLASS Draft { id: id @KEY }`);
   const language = { sdk_language: "TypeScript", prepare_for_runtime: true };
   const texts = [
     // What the scripts of notebooks find in scope.
@@ -123,6 +126,8 @@ it("gives notebooks the classes of a service, whose types hold", async () => {
   texts.push(await run("get.sdk_service_classes", { service_id, ...language }));
   texts.push(
     "const first = await api.shop.pages.findFirst();",
+    "const kind: 1 | 2 | null | undefined = first?.kind;",
+    "const draft: IDraft | undefined = await api.shop.drafts.findFirst();",
     "const size: number | bigint | null | undefined = first?.size;",
     "// @ts-expect-error",
     "first?.width;",

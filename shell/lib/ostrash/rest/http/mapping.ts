@@ -14,6 +14,8 @@ export interface MappedColumn {
   /** Changes of it by others are no reason to refuse an update. */
   noCheck: boolean;
   noUpdate: boolean;
+  /** In code for clients, where it is not the usual one. */
+  sdkType?: string;
   /** For routines. */
   isIn: boolean;
   isOut: boolean;
@@ -42,6 +44,7 @@ export interface MappedReference {
   isList: boolean;
   keys: ReferenceMapping["columns"];
   table: MappedTable;
+  sdkType?: string;
   /** Its fields stand among those around it. */
   isMerged: boolean;
   /** The field whose value stands for the whole row. */
@@ -106,6 +109,7 @@ function mappedReference(
     isList: mapping.kind === "1:n",
     keys: mapping.columns,
     table,
+    sdkType: sdkType(field),
     isMerged: Boolean(reference.unnest) && !reducedTo && mapping.kind !== "1:n",
     ...(reducedTo && { reducedTo: String(reducedTo.name) }),
   };
@@ -123,9 +127,16 @@ export function mappedColumn(field: Definition, noCheck = false): MappedColumn {
     canSort: Boolean(field.allow_sorting),
     noCheck: noCheck || Boolean(field.no_check),
     noUpdate: Boolean(field.no_update),
+    sdkType: sdkType(field),
     isIn: Boolean(column.in),
     isOut: Boolean(column.out),
   };
+}
+
+/** A type and nothing else: the code that it gets into is run. */
+function sdkType({ sdk_options: options }: Definition): string | undefined {
+  const type = isRecord(options) ? options.datatypeName : undefined;
+  return typeof type === "string" && /^[\w$.<>[\]|&, "'-]+$/.test(type) ? type : undefined;
 }
 
 /** The same tables as one user may see them: where rows belong to users, his own. */
