@@ -1,5 +1,5 @@
 import { isRecord } from "../../arguments";
-import { Bytes, columnValue } from "./json-text";
+import { Bytes, columnValue, withoutNullMarks } from "./json-text";
 import { type MappedColumn, type MappedTable, quoted } from "./mapping";
 import { Refusal } from "./refusal";
 
@@ -182,7 +182,8 @@ function listOf(value: unknown, name: string): unknown[] {
   return value;
 }
 
-function operand(value: unknown, { datatype }: MappedColumn): unknown {
+function operand(given: unknown, { datatype }: MappedColumn): unknown {
+  const value = withoutNullMarks(given);
   if (isRecord(value) || Array.isArray(value)) throw wrong("a value must be no record");
   return columnValue(value, datatype.startsWith("json") ? "" : datatype);
 }

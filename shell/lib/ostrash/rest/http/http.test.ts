@@ -170,7 +170,11 @@ it("keeps each digit and each null on the way into a table and back", async () =
   expect(updated?.note).toBe("changed");
   // The first document has become stale.
   await expect(created.update?.()).rejects.toThrow("changed by somebody else");
-  const where = { big: 9007199254740993n, note: { $like: "chan%" }, total: { $gt: 5 } };
+  const where = {
+    big: 9007199254740993n,
+    note: { $like: "chan%" },
+    total: { $between: [5, null] },
+  };
   const found = await new sdk.KaloBaseObjectQuery(schema, "/sums", { where }, view).fetch();
   expect(found.items).toHaveLength(1);
   expect(await updated?.delete?.()).toBe(true);
