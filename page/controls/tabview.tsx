@@ -330,6 +330,10 @@ export class Tabview extends ComponentBase<TabviewProperties> {
       this.keysWereIn = undefined;
       this.props.onSelectTab?.(event.currentTarget.id);
     }
+    if (event.button === 1) {
+      event.preventDefault();
+      void this.closePages(pagesToClose("closeTab", this.props.pages, event.currentTarget.id));
+    }
   };
 
   /** Clicks of the pointer were handled when it went down: these come from keys and from code. */
