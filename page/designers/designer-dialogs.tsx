@@ -85,11 +85,10 @@ export class DesignerDialogs extends Component<{ page?: ConnectionPage }, { part
     request: LibraryDialogRequest,
     onCreated: (library: CreateLibraryResult) => void,
   ): Promise<boolean> {
-    let show = async () => this.libraryRef.current?.show(request);
     for (;;) {
       const item = ui.createStatusBarItem();
       try {
-        const library = await givingFocusBack(show);
+        const library = await givingFocusBack(async () => this.libraryRef.current?.show(request));
         if (!library) {
           void ui.showInformationMessage("Library could NOT be created!");
           return true;
@@ -103,8 +102,6 @@ export class DesignerDialogs extends Component<{ page?: ConnectionPage }, { part
         return true;
       } catch (error) {
         void ui.showErrorMessage(`Error while adding the object: ${errorText(error)}.`);
-        // What was entered can be mended.
-        show = async () => this.libraryRef.current?.showAgain();
       } finally {
         item.dispose();
       }

@@ -21,6 +21,7 @@ export class AwaitableValueEditDialog<
 > extends ComponentBase<P, S> {
   private readonly dialogRef = createRef<ValueEditDialog>();
   private signal?: Semaphore<DialogOutcome>;
+  private asked?: { request: unknown; form: DialogValues };
 
   get id(): string {
     return "";
@@ -45,6 +46,20 @@ export class AwaitableValueEditDialog<
     );
   }
 
+  /**
+   * The form for a request. One that comes again, since nothing could be done with its result, finds
+   * its form as it was left.
+   */
+  protected async formFor(
+    request: unknown,
+    createValues: () => DialogValues | Promise<DialogValues>,
+  ): Promise<DialogValues> {
+    if (this.asked && this.asked.request === request) return this.asked.form;
+    const form = await createValues();
+    this.asked = { request, form };
+    return form;
+  }
+
   /** Shows a form and resolves when it has been closed. */
   protected async doShow(
     createValues: () => DialogValues,
@@ -57,6 +72,7 @@ export class AwaitableValueEditDialog<
     if (this.signal === signal) {
       this.signal = undefined;
     }
+    if (outcome.closure !== DialogResponseClosure.Accept) this.asked = undefined;
     return outcome;
   }
 

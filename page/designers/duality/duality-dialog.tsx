@@ -23,16 +23,12 @@ export interface JdvDialogResult {
   name: string;
   schema: string;
   sql: string;
-  /** To go on with when the server refuses the statement. */
-  design: JdvEditorValue;
 }
 
 interface JdvPayload {
   backend?: ShellInterfaceSqlEditor;
   jdvViewInfo?: JdvViewInfo;
   createView?: boolean;
-  /** An earlier design of the same view. */
-  design?: JdvEditorValue;
 }
 
 const systemSchemas = new Set([
@@ -58,18 +54,20 @@ export class JdvObjectDialog extends AwaitableValueEditDialog {
   }
 
   override async show(
-    { values }: DialogRequest,
+    request: DialogRequest,
     caption?: string,
   ): Promise<JdvDialogResult | DialogResponseClosure> {
-    const { backend, createView, design, jdvViewInfo } = (values?.payload ?? {}) as JdvPayload;
+    const { backend, createView, jdvViewInfo } = (request.values?.payload ?? {}) as JdvPayload;
     if (!jdvViewInfo || createView === undefined || !backend) {
       void ui.showErrorMessage("Cannot open dialog: invalid request received.");
       return DialogResponseClosure.Cancel;
     }
     this.backend = backend;
     this.jdvViewInfo = jdvViewInfo;
-    const value = design ?? (await this.newDesign(backend, jdvViewInfo, createView));
-    const outcome = await this.doShow(() => this.createDialogValues(value, caption), {
+    const form = await this.formFor(request, async () =>
+      this.createDialogValues(await this.newDesign(backend, jdvViewInfo, createView), caption),
+    );
+    const outcome = await this.doShow(() => form, {
       title: "Json Duality View Builder",
       autoResize: true,
     });
@@ -139,7 +137,7 @@ export class JdvObjectDialog extends AwaitableValueEditDialog {
   private processResults(values: DialogValues): JdvDialogResult {
     const { name, schema, tree } = entriesOf(values);
     tree.jdvViewInfo = this.handleGetCurrentJdvInfo();
-    return { name, schema, sql: JdvObjectFieldEditor.buildDataMappingViewSql(tree), design: tree };
+    return { name, schema, sql: JdvObjectFieldEditor.buildDataMappingViewSql(tree) };
   }
 
   private readonly handleGetCurrentJdvInfo = (): JdvViewInfo => {

@@ -25,21 +25,22 @@ export class JdvHub extends DialogHub<DualityDialogType> {
     { createView, jdvViewInfo, onCreated }: JdvRequest,
   ): Promise<boolean> {
     const { name, objects, rootTableName, rootTableSchema, schema } = jdvViewInfo;
-    for (let design: JdvDialogResult["design"] | undefined; ; ) {
-      const answer = await this.showDialog({
-        id: "jdvObjectDialog",
-        type: DualityDialogType.JdvObject,
-        title: "Json Duality View Builder",
-        values: {
-          id: uuidBinary16(),
-          name,
-          schemaName: schema,
-          rootTableName,
-          rootTableSchemaName: rootTableSchema,
-          objects,
-          payload: { backend, jdvViewInfo, createView, design },
-        },
-      });
+    const request = {
+      id: "jdvObjectDialog",
+      type: DualityDialogType.JdvObject,
+      title: "Json Duality View Builder",
+      values: {
+        id: uuidBinary16(),
+        name,
+        schemaName: schema,
+        rootTableName,
+        rootTableSchemaName: rootTableSchema,
+        objects,
+        payload: { backend, jdvViewInfo, createView },
+      },
+    };
+    for (;;) {
+      const answer = await this.showDialog(request);
       if (answer === DialogResponseClosure.Cancel) return true;
       const result = answer as JdvDialogResult;
       try {
@@ -51,7 +52,6 @@ export class JdvHub extends DialogHub<DualityDialogType> {
         return true;
       } catch (error) {
         void ui.showErrorMessage(`Jdv ${result.name} could not be created: ${errorText(error)}`);
-        design = result.design;
       }
     }
   }

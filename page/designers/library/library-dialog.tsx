@@ -45,29 +45,15 @@ export class CreateLibraryDialog extends AwaitableValueEditDialog {
   private libraryNameIsSet = false;
   private commentIsSet = false;
   private hasComments = false;
-  private form?: DialogValues;
 
   override get id(): string {
     return "createLibraryDialog";
   }
 
-  override async show({
-    values: { schemaName = "", serverVersion = 0 },
-  }: LibraryDialogRequest): Promise<CreateLibraryResult | DialogResponseClosure> {
-    this.forgetCode();
-    this.libraryNameIsSet = false;
-    this.commentIsSet = false;
-    this.hasComments = serverVersion >= firstVersionWithComments;
-    this.form = this.formOf(schemaName, this.hasComments);
-    return this.ask(this.form);
-  }
-
-  /** With everything that was entered, for what the server has refused. */
-  async showAgain(): Promise<CreateLibraryResult | DialogResponseClosure> {
-    return this.form ? this.ask(this.form) : DialogResponseClosure.Cancel;
-  }
-
-  private async ask(form: DialogValues): Promise<CreateLibraryResult | DialogResponseClosure> {
+  override async show(
+    request: LibraryDialogRequest,
+  ): Promise<CreateLibraryResult | DialogResponseClosure> {
+    const form = await this.formFor(request, () => this.newForm(request));
     const { closure, values } = await this.doShow(() => form, {
       title: "Create Library From",
       contexts: [textOf(form, "loadFrom") === "URL" ? "url" : "localFile"],
@@ -113,6 +99,16 @@ export class CreateLibraryDialog extends AwaitableValueEditDialog {
     }
     // The address may answer the next time.
     return { messages, mayRetry: !isFile };
+  }
+
+  private newForm({
+    values: { schemaName = "", serverVersion = 0 },
+  }: LibraryDialogRequest): DialogValues {
+    this.forgetCode();
+    this.libraryNameIsSet = false;
+    this.commentIsSet = false;
+    this.hasComments = serverVersion >= firstVersionWithComments;
+    return this.formOf(schemaName, this.hasComments);
   }
 
   private formOf(schemaName: string, hasComments: boolean): DialogValues {

@@ -58,7 +58,7 @@ export class KaloContentSetDialog extends KaloDialog<KaloContentSetDialogResult>
     const { payload } = request.values as { payload: { backend: ShellInterfaceSqlEditor } };
     this.backend = payload.backend;
     this.services = (request.parameters?.services ?? []) as KaloService[];
-    const values = this.formFor(request, () => this.dialogValues(request, this.services));
+    const values = await this.formFor(request, () => this.dialogValues(request, this.services));
     const contexts = (await this.updateKaloScriptSection(values))?.add ?? [];
     return this.ask(request, () => values, this.processResults, {
       title: "KALO Content Set",

@@ -19,26 +19,16 @@ const { AutoFocus, Grouped, NewGroup } = CommonDialogValueOption;
 
 /** A form about something of a REST service, and the record that is made of it. */
 export abstract class KaloDialog<Result> extends AwaitableValueEditDialog {
-  private asked?: { request: DialogRequest; form: DialogValues };
-
   protected async ask(
     request: DialogRequest,
     createValues: () => DialogValues,
     toResult: (entries: Record<string, unknown>) => Result,
     options: DialogShowOptions,
   ): Promise<Result | DialogResponseClosure> {
-    const { closure, values } = await this.doShow(
-      () => this.formFor(request, createValues),
-      options,
-    );
+    const form = await this.formFor(request, createValues);
+    const { closure, values } = await this.doShow(() => form, options);
     if (closure !== DialogResponseClosure.Accept) return DialogResponseClosure.Cancel;
     return toResult(entriesOf(values));
-  }
-
-  /** A request comes again when its result could not be stored, and finds the form as it was left. */
-  protected formFor(request: DialogRequest, createValues: () => DialogValues): DialogValues {
-    if (this.asked?.request !== request) this.asked = { request, form: createValues() };
-    return this.asked.form;
   }
 }
 
