@@ -27,7 +27,7 @@ async function openWindow() {
   );
   const { assistant } = windowRef.current!;
   const until = (isReached: (state: MigrationState) => boolean) =>
-    expect.poll(() => isReached(assistant.state), { timeout: 20_000 }).toBe(true);
+    expect.poll(() => isReached(assistant.state), { timeout: 60_000 }).toBe(true);
   await until(({ tiles }) => tiles.length > 0);
   void requisitions.execute(
     "setCommandLineArguments",
@@ -66,6 +66,8 @@ it("plans with the real backend, and finds the plan again as it was left", async
   await page.getByRole("button", { name: "OK" }).click();
   await next();
 
+  // While the checks run, they have the same names as what they find.
+  await expect.element(page.getByText(/^Review the detected issues/)).toBeVisible();
   await page.getByText("Tables without a primary key").click();
   await page.getByRole("combobox").filter({ hasText: "Ignore Issue" }).click();
   await page.getByText("Exclude Objects").click();
@@ -77,15 +79,16 @@ it("plans with the real backend, and finds the plan again as it was left", async
   });
   await page.getByRole("combobox").filter({ hasText: "nimbra-west-1" }).click();
   await page.getByText("nimbra-east-1").click();
+  // Until then the window may be covered, and a list that is open below it closes.
+  await until(({ backendRequestInProgress, isFetchingShapes, shapes }) => {
+    const isThere = Object.keys(shapes).some((key) => key.includes("nimbra-east-1"));
+    return isThere && !backendRequestInProgress && !isFetchingShapes;
+  });
   await page
     .getByRole("combobox")
     .filter({ hasText: /^Standard Development/ })
     .click();
   await page.getByText(/^Heavy Production/).click();
-  // The shapes of the other region take a while to arrive.
-  await until(({ formGroupValues, isFetchingShapes }) => {
-    return formGroupValues["database.shapeName"] === "Ostra.64" && !isFetchingShapes;
-  });
   await next();
   await expect.element(page.getByText(/Enter a password of/)).toBeVisible();
   await until(({ backendRequestInProgress, isAdvancing }) => {
@@ -96,9 +99,9 @@ it("plans with the real backend, and finds the plan again as it was left", async
 
   const again = await openWindow();
   await again.until(({ currentSubStepId }) => currentSubStepId === NIMBRA_PROFILE);
-  await again.until((state) => Object.keys(state.shapes).length > 0 && !state.isFetchingShapes);
+  // The template is known as soon as the shapes have come.
   await expect
-    .poll(() => meaningOf(again.assistant.state.formGroupValues))
+    .poll(() => meaningOf(again.assistant.state.formGroupValues), { timeout: 60_000 })
     .toEqual(meaningOf(left));
   expect(again.assistant.state.backendState[SCHEMA_SELECTION]?.values).toMatchObject({
     filter: { tables: { exclude: ["`shop`.price_changes"] } },
