@@ -87,6 +87,16 @@ it("asks before it replaces what another program wrote into a script", async () 
   expect(readFileSync(path("one.sql"), "utf8")).toBe("mine");
   await ask("editorSaveScript", script);
   expect(host.shell.boxes).toHaveLength(2);
+
+  // One that comes from before the last end of the client, of which the host knows nothing.
+  writeFileSync(path("two.sql"), "theirs");
+  const back = { ...script, id: "s2", fileName: path("two.sql") };
+  host.shell.pressed = 0;
+  host.say(host.main, "editorSaveScript", { ...back, keptSince: Date.now() - 60_000 });
+  await eventually(() => expect(host.shell.boxes).toHaveLength(3));
+  expect(readFileSync(path("two.sql"), "utf8")).toBe("theirs");
+  await ask("editorSaveScript", { ...back, keptSince: Date.now() + 60_000 });
+  expect(readFileSync(path("two.sql"), "utf8")).toBe("mine");
 });
 
 it("saves a notebook under the proposed name and content in its encoding", async () => {

@@ -80,7 +80,8 @@ export class Files {
         start: current ?? textOf(request.caption),
         filters: buildScriptDialogFilters(request.language),
       }));
-    if (!target || !(await this.write(window, target, content, target === current))) return;
+    const base = target === current ? request : undefined;
+    if (!target || !(await this.write(window, target, content, base))) return;
     targets.set(id, target);
     this.options.recentFiles.addRecentFile(window, target);
     this.options.sendHostMessage(window, "editorRenameScript", {
@@ -105,7 +106,8 @@ export class Files {
     if (typeof content !== "string") throw new Error("editorSaveNotebook requires string content.");
     const { encoding, version } = request;
     const text = encoding === "gzip" ? await unpack(Buffer.from(content, "base64")) : content;
-    if (!(await this.write(window, target, text, target === fileName))) return;
+    const base = target === fileName ? request : undefined;
+    if (!(await this.write(window, target, text, base))) return;
     this.options.recentFiles.addRecentFile(window, target);
     this.options.sendHostMessage(window, "editorSaveNotebook", { id, fileName: target, version });
   }
@@ -146,11 +148,14 @@ export class Files {
     window: ShellWindow,
     path: string,
     content: string | Uint8Array,
-    isKnown: boolean,
+    /** Of a text that began with the file, or was saved there before. */
+    base?: PageRequest,
   ) {
-    const known = isKnown ? this.known.get(path) : undefined;
+    const known = base && this.known.get(path);
     const found = await changeTime(path);
-    if (known && found && found !== known) {
+    // A text that has outlived its window can meet what others have written since.
+    const isOlder = base && known === undefined && found > Number(base.keptSince);
+    if (isOlder || (known && found && found !== known)) {
       const pressed = await this.options.shell.messageBox(window, {
         kind: "warning",
         title: "Replace the File?",

@@ -46,6 +46,8 @@ export interface DocumentFile {
   savedVersion: number;
   /** Of the file that it was read from. */
   format?: TextFormat;
+  /** Of text that came back after the window had ended: when it was typed, in milliseconds. */
+  keptSince?: number;
   /** What is written. */
   content(): string | Promise<string>;
   /** Whether a file with this text shows the same. Its content is compared when not given. */

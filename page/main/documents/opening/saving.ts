@@ -14,6 +14,7 @@ interface ScriptText {
   fileName?: string;
   language?: string;
   saveAs: boolean;
+  keptSince?: number;
   /** Comes back with the answer: the user may have typed on. */
   version: number;
 }
@@ -46,12 +47,12 @@ export async function saveDocument(tab: DocumentTab, saveAs: boolean): Promise<v
     return;
   }
   if (!file) return;
-  const { fileName, version } = file;
+  const { fileName, keptSince, version } = file;
   const content = writeText(await file.content(), file.format);
   const { language } = entry as ConnectionDocumentEntry;
   const { id } = entry;
   const caption = tabCaption(tab);
-  const text = { id, content, caption, fileName, language, saveAs, version };
+  const text = { id, content, caption, fileName, keptSince, language, saveAs, version };
   if (requisitions.executeRemote("editorSaveScript", text)) return;
   saveTextAsFile(content, caption);
   file.savedVersion = version;

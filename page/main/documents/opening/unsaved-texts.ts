@@ -16,6 +16,8 @@ interface KeptText {
   language?: string;
   content: DocumentContent;
   format?: TextFormat;
+  /** When it was written here, in milliseconds. */
+  time?: number;
   /** The window that it is open in. A lock of this name tells that it is still there. */
   owner: string;
 }
@@ -78,7 +80,8 @@ export class UnsavedTexts {
       try {
         const tab = await open(text);
         const { file } = tab.document;
-        if (file) Object.assign(file, { format: text.format, savedVersion: -1 });
+        if (file)
+          Object.assign(file, { format: text.format, savedVersion: -1, keptSince: text.time });
         page.active = tab;
         tab.changed();
       } catch (error) {
@@ -157,6 +160,7 @@ export class UnsavedTexts {
         language,
         content: { text, fileName: file.fileName },
         format: file.format,
+        time: Date.now(),
         owner: this.owner,
       } satisfies KeptText);
     } catch (error) {

@@ -108,7 +108,7 @@ export class NotebookDocument extends EditorDocument {
     // The host's answer, for whichever notebook it was.
     if (writtenFile) return false;
     const { file, place, state } = this;
-    const { fileName, version } = file;
+    const { fileName, keptSince, version } = file;
     const { caption, id } = place.entry;
     if (this.editor.current?.backend) state.viewState = this.editor.current.backend.saveViewState();
     const content = await notebookText(caption, state);
@@ -116,7 +116,7 @@ export class NotebookDocument extends EditorDocument {
     const tab = this.page.tabs.find(({ entry }) => entry === place.entry);
     const defaultFileName = tab ? tabCaption(tab) : `${caption}.ostra-notebook`;
     if (appParameters.embedded) {
-      const request = { id, fileName, defaultFileName, saveAs, version };
+      const request = { id, fileName, defaultFileName, keptSince, saveAs, version };
       const packed = await packedText(content);
       return requisitions.executeRemote("editorSaveNotebook", { ...request, ...packed });
     }
