@@ -528,6 +528,7 @@ it("serves the files of a folder, without the ignored ones", async () => {
   expect((await fetch(`${url}/site?a=%26`)).url).toBe(`${url}/site/?a=%26`);
   expect((await get("/a/data.json"))[2]).toBe("[1]");
   expect((await get("/.git/config"))[0]).toBe(404);
+  expect((await fetch(`${url}/site/`, { method: "HEAD" })).status).toBe(200);
   // One path begins like the other.
   await run("add.content_set", { ...set, request_path: "/site 2" });
   expect((await get("%202/a/data.json"))[2]).toBe("[1]");

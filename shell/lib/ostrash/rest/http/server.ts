@@ -129,7 +129,8 @@ export class RestHttp {
       const isForm = isFormRequest(request);
       const asked = {
         ...{ body, isForm, path, token },
-        method: request.method ?? "GET",
+        // Of the answer to HEAD, Node sends no more than the beginning.
+        method: request.method === "HEAD" ? "GET" : (request.method ?? "GET"),
         query: searchParams,
       };
       send(200, await this.answer(asked, service, catalog));
