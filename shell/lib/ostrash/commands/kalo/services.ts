@@ -115,6 +115,9 @@ async function checkAddress(
   if (typeof root !== "string" || !/^\/[^/]/.test(root)) {
     throw new Error('The path of a REST service must begin with "/" and have a name.');
   }
+  if (root.toLowerCase() === "/kalo") {
+    throw new Error(`The request path \`${root}\` is reserved and cannot be used.`);
+  }
   const others = (await metadata.list("service")).filter((one) => one.id !== id);
   // Texts of the server ignore upper and lower case, addresses don't.
   if (

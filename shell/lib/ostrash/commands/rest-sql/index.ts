@@ -1,4 +1,5 @@
 import type { Request } from "../../request";
+import { metadataSchema } from "../../rest/metadata/tables";
 import type { ModuleSession } from "../../sessions/module-sessions";
 import { PacketWriter } from "../../sessions/packet-writer";
 import type { CommandContext } from "../command";
@@ -43,7 +44,10 @@ export async function runRestStatement(
     (json) => request.sendJson([Buffer.from(json)]),
     () => {},
   );
-  const table = (await work(new Place(session, context, silent))) as Table | undefined;
+  const table = (await work(new Place(session, context, silent)).catch((error: Error) => {
+    if (!error.message.includes(`Unknown database '${metadataSchema}'`)) throw error;
+    throw new Error("This server has no REST services yet. Start with CONFIGURE REST METADATA.");
+  })) as Table | undefined;
   if (table) {
     writer.columns(table.names.map((name) => ({ name, type: "STRING", length: 0 })));
     for (const row of table.rows) writer.row(row);

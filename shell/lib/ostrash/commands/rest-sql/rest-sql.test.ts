@@ -22,6 +22,7 @@ async function run(...statements: string[]): Promise<unknown[][]> {
 }
 
 it("leads from nothing to a service that gives back the statements that it was made with", async () => {
+  await expect(run("SHOW REST SERVICES")).rejects.toThrow("Start with CONFIGURE REST METADATA");
   await run(
     "-- REST\nCONFIGURE REST METADATA;",
     'CREATE REST AUTH APP "KALO" VENDOR KALO',
