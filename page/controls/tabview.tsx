@@ -349,8 +349,7 @@ export class Tabview extends ComponentBase<TabviewProperties> {
     event.preventDefault();
     this.menuRef.current?.close();
     if (pages.some((page) => page.id === id) && pages.some((page) => page.canClose)) {
-      const pointer = new DOMRect(event.clientX, event.clientY, 2, 2);
-      this.menuRef.current?.open(pointer, false, undefined, id);
+      this.menuRef.current?.openFor(event, id);
     }
   };
 

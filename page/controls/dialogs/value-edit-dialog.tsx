@@ -564,8 +564,7 @@ export class ValueEditDialog extends ComponentBase<
         if (value.type === "relation") {
           value.active = entry ?? value.active;
           this.forceUpdate();
-          const pointer = new DOMRect(event.clientX, event.clientY, 2, 2);
-          this.entryMenuRef.current?.open(pointer, false, undefined, value);
+          this.entryMenuRef.current?.openFor(event, value);
         }
       },
     };

@@ -314,6 +314,16 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> implements Op
     );
   }
 
+  /** Opens at the pointer, or at what has the focus when it was a key that asked for the menu. */
+  openFor(event: MouseEvent | ReactMouseEvent, payload?: unknown): void {
+    const { button, clientX, clientY, target } = event;
+    const isKey = button < 0;
+    const anchor = isKey
+      ? (target as Element).getBoundingClientRect()
+      : new DOMRect(clientX, clientY, 2, 2);
+    this.open(anchor, isKey, undefined, payload);
+  }
+
   close(): void {
     if (this.isNative) {
       this.nativeMenu.close();

@@ -198,4 +198,13 @@ test("the host gets the whole menu, and its owner the entry that was chosen ther
   // A context menu leaves the place to the pointer.
   ref.current?.open(new DOMRect(10, 20, 2, 2), false);
   expect(requests.at(-1)).not.toHaveProperty("x");
+
+  // Asked for by a key, it belongs to what has the focus, wherever the pointer rests.
+  const field = document.body.appendChild(document.createElement("button"));
+  field.addEventListener("contextmenu", (event) => ref.current?.openFor(event));
+  field.focus();
+  await userEvent.keyboard("{Shift>}{F10}{/Shift}");
+  const { bottom, left } = field.getBoundingClientRect();
+  expect(requests.at(-1)).toMatchObject({ x: left, y: bottom, positioningItem: 2 });
+  field.remove();
 });

@@ -11,11 +11,9 @@ export class CellMenu extends Component<object, { target?: MenuTarget }> {
 
   private readonly menuRef = createRef<Menu>();
 
-  open({ clientX, clientY }: MouseEvent, target: MenuTarget): void {
+  open(event: MouseEvent, target: MenuTarget): void {
     this.close();
-    this.setState({ target }, () => {
-      this.menuRef.current?.open(new DOMRect(clientX, clientY, 2, 2), false);
-    });
+    this.setState({ target }, () => this.menuRef.current?.openFor(event));
   }
 
   close(): void {
