@@ -35,8 +35,9 @@ export class ScriptEditor extends Component<{ document: EditorDocument }, { heig
   override render(): ReactNode {
     const { document } = this.props;
     const { currentHeight = 300, maximizedResult: isMaximized } = this.presentation;
-    // In a small or zoomed window, the status line would else lie below its edge.
-    const smallest = Math.min(200, this.state.height / 2);
+    // In a small or zoomed window, the status line would else lie below its edge. The rows need more
+    // of what there is than the text: they stand between tabs, captions and buttons.
+    const smallest = (part: number) => Math.min(200, this.state.height * part);
     const text = (
       <EditorView
         document={document}
@@ -53,7 +54,7 @@ export class ScriptEditor extends Component<{ document: EditorDocument }, { heig
         panes={[
           {
             id: "editorPane",
-            minSize: isMaximized ? 0 : smallest,
+            minSize: isMaximized ? 0 : smallest(1 / 3),
             initialSize: isMaximized ? 0 : undefined,
             stretch: !isMaximized,
             resizable: !isMaximized,
@@ -64,7 +65,7 @@ export class ScriptEditor extends Component<{ document: EditorDocument }, { heig
           },
           {
             id: "resultPane",
-            minSize: smallest,
+            minSize: smallest(2 / 3),
             initialSize: currentHeight,
             stretch: isMaximized,
             content: this.renderResult(),

@@ -181,7 +181,13 @@ export class DocumentModule extends Component<
               collapsed: !hasSideBar,
               content: hasSideBar && this.renderSideBar(),
             },
-            { id: "content", minSize: 500, stretch: true, content: this.renderContent() },
+            {
+              id: "content",
+              // In a small or zoomed window, the names in the side bar would else be gone.
+              minSize: Math.min(500, window.innerWidth - 200),
+              stretch: true,
+              content: this.renderContent(),
+            },
           ]}
           onPaneResized={([{ currentSize }]) => this.setState({ sideBarWidth: currentSize })}
         />
