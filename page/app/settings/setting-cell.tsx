@@ -18,7 +18,7 @@ export function SettingCell({ setting }: { setting: SettingValue }): ReactNode {
       className={`settingsListCell${isDefault ? "" : " nonDefault"}`}
       data-tooltip={isDefault ? undefined : "Modified"}
     >
-      <Label className="settingTitle" data-tooltip="inherit" caption={title} />
+      <Label className="settingTitle" wrap data-tooltip="inherit" caption={title} />
       <SettingEditor setting={setting} value={stored ?? defaultValue} />
     </section>
   );

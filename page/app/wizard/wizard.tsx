@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
 import { classNames } from "../../base";
 import { Button } from "../../controls";
 import "./wizard.css";
@@ -28,9 +28,14 @@ export function Wizard(properties: WizardProperties): ReactNode {
   const { canGoOn, children, current, description, finishCaption = "Finish" } = properties;
   const { isBusy, onBack, onCancel, onNext, status, steps, title } = properties;
   const isLast = current === steps.length - 1;
+  const stepsRef = useRef<HTMLOListElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each step is read from its top
+  useEffect(() => {
+    stepsRef.current?.scrollIntoView({ block: "nearest" });
+  }, [current]);
   return (
     <div className="wizard">
-      <ol className="wizardSteps">
+      <ol ref={stepsRef} className="wizardSteps">
         {steps.map((name, index) => (
           <li
             key={name}

@@ -68,6 +68,7 @@ export class DialogContent extends ComponentBase<DialogContentProperties> {
       const field = frame.querySelector<HTMLElement>(".input:not(:disabled, :read-only)");
       const mainButton = frame.querySelector<HTMLElement>(".button.default:not(.disabled)");
       (field ?? mainButton ?? frame).focus({ preventScroll: true });
+      field?.scrollIntoView({ block: "nearest" });
     }
   }
 
