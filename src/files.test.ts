@@ -74,7 +74,7 @@ it("asks once where a script goes, then saves it there until told otherwise", as
   expect(recentFiles()).toEqual([path("two.sql"), path("one.sql")]);
 });
 
-it("asks before it replaces what another program wrote into a script", async () => {
+it("asks before it replaces what others wrote into a script", async () => {
   const script = { id: "s1", content: "mine", language: "sql" };
   host.shell.chosen = [path("one.sql")];
   await ask("editorSaveScript", script);
@@ -88,12 +88,27 @@ it("asks before it replaces what another program wrote into a script", async () 
   await ask("editorSaveScript", script);
   expect(host.shell.boxes).toHaveLength(2);
 
+  // Open in two tabs: the second one doesn't know what the first has written.
+  host.shell.chosen = [path("one.sql")];
+  await ask("showOpenDialogWithRead", { id: "x" });
+  const [first, second] = ["s3", "s4"].map((id) => ({
+    id,
+    content: id,
+    fileName: path("one.sql"),
+  }));
+  await ask("editorSaveScript", first);
+  await ask("editorSaveScript", first);
+  host.shell.pressed = 0;
+  host.say(host.main, "editorSaveScript", second);
+  await eventually(() => expect(host.shell.boxes).toHaveLength(3));
+  expect(readFileSync(path("one.sql"), "utf8")).toBe("s3");
+
   // One that comes from before the last end of the client, of which the host knows nothing.
   writeFileSync(path("two.sql"), "theirs");
   const back = { ...script, id: "s2", fileName: path("two.sql") };
   host.shell.pressed = 0;
   host.say(host.main, "editorSaveScript", { ...back, keptSince: Date.now() - 60_000 });
-  await eventually(() => expect(host.shell.boxes).toHaveLength(3));
+  await eventually(() => expect(host.shell.boxes).toHaveLength(4));
   expect(readFileSync(path("two.sql"), "utf8")).toBe("theirs");
   await ask("editorSaveScript", { ...back, keptSince: Date.now() + 60_000 });
   expect(readFileSync(path("two.sql"), "utf8")).toBe("mine");

@@ -28,8 +28,10 @@ const longestPlainFile = 1_000_000;
 export class Files {
   /** Where each script of a window was saved last. */
   private scriptTargets = new WeakMap<ShellWindow, Map<string, string>>();
-  /** When each file had last changed that a page has read or written, in milliseconds. */
+  /** When each file had last changed that a page has read, in milliseconds. */
   private readonly known = new Map<string, number>();
+  /** The same of files that a document has written: it knows what stands there, others don't. */
+  private readonly written = new Map<string, number>();
 
   constructor(private readonly options: FilesOptions) {}
 
@@ -80,8 +82,8 @@ export class Files {
         start: current ?? textOf(request.caption),
         filters: buildScriptDialogFilters(request.language),
       }));
-    const base = target === current ? request : undefined;
-    if (!target || !(await this.write(window, target, content, base))) return;
+    if (!target || !(await this.write(window, target, content, request, target === current)))
+      return;
     targets.set(id, target);
     this.options.recentFiles.addRecentFile(window, target);
     this.options.sendHostMessage(window, "editorRenameScript", {
@@ -106,8 +108,7 @@ export class Files {
     if (typeof content !== "string") throw new Error("editorSaveNotebook requires string content.");
     const { encoding, version } = request;
     const text = encoding === "gzip" ? await unpack(Buffer.from(content, "base64")) : content;
-    const base = target === fileName ? request : undefined;
-    if (!(await this.write(window, target, text, base))) return;
+    if (!(await this.write(window, target, text, request, target === fileName))) return;
     this.options.recentFiles.addRecentFile(window, target);
     this.options.sendHostMessage(window, "editorSaveNotebook", { id, fileName: target, version });
   }
@@ -148,24 +149,26 @@ export class Files {
     window: ShellWindow,
     path: string,
     content: string | Uint8Array,
-    /** Of a text that began with the file, or was saved there before. */
-    base?: PageRequest,
+    { id, keptSince }: PageRequest,
+    /** The text began with the file, or was saved there before. */
+    isItsFile: boolean,
   ) {
-    const known = base && this.known.get(path);
+    const document = `${id} ${path}`;
+    const known = isItsFile ? (this.written.get(document) ?? this.known.get(path)) : undefined;
     const found = await changeTime(path);
     // A text that has outlived its window can meet what others have written since.
-    const isOlder = base && known === undefined && found > Number(base.keptSince);
+    const isOlder = isItsFile && known === undefined && found > Number(keptSince);
     if (isOlder || (known && found && found !== known)) {
       const pressed = await this.options.shell.messageBox(window, {
         kind: "warning",
         title: "Replace the File?",
-        message: `${basename(path)} was changed by another program. What it wrote would be lost.`,
+        message: `${basename(path)} was changed elsewhere. What was written there would be lost.`,
         buttons: ["Cancel", "Replace"],
       });
       if (pressed !== 1) return false;
     }
     await replaceFile(path, content);
-    this.known.set(path, await changeTime(path));
+    this.written.set(document, await changeTime(path));
     return true;
   }
 
