@@ -23,6 +23,7 @@ interface Question {
   source: Source;
   /** Without what the findings of earlier checks leave out. */
   isChosen: Chosen;
+  hasAccount(account: string): boolean;
   leftOut: NamedObject[];
   rehearse: Rehearsal;
 }
@@ -171,6 +172,24 @@ const checks: Check[] = [
     },
   },
   {
+    id: "missing_definers",
+    title: "Views that belong to accounts which are left out",
+    description:
+      "They run with the rights of these accounts. On the new server they work as soon as such an account is there.",
+    level: Level.WARNING,
+    choices: [ignore, excludeObject],
+    find: async ({ hasAccount, source }) => {
+      const accounts = (await source.accounts()).filter(hasAccount);
+      const rows = await source.query(
+        `SELECT table_schema AS s, table_name AS t, definer AS d FROM information_schema.views
+         WHERE security_type = 'DEFINER'`,
+      );
+      return rows
+        .filter(({ d }) => !accounts.includes(String(d)))
+        .map(({ s, t }): NamedObject => ({ kind: "view", schema: String(s), name: String(t) }));
+    },
+  },
+  {
     id: "missing_parts",
     title: "Views and triggers that need something which is left out",
     description: "Without it they cannot be used. Leave them out too, or change your selection:",
@@ -277,6 +296,7 @@ export async function runChecks({
   // Who has asked for the checks hears at once that they run.
   report({ checkStatus: CheckStatus.RUNNING_UPGRADE_CHECKS, checkProgress, issues });
   const isSelected = await chosenObjects(source, selection);
+  const hasAccount = (account: string) => selection.hasAccount(account);
   const leftOut: NamedObject[] = [];
   const names = new Set<string>();
   const isChosen = (one: NamedObject) => isSelected(one) && !names.has(nameOf(one));
@@ -299,7 +319,7 @@ export async function runChecks({
         },
         issues,
       });
-      const answer = await check.find({ source, isChosen, leftOut, rehearse });
+      const answer = await check.find({ source, isChosen, hasAccount, leftOut, rehearse });
       const reasons = answer.flatMap((one) => ("reason" in one ? one : []));
       const found = answer.map((one) => ("reason" in one ? one.object : one)).filter(isChosen);
       if (found.length === 0) continue;

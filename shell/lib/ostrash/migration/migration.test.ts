@@ -139,9 +139,9 @@ it("finds what needs something that is left out, before the work and once more w
     "create table shop.uses (id int primary key, code int, foreign key (code) references codes (code))",
   );
   await source.execute("create view shop.`<b>` as select * from shop.uses");
-  const find = async (tables: string[], resolution?: string) => {
+  const find = async (tables: string[], resolution?: string, users: string[] = []) => {
     await open();
-    return plan({ tables }, resolution);
+    return plan({ tables, users }, resolution);
   };
   expect(await find(["`shop`.customers"])).toMatchObject({
     missing_parents: ["table:shop.orders", "table:shop.order_items"],
@@ -149,6 +149,10 @@ it("finds what needs something that is left out, before the work and once more w
   });
   expect((await find(["`shop`.price_changes"])).missing_parts).toEqual([
     "trigger:shop.keep_old_price",
+  ]);
+  expect((await find([], undefined, ["root@localhost"])).missing_definers).toEqual([
+    "view:shop.<b>",
+    "view:shop.order_overview",
   ]);
   // Here the user leaves out what an earlier check has found.
   expect(await find([], "EXCLUDE_OBJECT")).toEqual({
