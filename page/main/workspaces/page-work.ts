@@ -121,6 +121,10 @@ export class PageWork implements SessionFollower {
           this.sqlMode = String((await backend.execute("SELECT @@SESSION.sql_mode"))?.rows?.[0][0]);
           this.changed();
           break;
+        case "end":
+          this.isLost = true;
+          this.transactionEnded();
+          break;
         default:
           if (this.transactionOpen && commitsUnasked(queryType, sql, details.dbType)) {
             this.transactionEnded();

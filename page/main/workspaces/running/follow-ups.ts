@@ -2,7 +2,7 @@ import { DBType } from "../../../base/connection-details";
 import { QueryType } from "../../../base/statement-kinds";
 
 /** What a statement can change for those that come after it. */
-export type SessionChange = "transaction" | "schema" | "sqlMode" | "restServices";
+export type SessionChange = "transaction" | "schema" | "sqlMode" | "restServices" | "end";
 
 const changes: Partial<Record<QueryType, SessionChange>> = {
   [QueryType.SetAutoCommit]: "transaction",
@@ -17,6 +17,7 @@ const changes: Partial<Record<QueryType, SessionChange>> = {
 
 export function sessionChange(queryType: QueryType, sql: string): SessionChange | undefined {
   if (queryType === QueryType.Set && /sql_mode/i.test(sql)) return "sqlMode";
+  if (/^\s*(shutdown|restart)\s*;?\s*$/i.test(sql)) return "end";
   return changes[queryType];
 }
 
