@@ -423,8 +423,8 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
     switch (event.key) {
       case KeyboardKeys.Enter:
       case KeyboardKeys.Space: {
-        // A key still held from opening the list chooses nothing.
-        if (event.repeat) break;
+        // A key still held from opening the list chooses nothing, a space may belong to a name.
+        if (event.repeat || (this.isListOpen && this.findEntry(event))) break;
         if (this.isListOpen) {
           this.chooseFromOpenList();
         } else {

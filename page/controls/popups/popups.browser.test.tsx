@@ -178,6 +178,20 @@ test("the arrows go on from a choice that the owner has made", async () => {
   expect(log.mock.calls).toEqual([["d"]]);
 });
 
+test("a space chooses, unless it goes on in a name", async () => {
+  log.mockClear();
+  await render(
+    <Dropdown id="kind" onSelect={(_final, [id]) => log(id)}>
+      {["Dark Blue", "Dark Red"].map((id) => (
+        <DropdownItem key={id} id={id} caption={id} />
+      ))}
+    </Dropdown>,
+  );
+  document.getElementById("kind")?.focus();
+  await userEvent.keyboard("{Enter}dark r ");
+  expect(log.mock.calls).toEqual([["Dark Red"]]);
+});
+
 describe("the list of a drop-down", () => {
   const show = async (count: number, selection?: string) => {
     log.mockClear();

@@ -9,9 +9,13 @@ export function editorTheme(
   return {
     base: type === "light" ? "vs" : "vs-dark",
     inherit: false,
-    colors: Object.fromEntries(
-      Object.entries(colors).map(([name, color]) => [name, hexColor(color)!]),
-    ),
+    colors: {
+      ...Object.fromEntries(
+        Object.entries(colors).map(([name, color]) => [name, hexColor(color)!]),
+      ),
+      // Themes that name none would have a stripe in the colour of another one.
+      "editorGutter.background": "#00000000",
+    },
     rules: tokenColors.flatMap(({ scope = [], settings }) => {
       const { background, fontStyle, foreground } = settings;
       const style = {
