@@ -283,8 +283,9 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     const next = contexts.content[index + 1];
     if (next) {
       const { endColumn, endLineNumber } = next.fullRange;
-      backend.setPosition({ lineNumber: endLineNumber, column: endColumn });
-      backend.revealLine(endLineNumber, monaco.editor.ScrollType.Smooth);
+      const end = { lineNumber: endLineNumber, column: endColumn };
+      backend.setPosition(end);
+      backend.revealPosition(end, monaco.editor.ScrollType.Smooth);
       return;
     }
     const { startLine } = contexts.addContext(language ?? contexts.last.language, () =>
@@ -378,8 +379,9 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   }
 
   private revealEnd(): void {
-    const line = this.model.getLineCount();
-    this.backend?.revealLine(line, monaco.editor.ScrollType.Smooth);
+    const lineNumber = this.model.getLineCount();
+    // From the left edge: the line before can be a very long one.
+    this.backend?.revealPosition({ lineNumber, column: 1 }, monaco.editor.ScrollType.Smooth);
   }
 
   /** A pasted text can hold switches to other languages. */

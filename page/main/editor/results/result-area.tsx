@@ -1,12 +1,11 @@
 import { Component, createRef, type KeyboardEvent, type ReactNode } from "react";
-import { ErrorBoundary } from "../../../app";
+import { onDemand } from "../../../app";
 import { MessageType } from "../../../base";
 import { Button, Divider, Label, ProgressIndicator } from "../../../controls";
 import { requisitions } from "../../../messaging";
 import { AboutHost } from "../../results/about-host";
 import { ActionOutput } from "../../results/action-output";
 import { ChatHost } from "../../results/chat-host";
-import { GraphHost } from "../../results/graphs/graph-host";
 import type { ResultSet } from "../../results/result-set";
 import { type ResultHandlers, ResultTabView } from "../../results/result-tab-view";
 import type { PresentationInterface } from "./presentation-interface";
@@ -15,6 +14,12 @@ import { resultHeights } from "./result-height";
 import type { PanelRecord } from "./result-records";
 import type { ResultZone } from "./result-zone";
 import "./result-area.css";
+
+/** A script can ask for what cannot be drawn: then the graph alone says so. */
+const GraphHost = onDemand(
+  async () => (await import("../../results/graphs/graph-host")).GraphHost,
+  { part: "The graph" },
+);
 
 interface ResultAreaProperties {
   /** The block's: texts lead to its statements. */
@@ -142,12 +147,7 @@ const noOutput = [{ type: MessageType.Text, content: "" }];
 function renderPanel(panel: PanelRecord): ReactNode {
   switch (panel.type) {
     case "graphData":
-      // A script can ask for what cannot be drawn.
-      return (
-        <ErrorBoundary part="The graph">
-          <GraphHost options={panel.options} />
-        </ErrorBoundary>
-      );
+      return <GraphHost options={panel.options} />;
     case "chat":
       return <ChatHost {...panel} />;
     case "about":
