@@ -17,18 +17,17 @@ export function followLostFocus(): void {
     if (!isKeyboard || relatedTarget || !document.hasFocus()) return;
 
     // At this moment, what is being removed is still at its place.
-    const places: Array<{ parent: Element; next: Element | null }> = [];
+    const places: Place[] = [];
     let element = lost;
     while (element.parentElement && element.parentElement !== document.body) {
-      places.push({ parent: element.parentElement, next: element.nextElementSibling });
+      const { nextElementSibling: next, parentElement: parent, previousElementSibling } = element;
+      places.push({ parent, next, previous: previousElementSibling });
       element = element.parentElement;
     }
     setTimeout(() => {
       if (lost.isConnected || document.activeElement !== document.body) return;
-      for (const { next, parent } of places) {
-        if (!parent.isConnected) continue;
-        const elements = focusableElements(parent as HTMLElement);
-        const neighbour = elements.find((each) => next && !isBefore(each, next)) ?? elements.at(-1);
+      for (const place of places) {
+        const neighbour = place.parent.isConnected && neighbourAt(place);
         if (neighbour) {
           neighbour.focus();
           return;
@@ -36,6 +35,22 @@ export function followLostFocus(): void {
       }
     }, delay);
   });
+}
+
+interface Place {
+  parent: HTMLElement;
+  next: Element | null;
+  previous: Element | null;
+}
+
+/** What follows, else what stood before. Where all has been replaced, one begins at the top. */
+function neighbourAt({ next, parent, previous }: Place): HTMLElement | undefined {
+  const elements = focusableElements(parent);
+  const following = next?.isConnected && elements.find((each) => !isBefore(each, next));
+  const former =
+    previous?.isConnected &&
+    elements.findLast((each) => previous.contains(each) || isBefore(each, previous));
+  return following || former || elements[0];
 }
 
 function isBefore(element: Element, other: Element): boolean {
