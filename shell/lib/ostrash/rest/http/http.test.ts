@@ -74,6 +74,8 @@ beforeAll(async () => {
   const file = join(folder, "KaloBaseClasses.ts");
   writeFileSync(file, sdkRuntime("export"));
   sdk = (await import(/* @vite-ignore */ file)) as Sdk;
+  // It opens a session first, for which clients would not wait on a busy machine.
+  await fetch(url);
 });
 
 afterAll(async () => {
