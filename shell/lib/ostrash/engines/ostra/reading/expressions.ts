@@ -181,7 +181,8 @@ function readUnary(cursor: Cursor): Expression {
       }
     }
     if (operand.kind === "literal" && operand.type === "decimal") {
-      return spanned({ ...operand, value: `-${operand.value}` });
+      const text = String(operand.value);
+      return spanned({ ...operand, value: text.startsWith("-") ? text.slice(1) : `-${text}` });
     }
     return spanned({ kind: "unary", operator: "-", operand });
   }

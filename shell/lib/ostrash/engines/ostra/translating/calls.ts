@@ -7,7 +7,15 @@ import { textHelpers } from "../functions/text";
 import type { Expression, FunctionCall } from "../reading/syntax";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
 import { calculate, quotientDigits } from "./arithmetic";
-import { asNumber, asTextSql, collated, isLongDecimal, isNumeric, sortable } from "./comparisons";
+import {
+  asNumber,
+  asTextSql,
+  collated,
+  ignoresCase,
+  isLongDecimal,
+  isNumeric,
+  sortable,
+} from "./comparisons";
 import { objectPiece } from "./duality";
 import { cast, compare, condition, expression, unified } from "./expressions";
 import { position, translateOrder, translateWindow } from "./queries";
@@ -200,21 +208,23 @@ const rowFunctions: Record<string, Form | undefined> = {
     if (args[0].kind === "star") {
       return { sql: "count(*)", type: types.bigint };
     }
-    const items = args.map((item) => collated(expression(t, scope, item)));
+    const pieces = args.map((item) => expression(t, scope, item));
+    if (pieces.length === 1) {
+      const sql = `count(${distinct ? "DISTINCT " : ""}${collated(pieces[0])})`;
+      return { sql, type: types.bigint };
+    }
+    const items = pieces.map(({ sql, type }) => (ignoresCase(type) ? `lower(${sql})` : sql));
     const anyNull = items.map((item) => `${item} IS NULL`).join(" OR ");
-    const value =
-      items.length === 1
-        ? items[0]
-        : `CASE WHEN ${anyNull} THEN NULL ELSE json_array(${items.join(", ")}) END`;
-    return { sql: `count(${distinct ? "DISTINCT " : ""}${value})`, type: types.bigint };
+    const row = `CASE WHEN ${anyNull} THEN NULL ELSE json_array(${items.join(", ")}) END`;
+    return { sql: `count(DISTINCT ${row})`, type: types.bigint };
   },
   SUM: (t, scope, node) => total(t, scope, node, "sum"),
   AVG: (t, scope, node) => total(t, scope, node, "avg"),
   MIN: (t, scope, node) => extreme(t, scope, node, "min"),
   MAX: (t, scope, node) => extreme(t, scope, node, "max"),
   GROUP_CONCAT(t, scope, { arguments: args, distinct, order, separator = "," }) {
-    const pieces = args.map((item) => asTextSql(t, expression(t, scope, item)));
-    const value = pieces.join(" || ");
+    const pieces = args.map((item) => expression(t, scope, item));
+    const value = pieces.map((piece) => asTextSql(t, piece)).join(" || ");
     const sorting = translateOrder(t, scope, order, (item) => {
       const place = position(item, args.length);
       return place && sortable(t, expression(t, scope, args[Number(place) - 1]));
@@ -226,7 +236,9 @@ const rowFunctions: Record<string, Form | undefined> = {
       return { sql, type: types.longtext, finish };
     }
     // SQLite takes a separator only without DISTINCT.
-    const list = `json_group_array(DISTINCT ${value}${sorting})`;
+    const isExact = pieces.some(({ type }) => type && isTextual(type) && !ignoresCase(type));
+    const rule = isExact ? "BINARY" : "NOCASE";
+    const list = `json_group_array(DISTINCT (${value}) COLLATE ${rule}${sorting})`;
     const sql = t.call("join_list", list, writeValue(separator));
     return { sql, type: types.longtext, finish };
   },

@@ -31,11 +31,9 @@ export function ignoresCase(type?: ColumnType): boolean {
   );
 }
 
-/** The piece with the server's way of comparing texts, for grouping and comparing. */
+/** The piece with the server's way of comparing texts, where SQLite itself finds equal ones. */
 export function collated(piece: Piece): string {
-  return !piece.column && ignoresCase(piece.type) && piece.constant === undefined
-    ? `${piece.sql} COLLATE NOCASE`
-    : piece.sql;
+  return !piece.column && ignoresCase(piece.type) ? `${piece.sql} COLLATE NOCASE` : piece.sql;
 }
 
 /** The piece as something that SQLite sorts in the server's order. */
@@ -169,5 +167,5 @@ export function asTextSql(t: Translation, piece: Piece): string {
     return t.call("decimal_text", piece.sql, String(piece.type!.scale ?? 0));
   }
   if (family === "float") return t.call("number_text", piece.sql);
-  return piece.sql;
+  return family === "integer" ? `CAST(${piece.sql} AS TEXT)` : piece.sql;
 }

@@ -150,28 +150,19 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
   in(t, scope, { operand, list, not }) {
     const word = not ? "NOT IN" : "IN";
     if (!Array.isArray(list)) {
-      const query = translateQuery(t, list, scope);
-      const value =
-        operand.kind === "row"
-          ? rowSql(t, scope, operand)
-          : collated(expression(t, scope, operand));
-      return { sql: `(${value} ${word} (${query.sql}))`, type: types.flag };
+      const { items, select } = rowsOf(t, scope, list);
+      const [value, item] = comparableRows(t, fields(t, scope, operand), items);
+      return { sql: `(${rowSql(value)} ${word} ${select(item)})`, type: types.flag };
     }
-    if (operand.kind === "row") {
-      const rows = list.map((item) => rowSql(t, scope, item));
-      return {
-        sql: `(${rowSql(t, scope, operand)} ${word} (VALUES ${rows.join(", ")}))`,
-        type: types.flag,
-      };
-    }
-    const value = expression(t, scope, operand);
-    const items = list.map((item) => comparable(t, value, expression(t, scope, item)));
-    // Each item may want the value in another form; then they are compared one by one.
-    if (items.every(([form]) => form === items[0][0])) {
-      return {
-        sql: `(${items[0][0]} ${word} (${items.map(([, item]) => item).join(", ")}))`,
-        type: types.flag,
-      };
+    const value = fields(t, scope, operand);
+    const others = list.map((item) => fields(t, scope, item));
+    const items = others.map((other) => comparableRows(t, value, other).map(rowSql));
+    // Each item may want the value in another form, or bring its own rules for comparing texts.
+    const isBound = others.some((other) => other.some(({ column }) => column));
+    if (!isBound && items.every(([form]) => form === items[0][0])) {
+      const values = items.map(([, item]) => item).join(", ");
+      const all = operand.kind === "row" ? `VALUES ${values}` : values;
+      return { sql: `(${items[0][0]} ${word} (${all}))`, type: types.flag };
     }
     const any = items.map(([form, item]) => `${form} = ${item}`).join(" OR ");
     return { sql: `(${not ? "NOT " : ""}(${any}))`, type: types.flag };
@@ -241,33 +232,26 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
   },
 
   query(t, scope, { query }) {
-    const { sql, columns } = translateQuery(t, query, scope);
-    if (columns.length !== 1) throw serverError("operandColumns", 1);
-    // SQLite would take the first of several rows in silence.
-    const single = hasOneRow(query);
-    return {
-      sql: single
-        ? `(${sql})`
-        : `(WITH "~q"("~v") AS (${sql}) SELECT ${t.call("only_row", `"~v"`)} FROM "~q")`,
-      type: columns[0].type,
-    };
+    const { items, select } = onlyRow(t, scope, query);
+    if (items.length !== 1) throw serverError("operandColumns", 1);
+    const [{ sql, type }] = items;
+    return { sql: select([sql]), type };
   },
 
   row(t, scope, node) {
-    return { sql: rowSql(t, scope, node) };
+    return { sql: rowSql(fields(t, scope, node).map(collated)) };
   },
 
   quantified(t, scope, { operator, operand, quantity, query }) {
-    const { sql, columns } = translateQuery(t, query, scope);
-    const value = expression(t, scope, operand);
-    const item: Piece = { sql: `"~q"."~v"`, type: columns[0]?.type, column: columns[0]?.column };
-    const [left, right] = comparable(t, value, item);
-    const tests = `SELECT ${left} ${operator} ${right} AS "~t" FROM "~q"`;
+    const { items, select } = rowsOf(t, scope, query);
+    const value = fields(t, scope, operand);
+    const [left, right] = comparableRows(t, value, items, /[<>]/.test(operator));
+    const tests = select([`${left} ${operator} ${right} AS "~t"`]);
     // Only a clear answer decides: after it comes NULL, if some row compares to that.
     const [clear, other] = quantity === "ALL" ? ["NOT min", 1] : ["max", 0];
     const answer = `CASE WHEN ${clear}("~t") THEN ${1 - other} WHEN count(*) > count("~t") THEN NULL ELSE ${other} END`;
     return {
-      sql: `(WITH "~q"("~v") AS (${sql}) SELECT ${answer} FROM (${tests}))`,
+      sql: `(SELECT ${answer} FROM ${tests})`,
       type: types.flag,
     };
   },
@@ -365,9 +349,41 @@ export function children(node: Expression): Expression[] {
   }
 }
 
-function rowSql(t: Translation, scope: Scope, node: Expression): string {
-  const items = node.kind === "row" ? node.items : [node];
-  return `(${items.map((item) => collated(expression(t, scope, item))).join(", ")})`;
+function fields(t: Translation, scope: Scope, node: Expression): Piece[] {
+  return (node.kind === "row" ? node.items : [node]).map((item) => expression(t, scope, item));
+}
+
+const rowSql = (values: string[]) => (values.length > 1 ? `(${values.join(", ")})` : values[0]);
+
+/** The columns of a sub-query, and a way to select from it what is made of them. */
+function rowsOf(t: Translation, scope: Scope, query: Query) {
+  const { sql, columns } = translateQuery(t, query, scope);
+  const names = columns.map((_, index) => `"~${index}"`);
+  return {
+    items: columns.map(({ type, column }, index): Piece => ({ sql: names[index], type, column })),
+    select: (list: string[]) =>
+      `(WITH "~q"(${names.join(", ")}) AS (${sql}) SELECT ${list.join(", ")} FROM "~q")`,
+  };
+}
+
+/** SQLite would take the first of several rows in silence. */
+function onlyRow(t: Translation, scope: Scope, query: Query) {
+  const { items, select } = rowsOf(t, scope, query);
+  return hasOneRow(query)
+    ? { items, select }
+    : { items: items.map((item) => ({ ...item, sql: t.call("only_row", item.sql) })), select };
+}
+
+/** Brings each pair of values to what SQLite compares in the server's way. */
+function comparableRows(
+  t: Translation,
+  left: Piece[],
+  right: Piece[],
+  isOrdered = false,
+): [string[], string[]] {
+  if (left.length !== right.length) throw serverError("operandColumns", left.length);
+  const pairs = left.map((piece, index) => comparable(t, piece, right[index], isOrdered));
+  return [pairs.map(([one]) => one), pairs.map(([, other]) => other)];
 }
 
 export function compare(
@@ -377,20 +393,23 @@ export function compare(
   left: Expression,
   right: Expression,
 ): Piece {
-  if (left.kind === "row" && right.kind !== "row" && right.kind !== "query") {
-    throw serverError("operandColumns", left.items.length);
-  }
+  const isOrdered = /[<>]/.test(operator);
   if (left.kind === "row" || right.kind === "row") {
-    const side = (node: Expression) =>
-      node.kind === "query"
-        ? `(${translateQuery(t, node.query, scope).sql})`
-        : rowSql(t, scope, node);
-    return { sql: `(${side(left)} ${operator} ${side(right)})`, type: types.flag };
+    const [one, other] = [left, right].map((side) =>
+      side.kind === "query"
+        ? onlyRow(t, scope, side.query)
+        : { items: fields(t, scope, side), select: rowSql },
+    );
+    const sides = comparableRows(t, one.items, other.items, isOrdered);
+    return {
+      sql: `(${one.select(sides[0])} ${operator} ${other.select(sides[1])})`,
+      type: types.flag,
+    };
   }
   let [one, other] = [expression(t, scope, left), expression(t, scope, right)];
   if (isNumeric(other.type)) one = documentKey(scope, left) ?? one;
   else if (isNumeric(one.type)) other = documentKey(scope, right) ?? other;
-  const sides = comparable(t, one, other, /[<>]/.test(operator));
+  const sides = comparable(t, one, other, isOrdered);
   return { sql: `(${sides.join(` ${operator} `)})`, type: types.flag };
 }
 
@@ -416,9 +435,10 @@ function negated(t: Translation, piece: Piece): Piece {
 
 /** The piece in the form that the common type asks for. */
 export function unified(t: Translation, piece: Piece, type?: ColumnType): string {
-  return type && isTextual(type) && piece.type && !isTextual(piece.type)
-    ? asTextSql(t, piece)
-    : piece.sql;
+  if (!type || !piece.type) return piece.sql;
+  if (isTextual(type) && !isTextual(piece.type)) return asTextSql(t, piece);
+  const isBareDate = familyOf(type) === "datetime" && familyOf(piece.type) === "date";
+  return isBareDate ? `(${piece.sql} || ' 00:00:00')` : piece.sql;
 }
 
 function binaryType(type?: ColumnType): ColumnType {

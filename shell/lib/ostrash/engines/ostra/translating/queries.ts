@@ -17,7 +17,7 @@ import { isSystemSchema } from "../storage/schemas";
 import type { ColumnDefinition, ViewDefinition } from "../types/definitions";
 import { collated, sortable, sortsByItself } from "./comparisons";
 import { translateDocuments } from "./documents";
-import { condition, expression, isAggregate, setsVariable } from "./expressions";
+import { condition, expression, isAggregate, setsVariable, unified } from "./expressions";
 import { checkGroups, decided, type Keys, keysOf, resultKeys } from "./grouping";
 import { withSubtotals } from "./rollup";
 import { type CommonTable, type OutputColumn, Scope, type Source, sameName } from "./scope";
@@ -28,6 +28,8 @@ export interface TranslatedQuery {
   sql: string;
   columns: OutputColumn[];
   keys?: Keys;
+  /** The query with its values in the form of other types, where it can stand bare in a union. */
+  as?(wanted: OutputColumn[]): string;
 }
 
 /** Turns a query into SQLite's SQL and tells the columns that it answers. */
@@ -37,9 +39,10 @@ export function translateQuery(
   outer: Scope | undefined = t.outer,
 ): TranslatedQuery {
   const scope = new Scope(outer);
-  const common = query.with ? translateWith(t, query, scope) : "";
-  const { sql, ...result } = translateBody(t, query, scope);
-  return { sql: common + sql, ...result };
+  if (!query.with) return translateBody(t, query, scope);
+  const common = translateWith(t, query, scope);
+  const { sql, columns, keys } = translateBody(t, query, scope);
+  return { sql: common + sql, columns, keys };
 }
 
 function translateBody(t: Translation, query: Query, scope: Scope): TranslatedQuery {
@@ -109,9 +112,12 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
     }
   }
   const group = inClause("group statement", () =>
-    query.group?.map(
-      (item) => position(item, items.length) ?? collated(expression(t, scope, item)),
-    ),
+    query.group?.map((item) => {
+      const place = position(item, items.length);
+      return collated(
+        place ? { ...items[Number(place) - 1].piece, sql: place } : expression(t, scope, item),
+      );
+    }),
   );
   const having = inClause("having clause", () => query.having && condition(t, scope, query.having));
   const windows = query.windows.map(
@@ -129,7 +135,10 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
   // SQLite knows HAVING only for groups; without any it filters rows like WHERE.
   const filters = [where, groups ? undefined : having].filter((one) => one !== undefined);
   const list = items
-    .map(({ piece, column }) => `${piece.sql} AS ${quoteName(column.name)}`)
+    .map(({ piece, column }) => {
+      const sql = query.distinct ? collated(piece) : piece.sql;
+      return `${sql} AS ${quoteName(column.name)}`;
+    })
     .join(", ");
   const keys = resultKeys(scope, plain, names);
   const columns = items.map(({ column }) => column);
@@ -138,14 +147,18 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
     const rows = sortedFirst(t, scope, query, items, rest);
     return { sql: `SELECT ${list} FROM ${rows}`, columns, keys };
   }
-  const sql =
-    `SELECT ${query.distinct ? "DISTINCT " : ""}${list}${rest}` +
+  const select = (values: string) =>
+    `SELECT ${query.distinct ? "DISTINCT " : ""}${values}${rest}` +
     (group ? ` GROUP BY ${group.join(", ")}` : "") +
     (groups && having !== undefined ? ` HAVING ${having}` : "") +
-    (windows.length > 0 ? ` WINDOW ${windows.join(", ")}` : "") +
-    order +
-    translateLimit(t, scope, query.limit);
-  return { sql, columns, keys };
+    (windows.length > 0 ? ` WINDOW ${windows.join(", ")}` : "");
+  const pieces = items.map(({ piece }) => piece);
+  return {
+    sql: select(list) + order + translateLimit(t, scope, query.limit),
+    columns,
+    keys,
+    as: query.order || query.limit ? undefined : (wanted) => select(sharedForm(t, pieces, wanted)),
+  };
 }
 
 /**
@@ -291,14 +304,22 @@ function translateSet(
   const columns = left.columns.map((column, index) => ({
     name: column.name,
     type: commonType([column, right.columns[index]]),
-    column: column.column,
+    column: true,
   }));
   for (const [index, column] of columns.entries()) {
     scope.aliases.set(column.name.toLowerCase(), { sql: String(index + 1), type: column.type });
   }
   scope.clause = "order clause";
-  const sql = `${operand(query.left, left, query.operator)} ${query.operator} ${operand(query.right, right)}`;
-  return { sql: sorted(t, scope, query, sql, columns), columns };
+  const as = (wanted: OutputColumn[]) => {
+    const one = left.as?.(wanted) ?? asTable(t, left, wanted);
+    const isBare = query.right.kind === "select" && right.as;
+    return `${one} ${query.operator} ${isBare ? right.as!(wanted) : asTable(t, right, wanted)}`;
+  };
+  return {
+    sql: sorted(t, scope, query, as(columns), columns),
+    columns,
+    as: query.order || query.limit ? undefined : as,
+  };
 }
 
 /** Adds ORDER BY and LIMIT to what has no scope of its own. */
@@ -320,11 +341,26 @@ function sorted(
 }
 
 /** SQLite takes no parentheses between its set operations, only whole tables. */
-function operand(query: Query, { sql }: TranslatedQuery, parent?: string): string {
-  const continues = parent !== undefined && query.kind === "set";
-  const needsTable =
-    query.order || query.limit || query.with || (query.kind === "set" && !continues);
-  return needsTable ? `SELECT * FROM (${sql})` : sql;
+function asTable(
+  t: Translation,
+  { sql, columns }: TranslatedQuery,
+  wanted: OutputColumn[],
+): string {
+  const names = columns.map((_, index) => `"~${index}"`);
+  const pieces = columns.map(({ type, column }, index) => ({ sql: names[index], type, column }));
+  const list = sharedForm(t, pieces, wanted);
+  return `SELECT ${list} FROM (WITH "~s"(${names.join(", ")}) AS (${sql}) SELECT * FROM "~s")`;
+}
+
+/** A select list in the form that the parts of a union share, so that equal values are found. */
+function sharedForm(t: Translation, pieces: Piece[], wanted: OutputColumn[]): string {
+  const items = pieces.map((piece, index) => {
+    const { name, type } = wanted[index];
+    const sql = unified(t, piece, type);
+    const column = piece.column && sql === piece.sql;
+    return `${collated({ sql, type, column })} AS ${quoteName(name)}`;
+  });
+  return items.join(", ");
 }
 
 function translateRows(t: Translation, query: RowList & QueryTail, scope: Scope): TranslatedQuery {
