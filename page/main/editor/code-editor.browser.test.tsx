@@ -131,7 +131,8 @@ it("comes back to another text where it was left, with its results", async () =>
   await expect.element(page.getByText("three")).toBeInTheDocument();
   const { backend } = editor.current!;
   backend!.setPosition({ lineNumber: 61, column: 4 });
-  await expect.poll(() => backend!.getContentHeight()).toBeGreaterThan(62 * 18 + 50);
+  // Until its text has been measured, the result is as high as a long one.
+  await expect.poll(() => backend!.getContentHeight()).toBeLessThan(62 * 18 + 100);
   backend!.setScrollTop(100_000);
   const top = backend!.getScrollTop();
 
