@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from "react";
-import { CheckState } from "../../base";
+import { CheckState, deepEqualWithMatchers } from "../../base";
 import { Checkbox, Dropdown, DropdownItem, Input, Label, UpDown } from "../../controls";
 import { ThemeManager } from "../theme/theme-manager";
 import { settingProblem } from "./setting-problem";
@@ -10,7 +10,7 @@ import type { SettingParameters, SettingValue } from "./settings-registry";
 export function SettingCell({ setting }: { setting: SettingValue }): ReactNode {
   const { defaultValue, id, title } = setting;
   const stored = Settings.get<unknown>(id);
-  const isDefault = stored === undefined || stored === defaultValue;
+  const isDefault = stored === undefined || deepEqualWithMatchers(stored, defaultValue);
 
   return (
     <section

@@ -26,8 +26,9 @@ it("finds settings while the user types, advanced ones on request", async () => 
   await expect.element(page.getByText("1 Settings Found")).toBeVisible();
   await page.getByRole("checkbox", { name: "Show Advanced Settings" }).click();
   await expect.element(page.getByText("4 Settings Found")).toBeVisible();
-  await page.getByRole("checkbox", { name: "Show Advanced Settings" }).click();
   await page.getByLabelText("Clear Search Input").click();
+  await expect.poll(() => cell("theming.themes")?.className).toBe("settingsListCell");
+  await page.getByRole("checkbox", { name: "Show Advanced Settings" }).click();
   await expect.poll(shown).toBe(all);
 });
 

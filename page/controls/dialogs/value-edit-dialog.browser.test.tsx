@@ -130,6 +130,7 @@ test("a form with messages stays open, and shows what they are about", async () 
   await screen.getByText("OK").click();
   await expect.element(screen.getByText("Too low.")).toBeVisible();
   await expect.element(screen.getByRole("checkbox")).toHaveClass("checked");
+  await expect.element(byId("limit")).toHaveFocus();
   expect(onClose).not.toHaveBeenCalled();
 
   await userEvent.type(byId("name"), "k{Enter}");

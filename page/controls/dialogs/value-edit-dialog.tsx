@@ -4,6 +4,7 @@ import { Button, type ButtonProperties } from "../button";
 import { Checkbox } from "../checkbox";
 import { ComponentBase, type ComponentProperties } from "../component-base";
 import { Container } from "../container";
+import { focusableElements } from "../focus";
 import { Grid, GridCell } from "../grid";
 import { Icon } from "../icon";
 import { IconButton } from "../icon-button";
@@ -610,8 +611,13 @@ export class ValueEditDialog extends ComponentBase<
       );
       if (page < 0) continue;
       if (`page${page}` !== activePage) this.selectPage(pages, `page${page}`);
-      return;
+      break;
     }
+    // Once the messages are on the screen.
+    this.forceUpdate(() => {
+      const cell = this.formRef.current?.querySelector<HTMLElement>(".valueCell:has(> .message)");
+      if (cell && !cell.contains(document.activeElement)) focusableElements(cell)[0]?.focus();
+    });
   }
 
   /** Text fields need what they report back at once, or the caret would jump to the end. */
