@@ -106,7 +106,18 @@ export function serviceClasses(
     service_auth_path: service.authPath,
     service_id: service.row.id,
   });
-  return form === "notebook" ? withoutExports(code) : code;
+  return form === "notebook" ? withoutExports(code) : withoutIdleImports(code);
+}
+
+/** Projects may forbid names that nothing uses. */
+function withoutIdleImports(code: string): string {
+  const end = code.indexOf("\n} from ");
+  const [imports, rest] = [code.slice(0, end + 1), code.slice(end + 1)];
+  const isUsed = (name: string) => new RegExp(`\\b${name}\\b`).test(rest);
+  return (
+    imports.replaceAll(/^ {2}(?:type )?(\w+),\n/gm, (line, name) => (isUsed(name) ? line : "")) +
+    rest
+  );
 }
 
 interface Named<Item> {

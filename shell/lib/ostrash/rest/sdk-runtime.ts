@@ -34,7 +34,7 @@ export function sdkFile(name: string): string {
   if (!sdkFiles.includes(name)) throw new Error(`There is no file "${name}" in the SDK.`);
   // All that it needs of the others stands in the one file that goes with it.
   const text = readFileSync(join(folder, name), "utf8");
-  return text.replaceAll(/from "\.\/\w+"/g, 'from "./KaloBaseClasses"');
+  return text.replaceAll(/from "\.\/\w+"/g, 'from "./KaloBaseClasses.js"');
 }
 
 const sdkFiles = ["kalo-base-app.tsx"];

@@ -8,7 +8,7 @@ export const runtimeTypes = [
   "Geometry",
   "IKaloViewMetadata",
   "JsonValue",
-  "KaloDocumentView",
+  "KaloKeyedDocumentView",
   "MaybeNull",
   "Vector",
 ];
@@ -32,7 +32,10 @@ const member = (name: string) => (/^[A-Za-z_$][\w$]*$/.test(name) ? name : JSON.
 
 function record(fields: Array<[name: string, type: string]>, isOptional = false): string {
   if (fields.length === 0) return "{}";
-  const lines = fields.map(([name, type]) => `  ${member(name)}${isOptional ? "?" : ""}: ${type};`);
+  const lines = fields.map(([name, type]) => {
+    const nested = type.replaceAll("\n", "\n  ");
+    return `  ${member(name)}${isOptional ? "?" : ""}: ${nested};`;
+  });
   return `{\n${lines.join("\n")}\n}`;
 }
 
@@ -73,6 +76,7 @@ export function tableTypes(name: string, table: MappedTable): string {
   ];
   const own = fieldsOf(table, `I${name}`);
   const keys = table.columns.filter(({ isKey }) => isKey);
+  const hasActions = keys.length > 0 && (table.allows.update || table.allows.delete);
   const sortable = table.columns.filter(({ canSort }) => canSort);
   const cursors = keys.filter(
     (column) => column.canSort && ["BigInteger", "number"].includes(typeOfColumn(column)),
@@ -80,7 +84,7 @@ export function tableTypes(name: string, table: MappedTable): string {
   return [
     ...nested,
     `export interface I${name}Fields ${record(own)}`,
-    `export type I${name} = KaloDocumentView<I${name}Fields>;`,
+    `export type I${name} = ${hasActions ? `KaloKeyedDocumentView<I${name}Fields>` : `I${name}Fields`};`,
     `export type INew${name} = Partial<I${name}Fields>;`,
     `export type IUpdate${name} = Partial<I${name}Fields>;`,
     `export interface I${name}Filterable ${record(filterable(table))}`,

@@ -1,4 +1,4 @@
-import { execFileSync, spawnSync } from "node:child_process";
+import { spawnSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { request } from "node:http";
 import { tmpdir } from "node:os";
@@ -469,13 +469,23 @@ it("offers code with a class for each published table", async () => {
   const options = { service_id, sdk_language: "TypeScript" };
   const directory = join(folder, "export");
   await run("dump.sdk_service_files", { directory, options });
-  const compiler =
-    "--strict --noEmit --target es2022 --module esnext --moduleResolution bundler --lib es2023,dom,dom.iterable";
-  execFileSync(
-    "npx",
-    ["--no-install", "tsc", "--ignoreConfig", ...compiler.split(" "), join(directory, "Api.ts")],
-    { stdio: "pipe" },
+  const program = join(directory, "program.ts");
+  writeFileSync(
+    program,
+    `import { ApiService } from "./Api.js";
+     const author = await new ApiService().shop.authors.findFirst();
+     export const changed = (await author?.update())?.name;`,
   );
+  writeFileSync(join(directory, "package.json"), '{ "type": "module" }');
+  // As strict as the compiler makes new projects.
+  const compiler =
+    "--strict --noEmit --target esnext --module nodenext --verbatimModuleSyntax --isolatedModules --noUncheckedIndexedAccess --exactOptionalPropertyTypes --noUnusedLocals";
+  const { stdout } = spawnSync(
+    "npx",
+    ["--no-install", "tsc", "--ignoreConfig", ...compiler.split(" "), program],
+    { encoding: "utf8" },
+  );
+  expect(stdout).toBe("");
   const { ApiService } = await import(/* @vite-ignore */ join(directory, "Api.ts"));
   const service = new ApiService();
   await service.authenticate({ app: "KALO", username: "eve", password: "Käse 7" });

@@ -27,7 +27,7 @@ export async function clientProof(
   const clientKey = await signed(await crypto.subtle.deriveBits(rule, typed, 256), "Client Key");
   const storedKey = await crypto.subtle.digest("SHA-256", clientKey);
   const signature = await signed(storedKey, message);
-  return Array.from(clientKey, (byte, index) => byte ^ signature[index]);
+  return Array.from(clientKey, (byte, index) => byte ^ (signature[index] ?? 0));
 }
 
 async function signed(secret: ArrayBuffer, text: string): Promise<Uint8Array<ArrayBuffer>> {

@@ -15,9 +15,11 @@ const hypermediaFields: ReadonlyArray<string | symbol> = ["_metadata", "links"];
 
 /** What a document offers beside its own fields, where it has a key. */
 export interface DocumentActions<Fields> {
-  update(): Promise<KaloDocumentView<Fields>>;
+  update(): Promise<KaloKeyedDocumentView<Fields>>;
   delete(): Promise<boolean>;
 }
+
+export type KaloKeyedDocumentView<Fields> = Fields & DocumentActions<Fields>;
 
 export type KaloDocumentView<Fields> = Fields & Partial<DocumentActions<Fields>>;
 

@@ -14,7 +14,7 @@ export const KaloJSON = {
     const keys = [...bigIntKeys, ...fixedPointKeys].map((name) => JSON.stringify(name));
     const pieces: string[] = [];
     let end = 0;
-    for (const { index, 0: match, 1: number } of text.matchAll(longNumber)) {
+    for (const { index, 0: match, 1: number = "" } of text.matchAll(longNumber)) {
       if (!keys.some((key) => isKeyAt(text, key, index))) continue;
       const start = index + match.length - number.length;
       pieces.push(text.slice(end, start), `"${exactMark}${number}"`);

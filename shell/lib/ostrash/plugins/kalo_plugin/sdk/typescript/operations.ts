@@ -185,14 +185,14 @@ export class KaloBaseObjectQuery<Fields extends object> {
 }
 
 /** The documents of one page, with the way to the next one. */
-export async function findPage<Fields extends object, Options extends FindOptions>(
+export async function findPage<Document extends object, Options extends FindOptions>(
   schema: KaloBaseSchema,
   requestPath: string,
   options: Options | undefined,
   view: IKaloViewMetadata,
-  find: (options: Options) => Promise<PaginatedList<KaloDocumentView<Fields>>>,
-): Promise<PaginatedList<KaloDocumentView<Fields>>> {
-  const page = await new KaloBaseObjectQuery<Fields>(schema, requestPath, options, view).fetch();
+  find: (options: Options) => Promise<PaginatedList<Document>>,
+): Promise<PaginatedList<Document>> {
+  const page = await new KaloBaseObjectQuery<Document>(schema, requestPath, options, view).fetch();
   const { hasMore, items, limit, offset } = page;
   const last = items.at(-1) as Record<string, unknown> | undefined;
   if (!hasMore || !last) return Object.assign(items, { hasMore: false as const });

@@ -37,7 +37,7 @@ export interface KaloDownstreamDocumentListData<Fields> {
 }
 
 export interface IKaloProcedureResult<OutParameters, ResultSet> {
-  outParameters?: OutParameters;
+  outParameters?: OutParameters | undefined;
   resultSets: ResultSet[];
 }
 

@@ -3,11 +3,11 @@ import { type Challenge, clientProof, newNonce } from "./client-proof";
 export interface IFetchInput {
   /** The path below the service's address. */
   input: string;
-  errorMsg?: string;
-  method?: string;
+  errorMsg?: string | undefined;
+  method?: string | undefined;
   body?: unknown;
   /** In milliseconds. */
-  timeout?: number;
+  timeout?: number | undefined;
 }
 
 export interface IKaloAuthUser {
@@ -22,7 +22,7 @@ export interface IKaloAuthStatus {
 
 /** A login has succeeded when there is no message. */
 export interface IKaloLoginResult {
-  authApp?: string;
+  authApp?: string | undefined;
   /** The access token. */
   jwt?: string;
   errorCode?: number;
@@ -52,10 +52,10 @@ const refused = "The sign in failed. Please check your username and password.";
 export class KaloBaseSession {
   readonly authPath: string;
   readonly deauthPath: string;
-  accessToken?: string;
-  authApp?: string;
+  accessToken?: string | undefined;
+  authApp?: string | undefined;
   /** The transaction of the last write. */
-  gtid?: string;
+  gtid?: string | undefined;
   loginState: LoginState = {};
   // --- notebookOnly Begin
   /** Scripts of a notebook belong to no page, so that they show by this who they are. */
@@ -206,7 +206,7 @@ export class KaloBaseSession {
         ...(KaloBaseSession.notebookKey && { "X-Auth-Token": KaloBaseSession.notebookKey }),
         // --- notebookOnly End
       },
-      body: body === undefined || typeof body === "string" ? body : JSON.stringify(body),
+      ...(body !== undefined && { body: typeof body === "string" ? body : JSON.stringify(body) }),
       signal: AbortSignal.timeout(timeout ?? this.defaultTimeout),
     });
   }
