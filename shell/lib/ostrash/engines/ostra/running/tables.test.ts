@@ -52,6 +52,19 @@ it("takes a default that the column can hold, and no other", () => {
   }
 });
 
+it("changes and empties a table that counts beside its key", () => {
+  client.run("CREATE SCHEMA counted");
+  client.run(
+    "CREATE TABLE counted.t (id CHAR(1) PRIMARY KEY, n INT AUTO_INCREMENT UNIQUE) AUTO_INCREMENT=1",
+  );
+  client.run("INSERT INTO counted.t (id) VALUES ('a'), ('b')");
+  client.run("ALTER TABLE counted.t ADD COLUMN c INT");
+  client.run("INSERT INTO counted.t (id) VALUES ('c')");
+  expect(client.rows("SELECT MAX(n) FROM counted.t")).toEqual([[3]]);
+  client.run("TRUNCATE counted.t");
+  client.run("DROP SCHEMA counted");
+});
+
 it("looks at a table once all parts of ALTER TABLE are done", () => {
   client.run("CREATE TABLE t (a INT PRIMARY KEY, b INT)");
   client.run(

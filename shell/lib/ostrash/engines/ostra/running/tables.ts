@@ -6,6 +6,7 @@ import { serverFailure } from "../session/failures";
 import type { Run, ServerSession } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
 import { keyName, keyTexts, tableText } from "../storage/table-text";
+import { rowNumberColumn } from "../translating/changes";
 import { defaultOf, stored } from "../translating/column-values";
 import { translateQuery } from "../translating/queries";
 import { sameName } from "../translating/scope";
@@ -189,7 +190,7 @@ function startNumbersAt(
   definition: TableDefinition,
   start?: number,
 ): void {
-  if (start === undefined || !definition.columns.some((column) => column.autoIncrement)) return;
+  if (start === undefined || !hasSequence(definition)) return;
   const sequence = `${session.connection.schemas.attach(schema)}.sqlite_sequence`;
   const { database } = session.connection;
   const largest = database
@@ -299,6 +300,10 @@ function replaceKeys(
   buildKeys(session, t, alias, definition);
 }
 
+/** Whether the file itself remembers the last number. Counters beside the primary key follow the rows. */
+const hasSequence = (definition: TableDefinition) =>
+  rowNumberColumn(definition)?.autoIncrement === true;
+
 /** Fills a new table with the old one's rows and puts it in its place. */
 function rebuild(
   session: ServerSession,
@@ -309,11 +314,10 @@ function rebuild(
 ): void {
   const { database, schemas } = session.connection;
   const alias = schemas.attach(schema);
-  const sequence = definition.columns.some((column) => column.autoIncrement)
+  const sequence = hasSequence(definition)
     ? database.prepare(`SELECT seq FROM ${alias}.sqlite_sequence WHERE name = ?`).pluck()
     : undefined;
-  const hasSequence = old.definition.columns.some((column) => column.autoIncrement);
-  const number = hasSequence ? sequence?.get(old.definition.name) : undefined;
+  const number = hasSequence(old.definition) ? sequence?.get(old.definition.name) : undefined;
   build(session, lasting, schema, definition, "~new");
 
   const t = session.translation({ sql: "", parameters: [] });
@@ -522,10 +526,7 @@ export function truncate(session: ServerSession, { table }: StatementOf<"truncat
     schema,
     () => {
       database.exec(`DELETE FROM ${found.sql}`);
-      if (
-        found.definition.columns.some((column) => column.autoIncrement) &&
-        !found.definition.temporary
-      ) {
+      if (hasSequence(found.definition) && !found.definition.temporary) {
         database
           .prepare(`DELETE FROM ${schemas.attach(schema)}.sqlite_sequence WHERE name = ?`)
           .run(found.definition.name);
