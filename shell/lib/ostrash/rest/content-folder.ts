@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { isRecord } from "../arguments";
+import { wildcard } from "./wildcards";
 
 export interface ContentFile {
   /** Below the content set, beginning with "/". */
@@ -31,10 +32,7 @@ function ignoring(list: string): (path: string) => boolean {
     .split(",")
     .map((pattern) => pattern.trim())
     .filter((pattern) => pattern !== "")
-    .map((pattern) => {
-      const source = pattern.replace(/[.+^${}()|[\]\\]/g, "\\$&");
-      return new RegExp(`^${source.replaceAll("*", ".*").replaceAll("?", ".")}$`, "s");
-    });
+    .map(wildcard);
   return (path) => patterns.some((pattern) => pattern.test(path));
 }
 

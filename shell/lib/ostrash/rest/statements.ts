@@ -6,6 +6,8 @@ import {
   type StatementObject,
 } from "../../../../protocol/rest-statement";
 import type { MetadataRow, RestMetadata } from "./metadata/metadata";
+import type { MetadataTable } from "./metadata/tables";
+import { vendors } from "./vendors";
 
 type Values = Record<string, unknown>;
 
@@ -20,11 +22,14 @@ function statement(head: string, clauses: Array<string | undefined>): string {
   return `${[head, ...lines].join("\n")};`;
 }
 
+/** What a service offers: objects of the server, and files. */
+export type Endpoints = "none" | "database" | "all";
+
 /** The statement that makes a service again, with those of its contents when they are wanted. */
 export async function serviceStatement(
   metadata: RestMetadata,
   id: string,
-  withContents: boolean,
+  endpoints: Endpoints,
 ): Promise<string> {
   const service = await metadata.get("service", id);
   const links = await metadata.list("service_auth_app", { service_id: id });
@@ -49,12 +54,88 @@ export async function serviceStatement(
     record("METADATA", service.metadata),
     ...apps.map((app) => app && `ADD AUTH APP ${quoted(app.name)} IF EXISTS`),
   ]);
-  if (!withContents) return own;
+  if (endpoints === "none") return own;
   const schemas = await metadata.list("db_schema", { service_id: id });
   const contents = await Promise.all(
     schemas.map((schema) => schemaStatement(metadata, schema.id, true)),
   );
+  const sets = endpoints === "all" ? await metadata.list("content_set", { service_id: id }) : [];
+  for (const set of sets) {
+    contents.push(await contentSetStatement(metadata, set.id));
+    const files = await metadata.list("content_file", { content_set_id: set.id });
+    for (const file of files) contents.push(await contentFileStatement(metadata, file.id));
+  }
   return [own, ...contents].join("\n\n");
+}
+
+/** Without the files in it. */
+export async function contentSetStatement(metadata: RestMetadata, id: string): Promise<string> {
+  const set = await metadata.get("content_set", id);
+  const service = await metadata.get("service", String(set.service_id));
+  const place = `${pathText(String(set.request_path))} ON SERVICE ${pathText(servicePath(service))}`;
+  return statement(`CREATE OR REPLACE REST CONTENT SET ${place}`, [
+    access(set.enabled),
+    login(set),
+    word("COMMENT", set.comments),
+    record("OPTIONS", set.options),
+  ]);
+}
+
+export async function contentFileStatement(metadata: RestMetadata, id: string): Promise<string> {
+  const file = await metadata.get("content_file", id);
+  const set = await metadata.get("content_set", String(file.content_set_id));
+  const service = await metadata.get("service", String(set.service_id));
+  const place = `ON SERVICE ${pathText(servicePath(service))} CONTENT SET ${pathText(String(set.request_path))}`;
+  const bytes = Buffer.from(String(file.content ?? ""), "base64");
+  const written = bytes.toString();
+  const isText = !written.includes("\0") && Buffer.from(written).equals(bytes);
+  return statement(
+    `CREATE OR REPLACE REST CONTENT FILE ${pathText(String(file.request_path))} ${place}`,
+    [
+      isText ? `CONTENT ${text(written)}` : `BINARY CONTENT ${text(file.content)}`,
+      access(file.enabled),
+      file.requires_auth ? "AUTHENTICATION REQUIRED" : undefined,
+      record("OPTIONS", file.options),
+    ],
+  );
+}
+
+/** Without the secret that the vendor knows. */
+export async function authAppStatement(metadata: RestMetadata, id: string): Promise<string> {
+  const app = await metadata.get("auth_app", id);
+  const vendor = vendors.find((one) => one.id === app.auth_vendor_id)?.name ?? "";
+  const role = await linked(metadata, "role", app.default_role_id);
+  return statement(`CREATE OR REPLACE REST AUTH APP ${quoted(app.name)} VENDOR ${quoted(vendor)}`, [
+    app.enabled ? undefined : "DISABLED",
+    word("COMMENT", app.description),
+    `${app.limit_to_registered_users ? "DO NOT " : ""}ALLOW NEW USERS TO REGISTER`,
+    role ? `DEFAULT ROLE ${quoted(role.caption)}` : undefined,
+    word("APP ID", app.app_id),
+    word("URL", app.url),
+  ]);
+}
+
+/** Without the password, which nobody knows. */
+export async function userStatement(metadata: RestMetadata, id: string): Promise<string> {
+  const user = await metadata.get("user", id);
+  const app = await metadata.get("auth_app", String(user.auth_app_id));
+  return statement(`CREATE OR REPLACE REST USER ${quoted(user.name)}@${quoted(app.name)}`, [
+    user.login_permitted ? undefined : "ACCOUNT LOCK",
+    record("APP OPTIONS", user.app_options),
+    record("OPTIONS", user.options),
+  ]);
+}
+
+export async function roleStatement(metadata: RestMetadata, id: string): Promise<string> {
+  const role = await metadata.get("role", id);
+  const parent = await linked(metadata, "role", role.parent_id);
+  const service = await linked(metadata, "service", role.service_id);
+  return statement(`CREATE OR REPLACE REST ROLE ${quoted(role.caption)}`, [
+    parent ? `EXTENDS ${quoted(parent.caption)}` : undefined,
+    service ? `ON SERVICE ${pathText(servicePath(service))}` : undefined,
+    word("COMMENT", role.description),
+    record("OPTIONS", role.options),
+  ]);
 }
 
 export async function schemaStatement(
@@ -70,7 +151,7 @@ export async function schemaStatement(
   const own = statement(head, [
     `FROM ${quoted(schema.name)}`,
     access(schema.enabled),
-    `AUTHENTICATION ${schema.requires_auth ? "" : "NOT "}REQUIRED`,
+    login(schema),
     items ? `ITEMS PER PAGE ${items}` : undefined,
     word("COMMENT", schema.comments),
     record("OPTIONS", schema.options),
@@ -102,7 +183,13 @@ export async function dbObjectStatement(metadata: RestMetadata, id: string): Pro
   return statement(found.slice(0, -1), more);
 }
 
+const linked = async (metadata: RestMetadata, table: MetadataTable, id: unknown) =>
+  id ? metadata.find(table, String(id)) : undefined;
+
 const servicePath = (service: MetadataRow) => String(service.url_context_root);
+
+const login = ({ requires_auth: isNeeded }: MetadataRow) =>
+  `AUTHENTICATION ${isNeeded ? "" : "NOT "}REQUIRED`;
 
 const access = (enabled: unknown) => (enabled === 2 ? "PRIVATE" : enabled ? undefined : "DISABLED");
 

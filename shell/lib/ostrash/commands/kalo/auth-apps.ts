@@ -1,14 +1,8 @@
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
+import { vendors } from "../../rest/vendors";
 import type { CommandContext, CommandFamily } from "../command";
 import { changing, reading, values } from "./metadata-command";
 import { describeAll } from "./services";
-
-/** Who can vouch for a user. The ids are kind tags of 16 bytes. */
-export const vendors = [
-  { id: "MAAAAAAAAAAAAAAAAAAAAA==", name: "KALO" },
-  { id: "MQAAAAAAAAAAAAAAAAAAAA==", name: "Ostra Internal" },
-  { id: "MgAAAAAAAAAAAAAAAAAAAA==", name: "Nimbra OAuth2" },
-];
 
 const fields = `auth_vendor_id description url url_direct_auth app_id limit_to_registered_users
   default_role_id options`;

@@ -1,6 +1,7 @@
 import { readFileSync, statSync } from "node:fs";
 import type { CommandArguments } from "../../arguments";
 import { contentFiles, scriptDefinitions } from "../../rest/content-folder";
+import type { RestMetadata } from "../../rest/metadata/metadata";
 import { tableName } from "../../rest/metadata/tables";
 import { queryRows } from "../../sessions/query-rows";
 import { userPath } from "../../user-path";
@@ -9,6 +10,7 @@ import { changing, reading, values } from "./metadata-command";
 import { checkPath } from "./paths";
 
 const fields = "service_id request_path requires_auth enabled comments options";
+const fileFields = "request_path requires_auth enabled options content";
 
 /** A file is kept whole in one row. */
 const largestFile = 64 << 20;
@@ -25,8 +27,9 @@ export const content: CommandFamily = {
     return all.filter(({ request_path }) => path === undefined || request_path === path);
   }),
   "add.content_set": changing(async (metadata, args, _, request) => {
-    const folder = folderOf(args, "content_dir");
-    const files = contentFiles(folder, args.optionalText("ignore_list"));
+    const files = args.has("content_dir")
+      ? contentFiles(folderOf(args, "content_dir"), args.optionalText("ignore_list"))
+      : [];
     const large = files.find(({ size }) => size > largestFile);
     if (large) throw new Error(`The file ${large.path} is larger than 64 MB.`);
     const record = values(args, fields);
@@ -46,17 +49,36 @@ export const content: CommandFamily = {
     }
     request.send({ number_of_files_uploaded: files.length });
   }),
+  "update.content_set": changing(async (metadata, args) => {
+    const held = await metadata.get("content_set", args.text("content_set_id"));
+    const where = { service_id: held.service_id };
+    const value = args.record("value");
+    checkPath({ ...held, ...value }, [
+      ...(await metadata.list("content_set", where)),
+      ...(await metadata.list("db_schema", where)),
+    ]);
+    await metadata.update("content_set", held.id, value);
+  }),
   "delete.content_set": changing(async (metadata, args) => {
     const { id } = await metadata.get("content_set", args.text("content_set_id"));
     await metadata.delete("content_set", id);
   }),
-  "list.content_files": reading(({ session }, args) =>
-    queryRows(
-      session,
-      `SELECT id, request_path, size, enabled FROM ${tableName("content_file")}
-       WHERE content_set_id = ? ORDER BY request_path`,
-      [args.text("content_set_id")],
-    ),
+  "list.content_files": reading((metadata, args) => filesOf(metadata, args.text("content_set_id"))),
+
+  /** In place of one that stands at the same path. */
+  "add.content_file": changing(async (metadata, args) => {
+    const { id } = await metadata.get("content_set", args.text("content_set_id"));
+    const row: Record<string, unknown> = { ...values(args, fileFields), content_set_id: id };
+    const size = Buffer.byteLength(String(row.content), "base64");
+    if (size > largestFile) throw new Error("The file is larger than 64 MB.");
+    checkPath(row, []);
+    const all = await filesOf(metadata, id);
+    const former = all.find(({ request_path: path }) => path === row.request_path);
+    if (former) await metadata.delete("content_file", String(former.id));
+    await metadata.insert("content_file", { ...row, size });
+  }),
+  "delete.content_file": changing((metadata, args) =>
+    metadata.delete("content_file", args.text("content_file_id")),
   ),
 
   "get.folder_kalo_script_language": (args) => {
@@ -69,6 +91,16 @@ export const content: CommandFamily = {
     request.send(scriptDefinitions(folder) ?? {});
   },
 };
+
+/** Without what they hold. */
+function filesOf({ session }: RestMetadata, setId: string) {
+  return queryRows(
+    session,
+    `SELECT id, request_path, size, enabled FROM ${tableName("content_file")}
+     WHERE content_set_id = ? ORDER BY request_path`,
+    [setId],
+  );
+}
 
 function folderOf(args: CommandArguments, name: string): string {
   const folder = userPath(args.text(name));

@@ -4,7 +4,17 @@ import { CommandArguments } from "../../arguments";
 import { userFile, writeWhole } from "../../files";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
 import { projectFile, readProject, writeProject } from "../../rest/project-files";
-import { dbObjectStatement, schemaStatement, serviceStatement } from "../../rest/statements";
+import {
+  authAppStatement,
+  contentFileStatement,
+  contentSetStatement,
+  dbObjectStatement,
+  type Endpoints,
+  roleStatement,
+  schemaStatement,
+  serviceStatement,
+  userStatement,
+} from "../../rest/statements";
 import { type Files, zip } from "../../rest/zip";
 import { userPath } from "../../user-path";
 import type { CommandFamily } from "../command";
@@ -25,28 +35,21 @@ interface ServiceFile {
 
 /** Services as text and as files, from which they can be made again. */
 export const exports: CommandFamily = {
-  "get.service_create_statement": reading((metadata, args) =>
-    serviceStatement(
-      metadata,
-      args.text("service_id"),
-      Boolean(args.any("include_database_endpoints")),
-    ),
+  ...statementCommands("service", (metadata, id, withContents) =>
+    serviceStatement(metadata, id, withContents ? "database" : "none"),
   ),
-  "get.schema_create_statement": reading((metadata, args) =>
-    schemaStatement(
-      metadata,
-      args.text("schema_id"),
-      Boolean(args.any("include_database_endpoints")),
-    ),
-  ),
-  "get.db_object_create_statement": reading((metadata, args) =>
-    dbObjectStatement(metadata, args.text("db_object_id")),
-  ),
+  ...statementCommands("schema", schemaStatement),
+  ...statementCommands("db_object", dbObjectStatement),
+  ...statementCommands("content_set", contentSetStatement),
+  ...statementCommands("content_file", contentFileStatement),
+  ...statementCommands("auth_app", authAppStatement),
+  ...statementCommands("user", userStatement),
+  ...statementCommands("role", roleStatement),
   "dump.service_sql_script": reading(async (metadata, args) => {
-    const path = userPath(args.text("file_path"));
-    if (existsSync(path) && !args.any("overwrite")) throw new Error(`"${path}" exists already.`);
+    const path = newFile(args);
     const service = await serviceNamed(metadata, args.text("service"));
-    const text = `${await serviceStatement(metadata, service.id, args.text("endpoints") !== "")}\n`;
+    const endpoints = args.text("endpoints") as Endpoints;
+    const text = `${await serviceStatement(metadata, service.id, endpoints || "none")}\n`;
     const isZip = Boolean(args.any("zip"));
     const name = `${basename(path, extname(path))}.sql`;
     writeWhole(path, isZip ? zip(new Map([[name, Buffer.from(text)]])) : text, userFile);
@@ -74,27 +77,51 @@ export const exports: CommandFamily = {
       mayReplace: Boolean(args.any("overwrite")),
     });
   }),
+  /** What belongs to it is copied, and works on the same tables. */
+  "clone.service": leasing(async (metadata, args) => {
+    const file = await serviceFile(
+      metadata,
+      await metadata.get("service", args.text("service_id")),
+    );
+    const { name, url_context_root } = args.record("value");
+    const service = { ...file.service, name, url_context_root };
+    await loadServices(metadata, [{ ...file, service }]);
+  }),
   "load.service_project": leasing(async (metadata, args) => {
     const files = await readProject(args.text("source"));
     const { services } = parsed(files, projectFile) as { services?: string[] };
     if (!Array.isArray(services)) throw new Error(`The file ${projectFile} names no services.`);
     // Nothing is stored before all of it can be read.
     const read = services.map((name) => parsed(files, String(name)) as ServiceFile);
-    const made: string[] = [];
-    try {
-      for (const file of read) await loadService(metadata, file, made);
-      // Scripts use the current one, and keep theirs when they have one.
-      const { current_service_id: current } = await metadata.config();
-      if (!current)
-        await metadata.change(() => metadata.changeConfig({ current_service_id: made[0] }));
-    } catch (error) {
-      await metadata.change(async () => {
-        for (const id of made) await metadata.delete("service", id);
-      });
-      throw error;
-    }
+    const [first] = await loadServices(metadata, read);
+    // Scripts use the current one, and keep theirs when they have one.
+    const { current_service_id: current } = await metadata.config();
+    if (!current) await metadata.change(() => metadata.changeConfig({ current_service_id: first }));
   }),
 };
+
+type StatementOf = (metadata: RestMetadata, id: string, withContents: boolean) => Promise<string>;
+
+/** The statement that makes something again, as a text and as a file. */
+function statementCommands(kind: string, statementOf: StatementOf): CommandFamily {
+  const answer = (metadata: RestMetadata, args: CommandArguments) =>
+    statementOf(metadata, args.text(`${kind}_id`), Boolean(args.any("include_database_endpoints")));
+  return {
+    [`get.${kind}_create_statement`]: reading(answer),
+    [`dump.${kind}_create_statement`]: reading(async (metadata, args) => {
+      const path = newFile(args);
+      writeWhole(path, `${await answer(metadata, args)}\n`, userFile);
+      return path;
+    }),
+  };
+}
+
+/** Where a dump is to be written. */
+function newFile(args: CommandArguments): string {
+  const path = userPath(args.text("file_path"));
+  if (existsSync(path) && !args.any("overwrite")) throw new Error(`"${path}" exists already.`);
+  return path;
+}
 
 const jsonFile = (value: unknown) => Buffer.from(`${JSON.stringify(value, undefined, 2)}\n`);
 
@@ -161,6 +188,20 @@ function own(row: MetadataRow): Values {
   return rest;
 }
 
+/** All of them, or none. Answers their ids. */
+async function loadServices(metadata: RestMetadata, files: ServiceFile[]): Promise<string[]> {
+  const made: string[] = [];
+  try {
+    for (const file of files) await loadService(metadata, file, made);
+    return made;
+  } catch (error) {
+    await metadata.change(async () => {
+      for (const id of made) await metadata.delete("service", id);
+    });
+    throw error;
+  }
+}
+
 async function loadService(
   metadata: RestMetadata,
   { apps, contentSets, schemas, service }: ServiceFile,
@@ -168,20 +209,22 @@ async function loadService(
 ): Promise<void> {
   const id = await metadata.change(() => addService(metadata, service));
   made.push(id);
-  for (const app of await metadata.list("auth_app")) {
-    if (!apps.includes(String(app.name))) continue;
-    await metadata.insert("service_auth_app", { service_id: id, auth_app_id: app.id });
-  }
   for (const { objects, schema } of schemas) {
     const schemaId = await addSchema(metadata, { ...schema, service_id: id });
     for (const { mappings, object } of objects) {
       await publish(metadata, { ...object, db_schema_id: schemaId }, mappings);
     }
   }
-  for (const { files, set } of contentSets) {
-    const setId = await metadata.insert("content_set", { ...set, service_id: id });
-    for (const file of files) {
-      await metadata.insert("content_file", { ...file, content_set_id: setId });
+  await metadata.change(async () => {
+    for (const app of await metadata.list("auth_app")) {
+      if (!apps.includes(String(app.name))) continue;
+      await metadata.insert("service_auth_app", { service_id: id, auth_app_id: app.id });
     }
-  }
+    for (const { files, set } of contentSets) {
+      const setId = await metadata.insert("content_set", { ...set, service_id: id });
+      for (const file of files) {
+        await metadata.insert("content_file", { ...file, content_set_id: setId });
+      }
+    }
+  });
 }

@@ -4,6 +4,7 @@ import { configuration } from "./configuration";
 import { content } from "./content";
 import { dbObjects } from "./db-objects";
 import { exports } from "./exports";
+import { roles } from "./roles";
 import { routers } from "./routers";
 import { schemas } from "./schemas";
 import { sdk } from "./sdk";
@@ -16,6 +17,7 @@ export const kalo: CommandFamily = {
   ...services,
   ...authApps,
   ...restUsers,
+  ...roles,
   ...schemas,
   ...dbObjects,
   ...routers,

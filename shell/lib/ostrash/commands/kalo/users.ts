@@ -1,8 +1,8 @@
 import { isRecord } from "../../arguments";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
 import { storedPassword } from "../../rest/stored-password";
+import { vendors } from "../../rest/vendors";
 import type { CommandFamily } from "../command";
-import { vendors } from "./auth-apps";
 import { changing, reading, values } from "./metadata-command";
 
 /** Stands for a password that nobody may see. */
@@ -56,7 +56,6 @@ export const restUsers: CommandFamily = {
     const { id } = await metadata.get("user", args.text("user_id"));
     await metadata.delete("user", id);
   }),
-  "list.roles": reading((metadata) => metadata.list("role")),
   "list.user_roles": reading((metadata, args) =>
     metadata.list("user_role", { user_id: args.text("user_id") }),
   ),

@@ -55,6 +55,12 @@ const clauses = {
     return { update_if_available: true };
   },
   ignored: (reader) => (reader.take("IGNORE") ? { ignore_list: reader.text() } : undefined),
+  scripts: (reader) => {
+    if (!reader.take("LOAD")) return undefined;
+    reader.take("TYPESCRIPT");
+    reader.expect("SCRIPTS");
+    throw new Error("The scripts of content sets are not run here. Leave out LOAD SCRIPTS.");
+  },
 
   registering: (reader) => {
     const isLimited = reader.take("DO NOT ALLOW NEW USERS");
@@ -99,9 +105,16 @@ export const clausesOf = {
     ...["enabled", "private", "authentication", "procedure", "itemsPerPage", "mediaType"],
     ...["format", "options", "metadata", "comment"],
   ] as Clause[],
-  contentSet: ["enabled", "private", "authentication", "options", "comment", "ignored"],
+  contentSet: [
+    ...["enabled", "private", "authentication", "options", "comment", "ignored"],
+    "scripts",
+  ] as Clause[],
+  /** Of one that has its files. */
+  heldContentSet: ["enabled", "private", "authentication", "options", "comment", "scripts"],
+  contentFile: ["enabled", "private", "authentication", "options"],
   app: ["enabled", "comment", "registering", "role", "appId", "secret", "url"],
   user: ["lock", "appOptions", "options"],
+  role: ["options", "comment"],
 } satisfies Record<string, Clause[]>;
 
 /** Reads clauses until something else follows. `more` takes what is no field. */

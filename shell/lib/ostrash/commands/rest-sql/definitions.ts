@@ -1,5 +1,7 @@
-import { vendors } from "../kalo/auth-apps";
+import { vendors } from "../../rest/vendors";
 import { clausesOf, readClauses, withClauses } from "./clauses";
+import { contentFile, findSet } from "./content-files";
+import { type Definition, put, type Work } from "./definition";
 import {
   camelName,
   className,
@@ -10,33 +12,17 @@ import {
   resultObject,
   tableObject,
 } from "./mappings";
-import { type Found, missing, type Place, readSchemaChoice, readServiceChoice } from "./place";
+import {
+  type Found,
+  findApp,
+  findUser,
+  missing,
+  type Place,
+  readSchemaChoice,
+  readServiceChoice,
+} from "./place";
 import type { RestReader } from "./reader";
-
-/** What is to be done once all of a statement is read. */
-export type Work = (place: Place) => Promise<void>;
-
-/** What to do when the thing is there already. */
-export type Mode = "fail" | "keep" | "replace";
-
-/** A kind of thing that statements make, change and remove. Each reads behind the words of its kind. */
-export interface Definition {
-  create(reader: RestReader, mode: Mode): Work;
-  alter(reader: RestReader): Work;
-  /** Answers the command that removes what is named, or nothing when that is not there. */
-  drop(reader: RestReader): (place: Place) => Promise<[command: string, args: Found] | undefined>;
-}
-
-async function put(
-  what: string,
-  held: Found | undefined,
-  mode: Mode,
-  { add, update }: { add(): Promise<unknown>; update(held: Found): Promise<unknown> },
-): Promise<void> {
-  if (!held) await add();
-  else if (mode === "fail") throw new Error(`The ${what} exists already.`);
-  else if (mode === "replace") await update(held);
-}
+import { role } from "./roles";
 
 const newPath = (reader: RestReader) =>
   reader.take("NEW REQUEST PATH") ? reader.path() : undefined;
@@ -104,11 +90,6 @@ function serviceClauses(reader: RestReader) {
     }
   };
   return { values, links };
-}
-
-async function findApp(place: Place, name: string): Promise<Found | undefined> {
-  const all: Found[] = await place.run("list.authentication_apps");
-  return all.find((one) => one.name === name);
 }
 
 const schema: Definition = {
@@ -303,8 +284,7 @@ const contentSet: Definition = {
   create: (reader, mode) => {
     const path = reader.path();
     const servicePath = readServiceChoice(reader, "ON");
-    reader.expect("FROM");
-    const folder = reader.text();
+    const folder = reader.take("FROM") ? reader.text() : undefined;
     const usual = { enabled: 1, requires_auth: true, ...noTexts };
     const value = withClauses(usual, readClauses(reader, clausesOf.contentSet));
     return async (place) => {
@@ -314,11 +294,24 @@ const contentSet: Definition = {
         const where = { service_id: id, request_path: path, content_dir: folder };
         return place.run("add.content_set", { ...value, ...where, replace_existing: true });
       };
-      await put(`REST content set ${path}`, held, mode, { add, update: add });
+      // Without a folder, the files stay.
+      const update = ({ id: set }: Found) =>
+        folder === undefined
+          ? place.run("update.content_set", { content_set_id: set, value })
+          : add();
+      await put(`REST content set ${path}`, held, mode, { add, update });
     };
   },
-  alter: () => {
-    throw new Error("A REST content set cannot be changed. Create it again with OR REPLACE.");
+  alter: (reader) => {
+    const choice = { path: reader.path(), service: readServiceChoice(reader, "ON") };
+    const target = newPath(reader);
+    const values = readClauses(reader, clausesOf.heldContentSet);
+    return async (place) => {
+      const { id, options } = await findSet(place, choice);
+      const value = withClauses({ options }, values);
+      if (target !== undefined) value.request_path = target;
+      await place.run("update.content_set", { content_set_id: id, value });
+    };
   },
   drop: (reader) => {
     const path = reader.path();
@@ -431,11 +424,15 @@ function readUser(reader: RestReader) {
   return { name, app, values: withClauses(password, readClauses(reader, clausesOf.user)) };
 }
 
-async function findUser(place: Place, name: string, appName: string): Promise<Found | undefined> {
-  const app = await findApp(place, appName);
-  if (!app) return undefined;
-  const all: Found[] = await place.run("list.users", { auth_app_id: app.id });
-  return all.find((one) => one.name === name);
+/** `CLONE REST SERVICE /service NEW REQUEST PATH /copy` */
+export function cloneService(reader: RestReader): Work {
+  const path = reader.path();
+  const target = newPath(reader) ?? reader.fail();
+  return async (place) => {
+    const { id } = await place.service(path);
+    const value = { url_context_root: target, name: className(target) };
+    await place.run("clone.service", { service_id: id, value });
+  };
 }
 
 export const definitions: Readonly<Record<string, Definition>> = {
@@ -445,6 +442,8 @@ export const definitions: Readonly<Record<string, Definition>> = {
   PROCEDURE: publishedObject("procedure", ["PROCEDURE"], readRoutine),
   FUNCTION: publishedObject("function", ["FUNCTION"], readRoutine),
   "CONTENT SET": contentSet,
+  "CONTENT FILE": contentFile,
   "AUTH APP": authApp,
   USER: user,
+  ROLE: role,
 };

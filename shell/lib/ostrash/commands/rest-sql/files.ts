@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
 import { userPath } from "../../user-path";
-import type { Work } from "./definitions";
+import type { Work } from "./definition";
 import type { Place } from "./place";
 import { RestReader } from "./reader";
 
@@ -10,12 +10,10 @@ export function dumpService(reader: RestReader): Work {
   reader.expect("AS");
   reader.take("SQL");
   reader.expect("SCRIPT");
-  if (readEndpoints(reader) !== "SCHEMA") {
-    throw new Error("A script has no content sets. Dump them with DUMP REST PROJECT.");
-  }
+  const endpoints = readEndpoints(reader) === "SCHEMA" ? "database" : "all";
   reader.expect("TO");
   const zip = reader.take("ZIP");
-  const args = { service, endpoints: "database", zip, file_path: reader.text() };
+  const args = { service, endpoints, zip, file_path: reader.text() };
   return async (place) => void (await place.run("dump.service_sql_script", args));
 }
 
@@ -38,6 +36,9 @@ export function dumpProject(reader: RestReader): Work {
     }
   }
   if (services.length === 0) reader.fail();
+  if (reader.take("SCHEMA")) {
+    throw new Error("A REST project has no tables. Dump the schema on its own.");
+  }
   for (;;) {
     const setting = settings.find(([words]) => reader.take(words));
     if (!setting) break;
@@ -65,10 +66,12 @@ export function loadService(
   reader: RestReader,
   read: (reader: RestReader) => (place: Place) => Promise<unknown>,
 ): Work {
+  const target = reader.take("AS") ? reader.path() : undefined;
   reader.expect("FROM");
   const path = reader.text();
   return async (place) => {
     const script = new RestReader(readFileSync(userPath(path), "utf8"));
+    if (target !== undefined) script.renameService(target);
     const all: Array<ReturnType<typeof read>> = [];
     while (!script.is("end")) {
       // A file could load itself.

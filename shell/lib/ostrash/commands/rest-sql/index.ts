@@ -4,10 +4,12 @@ import type { ModuleSession } from "../../sessions/module-sessions";
 import { PacketWriter } from "../../sessions/packet-writer";
 import type { CommandContext } from "../command";
 import { clausesOf, readClauses, withClauses } from "./clauses";
-import { definitions, type Work } from "./definitions";
+import type { Work } from "./definition";
+import { cloneService, definitions } from "./definitions";
 import { dumpProject, dumpService, loadService } from "./files";
 import { Place } from "./place";
 import { RestReader } from "./reader";
+import { changeGrants, shownOfRoles } from "./roles";
 import { shown, type Table } from "./showing";
 
 const blank = String.raw`(?:\s|(?:#|--\s)[^\n]*(?:\n|$)|\/\*(?!!)(?:[^*]|\*(?!\/))*\*\/)`;
@@ -57,11 +59,15 @@ export async function runRestStatement(
 
 function readStatement(reader: RestReader): (place: Place) => Promise<unknown> {
   if (reader.take("SHOW")) {
-    const words = Object.keys(shown).find((each) => takeKind(reader, each));
-    return words === undefined ? notSupported() : shown[words](reader);
+    const all = { ...shown, ...shownOfRoles };
+    const words = Object.keys(all).find((each) => takeKind(reader, each));
+    return words === undefined ? notSupported() : all[words](reader);
   }
   if (reader.take("CONFIGURE REST METADATA")) return configure(reader);
   if (reader.take("USE REST")) return use(reader);
+  if (reader.take("CLONE REST SERVICE")) return cloneService(reader);
+  if (reader.take("GRANT REST")) return changeGrants(reader, true);
+  if (reader.take("REVOKE REST")) return changeGrants(reader, false);
   if (reader.take("LOAD REST PROJECT FROM")) {
     if (!reader.take("ZIP")) reader.take("URL");
     const source = reader.text();

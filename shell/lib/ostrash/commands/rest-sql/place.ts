@@ -99,6 +99,22 @@ export class Place {
   }
 }
 
+export async function findApp(place: Place, name: string): Promise<Found | undefined> {
+  const all: Found[] = await place.run("list.authentication_apps");
+  return all.find((one) => one.name === name);
+}
+
+export async function findUser(
+  place: Place,
+  name: string,
+  appName: string,
+): Promise<Found | undefined> {
+  const app = await findApp(place, appName);
+  if (!app) return undefined;
+  const all: Found[] = await place.run("list.users", { auth_app_id: app.id });
+  return all.find((one) => one.name === name);
+}
+
 export function missing(what: string): never {
   throw new Error(`There is no ${what}.`);
 }

@@ -56,7 +56,16 @@ export class RestReader {
   }
 
   path(): string {
+    if (["@", ","].some((sign) => this.isAt(sign, this.next + 1))) {
+      throw new Error("REST services of single developers are not supported.");
+    }
     return this.value("path", "name");
+  }
+
+  /** Has all statements mean this service instead of the first one that is named. */
+  renameService(path: string): void {
+    const named = this.tokens.filter((_, index) => index > 0 && this.isAt("SERVICE", index - 1));
+    for (const one of named.filter(({ value }) => value === named[0].value)) one.value = path;
   }
 
   text(): string {

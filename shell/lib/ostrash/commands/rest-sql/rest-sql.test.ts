@@ -79,7 +79,89 @@ it("changes what is named and nothing else, and nothing at all when it cannot re
   await run("DROP REST FUNCTION /sum", "DROP REST FUNCTION IF EXISTS /sum");
   expect(await names()).toEqual([]);
   await expect(run("DROP REST FUNCTION /sum")).rejects.toThrow("nothing of that name");
-  await expect(run("CLONE REST SERVICE /lab NEW REQUEST PATH /b")).rejects.toThrow("not supported");
+  await expect(run("CREATE REST SERVICE bob@/own")).rejects.toThrow("single developers");
   // Of a name alone the server knows more.
   await run("CREATE SCHEMA rest", "USE rest", "DROP SCHEMA rest");
+});
+
+/** What somebody may do, as the answers' status: read, add, delete. */
+async function rightsOf(app: string, username: string, password: string, path: string) {
+  const address = (await run("SHOW REST SERVICES")).find(([one]) => one === "/staff")?.at(-1);
+  const login = { method: "POST", body: JSON.stringify({ authApp: app, username, password }) };
+  const { accessToken } = await (await fetch(`${address}/authentication/login`, login)).json();
+  const headers = { authorization: `Bearer ${accessToken}` };
+  const statuses = ["GET", "POST", "DELETE"].map(async (method) => {
+    const body = method === "POST" ? "{}" : undefined;
+    return (await fetch(`${address}${path}`, { method, headers, body })).status;
+  });
+  return Promise.all(statuses);
+}
+
+it("lets users do what their roles allow", async () => {
+  await run(
+    "CREATE USER ann IDENTIFIED BY 'Long-enough-7'",
+    "CREATE REST ROLE reader COMMENT 'Looks on'",
+    'CREATE REST ROLE "clerk" EXTENDS reader',
+    "CREATE REST AUTH APP staff VENDOR OSTRA ALLOW NEW USERS DEFAULT ROLE reader",
+    "CREATE REST SERVICE /staff ADD AUTH APP staff",
+    "USE REST SERVICE /staff",
+    "CREATE REST SCHEMA /shop FROM shop",
+    "CREATE REST VIEW /orders ON SERVICE /staff SCHEMA /shop AS shop.orders @INSERT @DELETE",
+  );
+  const rights = () => rightsOf("staff", "ann", "Long-enough-7", "/shop/orders");
+  expect(await rights()).toEqual([403, 403, 403]);
+  await run("GRANT REST READ ON SERVICE /st* SCHEMA /shop OBJECT /orders TO reader");
+  // The service now refuses for other reasons: an order needs a customer, and a delete a filter.
+  expect(await rights()).toEqual([200, 403, 403]);
+  await run(
+    "GRANT REST CREATE, DELETE ON /staff TO clerk",
+    "REVOKE REST DELETE ON SERVICE /staff FROM clerk",
+    "GRANT REST ROLE clerk TO ann@staff",
+    "REVOKE REST ROLE reader FROM ann@staff",
+  );
+  expect(await rights()).toEqual([200, 400, 403]);
+  expect(await run("SHOW REST ROLES FOR ann@staff")).toEqual([["clerk", "reader", null, null]]);
+  const [[grant]] = await run("SHOW REST GRANTS FOR reader");
+  await run("REVOKE REST READ ON SERVICE /st* SCHEMA /shop OBJECT /orders FROM reader");
+  expect((await rights())[0]).toBe(403);
+  await run(String(grant));
+  expect((await rights())[0]).toBe(200);
+  await expect(run("DROP REST ROLE reader")).rejects.toThrow('New users of "staff"');
+  await expect(run('GRANT REST READ ON /staff TO "Full Access"')).rejects.toThrow("cannot be");
+});
+
+it("copies a service with its files, and gives single files back as statements", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "rest-"));
+  const file = join(folder, "site.sql");
+  await run(
+    "CREATE REST SERVICE /site",
+    "CREATE REST CONTENT SET /web ON /site AUTHENTICATION NOT REQUIRED",
+    `CREATE REST CONTENT FILE /a.txt ON SERVICE /site CONTENT SET /web CONTENT 'It''s "so"\\n\\\\'`,
+    "CREATE REST CONTENT FILE /b.bin ON /site CONTENT SET /web BINARY CONTENT 'AP8='",
+    "CLONE REST SERVICE /site NEW REQUEST PATH /copy",
+    `DUMP REST SERVICE /copy AS SCRIPT INCLUDING ALL ENDPOINTS TO '${file}'`,
+    `LOAD REST SERVICE AS /third FROM '${file}'`,
+    "DROP REST SERVICE /site",
+    "DROP REST CONTENT FILE /b.bin FROM /copy CONTENT SET /web",
+    "ALTER REST CONTENT SET /web ON /third NEW REQUEST PATH /pages",
+  );
+  rmSync(folder, { recursive: true });
+  const files = async (set: string) => {
+    const rows = await run(`SHOW REST CONTENT FILES FROM ${set}`);
+    const answers = rows.map(async (row) => (await fetch(String(row.at(-1)))).arrayBuffer());
+    return (await Promise.all(answers)).map((bytes) => Buffer.from(bytes).toString("latin1"));
+  };
+  expect(await files("/copy CONTENT SET /web")).toEqual([`It's "so"\n\\`]);
+  expect(await files("/third CONTENT SET /pages")).toEqual([`It's "so"\n\\`, "\0\xff"]);
+});
+
+it("takes over the services of an earlier version", async () => {
+  const metadata = "ostra_rest_service_metadata";
+  await run(
+    `DROP TABLE ${metadata}.role_privilege`,
+    `ALTER TABLE ${metadata}.role DROP COLUMN parent_id`,
+    `UPDATE ${metadata}.config SET version = '1.0.0'`,
+    "CREATE REST ROLE later EXTENDS clerk",
+  );
+  expect((await run("SHOW REST ROLES")).at(-1)).toEqual(["later", "clerk", null, null]);
 });

@@ -1,5 +1,8 @@
+import { findFile, findSet, readSetChoice } from "./content-files";
 import {
   type Found,
+  findApp,
+  findUser,
   missing,
   type Place,
   readSchemaChoice,
@@ -13,9 +16,9 @@ export interface Table {
   rows: unknown[][];
 }
 
-type Show = (reader: RestReader) => (place: Place) => Promise<Table>;
+export type Show = (reader: RestReader) => (place: Place) => Promise<Table>;
 
-function table(items: Found[], columns: Record<string, (item: Found) => unknown>): Table {
+export function table(items: Found[], columns: Record<string, (item: Found) => unknown>): Table {
   const readers = Object.values(columns);
   return {
     names: Object.keys(columns),
@@ -94,6 +97,26 @@ export const shown: Readonly<Record<string, Show>> = {
   "CREATE REST VIEW": objectStatement("VIEW", "TABLE", "VIEW"),
   "CREATE REST PROCEDURE": objectStatement("PROCEDURE", "PROCEDURE"),
   "CREATE REST FUNCTION": objectStatement("FUNCTION", "FUNCTION"),
+  "CREATE REST CONTENT SET": statementOf("CONTENT SET", "content_set", (reader) => {
+    const choice = { path: reader.path(), service: readServiceChoice(reader, ...from) };
+    return (place) => findSet(place, choice);
+  }),
+  "CREATE REST CONTENT FILE": statementOf("CONTENT FILE", "content_file", (reader) => {
+    const choice = { path: reader.path(), set: readSetChoice(reader, ...from) };
+    return async (place) =>
+      (await findFile(place, choice)) ?? missing(`REST content file ${choice.path}`);
+  }),
+  "CREATE REST AUTH APP": statementOf("AUTH APP", "auth_app", (reader) => {
+    const name = reader.name();
+    return async (place) =>
+      (await findApp(place, name)) ?? missing(`REST authentication app "${name}"`);
+  }),
+  "CREATE REST USER": statementOf("USER", "user", (reader) => {
+    const name = reader.name();
+    reader.expect("@");
+    const app = reader.name();
+    return async (place) => (await findUser(place, name, app)) ?? missing(`REST user "${name}"`);
+  }),
   "REST STATUS": () => async (place) =>
     table([await place.run("status")], {
       configured: (status) => yes(status.service_configured),
@@ -139,6 +162,17 @@ export const shown: Readonly<Record<string, Show>> = {
       comments: (one) => one.description,
     });
   }),
-  "REST ROLES": () => async (place) =>
-    table(await place.run("list.roles"), { name: (one) => one.caption }),
+  "REST CONTENT FILES": (reader) => {
+    const choice = readSetChoice(reader, ...from);
+    return async (place) => {
+      const set = await findSet(place, choice);
+      const { host_ctx: address } = await place.service(choice.service);
+      return table(await place.run("list.content_files", { content_set_id: set.id }), {
+        request_path: path,
+        size: (one) => String(one.size),
+        access,
+        url: (one) => `${address}${set.request_path}${one.request_path}`,
+      });
+    };
+  },
 };

@@ -1,10 +1,9 @@
 import type { DatabaseSession } from "../../sessions/database-session";
 import { queryRows } from "../../sessions/query-rows";
 import { procedureName } from "../grants";
+import { operationOf } from "../privileges";
 import type { ServedObject } from "./catalog";
 import { Refusal } from "./refusal";
-
-const operations: Record<string, string> = { GET: "READ", POST: "CREATE", DELETE: "DELETE" };
 
 /**
  * Asks the procedure that decides about requests for an object, if somebody has named one. It is given
@@ -20,7 +19,7 @@ export async function checkByProcedure(
 ): Promise<void> {
   const procedure = procedureName(row, schema.name);
   if (procedure === undefined) return;
-  const operation = routine ? "UPDATE" : (operations[method] ?? "UPDATE");
+  const operation = operationOf(method, routine !== undefined);
   await queryRows(session, "SET @rest_allowed = NULL");
   const sql = `CALL ${procedure}(FROM_BASE64(?), ?, ?, ?, @rest_allowed)`;
   const refused = "The procedure that authorizes requests";

@@ -8,6 +8,8 @@ export interface Catalog {
   services: ServedService[];
   users: MetadataRow[];
   userRoles: MetadataRow[];
+  roles: MetadataRow[];
+  privileges: MetadataRow[];
 }
 
 export interface ServedService {
@@ -84,6 +86,8 @@ export async function readCatalog(metadata: RestMetadata): Promise<Catalog> {
     services: services.filter(({ row }) => row.enabled === 1),
     users: await metadata.list("user"),
     userRoles: await metadata.list("user_role"),
+    roles: await metadata.list("role"),
+    privileges: await metadata.list("role_privilege"),
   };
 }
 

@@ -31,23 +31,24 @@ export async function contentAt(
   session: DatabaseSession,
   { id }: MetadataRow,
   path: string,
-): Promise<{ type: string; content: Buffer; isFolder: boolean }> {
+): Promise<{ type: string; content: Buffer; isFolder: boolean; requiresAuth: boolean }> {
   const wanted = decodeURIComponent(path);
   const index = `${wanted.replace(/\/$/, "")}/index.html`;
   const rows = await queryRows(
     session,
-    `SELECT request_path, content FROM ${tableName("content_file")}
+    `SELECT request_path, requires_auth, content FROM ${tableName("content_file")}
      WHERE content_set_id = ? AND enabled = 1 AND request_path IN (?, ?)`,
     [id, wanted, index],
   );
   // The server's texts ignore upper and lower case.
   const found = [wanted, index].flatMap((name) => rows.filter((row) => row.request_path === name));
   if (found.length === 0) throw notFound();
-  const [{ content, request_path: name }] = found;
+  const [{ content, request_path: name, requires_auth: requiresAuth }] = found;
   const extension = String(name).split(".").at(-1)?.toLowerCase() ?? "";
   return {
     type: types[extension] ?? "application/octet-stream",
     content: Buffer.from(String(content ?? ""), "base64"),
     isFolder: name !== wanted,
+    requiresAuth: Boolean(requiresAuth),
   };
 }

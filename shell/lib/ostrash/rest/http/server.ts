@@ -11,6 +11,7 @@ import { queryRows } from "../../sessions/query-rows";
 import type { Credentials } from "../../store/credentials";
 import { passwordName, restUser } from "../grants";
 import { RestMetadata } from "../metadata/metadata";
+import { isAllowed, type Operation, operationOf } from "../privileges";
 import { checkByProcedure } from "./authorization";
 import {
   type Catalog,
@@ -84,6 +85,7 @@ export class RestHttp {
   }
 
   private async start(metadata: RestMetadata): Promise<string> {
+    await metadata.upgrade();
     const { account_owner: owner, port: remembered } = await metadata.config();
     const { dbType, options } = metadata.session.target;
     this.target = {
@@ -150,12 +152,22 @@ export class RestHttp {
 
     const object = longestAt(path, service.objects);
     const user = this.logins.userOf(token, service, catalog);
-    const checkUser = (isNeeded: boolean) => {
+    const checkUser = (isNeeded: boolean, operation: Operation = "READ") => {
       if (!isNeeded) return;
       if (!user) throw new Refusal(401, "Sign in first.");
-      if (!catalog.userRoles.some(({ user_id: id }) => id === user.id)) {
-        throw new Refusal(403, "Your account may not use this service.");
-      }
+      const own = catalog.userRoles.filter(({ user_id: id }) => id === user.id);
+      if (own.length === 0) throw new Refusal(403, "Your account may not use this service.");
+      const place = {
+        serviceId: service.row.id,
+        service: String(service.row.url_context_root),
+        ...(object && {
+          schema: String(object.schema.request_path),
+          object: String(object.row.request_path),
+        }),
+      };
+      const roles = own.map(({ role_id: id }) => String(id));
+      if (isAllowed(roles, operation, place, catalog)) return;
+      throw new Refusal(403, `Your roles do not allow ${operation} here.`);
     };
     if (!object) {
       const set = longestAt(path, service.contentSets);
@@ -163,12 +175,13 @@ export class RestHttp {
       checkUser(Boolean(set.row.requires_auth));
       const below = path.slice(set.path.length);
       const content = await this.work((session) => contentAt(session, set.row, below));
+      checkUser(content.requiresAuth);
       // A page finds its other files only from inside its folder.
       return content.isFolder && !path.endsWith("/")
         ? redirect(`${service.path}${path}/${query.size > 0 ? `?${query}` : ""}`)
         : content;
     }
-    checkUser(object.requiresAuth);
+    checkUser(object.requiresAuth, operationOf(method, object.routine !== undefined));
     if (object.row.auth_stored_procedure) {
       await this.work((session) => checkByProcedure(session, object, method, user?.id));
     }

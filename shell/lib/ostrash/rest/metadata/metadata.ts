@@ -1,12 +1,15 @@
 import { randomBytes } from "node:crypto";
 import type { DatabaseSession } from "../../sessions/database-session";
 import { type QueriedRow, queryRows } from "../../sessions/query-rows";
+import { fullAccess } from "../privileges";
 import {
+  addColumnsStatement,
   belongings,
   createStatements,
   kindOf,
   type MetadataTable,
   metadataSchema,
+  metadataTables,
   metadataVersion,
   orderColumn,
   tableName,
@@ -30,9 +33,28 @@ export class RestMetadata {
   async create(): Promise<void> {
     await queryRows(this.session, `CREATE SCHEMA IF NOT EXISTS \`${metadataSchema}\``);
     for (const statement of createStatements()) await queryRows(this.session, statement);
-    await this.insert("role", { id: "MQAAAAAAAAAAAAAAAAAAAA==", caption: "Full Access" });
+    await this.insert("role", { id: fullAccess, caption: "Full Access" });
     const config = { version: metadataVersion, enabled: true, metadata_version: 1 };
     await this.insert("config", { id: configId, ...config });
+  }
+
+  /** Gives the tables of an earlier version what they lack. */
+  async upgrade(): Promise<void> {
+    if ((await this.config()).version === metadataVersion) return;
+    for (const statement of createStatements()) await queryRows(this.session, statement);
+    for (const table of Object.keys(metadataTables)) {
+      const found = await queryRows(
+        this.session,
+        "SELECT COLUMN_NAME AS name FROM information_schema.COLUMNS WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ?",
+        [metadataSchema, table],
+      );
+      const statement = addColumnsStatement(
+        table,
+        found.map(({ name }) => name),
+      );
+      if (statement) await queryRows(this.session, statement);
+    }
+    await this.changeConfig({ version: metadataVersion });
   }
 
   async config(): Promise<MetadataRow> {
@@ -94,6 +116,7 @@ export class RestMetadata {
 
   /** All or nothing. Who holds on to what was read before sees by the version that it has changed. */
   async change<Result>(work: () => Promise<Result>): Promise<Result> {
+    await this.upgrade();
     await this.session.call("startTransaction");
     try {
       const result = await work();

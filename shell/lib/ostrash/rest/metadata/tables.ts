@@ -2,7 +2,7 @@
 export const metadataSchema = "ostra_rest_service_metadata";
 
 /** The version of the tables below. */
-export const metadataVersion = "1.0.0";
+export const metadataVersion = "1.1.0";
 
 const columnTypes = {
   // Ids differ in upper and lower case alone.
@@ -90,7 +90,23 @@ export const metadataTables = {
     iterations: "number",
     stored_key: "name",
   },
-  role: { caption: "name", description: "text" },
+  role: {
+    caption: "name",
+    description: "text",
+    options: "json",
+    /** Has all privileges of this one, too. */
+    parent_id: "id",
+    /** The only service that it holds for. */
+    service_id: "id",
+  },
+  /** Paths can hold wildcards. Without one, all that lies below is meant. */
+  role_privilege: {
+    role_id: "id",
+    operation: "name",
+    service_path: "name",
+    schema_path: "name",
+    object_path: "name",
+  },
   user_role: { user_id: "id", role_id: "id", comments: "text" },
   content_set: {
     service_id: "id",
@@ -105,6 +121,8 @@ export const metadataTables = {
     request_path: "text",
     size: "number",
     enabled: "number",
+    requires_auth: "flag",
+    options: "json",
     content: "bytes",
   },
   config: {
@@ -134,6 +152,9 @@ export const belongings: ReadonlyArray<[MetadataTable, column: string, owner: Me
   ["object", "db_object_id", "db_object"],
   ["user", "auth_app_id", "auth_app"],
   ["user_role", "user_id", "user"],
+  ["user_role", "role_id", "role"],
+  ["role_privilege", "role_id", "role"],
+  ["role", "service_id", "service"],
   ["content_file", "content_set_id", "content_set"],
 ];
 
@@ -146,12 +167,21 @@ export function kindOf(table: MetadataTable, column: string): ColumnKind | undef
 /** Ids are random, so this tells what was made first. */
 export const orderColumn = "creation_order";
 
+const columnDefinition = ([name, kind]: [string, ColumnKind]) => `\`${name}\` ${columnTypes[kind]}`;
+
+/** The statement that adds the columns which a table of an earlier version lacks, if any. */
+export function addColumnsStatement(table: string, held: unknown[]): string | undefined {
+  const columns = Object.entries(metadataTables[table as MetadataTable]);
+  const missing = columns.filter(([name]) => !held.includes(name));
+  if (missing.length === 0) return undefined;
+  const additions = missing.map((column) => `ADD COLUMN ${columnDefinition(column)}`);
+  return `ALTER TABLE ${tableName(table)} ${additions.join(", ")}`;
+}
+
 /** The statements that make all tables. */
 export function createStatements(): string[] {
   return Object.entries(metadataTables).map(([table, columns]) => {
-    const definitions = Object.entries(columns).map(
-      ([name, kind]) => `\`${name}\` ${columnTypes[kind]}`,
-    );
+    const definitions = Object.entries(columns).map(columnDefinition);
     const id = `id ${columnTypes.id} NOT NULL PRIMARY KEY`;
     const all = [id, ...definitions, `${orderColumn} INT NOT NULL AUTO_INCREMENT UNIQUE`];
     return `CREATE TABLE IF NOT EXISTS ${tableName(table)} (${all.join(", ")})`;

@@ -1,0 +1,73 @@
+import { readFileSync } from "node:fs";
+import { userPath } from "../../user-path";
+import { clausesOf, readClauses, withClauses } from "./clauses";
+import { type Definition, put } from "./definition";
+import { type Found, missing, type Place } from "./place";
+import type { RestReader } from "./reader";
+
+interface FileChoice {
+  path: string;
+  set: SetChoice;
+}
+
+interface SetChoice {
+  service?: string;
+  path: string;
+}
+
+/** `ON SERVICE /service CONTENT SET /set`, where the service can be left out. */
+export function readSetChoice(reader: RestReader, ...words: string[]): SetChoice {
+  reader.takeOneOf(...words);
+  if (reader.take("CONTENT SET")) return { path: reader.path() };
+  reader.take("SERVICE");
+  const service = reader.path();
+  reader.expect("CONTENT SET");
+  return { service, path: reader.path() };
+}
+
+export async function findSet(place: Place, { path, service }: SetChoice): Promise<Found> {
+  const { id } = await place.service(service);
+  const [found] = await place.run("list.content_sets", { service_id: id, request_path: path });
+  return found ?? missing(`REST content set ${path}`);
+}
+
+export async function findFile(
+  place: Place,
+  { path, set }: FileChoice,
+): Promise<Found | undefined> {
+  const { id } = await findSet(place, set);
+  const all: Found[] = await place.run("list.content_files", { content_set_id: id });
+  return all.find((one) => one.request_path === path);
+}
+
+export const contentFile: Definition = {
+  create: (reader, mode) => {
+    const choice = { path: reader.path(), set: readSetChoice(reader, "ON") };
+    const file = reader.take("FROM") ? reader.text() : undefined;
+    const isBinary = file === undefined && reader.take("BINARY");
+    if (file === undefined) reader.expect("CONTENT");
+    const written = file === undefined ? reader.text() : "";
+    const usual = { enabled: 1, requires_auth: false, options: null };
+    const value = withClauses(usual, readClauses(reader, clausesOf.contentFile));
+    return async (place) => {
+      const { id } = await findSet(place, choice.set);
+      const store = () => {
+        const bytes = file === undefined ? Buffer.from(written) : readFileSync(userPath(file));
+        const content = isBinary ? written : bytes.toString("base64");
+        const where = { content_set_id: id, request_path: choice.path };
+        return place.run("add.content_file", { ...value, ...where, content });
+      };
+      const held = await findFile(place, choice);
+      await put(`REST content file ${choice.path}`, held, mode, { add: store, update: store });
+    };
+  },
+  alter: (reader) => reader.fail(),
+  drop: (reader) => {
+    const path = reader.path();
+    const set = readSetChoice(reader, "FROM");
+    return async (place) => {
+      const found = await findFile(place, { path, set });
+      return found && ["delete.content_file", { content_file_id: found.id }];
+    };
+  },
+};
