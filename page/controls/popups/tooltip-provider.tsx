@@ -50,6 +50,8 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
   override componentDidMount(): void {
     document.body.addEventListener("mouseover", this.handleMouseOver);
     for (const type of useEvents) window.addEventListener(type, this.hide, { capture: true });
+    // Another window may have opened below the pointer.
+    document.documentElement.addEventListener("mouseleave", this.hide);
   }
 
   override componentDidUpdate(_previous: TooltipProviderProperties, before: TooltipState): void {
@@ -66,6 +68,7 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
     this.changes.disconnect();
     document.body.removeEventListener("mouseover", this.handleMouseOver);
     for (const type of useEvents) window.removeEventListener(type, this.hide, { capture: true });
+    document.documentElement.removeEventListener("mouseleave", this.hide);
   }
 
   override render(): ReactNode {
