@@ -3,7 +3,8 @@ import { DialogResponseClosure, DialogType, errorText, ui } from "../../base";
 import type { CommitResult } from "./apply-edits";
 import type { ResultSet } from "./result-set";
 
-export type CommitHandler = (set: ResultSet) => Promise<CommitResult>;
+/** Answers nothing when the user has thought better of it. */
+export type CommitHandler = (set: ResultSet) => Promise<CommitResult | undefined>;
 
 /**
  * Applies what the user has changed, what is still being typed included. False when something stands
@@ -15,7 +16,9 @@ export async function commitEdits(set: ResultSet, onCommit: CommitHandler): Prom
   set.isCommitting = true;
   set.changed();
   try {
-    const { affectedRows, errors } = await onCommit(set);
+    const result = await onCommit(set);
+    if (!result) return false;
+    const { affectedRows, errors } = result;
     if (errors.length > 0) {
       set.editing = { ...set.editing, errors, previewActive: true };
       return false;

@@ -37,7 +37,7 @@ let set: ResultSet;
 let draw: () => void;
 const onResultPageChange = vi.fn();
 let committed: EditingInfo | undefined;
-const onCommitChanges = vi.fn(async ({ editing }: ResultSet): Promise<CommitResult> => {
+const onCommitChanges = vi.fn(async ({ editing }: ResultSet): Promise<CommitResult | undefined> => {
   committed = editing;
   return { affectedRows: 1, errors: [] };
 });
@@ -175,6 +175,12 @@ it("goes to another page only after the changes are applied or given up", async 
     await page.getByRole("dialog").getByText(name, { exact: true }).click();
   };
   await answer("Cancel");
+  expect(onResultPageChange).not.toHaveBeenCalled();
+
+  // Asked once more, since a transaction is open, the user says no.
+  onCommitChanges.mockResolvedValueOnce(undefined);
+  await answer("Commit");
+  await expect.element(cell("new")).toBeVisible();
   expect(onResultPageChange).not.toHaveBeenCalled();
 
   onCommitChanges.mockResolvedValueOnce({ affectedRows: 0, errors: ["", "no such b"] });

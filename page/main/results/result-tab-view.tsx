@@ -19,8 +19,12 @@ import {
   type TabviewPage,
 } from "../../controls";
 import { ActionOutput, type ResultTextItem } from "./action-output";
-import type { CommitResult } from "./apply-edits";
-import { commitEdits, confirmCommitOrRollback, confirmRollback } from "./edit-questions";
+import {
+  type CommitHandler,
+  commitEdits,
+  confirmCommitOrRollback,
+  confirmRollback,
+} from "./edit-questions";
 import type { EditStatement } from "./edit-statements";
 import { summaryOf } from "./editing-info";
 import { ResultView } from "./grid/result-view";
@@ -51,7 +55,7 @@ export interface ResultHandlers {
   onResultPageChange(set: ResultSet, page: number): void;
   /** The statements that a commit would run now. */
   onPreviewChanges(set: ResultSet): Promise<EditStatement[]>;
-  onCommitChanges(set: ResultSet): Promise<CommitResult>;
+  onCommitChanges: CommitHandler;
   /** Draws the picture of a plan anew. */
   onImageResultOptionsChange?(set: ResultSet, options: VisualExplainOptions): void;
 }

@@ -180,21 +180,22 @@ export abstract class EditorDocument implements OpenDocument {
     this.contexts.sqlMode = work.sqlMode;
   }
 
-  private async commitChanges(set: ResultSet): Promise<CommitResult> {
+  private async commitChanges(set: ResultSet): Promise<CommitResult | undefined> {
     const { connection, work } = this.place.page;
-    if (work.isInTransaction) {
+    const { isInTransaction } = work;
+    if (isInTransaction) {
       const question =
         "Your open transaction will be committed together with these changes. Apply them now?";
-      const errors = ["Not applied, since your own transaction is still open."];
-      const answer = await ui.confirm(question, "Apply", "Cancel");
-      if (answer !== "Apply") return { affectedRows: 0, errors };
+      if ((await ui.confirm(question, "Apply", "Cancel")) !== "Apply") return undefined;
     }
-    return work.inTurn(async () => {
-      const { isInTransaction } = work;
-      const result = await applyEdits(connection, set, isInTransaction);
-      if (isInTransaction && result.errors.length === 0) work.transactionEnded();
+    const result = await work.inTurn(async () => {
+      // A script that was still running can have opened one, of which nobody was asked.
+      if (work.isInTransaction && !isInTransaction) return "ask";
+      const result = await applyEdits(connection, set, work.isInTransaction);
+      if (work.isInTransaction && result.errors.length === 0) work.transactionEnded();
       return result;
     });
+    return result === "ask" ? this.commitChanges(set) : result;
   }
 
   private async changeResult(

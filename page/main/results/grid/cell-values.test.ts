@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { DataType, defaultCellValue } from "../../../base";
 import { copiedRows, copiedText, shownText } from "./cell-texts";
-import { type ColumnKind, kindOf } from "./column-kinds";
+import { type ColumnKind, editedKind, kindOf } from "./column-kinds";
 import { areEqualValues, bytesText, editedText, readTyped, valueOfBytes } from "./typed-values";
 
 it.each<[ColumnKind, unknown, string]>([
@@ -38,6 +38,16 @@ it.each<[ColumnKind, unknown, string, unknown]>([
 ])("reads in a %s column with %j what is typed as %j", (kind, previous, text, value) => {
   expect(readTyped(text, kind, previous)).toBe(value);
   expect(readTyped(editedText(value, kind), kind, previous)).toBe(value);
+});
+
+it.each([
+  ["a\r\nb", "a\nbc", "a\r\nbc"],
+  ["a", "", ""],
+  ["1.50", "", null],
+  [5, "", null],
+])("takes %j in a column of numbers for what it is, typed as %j", (previous, text, value) => {
+  const kind = editedKind({ dataType: { type: DataType.Numeric } }, previous);
+  expect(readTyped(text, kind, previous)).toBe(value);
 });
 
 it.each<[ColumnKind, unknown]>([

@@ -68,3 +68,12 @@ const kinds: Record<DataType, ColumnKind> = {
 export function kindOf({ dataType }: { dataType: { type?: DataType } }): ColumnKind {
   return kinds[dataType.type ?? DataType.Unknown];
 }
+
+/** As which kind a value is edited: SQLite keeps any text in its columns of numbers. */
+export function editedKind(column: { dataType: { type?: DataType } }, value: unknown): ColumnKind {
+  const kind = kindOf(column);
+  const isNumeric = kind === "integer" || kind === "number";
+  return isNumeric && typeof value === "string" && !numericText.test(value) ? "text" : kind;
+}
+
+const numericText = /^[-+]?[\d.]+(e[-+]?\d+)?$/i;

@@ -28,7 +28,7 @@ import { canChange, type MenuTarget } from "./cell-commands";
 import { CellEditor } from "./cell-editor";
 import { CellMenu } from "./cell-menu";
 import { type CopyFormat, copiedRows, copiedText, shownText } from "./cell-texts";
-import { type ColumnKind, kindOf } from "./column-kinds";
+import { type ColumnKind, editedKind, kindOf } from "./column-kinds";
 import { columnLayout, fieldsWithLongTexts, longestFigures } from "./columns";
 import { areEqualValues, bytesText, editedText, readTyped, valueOfBytes } from "./typed-values";
 import { valueEditor } from "./value-editors";
@@ -66,9 +66,9 @@ export class ResultView extends Component<ResultViewProperties> {
   private infos = new Map<string, ColumnInfo>();
   private knownColumns?: readonly ColumnInfo[];
   private readonly editor = new CellEditor({
-    render: (view) => valueEditor(kindOf(this.infoOf(view.cell)), view),
-    textOf: (cell) => editedText(cell.getValue(), kindOf(this.infoOf(cell))),
-    read: (text, cell) => readTyped(text, kindOf(this.infoOf(cell)), cell.getValue()),
+    render: (view) => valueEditor(this.editedKind(view.cell), view),
+    textOf: (cell) => editedText(cell.getValue(), this.editedKind(cell)),
+    read: (text, cell) => readTyped(text, this.editedKind(cell), cell.getValue()),
     isSame: (value, cell) => !this.isDefault(cell) && areEqualValues(value, cell.getValue()),
     canEdit: (cell) => this.canEdit(cell),
     onStart: () => this.set.editing || this.set.edit(),
@@ -176,6 +176,10 @@ export class ResultView extends Component<ResultViewProperties> {
       this.knownColumns = columns;
     }
     return this.infos.get(cell.getField())!;
+  }
+
+  private editedKind(cell: CellComponent): ColumnKind {
+    return editedKind(this.infoOf(cell), cell.getValue());
   }
 
   private canEdit(cell: CellComponent): boolean {
@@ -410,7 +414,7 @@ export class ResultView extends Component<ResultViewProperties> {
 
   private async openFieldEditor(target: MenuTarget): Promise<void> {
     const { column, set, value } = target;
-    const kind = kindOf(column);
+    const kind = editedKind(column, value);
     const bytes = bytesText(value, kind);
     const isReadOnly = !canChange(target);
     const parameters = { dataType: column.dataType.type, value: bytes, isReadOnly };

@@ -12,16 +12,20 @@ export function reportedColumns(columns: ColumnDefinition[], firstRow: unknown[]
   });
 }
 
-/** The rules by which SQLite itself reads declared types, in their order. */
+/**
+ * The rules by which SQLite itself reads declared types, in their order. It takes all others for
+ * numeric too, but what stands in columns of dates, JSON or strings are texts.
+ */
 const affinities: [RegExp, string][] = [
   [/int/i, "integer"],
   [/char|clob|text/i, "text"],
   [/blob/i, "bytes"],
   [/real|floa|doub/i, "real"],
+  [/num|dec|bool|money/i, "numeric"],
 ];
 
 function affinityOf(declaredType: string): string {
-  return affinities.find(([pattern]) => pattern.test(declaredType))?.[1] ?? "numeric";
+  return affinities.find(([pattern]) => pattern.test(declaredType))?.[1] ?? "text";
 }
 
 function typeOfValue(value: unknown): string {

@@ -74,6 +74,14 @@ it("reports types by affinity, or by value where none is declared", async () => 
   ]);
 });
 
+it("takes columns of dates, JSON and strings for texts, and not for numbers", async () => {
+  await file.execute(
+    "create table loose (a string, b json, c datetime, d decimal(5, 2), e boolean)",
+  );
+  const [{ columns }] = await file.execute("select * from loose");
+  expect(columns.map(({ type }) => type)).toEqual(["text", "text", "text", "numeric", "numeric"]);
+});
+
 it.each([
   ["select ?, '?', ?", [1, 2], [1, "?", 2]],
   ["select ?2, ?1, ?2 -- ?9", [1, 2], [2, 1, 2]],
