@@ -33,6 +33,23 @@ test("a button leaves the focus where the user types, and keeps its click to its
   expect(outside).toHaveBeenCalledTimes(1);
 });
 
+test("the middle button pastes what is selected where it is pressed, and not elsewhere", async () => {
+  const screen = await render(
+    <>
+      <input aria-label="query" defaultValue="ab" />
+      <Button caption="Run" />
+    </>,
+  );
+  const query = screen.getByLabelText("query");
+  await query.dblClick();
+  await userEvent.keyboard("{End}");
+
+  await screen.getByText("Run").click({ button: "middle" });
+  await expect.element(query).toHaveValue("ab");
+  await query.click({ button: "middle" });
+  await expect.element(query).toHaveValue("abab");
+});
+
 test("a held Enter presses a button once, and not the one that it brought the focus to", async () => {
   const log = vi.fn();
   const screen = await render(

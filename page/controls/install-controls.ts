@@ -1,5 +1,6 @@
 import { Dropdown } from "./dropdown";
 import { followLostFocus } from "./lost-focus";
+import { pasteOnlyIntoTexts } from "./middle-button";
 import { Menu } from "./popups/menu";
 import { Portal } from "./popups/portal";
 
@@ -18,4 +19,5 @@ export function installControls(): void {
   Menu.initialize();
   Dropdown.initialize();
   followLostFocus();
+  pasteOnlyIntoTexts();
 }

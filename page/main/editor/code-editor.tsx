@@ -246,6 +246,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       // Whole statements do not go on where another text ends.
       const isApart = before.trim() === "" || !text.includes("\n");
       this.insertText(isApart ? text : `\n${text}`);
+      this.focus();
       return true;
     },
     editorSelectStatement: ({ contextId, statementIndex }) => {

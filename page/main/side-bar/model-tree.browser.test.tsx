@@ -119,3 +119,40 @@ test("A branch that loads leaves the rows of all others as they are, and closes 
   changed();
   await expect.poll(() => getByText("orders").elements().length).toBe(0);
 });
+
+test("Keys go on beside an entry that has gone", async () => {
+  let changed = () => {};
+  const subscribe = (listener: () => void) => {
+    changed = listener;
+    return () => {};
+  };
+  const leaf = (id: string) => ({ id, caption: id, state: { isLeaf: true } });
+  let tables = ["cities", "orders", "prices"].map(leaf);
+  const branch = {
+    id: "Tables",
+    caption: "Tables",
+    state: { isLeaf: false, expanded: true, expandedOnce: true },
+    getChildren: () => tables,
+  };
+  const { getByText } = await render(
+    <div style={{ width: 200, height: 300 }}>
+      <ModelTree
+        model={{ subscribe } as unknown as DataModel<TreeNode>}
+        roots={() => [leaf("first"), branch] as TreeNode[]}
+        lookOf={() => ({ icon: IconGlyph.Table })}
+      />
+    </div>,
+  );
+  const selected = () =>
+    [...document.querySelectorAll(".tabulator-selected")].map((row) => row.textContent);
+  await userEvent.click(getByText("orders"));
+  await expect.poll(selected).toEqual(["orders"]);
+
+  for (const next of ["prices", "cities", "Tables"]) {
+    tables = tables.filter(({ id }) => id !== selected()[0]);
+    changed();
+    await expect.poll(selected).toEqual([next]);
+  }
+  await userEvent.keyboard("{ArrowUp}");
+  await expect.poll(selected).toEqual(["first"]);
+});

@@ -19,6 +19,7 @@ import {
   type FoundNode,
   firstBranches,
   isSameList,
+  rowInPlaceOf,
   type TreeNode,
   type TreeRow,
   TreeRows,
@@ -224,10 +225,16 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
     this.openedBySearch = isSearch ? firstBranches(rows, mostFound) : new Set();
     const isOther = isSearch || this.showsSearch;
     const changed = isOther ? undefined : changedRows(this.shownRows, rows);
+    const selected = this.gridRef.current?.getSelectedRows().at(-1);
+    const successor =
+      isOther || !selected ? undefined : rowInPlaceOf(entryOf(selected).id, this.shownRows, rows);
     this.showsSearch = isSearch;
     this.shownRows = rows;
-    if (!changed || !this.updateRows(changed)) {
-      void this.gridRef.current?.setData(rows, SetDataAction.Replace);
+    const isUpdated = changed !== undefined && this.updateRows(changed);
+    const drawn = isUpdated || this.gridRef.current?.setData(rows, SetDataAction.Replace);
+    // The keys go on from there, rather than from the top of the tree.
+    if (successor !== undefined) {
+      void Promise.resolve(drawn).then(() => this.gridRef.current?.selectRow(successor));
     }
   }
 

@@ -130,6 +130,41 @@ export function changedRows<Entry>(
   });
 }
 
+/**
+ * Where one goes on when a row has gone: at the one that follows, else at the one before, else at the branch
+ * that held them. Nothing when the row is still there.
+ */
+export function rowInPlaceOf<Entry>(
+  id: string,
+  shown: readonly TreeRow<Entry>[],
+  next: readonly TreeRow<Entry>[],
+): string | undefined {
+  const way = wayTo(id, shown);
+  if (!way || wayTo(id, next)) return undefined;
+  const staying = new Set(idsOf(next));
+  return way
+    .reverse()
+    .flatMap(({ index, level }) => [...level.slice(index), ...level.slice(0, index).reverse()])
+    .find((row) => staying.has(row.id))?.id;
+}
+
+function idsOf<Entry>(rows: readonly TreeRow<Entry>[]): string[] {
+  return rows.flatMap(({ children = [], id }) => [id, ...idsOf(children)]);
+}
+
+/** On each level from the top, the place of the row or of the branch that leads to it. */
+function wayTo<Entry>(
+  id: string,
+  level: readonly TreeRow<Entry>[],
+): Array<{ level: readonly TreeRow<Entry>[]; index: number }> | undefined {
+  for (const [index, row] of level.entries()) {
+    if (row.id === id) return [{ level, index }];
+    const inner = row.children && wayTo(id, row.children);
+    if (inner) return [{ level, index }, ...inner];
+  }
+  return undefined;
+}
+
 /** The branches that can be opened from the top until so many rows are in view. */
 export function firstBranches<Entry>(rows: readonly TreeRow<Entry>[], most: number): Set<Entry> {
   const opened = new Set<Entry>();
