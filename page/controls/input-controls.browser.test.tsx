@@ -227,6 +227,7 @@ test("a search field reports complete values and leaves the state to its owner",
   await screen.getByRole("button", { name: "Use Regular Expression" }).click();
   await screen.getByRole("button", { name: "Clear Search Input" }).click();
   await userEvent.type(screen.getByRole("textbox"), "b");
+  await userEvent.keyboard("{Escape}");
 
   const common = { matchCase: false, matchWholeWord: false, useRegExp: true };
   expect(changes).toEqual([
@@ -234,6 +235,7 @@ test("a search field reports complete values and leaves the state to its owner",
     { ...common, value: "a", useRegExp: false },
     { ...common, value: "" },
     { ...common, value: "ab" },
+    { ...common, value: "" },
   ]);
   await screen.rerender(search({ value: "" }));
   expect(document.getElementById("clearAll")).toBeNull();

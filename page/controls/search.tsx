@@ -96,6 +96,7 @@ export class Search extends ComponentBase<SearchProperties> {
           value={values?.value}
           onChange={this.handleTextChange}
           onConfirm={this.handleConfirm}
+          onCancel={this.handleCancel}
         />
         {result !== undefined && (
           <Label id="searchResult" data-tooltip="Search Result" caption={result} />
@@ -141,6 +142,14 @@ export class Search extends ComponentBase<SearchProperties> {
 
   private handleClear = (event: MouseEvent | KeyboardEvent, _props: ButtonProperties): void =>
     this.sendChange(event, { value: "" });
+
+  /** Escape does what the clear button does. */
+  private handleCancel = (event: KeyboardEvent): void => {
+    const { buttons, values } = this.props;
+    if (!buttons?.clearAll || !values?.value) return;
+    event.stopPropagation();
+    this.sendChange(event, { value: "" });
+  };
 
   private handleConfirm = (event: KeyboardEvent): void =>
     this.props.onConfirm?.(event, this.props, this.props.values ?? {});

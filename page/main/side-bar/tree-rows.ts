@@ -16,7 +16,7 @@ export interface EntryLook {
   overlays?: readonly IconOverlay[];
   isDimmed?: boolean;
   isMarked?: boolean;
-  /** Stands faintly at the end of the row. */
+  /** Stands faintly behind the name. */
   detail?: string | number;
 }
 
