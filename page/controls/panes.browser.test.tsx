@@ -100,7 +100,7 @@ describe("a tab view", () => {
     expect(log).toHaveBeenLastCalledWith("c");
   });
 
-  test("keeps what pages share, and shows the selected tab in a smaller window", async () => {
+  test("keeps what pages share, and leads to all tabs in a smaller window", async () => {
     const { container } = await render(<TabOwner contentKey="shared" />);
     const input = container.querySelector("input")!;
     await userEvent.fill(input, "typed");
@@ -113,6 +113,11 @@ describe("a tab view", () => {
     await expect
       .poll(() => tab.getBoundingClientRect().right)
       .toBeLessThanOrEqual(view.getBoundingClientRect().right);
+
+    tab.dispatchEvent(new WheelEvent("wheel", { deltaY: -500, bubbles: true, cancelable: true }));
+    expect(container.querySelector("#a")!.getBoundingClientRect().left).toBeGreaterThanOrEqual(
+      view.getBoundingClientRect().left,
+    );
   });
 
   it.each([

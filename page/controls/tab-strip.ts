@@ -49,8 +49,13 @@ export class TabStrip {
     this.slider.style.left = `${(scrollLeft * clientWidth) / scrollWidth}px`;
   };
 
+  /** Most wheels turn one way only, and there is nothing to see above or below. */
   private scrollWithWheel = (event: WheelEvent): void => {
-    this.area.scrollLeft += event.deltaX;
+    const { deltaX, deltaY } = event;
+    const former = this.area.scrollLeft;
+    this.area.scrollLeft += deltaX || deltaY;
+    // What lies around the tabs stays then.
+    if (this.area.scrollLeft !== former) event.preventDefault();
   };
 
   private startTracking = (event: PointerEvent): void => {
