@@ -4,17 +4,45 @@ import { requisitions, ShellInterface, webSession } from "../../../messaging";
 import { type ConnectionGroupEntry, isGroup } from "../tree/catalogue-entries";
 import { folderNameProblem } from "../tree/folder-paths";
 
+interface NameQuestion {
+  title: string;
+  prompt: string;
+  /** For who comes from a menu, without the home screen's folders in view. */
+  description?: string[];
+}
+
+const purpose = ["A connection folder is an organizational unit for connections."];
+const newFolder: NameQuestion = {
+  title: "Create New Folder",
+  prompt: "Enter the name of the new folder.",
+};
+export const newSubfolder: NameQuestion = {
+  title: "Add Subfolder",
+  prompt: "Enter the name of the new folder:",
+  description: purpose,
+};
+const editFolder: NameQuestion = {
+  title: "Edit Folder",
+  prompt: "Enter the new name of the folder:",
+  description: purpose,
+};
+
 /** Asks for a name until it fits. Nothing when the user gives up. */
 async function promptForFolderName(
   parent: ConnectionGroupEntry,
-  title: string,
-  prompt: string,
+  { description, prompt, title }: NameQuestion,
   current = "",
 ): Promise<string | undefined> {
   for (let value = current || "folder"; ; ) {
-    const answer = await ui.showInputBox(title, "Folder name", prompt, value);
-    if (answer === undefined) return undefined;
-    const name = answer.trim();
+    const { closure, values } = await DialogHost.showDialog({
+      id: "connectionFolderPath",
+      type: DialogType.Prompt,
+      title,
+      description,
+      values: { prompt, placeholder: "Folder name", value },
+    });
+    if (closure !== DialogResponseClosure.Accept) return undefined;
+    const name = (values?.input ?? "").trim();
     if (name === current) return undefined;
     const isTaken = parent.entries.some(
       (entry) => isGroup(entry) && entry.caption !== current && isSameName(entry.caption, name),
@@ -31,10 +59,9 @@ async function promptForFolderName(
 /** Answers the new folder, or nothing when the user gave up or it could not be made. */
 export async function createFolder(
   parent: ConnectionGroupEntry,
-  title = "Create New Folder",
-  prompt = "Enter the name of the new folder.",
+  question = newFolder,
 ): Promise<ConnectionGroupEntry | undefined> {
-  const name = await promptForFolderName(parent, title, prompt);
+  const name = await promptForFolderName(parent, question);
   if (name === undefined) return undefined;
   try {
     const { currentProfileId } = webSession;
@@ -51,8 +78,7 @@ export async function createFolder(
 
 export async function renameFolder(group: ConnectionGroupEntry): Promise<void> {
   const { caption, folderPath, model, parent = model.rootGroup } = group;
-  const prompt = "Enter the new name of the folder:";
-  const name = await promptForFolderName(parent, "Edit Folder", prompt, caption);
+  const name = await promptForFolderName(parent, editFolder, caption);
   if (name === undefined) return;
   await ShellInterface.dbConnections.renameFolderPath(folderPath.id, name);
   await parent.refresh();

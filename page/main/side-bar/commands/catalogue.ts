@@ -2,7 +2,12 @@ import { bugReportUrl, releaseNumber } from "../../../app/about/release";
 import type { TreeCommand } from "../../../app/commands/commands";
 import { connectionFolderKey, DBType } from "../../../base";
 import { type JobRequest, requisitions } from "../../../messaging";
-import { createFolder, removeFolder, renameFolder } from "../../connections/home/folder-changes";
+import {
+  createFolder,
+  newSubfolder,
+  removeFolder,
+  renameFolder,
+} from "../../connections/home/folder-changes";
 import type { ConnectionGroupEntry } from "../../connections/tree/catalogue-entries";
 import type { CdmEntry } from "../../connections/tree/cdm-entry";
 import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
@@ -84,8 +89,7 @@ export const catalogueCommands: readonly TreeCommand<CdmEntry>[] = [
     id: "vyr.addSubFolder",
     title: "Add Subfolder",
     run: async (entry) => {
-      const prompt = "Enter the name of the new folder:";
-      await createFolder(entry as ConnectionGroupEntry, "Add Subfolder", prompt);
+      await createFolder(entry as ConnectionGroupEntry, newSubfolder);
       return undefined;
     },
   },
