@@ -94,19 +94,25 @@ export class MappingGrid<Item extends MappingGridItem> extends Component<
     this.nextFrame = requestAnimationFrame(() => {
       // New rows would take the pressed control away, and its click with it.
       if (this.hostRef.current?.querySelector(".treeGrid:active")) this.refresh();
-      else this.showItems();
+      else void this.showItems();
     });
   }
 
   /** Opens a cell for editing, also of an item that is new. */
   async edit(id: string, field: string): Promise<void> {
-    this.showItems();
+    void this.showItems();
     await (await this.gridRef.current?.table)?.getRow(id)?.reformat();
     this.gridRef.current?.getRow(id)?.getCell(field).edit(true);
   }
 
-  private showItems(): void {
-    void this.gridRef.current?.setData([...this.props.items()], SetDataAction.Replace);
+  /** Brings an item into sight, also one that is new. */
+  async reveal(id: string): Promise<void> {
+    await this.showItems();
+    await this.gridRef.current?.scrollToRow(id);
+  }
+
+  private async showItems(): Promise<void> {
+    await this.gridRef.current?.setData([...this.props.items()], SetDataAction.Replace);
   }
 
   private definitionOf({

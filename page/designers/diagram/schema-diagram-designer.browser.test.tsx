@@ -69,6 +69,16 @@ it("scrolls a table by its body, and leaves it where it stands", async () => {
   expect([placeOf("Film"), handles("Film")]).toEqual([place, 8]);
 });
 
+it("zooms over a table, too, where its columns cannot be read from so far away", async () => {
+  await header("Film").click();
+  await userEvent.keyboard("{-}".repeat(10));
+  await frame();
+  const width = () => table("Film").element().getBoundingClientRect().width;
+  const far = width();
+  await userEvent.wheel(table("Film"), { direction: "up" });
+  await expect.poll(width).toBeGreaterThan(far);
+});
+
 it("selects within containers, and drops it with the next selection", async () => {
   table("Customer").element().focus();
   await frame();

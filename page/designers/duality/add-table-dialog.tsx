@@ -95,6 +95,7 @@ export class JdvObjectAddTableDialog extends ComponentBase<AddTableProperties, C
       <GridCell key={`${caption} 2`}>
         <Dropdown
           aria-label={caption.replace(":", "")}
+          autoFocus={caption === "Table Schema:"}
           selection={chosen || undefined}
           placeholder={chosen}
           onSelect={(_final, selection) => choose([...selection][0] ?? "")}

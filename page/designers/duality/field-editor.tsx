@@ -201,7 +201,10 @@ export class JdvObjectFieldEditor extends ValueEditCustom<
       const chosen = await this.addTableRef.current?.show();
       if (!chosen?.tableName) return;
       const { tableName: table, tableSchema: schema } = chosen;
-      await addTable(this.tree, row, { schema, table });
+      const added = await addTable(this.tree, row, { schema, table });
+      await added?.load?.done;
+      // It may stand far below, with columns that are still to be linked.
+      if (added) await this.gridRef.current?.reveal(added.id);
     },
   };
 

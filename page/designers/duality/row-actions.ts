@@ -113,12 +113,15 @@ export function deleteTable(tree: MappingTree, row: JdvTreeItem): void {
   tree.changed();
 }
 
-/** Adds a table below a nested object, or below the root for its opening row. */
+/**
+ * Adds a table below a nested object, or below the root for its opening row. Resolves with the new row,
+ * whose fields are still to come.
+ */
 export async function addTable(
   tree: MappingTree,
   row: JdvTreeItem,
   { schema, table }: TableName,
-): Promise<void> {
+): Promise<JdvTreeItem | undefined> {
   const { facts, value } = tree;
   const owner = isNestedObject(row) ? row : undefined;
   // What still loads there would take the new row away.
@@ -132,7 +135,7 @@ export async function addTable(
       link?.referencedSchema === schema && link.referencedTable === table,
   )?.referenceMapping;
   const list = owner ? (owner.children ?? []) : value.currentTreeItems;
-  if (list.at(-1)?.type !== JdvTreeItemType.ObjectEnd) return;
+  if (list.at(-1)?.type !== JdvTreeItemType.ObjectEnd) return undefined;
   const field: JdvObjectField = {
     fieldId: newId(),
     parentReferenceId: owner?.field.objectReferenceId,
@@ -159,6 +162,7 @@ export async function addTable(
   checkKeys(list, parentTable);
   void tree.load(added);
   tree.changed();
+  return added;
 }
 
 /** `row` is the opening row of a nested table, whose two columns its owner holds. */
