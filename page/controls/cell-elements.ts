@@ -202,7 +202,7 @@ export function moveCellFocus({ key, target }: KeyboardEvent): boolean {
   return true;
 }
 
-const cellControls = ":is(select, [role=checkbox], [role=button])";
+export const cellControls = ":is(select, [role=checkbox], [role=button])";
 
 /** What the control takes is no click on the row, and starts no edit of the cell. */
 const keepToSelf = (event: Event) => event.stopPropagation();

@@ -1,6 +1,6 @@
 import { Component, createRef, type KeyboardEvent, type ReactNode } from "react";
 import { KeyboardKeys, SelectionType, SetDataAction } from "../base";
-import { keepCellFocus, moveCellFocus } from "./cell-elements";
+import { cellControls, keepCellFocus, moveCellFocus } from "./cell-elements";
 import { type ColumnDefinition, type RowComponent, TreeGrid } from "./tree-grid/tree-grid";
 import "./mapping-grid.css";
 
@@ -105,10 +105,13 @@ export class MappingGrid<Item extends MappingGridItem> extends Component<
     this.gridRef.current?.getRow(id)?.getCell(field).edit(true);
   }
 
-  /** Brings an item into sight, also one that is new. */
+  /** Leads to an item, also one that is new: its first control gets the focus. */
   async reveal(id: string): Promise<void> {
     await this.showItems();
     await this.gridRef.current?.scrollToRow(id);
+    this.hostRef.current
+      ?.querySelector<HTMLElement>(`[data-row="${CSS.escape(id)}"] ${cellControls}`)
+      ?.focus();
   }
 
   private async showItems(): Promise<void> {

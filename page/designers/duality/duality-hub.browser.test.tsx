@@ -114,3 +114,16 @@ it("accepts no table that it cannot build upon, and tells what the server refuse
     "`mended` AS\nSELECT\nJSON_DUALITY_OBJECT(\n  '_id'\t: `id`,\n  'note'",
   );
 });
+
+it("shows an added table, which is still to be linked", async () => {
+  await openBuilder("customers");
+  await page.getByRole("checkbox", { name: "orders", exact: true }).click();
+  await page.getByRole("button", { name: "Add table" }).first().click();
+  await expect
+    .element(page.getByRole("combobox", { name: "Table Schema", exact: true }))
+    .toHaveFocus();
+  await userEvent.keyboard("{ArrowDown}{Tab}{ArrowDown}{Tab}{Tab}{Enter}");
+  const link = page.getByRole("combobox", { name: "Columns of parent table" }).last();
+  await expect.element(link).toHaveFocus();
+  await expect.element(link).toBeInViewport();
+});

@@ -203,8 +203,9 @@ export class JdvObjectFieldEditor extends ValueEditCustom<
       const { tableName: table, tableSchema: schema } = chosen;
       const added = await addTable(this.tree, row, { schema, table });
       await added?.load?.done;
-      // It may stand far below, with columns that are still to be linked.
-      if (added) await this.gridRef.current?.reveal(added.id);
+      // Its first row holds the columns that link it, which may still have to be chosen.
+      const [first] = added?.children ?? [];
+      if (first) await this.gridRef.current?.reveal(first.id);
     },
   };
 
