@@ -277,6 +277,9 @@ it("nests the rows of other tables, and changes them only where that is allowed"
   expect(JSON.parse(JSON.stringify(found))).toEqual([
     { name: "Ann", books: [{ title: "One" }, { title: "Two" }] },
   ]);
+  const misspelt = { select: ["name", "books.titel"] };
+  const query = new sdk.KaloBaseObjectQuery(schema, "/authors", misspelt, view);
+  await expect(query.fetch()).rejects.toThrow('There is no field "books.titel".');
 
   Object.assign(author, { name: "Anna" });
   expect((await author.update?.())?.name).toBe("Anna");
@@ -442,6 +445,11 @@ it("calls procedures, and runs those that take long as tasks", async () => {
     outParameters: { result: "9007199254741000" },
     resultSets: [{ items: [{ seen: 4503599627370500 }] }],
   });
+  // As command lines send it.
+  const authorization = `Bearer ${schema.service.session.accessToken}`;
+  const headers = { authorization, "content-type": "application/x-www-form-urlencoded" };
+  const request = { method: "POST", headers, body: '{ "given": 4 }' };
+  expect((await fetch(`${url}/shop/twice`, request)).status).toBe(200);
   const { taskId } = await new sdk.KaloBaseTaskStart(schema, "/later", { given: 4 }).submit();
   const task = new sdk.KaloTask(schema, "/later", taskId, {
     refreshRate: 20,

@@ -34,7 +34,7 @@ export async function answerObject(session: DatabaseSession, request: ObjectRequ
   if (method === "GET" && key === undefined) return find(session, request);
   if (method === "GET") {
     const found = await readOne(session, request, keyOf(request));
-    return jsonText(shown(found, request, request.query.get("f")));
+    return jsonText(shown(found, request, chosenFields(request)));
   }
   if (method === "POST" && key === undefined)
     return inTransaction(session, () => create(session, request));
@@ -44,10 +44,31 @@ export async function answerObject(session: DatabaseSession, request: ObjectRequ
   throw notFound();
 }
 
+/** A misspelt name would leave documents without anybody noticing. */
+function chosenFields({ object, query }: ObjectRequest): string | null {
+  const choice = query.get("f");
+  for (const path of choice?.split(",") ?? []) {
+    const name = path.trim().replace(/^!/, "");
+    if (name && !hasField(object.table, name.split("."))) {
+      throw new Refusal(400, `There is no field "${name}".`);
+    }
+  }
+  return choice;
+}
+
+function hasField({ columns, references }: MappedTable, [name, ...below]: string[]): boolean {
+  if (columns.some((one) => one.name === name)) return true;
+  return references.some((one) => {
+    if (one.isMerged) return hasField(one.table, [name, ...below]);
+    return one.name === name && (below.length === 0 || hasField(one.table, below));
+  });
+}
+
 async function find(session: DatabaseSession, request: ObjectRequest): Promise<string> {
   const { object, query, url, withLinks } = request;
   const { itemsPerPage, table } = object;
   const filter = filterOf(query);
+  const choice = chosenFields(request);
   const limit = wholeNumber(query.get("limit")) ?? itemsPerPage;
   const offset = wholeNumber(query.get("offset")) ?? 0;
   const found = await readDocuments(session, table, {
@@ -57,7 +78,7 @@ async function find(session: DatabaseSession, request: ObjectRequest): Promise<s
     limit: limit + 1,
     offset,
   });
-  const items = found.slice(0, limit).map((one) => shown(one, request, query.get("f")));
+  const items = found.slice(0, limit).map((one) => shown(one, request, choice));
   return jsonText({
     items,
     limit,

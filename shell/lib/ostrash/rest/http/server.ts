@@ -125,10 +125,9 @@ export class RestHttp {
       if (request.method === "OPTIONS")
         return void response.writeHead(204, answerHeaders(request, options)).end();
       if (!service) throw notFound();
-      const body = await readBody(request);
+      const { body, isForm } = await readBody(request);
       const path = pathname.slice(service.path.length);
       const token = request.headers.authorization?.replace(/^Bearer /, "");
-      const isForm = isFormRequest(request);
       const asked = {
         ...{ body, isForm, path, token },
         // Of the answer to HEAD, Node sends no more than the beginning.
@@ -374,7 +373,7 @@ function metadataAt(path: string, { objects, row, schemas }: ServedService): str
 const isFormRequest = ({ headers }: IncomingMessage) =>
   headers["content-type"]?.startsWith("application/x-www-form-urlencoded") ?? false;
 
-async function readBody(request: IncomingMessage): Promise<unknown> {
+async function readBody(request: IncomingMessage): Promise<{ body: unknown; isForm: boolean }> {
   const pieces: Buffer[] = [];
   let length = 0;
   for await (const piece of request) {
@@ -382,12 +381,14 @@ async function readBody(request: IncomingMessage): Promise<unknown> {
     if (length > longestBody) throw new Refusal(413, "The request is too long.");
     pieces.push(piece);
   }
-  if (length === 0) return undefined;
-  if (isFormRequest(request)) {
-    return Object.fromEntries(new URLSearchParams(Buffer.concat(pieces).toString()));
+  if (length === 0) return { body: undefined, isForm: false };
+  const text = Buffer.concat(pieces).toString();
+  // Command lines call everything a form unless they are told otherwise.
+  if (isFormRequest(request) && !/^\s*[[{]/.test(text)) {
+    return { body: Object.fromEntries(new URLSearchParams(text)), isForm: true };
   }
   try {
-    return parseExactly(Buffer.concat(pieces).toString(), (digits) => new RawJson(digits));
+    return { body: parseExactly(text, (digits) => new RawJson(digits)), isForm: false };
   } catch {
     throw new Refusal(400, "The body is no JSON text.");
   }
