@@ -156,6 +156,11 @@ it("keeps passwords of users to itself", async () => {
   expect(await run("list.user_roles", { user_id: id })).toEqual([]);
   await run("update.user", { user_id: id, value: { auth_string: "other" } });
   expect(await key()).not.toBe(before);
+
+  const ann = { auth_app_id, email: "ann@example.org", auth_string: "secret 7" };
+  await run("add.user", ann);
+  await expect(run("add.user", { ...ann, email: "" })).rejects.toThrow("name or an email");
+  await expect(run("add.user", ann)).rejects.toThrow('a user "ann@example.org" already');
 });
 
 it("writes a service as statements and as files, from which it can be made again", async () => {

@@ -1,4 +1,5 @@
 import { isRecord } from "../../arguments";
+import { loginName } from "../../rest/login-name";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
 import { storedPassword } from "../../rest/stored-password";
 import { vendors } from "../../rest/vendors";
@@ -66,13 +67,11 @@ function describe({ iterations, salt, stored_key: key, ...user }: MetadataRow) {
   return { ...user, login_permitted, auth_string: key ? passwordMark : "" };
 }
 
-async function checkName(
-  metadata: RestMetadata,
-  { auth_app_id: appId, id, name }: Record<string, unknown>,
-): Promise<void> {
-  if (typeof name !== "string" || !name) throw new Error("The user needs a name.");
-  const users = await metadata.list("user", { auth_app_id: appId });
-  if (users.some((user) => user.name === name && user.id !== id)) {
+async function checkName(metadata: RestMetadata, record: Record<string, unknown>): Promise<void> {
+  const name = loginName(record);
+  if (!name) throw new Error("The user needs a name or an email address.");
+  const users = await metadata.list("user", { auth_app_id: record.auth_app_id });
+  if (users.some((user) => loginName(user) === name && user.id !== record.id)) {
     throw new Error(`There is a user "${name}" already.`);
   }
 }

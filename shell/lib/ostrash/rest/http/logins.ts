@@ -4,6 +4,7 @@ import {
   type SessionServices,
   type SessionTarget,
 } from "../../sessions/database-session";
+import { loginName } from "../login-name";
 import type { MetadataRow, RestMetadata } from "../metadata/metadata";
 import { isPassword, type StoredPassword } from "../stored-password";
 import type { Catalog, ServedService } from "./catalog";
@@ -84,7 +85,7 @@ export class Logins {
       return this.signInAtServer({ password, username }, app, service, metadata, services);
     }
     const user = catalog.users.find(
-      (one) => one.auth_app_id === app.id && one.name === username && one.login_permitted,
+      (one) => one.auth_app_id === app.id && loginName(one) === username && one.login_permitted,
     );
     const stored = user as unknown as StoredPassword | undefined;
     if (!user || !stored?.stored_key || !(await isPassword(String(password), stored))) {
@@ -104,7 +105,7 @@ export class Logins {
     { row }: ServedService,
     { users }: Catalog,
   ): object {
-    const user = users.find((one) => one.auth_app_id === app.id && one.name === name);
+    const user = users.find((one) => one.auth_app_id === app.id && loginName(one) === name);
     const salt = user?.salt
       ? Buffer.from(String(user.salt), "base64")
       : createHmac("sha256", this.secret).update(name).digest().subarray(0, 16);
