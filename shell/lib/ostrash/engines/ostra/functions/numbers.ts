@@ -105,8 +105,10 @@ export const numberFunctions: FunctionTable = {
   ABS: {
     type: ([value]) => numberType(value.type),
     takes: "number",
-    sql: ([value], t, [{ type }]) =>
-      isLongDecimal(type) || type?.unsigned ? t.call("decimal_size", value) : `abs(${value})`,
+    sql: ([value], t, [{ type }]) => {
+      if (type?.unsigned) return value;
+      return isLongDecimal(type) ? t.call("decimal_size", value) : `abs(${value})`;
+    },
   },
   ACOS: calculation(Math.acos),
   ASIN: calculation(Math.asin),

@@ -109,7 +109,7 @@ const digitsOf = (mark: string, one: Operand, other: Operand) =>
   resultDigits[mark]?.(one, other) ?? Math.max(one.digits, other.digits) + 1;
 
 function wholeResult(t: Translation, mark: string, one: Operand, other: Operand): Piece {
-  const isUnsigned = Boolean(one.type.unsigned || other.type.unsigned);
+  const isUnsigned = Boolean(one.type.unsigned || (mark !== "%" && other.type.unsigned));
   const type = isUnsigned ? types.unsigned : types.bigint;
   const digits = digitsOf(mark, one, other);
   if (one.constant && other.constant) {

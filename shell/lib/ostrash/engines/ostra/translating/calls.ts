@@ -307,7 +307,8 @@ function total(
   }
   if (!distinct) return { sql: t.call(`decimal_${name}`, value, String(scale)), type };
   // SQLite takes DISTINCT only before a single argument.
-  const list = `json_group_array(DISTINCT CAST(${value} AS TEXT))`;
+  const text = t.call("decimal_text", value, String(piece.fraction ?? digits));
+  const list = `json_group_array(DISTINCT ${text})`;
   return { sql: t.call(`list_${name}`, list, String(scale)), type };
 }
 

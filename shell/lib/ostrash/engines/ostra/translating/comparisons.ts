@@ -98,7 +98,8 @@ export function comparable(
     if (otherPlace) return [asNumber(t, left), String(otherPlace)];
   }
   const [one, other] = [adapted(t, left, right), adapted(t, right, left)];
-  const texts = ignoresCase(left.type) && ignoresCase(right.type) && !left.column && !right.column;
+  // SQLite goes by its rule for the left side, which is none for columns of sub-queries.
+  const texts = ignoresCase(left.type) && ignoresCase(right.type) && !left.column;
   return texts ? [`${one} COLLATE NOCASE`, other] : [one, other];
 }
 
@@ -163,9 +164,10 @@ export function asTextSql(t: Translation, piece: Piece): string {
     if (isRounded) return writeValue(decimalText(constant, piece.type!.scale ?? 0));
     return writeValue(family === "float" ? floatText(Number(constant)) : asText(constant));
   }
-  if (family === "decimal") {
+  if (family === "float") return t.call("number_text", piece.sql);
+  // Whole numbers beyond 64 bits are kept with zeros in front.
+  if (family === "decimal" || piece.type?.unsigned) {
     return t.call("decimal_text", piece.sql, String(piece.type!.scale ?? 0));
   }
-  if (family === "float") return t.call("number_text", piece.sql);
   return family === "integer" ? `CAST(${piece.sql} AS TEXT)` : piece.sql;
 }

@@ -4,7 +4,15 @@ import { type ColumnType, familyOf, isTextual } from "../types/column-type";
 import { comparableValue } from "../types/decimal";
 import { calculate, decimalConstant } from "./arithmetic";
 import { callFunction } from "./calls";
-import { asNumber, asTextSql, collated, comparable, ignoresCase, isNumeric } from "./comparisons";
+import {
+  asNumber,
+  asTextSql,
+  collated,
+  comparable,
+  ignoresCase,
+  isLongDecimal,
+  isNumeric,
+} from "./comparisons";
 import { documentKey } from "./documents";
 import { translateQuery } from "./queries";
 import type { Scope } from "./scope";
@@ -437,8 +445,12 @@ function negated(t: Translation, piece: Piece): Piece {
 export function unified(t: Translation, piece: Piece, type?: ColumnType): string {
   if (!type || !piece.type) return piece.sql;
   if (isTextual(type) && !isTextual(piece.type)) return asTextSql(t, piece);
-  const isBareDate = familyOf(type) === "datetime" && familyOf(piece.type) === "date";
-  return isBareDate ? `(${piece.sql} || ' 00:00:00')` : piece.sql;
+  const [wanted, family] = [familyOf(type), familyOf(piece.type)];
+  if (wanted === "datetime" && family === "date") return `(${piece.sql} || ' 00:00:00')`;
+  if (wanted === "float" && isLongDecimal(piece.type)) return `CAST(${piece.sql} AS REAL)`;
+  return wanted === "decimal" && piece.type.name === "bigint"
+    ? t.call("decimal_round", piece.sql, "0", "0")
+    : piece.sql;
 }
 
 function binaryType(type?: ColumnType): ColumnType {

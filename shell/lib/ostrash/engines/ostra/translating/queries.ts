@@ -528,5 +528,8 @@ function translateJoin(
     : using
       ? ` USING (${using.map(quoteName).join(", ")})`
       : "";
-  return `${first} ${join} ${nested}${rule}`;
+  if (!join.includes("RIGHT")) return `${first} ${join} ${nested}${rule}`;
+  // SQLite forgets conditions on a union that has a RIGHT JOIN in one of its parts.
+  const last = left.kind === "join" ? `(${first})` : first;
+  return `${nested} ${join.replace("RIGHT", "LEFT")} ${last}${rule}`;
 }

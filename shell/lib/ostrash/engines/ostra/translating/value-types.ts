@@ -32,10 +32,15 @@ export function commonType(pieces: { type?: ColumnType }[]): ColumnType | undefi
   const families = new Set(known.map(familyOf));
   if (families.size === 1 && !families.has("decimal")) {
     const [first] = known;
-    const differs = known.some((type) => type.name !== first.name || type.length !== first.length);
+    const differs = known.some(
+      ({ name, length, unsigned }) =>
+        name !== first.name || length !== first.length || unsigned !== first.unsigned,
+    );
     if (!differs && !first.values) return first;
     if (families.has("integer")) {
-      return known.every((type) => type.unsigned) ? types.unsigned : types.bigint;
+      if (known.every(({ unsigned }) => unsigned)) return types.unsigned;
+      const isWide = known.some(({ name, unsigned }) => unsigned && name === "bigint");
+      return isWide ? decimalType(20, 0) : types.bigint;
     }
     return isTextual(first) && known.length > 1 ? types.text : first;
   }
