@@ -1,6 +1,6 @@
 import type { Value } from "../reading/syntax";
 import { toNumber } from "../translating/comparisons";
-import { readDecimal, rounded } from "../types/decimal";
+import { nearestWhole } from "../types/decimal";
 import { asText } from "../types/store";
 
 /** What a function wants an argument to be. */
@@ -21,10 +21,7 @@ export const convert: Record<Kind, (value: Value) => Value> = {
 
 /** Numbers are rounded, half away from zero; a text counts as far as its first digits go. */
 export function toWhole(value: Value): bigint {
-  if (typeof value === "bigint") return value;
-  const known = typeof value === "number" ? value : toNumber(value);
-  const decimal = readDecimal(known);
-  return decimal ? rounded(decimal, 0).units : 0n;
+  return nearestWhole(typeof value === "number" ? value : toNumber(value));
 }
 
 export const kindOf = (takes: Kind | Kind[] | undefined, index: number): Kind =>

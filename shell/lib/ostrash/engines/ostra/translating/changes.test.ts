@@ -84,6 +84,12 @@ it.each<[string, number, string]>([
   ["UPDATE t JOIN (SELECT 3 AS k) x ON x.k = t.id SET t.n = x.k", 1, "1 one 7, 2 two 7, 3 three 3"],
   ["DELETE FROM t WHERE name <=> NULL OR id > 1 LIMIT 1", 1, "1 one 7, 3 three 7"],
   ["DELETE a FROM t AS a JOIN t AS b ON b.id = a.id + 1", 2, "3 three 7"],
+  // Halves go away from zero, on both sides of it.
+  [
+    "INSERT INTO t (id, n) VALUES (-1.5, 1.5), ('-2.5', '2.5')",
+    2,
+    "-3 NULL 3, -2 NULL 2, 1 one 7, 2 two 7, 3 three 7",
+  ],
   ["INSERT INTO t SET name = 'new', n = DEFAULT", 1, "1 one 7, 2 two 7, 3 three 7, 4 new 7"],
   [
     "INSERT INTO t (id, name) SELECT id + 5, LEFT(name, 2) FROM t WHERE id < 3",

@@ -46,6 +46,11 @@ export function rounded({ units, scale }: Decimal, wanted: number, cut = false):
   return wanted >= 0 ? { units: kept, scale: wanted } : { units: kept * power(-wanted), scale: 0 };
 }
 
+/** The nearest whole number, half away from zero; 0 for what is no number. */
+export function nearestWhole(value: Value): bigint {
+  return rounded(readDecimal(value) ?? { units: 0n, scale: 0 }, 0).units;
+}
+
 export function writeDecimal({ units, scale }: Decimal): string {
   const digits = String(units < 0n ? -units : units).padStart(scale + 1, "0");
   const text = scale > 0 ? `${digits.slice(0, -scale)}.${digits.slice(-scale)}` : digits;

@@ -2,7 +2,7 @@ import { cut } from "../../../characters";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import { type ColumnType, familyOf, longDigits, textLengths } from "./column-type";
-import { packed, readDecimal, rounded, wholeDigits } from "./decimal";
+import { nearestWhole, packed, readDecimal, rounded, wholeDigits } from "./decimal";
 import { formatJson, parseJson } from "./json";
 import {
   formatDate,
@@ -126,22 +126,16 @@ export function bytesToInteger(bytes: Uint8Array): bigint {
   return bytes.length === 0 ? 0n : BigInt(`0x${Buffer.from(bytes).toString("hex")}`);
 }
 
+/** The value if it is a number, else the number that it begins with, where that may pass. */
+function storedNumber(kind: string, value: Value, target: StoreTarget, row: number): Value {
+  const given = value instanceof Uint8Array ? bytesToInteger(value) : value;
+  if (readDecimal(given)) return given;
+  refuseKind(kind, value, target, row);
+  return Number.parseFloat(asText(given)) || 0;
+}
+
 function storedInteger(value: Value, target: StoreTarget, row: number): Value {
-  let whole: bigint;
-  if (typeof value === "bigint") {
-    whole = value;
-  } else if (typeof value === "number") {
-    whole = rounded(readDecimal(value) ?? { units: 0n, scale: 0 }, 0).units;
-  } else if (value instanceof Uint8Array) {
-    whole = bytesToInteger(value);
-  } else {
-    const text = String(value).trim();
-    const number = /^[+-]?\d+$/.test(text) ? text : undefined;
-    if (!number && (text === "" || Number.isNaN(Number(text)))) {
-      refuseKind("integer", value, target, row);
-    }
-    whole = number ? BigInt(number) : BigInt(Math.round(Number.parseFloat(text) || 0));
-  }
+  let whole = nearestWhole(storedNumber("integer", value, target, row));
   const bits = integerBits[target.type.name];
   const lowest = target.type.unsigned ? 0n : -(2n ** (bits - 1n));
   const highest = target.type.unsigned ? 2n ** bits - 1n : 2n ** (bits - 1n) - 1n;
@@ -153,11 +147,8 @@ function storedInteger(value: Value, target: StoreTarget, row: number): Value {
 }
 
 function storedDecimal(value: Value, target: StoreTarget, row: number): Value {
-  const given = value instanceof Uint8Array ? bytesToInteger(value) : value;
-  const known = readDecimal(given) ?? readDecimal(Number.parseFloat(asText(given)) || 0)!;
-  if (readDecimal(given) === undefined) refuseKind("decimal", value, target, row);
   const { length = 10, scale = 0, unsigned } = target.type;
-  const decimal = rounded(known, scale);
+  const decimal = rounded(readDecimal(storedNumber("decimal", value, target, row))!, scale);
   if (unsigned && decimal.units < 0n) {
     refuse("outOfRange", target, row);
     return 0;
@@ -249,7 +240,7 @@ function storedBits(value: Value, target: StoreTarget, row: number): Value {
       ? bytesToInteger(Buffer.from(value))
       : value instanceof Uint8Array
         ? bytesToInteger(value)
-        : BigInt(Math.round(Number(value)));
+        : nearestWhole(value);
   const highest = 2n ** BigInt(target.type.length ?? 1) - 1n;
   if (number > highest || number < 0n) {
     refuse("dataTooLong", target, row);

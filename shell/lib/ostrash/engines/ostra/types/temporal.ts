@@ -1,3 +1,5 @@
+import { nearestWhole } from "./decimal";
+
 /** A point in time or a length of time, in the parts that people write. */
 export interface Moment {
   year: number;
@@ -185,13 +187,11 @@ export function parseInterval(amount: unknown, unit: string): Interval | null {
   const hasTime = !["DAY", "WEEK", "MONTH", "QUARTER", "YEAR", "YEAR_MONTH"].includes(unit);
   const single = Number.parseFloat(String(amount)) || 0;
   const monthsOf: Record<string, number> = { MONTH: 1, QUARTER: 3, YEAR: 12 };
-  if (monthsOf[unit]) return { months: Math.round(single) * monthsOf[unit], micros: 0n, hasTime };
+  const whole = nearestWhole(single);
+  if (monthsOf[unit]) return { months: Number(whole) * monthsOf[unit], micros: 0n, hasTime };
   if (unitMicros[unit]) {
     // Only seconds keep their fraction; other units are rounded.
-    const micros =
-      unit === "SECOND"
-        ? BigInt(Math.round(single * 1e6))
-        : BigInt(Math.round(single)) * unitMicros[unit];
+    const micros = unit === "SECOND" ? BigInt(Math.round(single * 1e6)) : whole * unitMicros[unit];
     return { months: 0, micros, hasTime };
   }
   const text = String(amount).trim();
