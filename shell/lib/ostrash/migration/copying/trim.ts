@@ -134,7 +134,7 @@ function openSession(dump: string): { session: ServerSession; close(): void } {
   const account = accounts.find(name)!;
   account.globalPrivileges = Object.keys(globalPrivileges);
   accounts.save(account);
-  const statistics = new Statistics(server, 1, settings);
+  const statistics = new Statistics(server, { id: 1, user: name.user }, settings);
   const host = { sessionId: 1, dataFolder: dump, sessions: () => [], kill: () => false };
   const session = new ServerSession({ server, settings, accounts, statistics, host, account });
   return {

@@ -86,11 +86,24 @@ function sizeOf(session: ServerSession, table?: FoundTable): number {
   }
 }
 
-export function planFlags(lines: PlanLine[]): PlanFlags {
+/** What the plan of a query tells of the work that it makes. */
+export function planFlags(
+  session: ServerSession,
+  statement: Statement,
+  run: Pick<Run, "sql" | "parameters">,
+): PlanFlags {
+  const t = session.translation(run);
+  const lines = planLines(session, statement, run, t);
   const count = (pattern: RegExp) => lines.filter(({ detail }) => pattern.test(detail)).length;
   const scans = count(/^SCAN (?!CONSTANT)/);
+  const readWhole = lines.flatMap(({ detail }) => {
+    const access = accessOf(detail);
+    const table = access && ["ALL", "index"].includes(access.type) && t.named.get(access.table);
+    return table && table.kind === "table" ? table : [];
+  });
   return {
     scans,
+    rowsRead: readWhole.reduce((sum, table) => sum + sizeOf(session, table), 0),
     joinScans: Math.max(0, scans - 1),
     sorts: count(/FOR ORDER BY/),
     temporaryTables: count(/^(USE TEMP B-TREE|MATERIALIZE)/),

@@ -44,6 +44,26 @@ it("makes a second writer wait, and tells who waits for whom", async () => {
   expect(here.value("SELECT n FROM t")).toBe(12);
 });
 
+it("names the writer as the one who blocks, not those who wait for it as well", async () => {
+  const third = await ServerProcess.start(server.folder, 1001);
+  server.others.push(third.record);
+  here.run("START TRANSACTION");
+  here.run("UPDATE t SET n = 0");
+  const altering = there.run("ALTER TABLE t ADD added INT");
+  await expect
+    .poll(() =>
+      here.rows("SELECT 1 FROM performance_schema.metadata_locks WHERE LOCK_STATUS = 'PENDING'"),
+    )
+    .toHaveLength(1);
+  const updating = third.run("UPDATE t SET n = 12");
+  const waits = "SELECT blocking_pid, waiting_pid FROM sys.korbe_lock_waits";
+  await expect.poll(() => here.rows(waits)).toEqual([[here.id, third.id]]);
+  here.run("COMMIT");
+  await Promise.all([altering, updating]);
+  await there.run("ALTER TABLE t DROP added");
+  await third.stop();
+});
+
 it("gives up waiting in the end", async () => {
   await there.run("SET korbe_lock_wait_timeout = 0");
   here.run("START TRANSACTION");

@@ -14,7 +14,7 @@ import { Catalogue } from "../catalogue";
 import { AccountManager } from "../managing/account-manager";
 import { parseStatement } from "../reading/statement";
 import type { Value } from "../reading/syntax";
-import { planFlags, planLines, planStatement } from "../running/plan";
+import { planFlags, planStatement } from "../running/plan";
 import { changeSchema } from "../running/settings";
 import { makeSample, sampleUser } from "../sample/sample";
 import { isRunning } from "../storage/run-mark";
@@ -25,7 +25,7 @@ import { addedServer } from "./added-server";
 import { serverFailure } from "./failures";
 import { ServerSession } from "./server-session";
 import { defaultVersion, Settings, versionComment } from "./settings";
-import { Statistics } from "./statistics";
+import { noPlan, Statistics } from "./statistics";
 
 /** The port on which the embedded server counts as running. */
 const ownPort = 3306;
@@ -54,7 +54,11 @@ export class OstraSession implements EngineSession {
       this.server = server;
       this.server.forgetEnded(host.sessions(), host.sessionId);
       const settings = new Settings(this.server, { ...details, sessionId: host.sessionId });
-      this.statistics = new Statistics(this.server, host.sessionId, settings);
+      this.statistics = new Statistics(
+        this.server,
+        { id: host.sessionId, user: userOf(target.options) },
+        settings,
+      );
       this.session = this.signIn(target, settings, host);
       server.reach("Max_used_connections", host.sessions().length);
       this.statistics.flushSoon();
@@ -136,11 +140,11 @@ export class OstraSession implements EngineSession {
   private flagsOf(sql: string, params: unknown[], failed: boolean) {
     try {
       const statement = parseStatement(sql, this.session.settings.readingMode());
-      const plans = !failed && statement.kind === "query";
       const run = { sql, parameters: params.map(parameter) };
-      return planFlags(plans ? planLines(this.session, statement, run) : []);
+      const hasPlan = !failed && statement.kind === "query";
+      return hasPlan ? planFlags(this.session, statement, run) : noPlan;
     } catch {
-      return planFlags([]);
+      return noPlan;
     }
   }
 

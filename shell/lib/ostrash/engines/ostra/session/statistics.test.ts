@@ -11,7 +11,7 @@ it("keeps its counts for later while the disk is full", () => {
   const file = new ServerFile(folder);
   const statistics = new Statistics(
     file,
-    1,
+    { id: 1, user: "root" },
     new Settings(file, { version: "", port: 0, sessionId: 1 }),
   );
   const sample = { schema: "", sql: `SELECT '${"x".repeat(900)}'`, event: "e", time: 1 };

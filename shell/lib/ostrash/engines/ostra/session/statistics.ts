@@ -25,10 +25,20 @@ export interface StatementSample {
 /** How SQLite goes about a statement, read from its plan. */
 export interface PlanFlags {
   scans: number;
+  /** Of tables that are read from end to end. */
+  rowsRead: number;
   joinScans: number;
   sorts: number;
   temporaryTables: number;
 }
+
+export const noPlan: PlanFlags = {
+  scans: 0,
+  rowsRead: 0,
+  joinScans: 0,
+  sorts: 0,
+  temporaryTables: 0,
+};
 
 export interface Digest extends PlanFlags {
   schema: string;
@@ -61,6 +71,7 @@ export interface EventTotals {
 
 /** What a session has done so far. */
 export interface ThreadRecord {
+  user: string;
   memory: number;
   statements: Record<string, EventTotals>;
   waits: Record<string, EventTotals>;
@@ -103,19 +114,22 @@ export class Statistics {
   private readonly events: StatementEvent[] = [];
   private eventId = 0;
   private timer?: NodeJS.Timeout;
-  private readonly thread: ThreadRecord = {
-    memory: 0,
-    statements: {},
-    waits: {},
-    transactions: noTotals(),
-    errors: {},
-  };
+  private readonly thread: ThreadRecord;
 
   constructor(
     private readonly server: ServerFile,
-    private readonly sessionId: number,
+    private readonly session: { id: number; user: string },
     private readonly settings: Settings,
-  ) {}
+  ) {
+    this.thread = {
+      user: session.user,
+      memory: 0,
+      statements: {},
+      waits: {},
+      transactions: noTotals(),
+      errors: {},
+    };
+  }
 
   note(sample: StatementSample, readFlags: () => PlanFlags): void {
     const text = digestText(sample.sql, this.settings);
@@ -172,7 +186,7 @@ export class Statistics {
   }
 
   private write(): void {
-    const { server, sessionId } = this;
+    const { server, session } = this;
     for (const added of this.digests.values()) {
       const row = server.get<{ record: string }>(
         "SELECT record FROM digests WHERE schema = ? AND digest = ?",
@@ -187,18 +201,18 @@ export class Statistics {
         JSON.stringify(record),
       );
     }
-    server.run("DELETE FROM events WHERE session = ?", sessionId);
+    server.run("DELETE FROM events WHERE session = ?", session.id);
     for (const event of this.events) {
       server.run(
         "INSERT INTO events (session, id, record) VALUES (?, ?, ?)",
-        sessionId,
+        session.id,
         event.id,
         JSON.stringify(event),
       );
     }
     server.run(
       "INSERT OR REPLACE INTO threads (session, record) VALUES (?, ?)",
-      sessionId,
+      session.id,
       JSON.stringify(this.thread),
     );
   }
@@ -242,10 +256,16 @@ export class Statistics {
     }
   }
 
+  /** What sessions have waited for, also those that have ended since the server's start. */
+  allWaits(): Pick<ThreadRecord, "user" | "waits">[] {
+    const ended = this.server.all<{ record: string }>("SELECT record FROM ended_threads");
+    return [...this.allThreads().values(), ...ended.map(({ record }) => JSON.parse(record))];
+  }
+
   close(): void {
     this.flush();
-    this.server.run("DELETE FROM events WHERE session = ?", this.sessionId);
-    this.server.run("DELETE FROM threads WHERE session = ?", this.sessionId);
+    this.server.run("DELETE FROM events WHERE session = ?", this.session.id);
+    this.server.endThread(this.session.id);
   }
 }
 
@@ -256,6 +276,11 @@ const plainWords = new Set(
   ),
 );
 const plainStatements = new Set("COMMIT KILL ROLLBACK SHOW START".split(" "));
+
+/** A name follows these, also when a bracket comes next. */
+const beforeNames = new Set(
+  "CALL EXISTS FUNCTION INDEX INTO KEY PROCEDURE REFERENCES TABLE VIEW WITH RECURSIVE".split(" "),
+);
 
 /** The statement without its values, so that like statements count together. */
 function digestText(sql: string, settings: Pick<Settings, "readingMode">): string {
@@ -270,7 +295,9 @@ function digestText(sql: string, settings: Pick<Settings, "readingMode">): strin
     .filter(({ kind, value }) => kind !== "end" && value !== ";")
     .map((token, index) => {
       if (["text", "number", "bytes", "parameter"].includes(token.kind)) return "?";
-      const isCall = tokens[index + 1]?.value === "(";
+      const before = tokens[index - 1];
+      const isNamed = before?.value === "." || beforeNames.has(before?.upper);
+      const isCall = tokens[index + 1]?.value === "(" && !isNamed;
       const isWord =
         token.kind === "word" &&
         (index === 0 ||
@@ -314,6 +341,10 @@ function asDigest(sample: StatementSample, digest: string, text: string, flags: 
   };
 }
 
+/** At least those that were sent, and those of tables that were read whole. */
+export const rowsExamined = ({ rowsRead, rowsSent }: Digest): number =>
+  Math.max(rowsSent, rowsRead ?? 0);
+
 function merged(one: Digest, other: Digest): Digest {
   const result = { ...one };
   const sums = [
@@ -327,10 +358,11 @@ function merged(one: Digest, other: Digest): Digest {
       "warnings",
       "errors",
     ] as const),
-    ...(["scans", "joinScans", "sorts", "temporaryTables"] as const),
+    ...(["scans", "rowsRead", "joinScans", "sorts", "temporaryTables"] as const),
   ];
   for (const name of sums) {
-    result[name] += other[name];
+    // Counts of earlier versions lack some.
+    result[name] = (result[name] ?? 0) + other[name];
   }
   result.shortest = Math.min(one.shortest, other.shortest);
   result.longest = Math.max(one.longest, other.longest);

@@ -38,6 +38,8 @@ export class ServerFile {
         session INTEGER, id INTEGER, record TEXT NOT NULL, PRIMARY KEY (session, id)
       ) WITHOUT ROWID;
       CREATE TABLE IF NOT EXISTS threads (session INTEGER PRIMARY KEY, record TEXT NOT NULL);
+      CREATE TABLE IF NOT EXISTS ended_threads (record TEXT NOT NULL);
+      CREATE TABLE IF NOT EXISTS starts (at INTEGER NOT NULL);
       CREATE TABLE IF NOT EXISTS counters (name TEXT PRIMARY KEY, value INTEGER NOT NULL);
       CREATE TABLE IF NOT EXISTS uses (
         user TEXT, host TEXT, resource TEXT, since INTEGER NOT NULL, count INTEGER NOT NULL,
@@ -58,17 +60,37 @@ export class ServerFile {
   /** Clears away what sessions have left that were killed, and starts anew when nobody is there. */
   forgetEnded(sessions: { id: number }[], ownId: number): void {
     const living = JSON.stringify(sessions.map(({ id }) => id).filter((id) => id !== ownId));
-    for (const table of ["locks", "events", "threads"]) {
-      this.run(
-        `DELETE FROM ${table} WHERE session NOT IN (SELECT value FROM json_each(?))`,
-        living,
-      );
+    const isEnded = "session NOT IN (SELECT value FROM json_each(?))";
+    for (const table of ["locks", "events"]) {
+      this.run(`DELETE FROM ${table} WHERE ${isEnded}`, living);
+    }
+    for (const { session } of this.all<{ session: number }>(
+      `SELECT session FROM threads WHERE ${isEnded}`,
+      living,
+    )) {
+      this.endThread(session);
     }
     if (living === "[]") {
+      this.run("DELETE FROM ended_threads");
+      this.run("DELETE FROM starts");
+      this.run("INSERT INTO starts VALUES (?)", Date.now());
       this.run("DELETE FROM settings WHERE persisted = 0");
       this.run("DELETE FROM counters");
       this.run("DELETE FROM uses");
     }
+  }
+
+  /** What a session has waited for still counts when it has ended. */
+  endThread(session: number): void {
+    this.alone(() => {
+      this.run("INSERT INTO ended_threads SELECT record FROM threads WHERE session = ?", session);
+      this.run("DELETE FROM threads WHERE session = ?", session);
+    });
+  }
+
+  /** When the first of the sessions was opened, whether it is still there or not. */
+  get startedAt(): number {
+    return this.get<{ at: number }>("SELECT at FROM starts")?.at ?? Date.now();
   }
 
   /** Counts something that happens to the server, since its start. */

@@ -1,7 +1,13 @@
 import type { SettingScope } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
 import { versionComment } from "../session/settings";
-import { bucketBounds, type EventTotals, quantile, type ThreadRecord } from "../session/statistics";
+import {
+  bucketBounds,
+  type EventTotals,
+  quantile,
+  rowsExamined,
+  type ThreadRecord,
+} from "../session/statistics";
 import { threadId } from "../session/variables";
 import { clockText } from "../types/temporal";
 import { processes, processRows, transactionStart } from "./processes";
@@ -60,7 +66,7 @@ const statusTable: SystemTable = {
 
 /** Picoseconds since the server's start, as its timers count. */
 function timer(session: ServerSession, time: number): number {
-  const start = Math.min(...session.parts.host.sessions().map(({ openedAt }) => openedAt), time);
+  const start = Math.min(session.parts.server.startedAt, time);
   return (time - start) * 1e9;
 }
 
@@ -168,7 +174,7 @@ function digestRows({ parts }: ServerSession): Row[] {
     SUM_WARNINGS: digest.warnings,
     SUM_ROWS_AFFECTED: digest.rowsAffected,
     SUM_ROWS_SENT: digest.rowsSent,
-    SUM_ROWS_EXAMINED: digest.rowsSent,
+    SUM_ROWS_EXAMINED: rowsExamined(digest),
     SUM_CREATED_TMP_DISK_TABLES: 0,
     SUM_CREATED_TMP_TABLES: digest.temporaryTables,
     SUM_SELECT_FULL_JOIN: digest.joinScans,
@@ -358,7 +364,7 @@ export const performanceTables: SystemSchema = {
     columns: totalColumns.replace("THREAD_ID unsigned, ", ""),
     rows: ({ parts }) => {
       const all = new Map<string, EventTotals>();
-      for (const { waits } of parts.statistics.allThreads().values()) {
+      for (const { waits } of parts.statistics.allWaits()) {
         for (const [name, totals] of Object.entries(waits)) {
           all.set(name, addTotals(all.get(name), totals));
         }

@@ -19,19 +19,24 @@ export interface Process {
   record: SessionRecord;
 }
 
+/** Those that the account may see. */
 export function processes(session: ServerSession): Process[] {
-  const { host, account } = session.parts;
+  const { account } = session.parts;
+  const seesAll = session.rights.allows("PROCESS");
+  return allProcesses(session).filter((process) => seesAll || process.user === account.user);
+}
+
+export function allProcesses(session: ServerSession): Process[] {
+  const { host } = session.parts;
   const waiting = new Map(
     session.locks
       .list()
       .filter((lock) => lock.status === "PENDING")
       .map((lock) => [lock.session, lock.kind]),
   );
-  const seesAll = session.rights.allows("PROCESS");
   return host
     .sessions()
-    .map((record) => describe(record, record.id === host.sessionId, waiting.get(record.id)))
-    .filter((process) => seesAll || process.user === account.user);
+    .map((record) => describe(record, record.id === host.sessionId, waiting.get(record.id)));
 }
 
 /** A transaction begins, for others, with the first table that it uses. */

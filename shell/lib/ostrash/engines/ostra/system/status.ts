@@ -1,19 +1,16 @@
 import type { ServerSession } from "../session/server-session";
-import { processes } from "./processes";
+import { allProcesses } from "./processes";
 
 /** The counters of SHOW STATUS, worked out from what the server knows. */
 export function statusValues(session: ServerSession): [string, string][] {
-  const { statistics, host } = session.parts;
+  const { server, statistics } = session.parts;
   const digests = statistics.allDigests();
   const sum = (pick: (digest: (typeof digests)[number]) => number) =>
     digests.reduce((total, digest) => total + pick(digest), 0);
   const count = (words: RegExp) => sum((digest) => (words.test(digest.text) ? digest.count : 0));
-  const all = processes(session);
-  const started = Math.min(...host.sessions().map(({ openedAt }) => openedAt), Date.now());
+  const all = allProcesses(session);
   const waits = session.locks.list().filter((lock) => lock.kind === "row").length;
-  const counted = session.parts.server.all<{ name: string; value: number }>(
-    "SELECT name, value FROM counters",
-  );
+  const counted = server.all<{ name: string; value: number }>("SELECT name, value FROM counters");
   const values: Record<string, number | string> = {
     Aborted_clients: 0,
     Aborted_connects: 0,
@@ -54,7 +51,7 @@ export function statusValues(session: ServerSession): [string, string][] {
     Threads_connected: all.length,
     Threads_created: all.length,
     Threads_running: all.filter(({ command }) => command === "Query").length,
-    Uptime: Math.max(1, Math.round((Date.now() - started) / 1000)),
+    Uptime: Math.max(1, Math.round((Date.now() - server.startedAt) / 1000)),
     ...Object.fromEntries(counted.map(({ name, value }) => [name, value])),
   };
   return Object.entries(values).map(([name, value]) => [name, String(value)]);

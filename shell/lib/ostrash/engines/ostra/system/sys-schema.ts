@@ -2,7 +2,7 @@ import { formatBytes, formatTime } from "../functions/server";
 import type { Value } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
 import { versionComment } from "../session/settings";
-import type { EventTotals } from "../session/statistics";
+import { type EventTotals, rowsExamined } from "../session/statistics";
 import { threadId } from "../session/variables";
 import { addTotals, moment } from "./performance-schema";
 import { type Process, processes, transactionStart } from "./processes";
@@ -94,16 +94,15 @@ const latencies = {
   max_latency: formatTime,
 };
 
-/** All waits of living sessions, summed up by a key. */
+/** All waits since the server's start, summed up by a key. */
 function waits(
   session: ServerSession,
-  keyOf: (event: string, process?: Process) => string,
+  keyOf: (event: string, user: string) => string,
 ): [string, EventTotals][] {
-  const all = new Map(processes(session).map((process) => [process.id, process]));
   const sums = new Map<string, EventTotals>();
-  for (const [id, thread] of session.parts.statistics.allThreads()) {
+  for (const thread of session.parts.statistics.allWaits()) {
     for (const [event, totals] of Object.entries(thread.waits)) {
-      const key = keyOf(event, all.get(id));
+      const key = keyOf(event, thread.user);
       sums.set(key, addTotals(sums.get(key), totals));
     }
   }
@@ -113,13 +112,16 @@ function waits(
 const waitsBy = (key: "user" | "host"): SystemTable => ({
   columns: `${key}, event, ${waitColumns}`,
   rows: (session) =>
-    waits(session, (event, process) => `${process?.[key] ?? "background"}\n${event}`).map(
+    waits(session, (event, user) => `${key === "user" ? user : "localhost"}\n${event}`).map(
       ([name, totals]) => {
         const [owner, event] = name.split("\n");
         return { [key]: owner, event, ...waitRow(totals) };
       },
     ),
 });
+
+/** Readers hold no rows, nor does who still waits to have a table alone. */
+const writingLocks: readonly string[] = ["SHARED_WRITE", "SHARED_NO_READ_WRITE"];
 
 function lockWaitRows(session: ServerSession): Row[] {
   const all = new Map(processes(session).map((process) => [process.id, process]));
@@ -133,7 +135,7 @@ function lockWaitRows(session: ServerSession): Row[] {
           lock.kind === "table" &&
           lock.status === "GRANTED" &&
           lock.schema.toLowerCase() === waiting.schema.toLowerCase() &&
-          lock.type !== "SHARED_READ",
+          writingLocks.includes(lock.type),
       );
       const blockers = [...new Map(holders.map((lock) => [lock.session, lock])).values()];
       return blockers.map((blocking) => {
@@ -241,8 +243,8 @@ const statementAnalysis: SystemTable = {
         cpu_latency: Math.round(digest.cpuTime),
         rows_sent: digest.rowsSent,
         rows_sent_avg: Math.round(digest.rowsSent / digest.count),
-        rows_examined: digest.rowsSent,
-        rows_examined_avg: Math.round(digest.rowsSent / digest.count),
+        rows_examined: rowsExamined(digest),
+        rows_examined_avg: Math.round(rowsExamined(digest) / digest.count),
         rows_affected: digest.rowsAffected,
         rows_affected_avg: Math.round(digest.rowsAffected / digest.count),
         tmp_tables: digest.temporaryTables,

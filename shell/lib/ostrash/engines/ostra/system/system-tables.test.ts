@@ -57,6 +57,38 @@ it("counts statements by their form", () => {
   ).toBe("3");
 });
 
+it("tells how many rows a statement has read, and names tables before a bracket", () => {
+  client.run("CREATE TABLE visits (id INT PRIMARY KEY, page INT)");
+  client.run("INSERT INTO visits (id, page) VALUES (1, 1), (2, 1), (3, 2)");
+  client.value("SELECT COUNT(*) FROM visits");
+  const digests = client.rows(
+    "SELECT query, rows_sent, rows_examined FROM sys.x$statement_analysis WHERE query LIKE '%visits%'",
+  );
+  expect(digests).toEqual(
+    expect.arrayContaining([
+      ["SELECT COUNT ( * ) FROM `visits`", 1, 3],
+      ["INSERT INTO `visits` ( `id` , `page` ) VALUES (...) /* , ... */", 0, 0],
+    ]),
+  );
+  client.run("DROP TABLE visits");
+});
+
+it("goes on counting when a session has ended, whoever asks", async () => {
+  client.run("CREATE USER watcher");
+  const first = server.connect();
+  first.value("SELECT SLEEP(0.05)");
+  const waited = () =>
+    client.value("SELECT total_latency FROM sys.x$waits_by_user_by_latency WHERE user = 'root'");
+  const before = Number(waited());
+  server.disconnect(first);
+  expect(Number(waited())).toBeGreaterThanOrEqual(before);
+
+  const watcher = server.connect({ user: "watcher", schema: "" }, "");
+  const connected = "SHOW GLOBAL STATUS LIKE 'Threads_connected'";
+  expect(watcher.rows(connected)).toEqual([["Threads_connected", "2"]]);
+  server.disconnect(watcher);
+});
+
 it.each<[string, unknown[][]]>([
   ["SHOW VARIABLES LIKE 'version%'", [["version", "9.5.0"]]],
   ["SHOW TABLES LIKE 'order_i%'", [["order_items"]]],

@@ -13,22 +13,23 @@ interface Answer {
 
 /** A session in a process of its own, on the files of a server that a test has open as well. */
 export class ServerProcess {
-  readonly id = 1000;
-  readonly record: SessionRecord = {
-    id: this.id,
-    options: {},
-    currentSchema: "shop",
-    inTransaction: false,
-    openedAt: Date.now(),
-  };
+  readonly record: SessionRecord;
 
   private answered = (_: Answer) => {};
   private readonly ended: Promise<never>;
 
   private constructor(
+    readonly id: number,
     private readonly process: ChildProcess,
     private readonly folder: string,
   ) {
+    this.record = {
+      id,
+      options: {},
+      currentSchema: "shop",
+      inTransaction: false,
+      openedAt: Date.now(),
+    };
     process.on("message", (answer) => this.answered(answer as Answer));
     this.ended = new Promise((_, reject) => {
       process.once("exit", () => reject(new Error("The session's process has ended.")));
@@ -36,7 +37,7 @@ export class ServerProcess {
     this.ended.catch(() => {});
   }
 
-  static async start(dataFolder: string): Promise<ServerProcess> {
+  static async start(dataFolder: string, id = 1000): Promise<ServerProcess> {
     mkdirSync(join(root, ".cache"), { recursive: true });
     const folder = mkdtempSync(join(root, ".cache/ostra-session-"));
     const bundle = await rolldown({
@@ -47,7 +48,7 @@ export class ServerProcess {
     });
     const file = join(folder, "session.mjs");
     await bundle.write({ format: "esm", file });
-    const started = new ServerProcess(fork(file, [dataFolder]), folder);
+    const started = new ServerProcess(id, fork(file, [dataFolder, String(id)]), folder);
     await started.answer();
     return started;
   }

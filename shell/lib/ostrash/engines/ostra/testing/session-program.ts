@@ -2,7 +2,7 @@ import type { EngineError, SessionRecord } from "../../engine";
 import { engine } from "../index";
 
 // Runs the statements that a test sends and answers their rows.
-const sessionId = 1000;
+const sessionId = Number(process.argv[3]);
 const { options } = engine.sample!;
 const record = (id: number): SessionRecord => ({
   id,
@@ -16,7 +16,7 @@ const session = engine.open(
   {
     sessionId,
     dataFolder: process.argv[2],
-    sessions: () => [record(1), record(sessionId)],
+    sessions: () => [...new Set([1, 1000, sessionId])].map(record),
     kill: () => false,
   },
 );
