@@ -31,6 +31,7 @@ function createConnectionEntry(record: ConnectionDetails) {
   };
   const sessions = { initialize: () => initialize(), initializeServiceOnly: async () => true };
   const entry = {
+    caption: record.caption,
     details: record,
     backend,
     close,
@@ -76,6 +77,16 @@ beforeEach(() => {
   );
 });
 afterEach(() => setUi(formerUi));
+
+it("calls its pages as the connection is called now, and keeps their numbers", async () => {
+  const shop = details(1, "Shop");
+  for (const _ of [1, 2]) await workplace.openPage(createConnectionEntry(shop), [script]);
+  shop.caption = "Shop (old)";
+  workplace.followNames();
+  await workplace.openPage(createConnectionEntry(shop), [script]);
+  const captions = workplace.workspaces.map(({ caption }) => caption);
+  expect(captions).toEqual(["Home", "Shop (old)", "Shop (old) (2)", "Shop (old) (3)"]);
+});
 
 it("opens a document once that is asked for twice in a moment", async () => {
   const page = await openPage({});

@@ -208,6 +208,22 @@ export class Workplace implements OpenTabs {
     return (await this.tab?.document.mayLeave?.()) ?? true;
   }
 
+  /** A connection can get another name while pages of it are open. */
+  followNames(): void {
+    const renamed = this.pages.filter(
+      ({ connection }) => connection.caption !== connection.details.caption,
+    );
+    if (renamed.length === 0) return;
+    for (const { connection, entry } of renamed) {
+      const { caption } = connection.details;
+      // The page keeps its number.
+      entry.caption = caption + entry.caption.slice(connection.caption.length);
+      connection.caption = caption;
+    }
+    this.model.notifySubscribers(renamed.map(({ entry }) => ({ action: "update", entry })));
+    void this.redraw();
+  }
+
   /** To the place of another one in the same list. */
   moveTab(tab: DocumentTab | ConnectionPage, target: DocumentTab | ConnectionPage): void {
     const lists: unknown[][] = [

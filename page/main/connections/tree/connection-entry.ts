@@ -65,6 +65,8 @@ export class ConnectionEntryImpl implements ConnectionEntry {
   offlineProbe?: EndpointProbe;
   open = false;
 
+  /** Where the session was opened. The record can be edited while it goes on. */
+  private address?: Pick<ConnectionDetails, "options" | "useSSH" | "useQUOR">;
   private parentEntry?: CdmEntry;
   private schema = "";
   private connectionId?: number;
@@ -90,6 +92,11 @@ export class ConnectionEntryImpl implements ConnectionEntry {
   /** The server's number for the session that runs the user's statements. */
   get userConnectionId(): number | undefined {
     return this.connectionId;
+  }
+
+  /** The record as it holds for the session. */
+  get sessionDetails(): ConnectionDetails {
+    return { ...this.details, ...this.address };
   }
 
   get serviceConnectionId(): number | undefined {
@@ -254,6 +261,8 @@ export class ConnectionEntryImpl implements ConnectionEntry {
     });
     if (!opened) return false;
 
+    const { options, useQUOR, useSSH } = details;
+    this.address = { options, useQUOR, useSSH };
     const { currentSchema, info } = opened;
     this.connectionId = info.connectionId;
     this.serviceId = info.serviceConnectionId;

@@ -105,6 +105,7 @@ export class DocumentModule extends Component<
       () => void connectionsDataModel.closeAllConnections(),
       () => void this.workplace.end(),
       this.report.end,
+      connectionsDataModel.subscribe(() => this.workplace.followNames()),
       followDocuments(this.models.documentDataModel),
       requisitions.registerAll({
         ...hubRequests(this.workplace, this.models, () => isReady),

@@ -2,7 +2,7 @@ import { Component, createRef, type MouseEvent, type ReactNode } from "react";
 import { dbTypeToIconMap } from "../../../app";
 import { commandMenu } from "../../../app/commands/command-menu";
 import { type Command, commandButtons, runCommand } from "../../../app/commands/commands";
-import { ComponentPlacement, DropdownVariant } from "../../../base";
+import { ComponentPlacement, type ConnectionDetails, DropdownVariant } from "../../../base";
 import {
   Assets,
   Button,
@@ -36,7 +36,7 @@ export class TitleBar extends Component<TitleBarProperties> {
   override render(): ReactNode {
     const { showSideBar, workplace } = this.props;
     const { workspace } = workplace;
-    const { details } = workspace;
+    const details = detailsOf(workspace);
     const tags = details ? connectionTileTags(details) : [];
     return (
       <header
@@ -72,7 +72,7 @@ export class TitleBar extends Component<TitleBarProperties> {
   private renderSelector(): ReactNode {
     const { workplace } = this.props;
     const { workspace, workspaces } = workplace;
-    const { details } = workspace;
+    const details = detailsOf(workspace);
     return (
       <Dropdown
         ref={this.selectorRef}
@@ -201,6 +201,11 @@ export function sideBarToggle(command: Command, isOpen: boolean): ReactNode {
       {commandButtons([{ ...command, icon, title }], undefined, "desktopWorkspaceTitlebarButton")}
     </div>
   );
+}
+
+/** Of the session on the screen, if it has one. */
+function detailsOf({ details, page }: Workspace): ConnectionDetails | undefined {
+  return page?.connection.sessionDetails ?? details;
 }
 
 function iconOf({ details, kind }: Workspace): string | IconGlyph | undefined {
