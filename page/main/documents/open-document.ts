@@ -100,6 +100,8 @@ export interface DocumentTab {
   readonly connection?: ConnectionDetails;
   /** When the run under way began, in milliseconds. */
   busySince?: number;
+  /** Where the user has put it among the tabs of its workspace. New ones come last. */
+  place?: number;
 }
 
 /** What views of a page remember beyond their tab. The features declare their fields. */

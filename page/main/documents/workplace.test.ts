@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { EntityType } from "../../app/entries/entity-types";
 import { type ConnectionDetails, DBType, ResponseError, setUi, ui } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
-import type { DocumentStatus, OpenDocument } from "./open-document";
+import type { DocumentStatus, DocumentTab, OpenDocument } from "./open-document";
 import { OpenDocumentDataModel } from "./open-document-data-model";
 import type { DocumentRequest } from "./opening/document-opening";
 import { Workplace } from "./workplace";
@@ -86,6 +86,17 @@ it("calls its pages as the connection is called now, and keeps their numbers", a
   await workplace.openPage(createConnectionEntry(shop), [script]);
   const captions = workplace.workspaces.map(({ caption }) => caption);
   expect(captions).toEqual(["Home", "Shop (old)", "Shop (old) (2)", "Shop (old) (3)"]);
+});
+
+it("lets a console stand between the documents of its page", async () => {
+  const page = await openPage({}, {});
+  const session = { type: EntityType.ShellSession, details: { dbConnectionId: 1 } };
+  const console = { entry: session, document: {} } as unknown as DocumentTab;
+  workplace.standalone.push(console);
+  workplace.moveTab(console, page.tabs[1]);
+  const added = await workplace.add(page, script);
+  const [first, second] = page.tabs;
+  expect(workplace.workspace.tabs).toEqual([first, console, second, added]);
 });
 
 it("opens a document once that is asked for twice in a moment", async () => {

@@ -224,17 +224,15 @@ export class Workplace implements OpenTabs {
     void this.redraw();
   }
 
-  /** To the place of another one in the same list. */
+  /** To the place of another one. */
   moveTab(tab: DocumentTab | ConnectionPage, target: DocumentTab | ConnectionPage): void {
-    const lists: unknown[][] = [
-      this.pages,
-      ...this.pages.map((page) => page.tabs),
-      this.standalone,
-    ];
-    for (const list of lists) {
+    const shown = [...this.workspace.tabs];
+    for (const list of [this.pages, this.standalone, shown] as unknown[][]) {
       const [from, to] = [list.indexOf(tab), list.indexOf(target)];
       if (from >= 0 && to >= 0) list.splice(to, 0, ...list.splice(from, 1));
     }
+    // Consoles can stand between the documents of the page.
+    for (const [place, each] of shown.entries()) each.place = place;
     void this.redraw();
   }
 

@@ -69,6 +69,7 @@ export function workspacesOf({ hasDebugger, pages, standalone }: OpenTabs): Work
       ofConnections.push({ ...workspace, details });
     }
   }
+  for (const { tabs } of ofConnections) tabs.sort((one, other) => placeOf(one) - placeOf(other));
 
   return [
     fixed(homeWorkspaceId, "home", "Home"),
@@ -77,6 +78,8 @@ export function workspacesOf({ hasDebugger, pages, standalone }: OpenTabs): Work
     ...ofConnections,
   ];
 }
+
+const placeOf = ({ place = Number.MAX_SAFE_INTEGER }: DocumentTab) => place;
 
 export function connectionWorkspaceId(connectionId: number, pageId?: string): string {
   return ["connection", connectionId, ...(pageId === undefined ? [] : [pageId])].join(":");
