@@ -74,6 +74,7 @@ it("shows the other lists when one is refused, and says so once", async () => {
   await open(profile);
   const audit = find((await open(profile.compartments[0])).compartments, "Audit");
   expect(await audit.refresh()).toBe(false);
+  await reloadLoaded<NimbraTreeEntry>(profile);
   expect(below(audit)).toEqual(["log-keeper"]);
   expect(messages).toEqual([
     "warning: Not authorized to list the Ostra DB Systems in this compartment.",

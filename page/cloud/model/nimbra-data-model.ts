@@ -34,6 +34,8 @@ export class NimbraDataModel extends DataModel<NimbraTreeEntry> implements Cloud
   /** All compartments of a profile, which come in one list. */
   private readonly compartmentCache = new Map<string, VeskCompartment[]>();
   private readonly quor = new ShellInterfaceShellSession().quor;
+  /** What the user knows to be refused. It is read again with each mark that moves. */
+  private readonly refused = new Set<string>();
   /** Grows with each log-out: answers from before are for somebody else. */
   private period = 0;
 
@@ -60,6 +62,7 @@ export class NimbraDataModel extends DataModel<NimbraTreeEntry> implements Cloud
 
   async updateProfiles(): Promise<void> {
     const { period } = this;
+    this.refused.clear();
     try {
       const records = await this.quor.getVeskConfigProfiles();
       if (period !== this.period || !records) return;
@@ -159,6 +162,7 @@ export class NimbraDataModel extends DataModel<NimbraTreeEntry> implements Cloud
   private async updateList(name: ResourceList, entry: NimbraCompartmentEntry): Promise<boolean> {
     const { period } = this;
     const { read, what } = resourceLists[name];
+    const place = `${entry.id} ${name}`;
     const put = (list: NimbraTreeEntry[]) => {
       // A list that is read twice at a time must not show everything twice.
       Object.assign(entry, { [name]: list });
@@ -170,13 +174,14 @@ export class NimbraDataModel extends DataModel<NimbraTreeEntry> implements Cloud
       if (!list) throw new Error("The request was cancelled.");
       if (name === "dbSystems") keepOpen(entry.dbSystems, list as NimbraDbSystemEntry[]);
       put(list);
+      this.refused.delete(place);
       return true;
     } catch (error) {
       if (period !== this.period) return false;
       const text = errorText(error);
       if (text.includes(refusal)) {
-        const message = `Not authorized to list the ${what} in this compartment.`;
-        void (name === "dbSystems" ? ui.showWarningMessage(message) : ui.showErrorMessage(message));
+        if (!this.refused.has(place)) tellRefusal(name, what);
+        this.refused.add(place);
       } else {
         // The next opening asks again.
         entry.state.failure = `The ${what} could not be listed: ${cloudErrorText(error)}`;
@@ -207,6 +212,11 @@ export class NimbraDataModel extends DataModel<NimbraTreeEntry> implements Cloud
       void ui.showInformationMessage(`Current bastion set to ${name}.`);
     });
   }
+}
+
+function tellRefusal(name: ResourceList, what: string): void {
+  const message = `Not authorized to list the ${what} in this compartment.`;
+  void (name === "dbSystems" ? ui.showWarningMessage(message) : ui.showErrorMessage(message));
 }
 
 /** The choice is made already, so the cloud's tool has nothing to ask. */
