@@ -10,12 +10,15 @@ import type {
 import type { FolderEntry } from "./page/file-list";
 import type { FileDialog } from "./shell";
 
+/** Where a file was chosen last: the next one is often beside it. */
+let lastFolder = homedir();
+
 /** The host's half of a file dialog: it reads the folders and decides what a choice means. */
 export class FileChooser {
   constructor(
     private readonly dialog: FileDialog,
     private readonly saving: boolean,
-    private readonly finish: (paths: string[]) => void,
+    private readonly end: (paths: string[]) => void,
   ) {}
 
   /** What the page draws at first. */
@@ -37,7 +40,7 @@ export class FileChooser {
 
   /** The folder of the start path; a file that is there already is marked. */
   async start(): Promise<FileDialogAnswer> {
-    const start = resolvePath(homedir(), this.dialog.start ?? "");
+    const start = resolvePath(lastFolder, this.dialog.start ?? "");
     if (await isFolder(start)) return { listing: await listFolder(start) };
     const folder = await nearestFolder(dirname(start));
     return { listing: await listFolder(folder), mark: basename(start) };
@@ -56,7 +59,7 @@ export class FileChooser {
           await mkdir(join(request.path, request.name));
           return { listing: await listFolder(request.path), mark: request.name };
         case "cancel":
-          this.finish([]);
+          this.end([]);
           return { done: true };
         case "accept":
           return this.saving ? await this.save(request) : await this.open(request);
@@ -64,6 +67,11 @@ export class FileChooser {
     } catch (error) {
       return { error: sentenceOf(error as NodeJS.ErrnoException) };
     }
+  }
+
+  private finish(paths: string[]): void {
+    lastFolder = dirname(paths[0]);
+    this.end(paths);
   }
 
   private async open(request: Pick<Accept, "path" | "names">): Promise<FileDialogAnswer> {

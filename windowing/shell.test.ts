@@ -1,3 +1,4 @@
+import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
@@ -279,6 +280,27 @@ describe("a dialog", () => {
     await page.keyboard.press("Enter");
     expect(await path).toBe(join(test.folder, "new.sql"));
     expect(test.heard).toEqual([]);
+  });
+
+  it("goes on by keys from a file that was clicked, and begins beside it the next time", async () => {
+    const window = await test.open();
+    const page = await test.page();
+    const start = join(test.folder, "notes");
+    mkdirSync(start);
+    for (const name of ["a", "b"]) writeFileSync(join(start, name), "");
+    const file = page.getByRole("option", { name: "a" });
+    const paths = test.shell.openDialog(window, { start, many: true });
+    // From elsewhere, with all texts selected.
+    await page.getByText("Open", { exact: true }).first().click();
+    await page.keyboard.press("Control+a");
+    await file.click();
+    await page.keyboard.press("Control+a");
+    await page.keyboard.press("Enter");
+    expect(await paths).toEqual([join(start, "a"), join(start, "b")]);
+
+    const next = test.shell.openDialog(window, {});
+    await file.dblclick();
+    expect(await next).toEqual([join(start, "a")]);
   });
 });
 

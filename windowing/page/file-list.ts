@@ -183,6 +183,11 @@ export function createFileList(
   };
   list.addEventListener("mousedown", (event) => {
     const place = placeOf(event);
+    if (shown[place]) {
+      // The browser would give the focus to the pressed row, which marking draws anew.
+      event.preventDefault();
+      list.focus();
+    }
     mark(place, event);
     // A double click has no row to end on: marking has drawn them anew.
     if (event.detail === 2 && shown[place]) events.entered(shown[place]);
