@@ -1,5 +1,6 @@
 import { isRecord } from "../../arguments";
-import { Bytes, columnValue, withoutNullMarks } from "./json-text";
+import { Bytes } from "./exact-values";
+import { columnValue, withoutNullMarks } from "./json-text";
 import { type MappedColumn, type MappedTable, quoted } from "./mapping";
 import { Refusal } from "./refusal";
 

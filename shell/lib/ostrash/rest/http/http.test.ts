@@ -108,7 +108,7 @@ it("lets in who proves the password, and nobody else", async () => {
 });
 
 it("gives notebooks the classes of a service, whose types hold", async () => {
-  await root.execute("CREATE TABLE shop.pages (id INT PRIMARY KEY, size BIGINT)");
+  await root.execute("CREATE TABLE shop.pages (id INT PRIMARY KEY, size BIGINT, spot POINT)");
   const kind = { name: "kind", enabled: true, db_column: { name: "size", datatype: "bigint" } };
   await publish("pages", {}, [{ ...kind, id: "kind", sdk_options: { datatypeName: "1 | 2" } }]);
   const place = "ON SERVICE /api SCHEMA /shop";
@@ -131,6 +131,7 @@ it("gives notebooks the classes of a service, whose types hold", async () => {
     "const kind: 1 | 2 | null | undefined = first?.kind;",
     "const draft: IDraft | undefined = await api.shop.drafts.findFirst();",
     "const size: number | bigint | null | undefined = first?.size;",
+    "const spot: Geometry | null | undefined = first?.spot;",
     "// @ts-expect-error",
     "first?.width;",
     "export {};",
@@ -180,6 +181,38 @@ it("keeps each digit and each null on the way into a table and back", async () =
   const found = await new sdk.KaloBaseObjectQuery(schema, "/sums", { where }, view).fetch();
   expect(found.items).toHaveLength(1);
   expect(await updated?.delete?.()).toBe(true);
+});
+
+it("gives vectors and geometries as lists of numbers, and takes them back", async () => {
+  await root.execute(
+    "CREATE TABLE shop.places (id INT PRIMARY KEY, v VECTOR(3), at POINT, g GEOMETRY)",
+  );
+  await publish("places", { requires_auth: false });
+  const ring = [
+    [0.5, -1],
+    [2, 0],
+    [1e-7, 3],
+    [0.5, -1],
+  ];
+  const parts = [
+    { type: "MultiPolygon", coordinates: [[ring], [ring, ring]] },
+    { type: "MultiPoint", coordinates: ring },
+    { type: "LineString", coordinates: ring },
+  ];
+  const place = { id: 1, v: [0.1, -2, 3e8], at: { type: "Point", coordinates: [8.5, 47.25] } };
+  const document = { ...place, g: { type: "GeometryCollection", geometries: parts } };
+  for (const [method, path] of [
+    ["POST", ""],
+    ["PUT", "/1"],
+  ]) {
+    const [, text] = await send(method, `/shop/places${path}`, JSON.stringify(document));
+    expect(JSON.parse(text)).toMatchObject(document);
+  }
+  const wrong = { ...document, at: { type: "LineString", coordinates: ring } };
+  expect(await send("PUT", "/shop/places/1", JSON.stringify(wrong))).toEqual([
+    400,
+    expect.stringContaining("no point in GeoJSON"),
+  ]);
 });
 
 /** As a program sends it that has no SDK. */

@@ -1,14 +1,13 @@
+import { Bytes, RawJson } from "./exact-values";
+import {
+  geometryOf,
+  isGeometry,
+  isVector,
+  packedGeometry,
+  packedVector,
+  vectorOf,
+} from "./packed-values";
 import { Refusal } from "./refusal";
-
-/** JSON that is written as it stands, so that no digit of a number is lost. */
-export class RawJson {
-  constructor(readonly text: string) {}
-}
-
-/** Bytes of a column. Documents and statements hold them as base64. */
-export class Bytes {
-  constructor(readonly base64: string) {}
-}
 
 const textOrNumber = /"(?:[^"\\]|\\.)*"|-?\d[\d.eE+-]*/g;
 const plainNumber = /^-?(0|[1-9]\d*)(\.\d+)?$/;
@@ -42,7 +41,7 @@ export function jsonText(value: unknown): string {
 
 /** Numbers whose digits all count. */
 export const isNumeric = (datatype: string) =>
-  /^(\w*int|integer|decimal|numeric|dec|fixed|year)\b/.test(datatype);
+  /^((tiny|small|medium|big)?int|integer|decimal|numeric|dec|fixed|year)\b/.test(datatype);
 
 /** A column's value as a document holds it. */
 export function documentValue(value: unknown, datatype: string): unknown {
@@ -50,6 +49,10 @@ export function documentValue(value: unknown, datatype: string): unknown {
   if (/^(tinyint|bit)\(1\)/.test(datatype)) return Number(value) !== 0 && value !== "AA==";
   if (isNumeric(datatype)) return new RawJson(String(value));
   if (/^json/.test(datatype)) return typeof value === "string" ? new RawJson(value) : value;
+  if (value instanceof Bytes && isVector(datatype)) return vectorOf(value);
+  if (isGeometry(datatype)) {
+    return geometryOf(value instanceof Bytes ? value.base64 : String(value));
+  }
   return value;
 }
 
@@ -59,6 +62,8 @@ export function columnValue(value: unknown, datatype: string): unknown {
   const plain = withoutNullMarks(value);
   if (typeof plain === "boolean") return Number(plain);
   if (plain === null) return null;
+  if (isVector(datatype)) return packedVector(plain);
+  if (isGeometry(datatype)) return packedGeometry(plain, datatype);
   if (plain instanceof RawJson && !datatype.startsWith("json")) return plain.text;
   if (/^(\w*blob|(var)?binary)\b/.test(datatype)) {
     if (typeof plain === "string" && isBase64(plain)) return new Bytes(plain);

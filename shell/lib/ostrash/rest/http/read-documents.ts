@@ -1,8 +1,9 @@
 import { createHash } from "node:crypto";
 import type { DatabaseSession } from "../../sessions/database-session";
 import { type QueriedRow, queryResults } from "../../sessions/query-rows";
+import { Bytes } from "./exact-values";
 import { type Condition, join, ownRows, withValues } from "./filter";
-import { Bytes, documentValue, jsonText } from "./json-text";
+import { documentValue, jsonText } from "./json-text";
 import { fieldNames, type MappedReference, type MappedTable, quoted } from "./mapping";
 
 export interface Page {

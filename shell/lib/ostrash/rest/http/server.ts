@@ -21,7 +21,8 @@ import {
   type ServedService,
 } from "./catalog";
 import { contentAt } from "./content";
-import { jsonText, parseExactly, RawJson, withoutNullMarks } from "./json-text";
+import { RawJson } from "./exact-values";
+import { jsonText, parseExactly, withoutNullMarks } from "./json-text";
 import { completedPage, completionAddress, loginPage } from "./login-page";
 import { Logins } from "./logins";
 import { forUser } from "./mapping";

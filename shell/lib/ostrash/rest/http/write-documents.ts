@@ -1,8 +1,9 @@
 import { isRecord } from "../../arguments";
 import type { DatabaseSession } from "../../sessions/database-session";
 import { queryRows } from "../../sessions/query-rows";
+import { RawJson } from "./exact-values";
 import { bound, ownerId, withValues } from "./filter";
-import { columnValue, isSame, jsonText, RawJson, withoutNullMarks } from "./json-text";
+import { columnValue, isSame, jsonText, withoutNullMarks } from "./json-text";
 import {
   fieldNames,
   type MappedColumn,
