@@ -94,6 +94,7 @@ const messages = {
   unknownStorageEngine: [1286, "Unknown storage engine '%'"],
   notATable: [1347, "'%.%' is not %"],
   notUpdatableView: [1288, "The target table % of the % is not updatable"],
+  incorrectLiteral: [1525, "Incorrect % value: '%'"],
   incorrectTemporal: [1292, "Incorrect % value: '%' for column '%' at row %"],
   routineExists: [1304, "% % already exists"],
   unknownRoutine: [1305, "% % does not exist"],

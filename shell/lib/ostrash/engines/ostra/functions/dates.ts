@@ -307,9 +307,10 @@ export const dateFunctions: FunctionTable = {
     count: [2],
     type: bigint,
     run: ([unit, value]) => {
-      const moment = parseMoment(value) ?? timeAsMoment(value);
+      const moment = parseMoment(value) ?? clockTime(value);
       const digits = moment && extracted[asText(unit)]?.(moment);
-      return digits === null || digits === undefined ? null : Number(digits);
+      if (digits === null || digits === undefined) return null;
+      return isNegative(value) ? -Number(digits) : Number(digits);
     },
   },
   FROM_DAYS: {
@@ -411,11 +412,17 @@ export const dateFunctions: FunctionTable = {
     count: [2],
     type: text,
     run: ([value, pattern]) => {
-      const moment = timeAsMoment(value);
-      return moment && format(moment, asText(pattern));
+      const moment = clockTime(value);
+      return moment && (isNegative(value) ? "-" : "") + format(moment, asText(pattern));
     },
   },
-  TIME_TO_SEC: clockPart((all) => all),
+  TIME_TO_SEC: {
+    type: bigint,
+    run: ([value]) => {
+      const micros = parseDuration(value);
+      return micros === null ? null : Number(micros / 1_000_000n);
+    },
+  },
   TIMEDIFF: {
     count: [2],
     type: time,
@@ -502,9 +509,14 @@ export const dateHelpers: FunctionTable = {
   TEMPORAL_NUMBER: {
     type: bigint,
     run: ([value]) => {
-      const [whole, fraction] = asText(value).split(".");
-      return Number(whole.replace(/[- :]/g, "") + (fraction ? `.${fraction}` : ""));
+      const digits = Number(asText(value).replace(/[- :]/g, ""));
+      return isNegative(value) ? -digits : digits;
     },
+  },
+  TIME_FROM_NUMBER: {
+    count: [2],
+    type: time,
+    run: ([number, digits]) => formatDuration(parseDuration(number)!, Number(digits)),
   },
   NOW_AT_RUN: {
     count: [3],
@@ -539,9 +551,13 @@ function addTime(value: Value, length: Value, sign: bigint): string | null {
   return duration === null ? null : formatDuration(duration + sign * added);
 }
 
-function timeAsMoment(value: Value): Moment | null {
-  const micros = parseDuration(value);
-  if (micros === null) return null;
+const isNegative = (time: Value) => asText(time).trimStart().startsWith("-");
+
+/** A time of day or a length of time, without its sign. */
+function clockTime(value: Value): Moment | null {
+  const duration = parseDuration(value);
+  if (duration === null) return null;
+  const micros = duration < 0n ? -duration : duration;
   const all = Number(micros / 1_000_000n);
   return {
     year: 0,

@@ -227,7 +227,10 @@ export const jsonFunctions: FunctionTable = {
   JSON_SET: changing("set"),
   JSON_STORAGE_SIZE: { type: bigint, run: ([document]) => Buffer.byteLength(asText(document)) },
   JSON_TYPE: { type: text, run: read(jsonType) },
-  JSON_UNQUOTE: { type: types.longtext, run: ([value]) => unquoted(value) },
+  JSON_UNQUOTE: {
+    type: { ...types.longtext, collation: "utf8mb4_bin" },
+    run: ([value]) => unquoted(value),
+  },
   JSON_VALID: {
     type: flag,
     run: ([value]) => {

@@ -2,10 +2,10 @@ import { crc32 } from "../../../crc32";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import { calculateDecimal, calculateWhole } from "../translating/arithmetic";
-import { asTextSql, isLongDecimal, sortable } from "../translating/comparisons";
+import { collated, isLongDecimal, keyReader, sortable, unified } from "../translating/comparisons";
 import { decimalType, types } from "../translating/translation";
 import { commonType, numberType } from "../translating/value-types";
-import { familyOf, isTextual } from "../types/column-type";
+import { familyOf } from "../types/column-type";
 import {
   type Decimal,
   decimalText,
@@ -89,15 +89,12 @@ const rounding = (cut: boolean): ServerFunction => ({
 const outermost = (name: "max" | "min"): ServerFunction => ({
   count: [2, 99],
   type: (pieces) => commonType(pieces),
-  sql(args, t, pieces) {
+  sql(_, t, pieces) {
     const type = commonType(pieces);
-    if (type && isTextual(type)) {
-      const [first, ...rest] = pieces.map((piece) => asTextSql(t, piece));
-      return `${name}(${[`${first} COLLATE NOCASE`, ...rest].join(", ")})`;
-    }
-    if (!isLongDecimal(type)) return `${name}(${args.join(", ")})`;
-    const keys = pieces.map((piece) => sortable(t, { sql: piece.sql, type }));
-    return t.call("decimal_from_key", `${name}(${keys.join(", ")})`);
+    const values = pieces.map((piece) => ({ sql: unified(t, piece, type), type }));
+    const read = keyReader(t, type);
+    if (read) return read(`${name}(${values.map((value) => sortable(t, value)).join(", ")})`);
+    return `${name}(${values.map(collated).join(", ")})`;
   },
 });
 

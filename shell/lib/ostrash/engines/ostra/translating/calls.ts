@@ -12,12 +12,13 @@ import {
   asTextSql,
   collated,
   ignoresCase,
-  isLongDecimal,
   isNumeric,
+  keyReader,
   sortable,
+  unified,
 } from "./comparisons";
 import { objectPiece } from "./duality";
-import { cast, compare, condition, expression, unified } from "./expressions";
+import { cast, compare, condition, expression } from "./expressions";
 import { position, translateOrder, translateWindow } from "./queries";
 import { Scope } from "./scope";
 import {
@@ -29,7 +30,7 @@ import {
   types,
   writeValue,
 } from "./translation";
-import { commonType, numberType } from "./value-types";
+import { commonType, numberType, textOf } from "./value-types";
 
 /** Calls one of the server's functions, a stored one, or sums up rows. */
 export function callFunction(t: Translation, scope: Scope, node: FunctionCall): Piece {
@@ -108,7 +109,8 @@ function callKnown(
     return expression(t, scope, node);
   });
   const args = pieces.map((piece, index) => forms[kindOf(known.takes, index)](t, piece));
-  const type = typeof known.type === "function" ? known.type(pieces, t) : known.type;
+  const result = typeof known.type === "function" ? known.type(pieces, t) : known.type;
+  const type = result && isTextual(result) ? textOf(pieces, result) : result;
   const sql = known.sql ? known.sql(args, t, pieces) : t.call(name.toLowerCase(), ...args);
   return { sql, type };
 }
@@ -326,9 +328,8 @@ function extreme(
 ): ReturnType<Form> {
   const piece = expression(t, scope, item);
   const { type } = piece;
-  if (!isLongDecimal(type)) return { sql: `${name}(${collated(piece)})`, type };
-  const finish = (sql: string) => t.call("decimal_from_key", sql);
-  return { sql: `${name}(${sortable(t, piece)})`, type, finish };
+  const finish = keyReader(t, type);
+  return { sql: `${name}(${finish ? sortable(t, piece) : collated(piece)})`, type, finish };
 }
 
 function summedUp(

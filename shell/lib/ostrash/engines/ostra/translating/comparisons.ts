@@ -41,15 +41,26 @@ export function sortable(t: Translation, piece: Piece): string {
   return sortsByItself(piece.type) ? collated(piece) : sortKeyOf(t, piece);
 }
 
-/** Enums go by the places of their values, and SQLite cannot compare long decimals. */
+/** Enums go by the places of their values; long decimals and times are texts of any length. */
 export function sortsByItself(type?: ColumnType): boolean {
-  return !type || !(type.values || isLongDecimal(type));
+  return !type || !(type.values || isLongDecimal(type) || isTime(type));
 }
 
 function sortKeyOf(t: Translation, piece: Piece): string {
-  if (piece.type!.values) return asNumber(t, piece);
-  return t.call("decimal_key", piece.sql);
+  return isLongDecimal(piece.type) ? t.call("decimal_key", piece.sql) : asNumber(t, piece);
 }
+
+/** Finds the value of a sort key again; undefined for types whose values are their own keys. */
+export function keyReader(
+  t: Translation,
+  type: ColumnType | undefined,
+): ((key: string) => string) | undefined {
+  if (isLongDecimal(type)) return (key) => t.call("decimal_from_key", key);
+  const digits = String(type?.length ?? 0);
+  return isTime(type) ? (key) => t.call("time_from_number", key, digits) : undefined;
+}
+
+const isTime = (type?: ColumnType) => type?.name === "time";
 
 export function isLongDecimal(type?: ColumnType): boolean {
   return type !== undefined && familyOf(type) === "decimal" && (type.length ?? 10) > exactDigits;
@@ -98,9 +109,15 @@ export function comparable(
     if (otherPlace) return [asNumber(t, left), String(otherPlace)];
   }
   const [one, other] = [adapted(t, left, right), adapted(t, right, left)];
-  // SQLite goes by its rule for the left side, which is none for columns of sub-queries.
-  const texts = ignoresCase(left.type) && ignoresCase(right.type) && !left.column;
-  return texts ? [`${one} COLLATE NOCASE`, other] : [one, other];
+  if (left.type && right.type && isTextual(left.type) && isTextual(right.type)) {
+    const both = ignoresCase(left.type) && ignoresCase(right.type);
+    // SQLite goes by the column on the left, and has no rule for those of sub-queries.
+    const isKnown = left.column && ignoresCase(left.type) === both;
+    return [isKnown ? one : `${one} COLLATE ${both ? "NOCASE" : "BINARY"}`, other];
+  }
+  return isOrdered && (isTime(left.type) || isTime(right.type))
+    ? [t.call("temporal_number", one), t.call("temporal_number", other)]
+    : [one, other];
 }
 
 /** The place of a constant among the values of an enum. */
@@ -116,14 +133,16 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
   const otherFamily = familyOf(other.type);
   if (family === "json" && otherFamily !== "json") return t.call("json_scalar", piece.sql);
   if (isTemporal(other.type) && piece.constant !== undefined) {
-    return asTemporalConstant(piece, family === "datetime" ? piece.type : other.type);
+    const isLonger = family === "datetime" && otherFamily === "date";
+    return asTemporalConstant(piece, isLonger ? piece.type : other.type);
   }
-  if (family === "date" && otherFamily === "datetime") return `(${piece.sql} || ' 00:00:00')`;
+  if (isTemporal(piece.type) && isTemporal(other.type)) return lengthened(piece, other.type);
   if (isLongDecimal(piece.type) || isLongDecimal(other.type)) {
     const isFloating = [piece, other].some(({ type }) => familyOf(type!) === "float");
     return isFloating ? `CAST(${asNumber(t, piece)} AS REAL)` : decimalKey(t, piece);
   }
-  if (isNumeric(other.type) && !isNumeric(piece.type)) return asNumber(t, piece);
+  const isDateOfNumber = isTemporal(piece.type) && other.constant !== undefined;
+  if (isNumeric(other.type) && !isNumeric(piece.type) && !isDateOfNumber) return asNumber(t, piece);
   if (family === "bytes" && isTextual(other.type) && piece.constant !== undefined) {
     return writeValue(asText(piece.constant));
   }
@@ -136,6 +155,15 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
 function decimalKey(t: Translation, piece: Piece): string {
   const known = piece.constant === undefined ? undefined : readDecimal(piece.constant);
   return known ? quoteText(sortKey(known)) : t.call("decimal_key", asNumber(t, piece));
+}
+
+/** A date or time with as many digits as another type has, since both are compared as texts. */
+function lengthened({ sql, type }: Piece, wanted: ColumnType): string {
+  const clock = type!.name === "date" && familyOf(wanted) === "datetime" ? " 00:00:00" : "";
+  const digits = type!.length ?? 0;
+  const missing = Math.max(0, (wanted.length ?? 0) - digits);
+  const fraction = (missing > 0 && digits === 0 ? "." : "") + "0".repeat(missing);
+  return clock + fraction ? `(${sql} || '${clock}${fraction}')` : sql;
 }
 
 function asTemporalConstant({ constant, sql }: Piece, type: ColumnType): string {
@@ -153,6 +181,18 @@ function asTemporalConstant({ constant, sql }: Piece, type: ColumnType): string 
     return writeValue(isMidnight ? formatDate(moment) : formatMoment(moment));
   }
   return writeValue(formatMoment(moment, type.length ?? (moment.micro ? 6 : 0)));
+}
+
+/** The piece in the form that the common type asks for. */
+export function unified(t: Translation, piece: Piece, type?: ColumnType): string {
+  if (!type || !piece.type) return piece.sql;
+  if (isTextual(type) && !isTextual(piece.type)) return asTextSql(t, piece);
+  const [wanted, _family] = [familyOf(type), familyOf(piece.type)];
+  if (isTemporal(type) && isTemporal(piece.type)) return lengthened(piece, type);
+  if (wanted === "float" && isLongDecimal(piece.type)) return `CAST(${piece.sql} AS REAL)`;
+  return wanted === "decimal" && piece.type.name === "bigint"
+    ? t.call("decimal_round", piece.sql, "0", "0")
+    : piece.sql;
 }
 
 /** The piece as the server writes it into a text. */

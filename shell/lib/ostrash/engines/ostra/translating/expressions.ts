@@ -2,6 +2,13 @@ import { serverError } from "../errors";
 import type { Expression, FunctionCall, Query } from "../reading/syntax";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
 import { comparableValue } from "../types/decimal";
+import {
+  formatDate,
+  formatDuration,
+  formatMoment,
+  parseDuration,
+  parseMoment,
+} from "../types/temporal";
 import { calculate, decimalConstant } from "./arithmetic";
 import { callFunction } from "./calls";
 import {
@@ -10,13 +17,13 @@ import {
   collated,
   comparable,
   ignoresCase,
-  isLongDecimal,
   isNumeric,
+  unified,
 } from "./comparisons";
 import { documentKey } from "./documents";
 import { translateQuery } from "./queries";
 import type { Scope } from "./scope";
-import { type Piece, type Translation, types, writeValue } from "./translation";
+import { type Piece, quoteText, type Translation, types, writeValue } from "./translation";
 import { commonType, numberType, typeOfValue } from "./value-types";
 
 type Kind = Expression["kind"];
@@ -40,14 +47,14 @@ export function condition(t: Translation, scope: Scope, node: Expression): strin
 
 const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) => Piece } = {
   literal(_, __, { value, type }) {
+    if (type === "date" || type === "time" || type === "datetime") {
+      return temporalLiteral(String(value), type);
+    }
     const known: Record<string, ColumnType | undefined> = {
       boolean: types.flag,
       double: types.double,
       text: types.text,
       bytes: types.bytes,
-      date: types.date,
-      time: types.time,
-      datetime: types.datetime,
     };
     const isBeyond = typeof value === "bigint" && (value >= 2n ** 64n || value < -(2n ** 63n));
     if (type === "decimal" || isBeyond) return decimalConstant(String(value));
@@ -277,6 +284,19 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
   },
 };
 
+/** DATE '2024-1-31' and its like, in the form that columns keep. */
+function temporalLiteral(text: string, name: "date" | "time" | "datetime"): Piece {
+  const digits = Math.min(6, /\.(\d+)\s*$/.exec(text)?.[1].length ?? 0);
+  const [moment, duration] = [parseMoment(text), parseDuration(text)];
+  const value = {
+    date: moment && formatDate(moment),
+    datetime: moment && formatMoment(moment, digits),
+    time: duration === null ? null : formatDuration(duration, digits),
+  }[name];
+  if (value === null) throw serverError("incorrectLiteral", name.toUpperCase(), text);
+  return { sql: quoteText(value), type: { name, length: digits || undefined }, constant: value };
+}
+
 const comparisonOperators: Record<string, string | undefined> = {
   "=": "=",
   "<>": "<>",
@@ -439,18 +459,6 @@ function negated(t: Translation, piece: Piece): Piece {
   if (familyOf(type) === "float") return { sql: `(- ${asNumber(t, piece)})`, type };
   const signed = { ...piece, sql: asNumber(t, piece), type: { ...type, unsigned: undefined } };
   return calculate(t, "-", { sql: "0", type: types.bigint, constant: 0 }, signed);
-}
-
-/** The piece in the form that the common type asks for. */
-export function unified(t: Translation, piece: Piece, type?: ColumnType): string {
-  if (!type || !piece.type) return piece.sql;
-  if (isTextual(type) && !isTextual(piece.type)) return asTextSql(t, piece);
-  const [wanted, family] = [familyOf(type), familyOf(piece.type)];
-  if (wanted === "datetime" && family === "date") return `(${piece.sql} || ' 00:00:00')`;
-  if (wanted === "float" && isLongDecimal(piece.type)) return `CAST(${piece.sql} AS REAL)`;
-  return wanted === "decimal" && piece.type.name === "bigint"
-    ? t.call("decimal_round", piece.sql, "0", "0")
-    : piece.sql;
 }
 
 function binaryType(type?: ColumnType): ColumnType {

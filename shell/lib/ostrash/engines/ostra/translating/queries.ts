@@ -15,9 +15,9 @@ import type {
 } from "../reading/syntax";
 import { isSystemSchema } from "../storage/schemas";
 import type { ColumnDefinition, ViewDefinition } from "../types/definitions";
-import { collated, sortable, sortsByItself } from "./comparisons";
+import { collated, sortable, sortsByItself, unified } from "./comparisons";
 import { translateDocuments } from "./documents";
-import { condition, expression, isAggregate, setsVariable, unified } from "./expressions";
+import { condition, expression, isAggregate, setsVariable } from "./expressions";
 import { checkGroups, decided, type Keys, keysOf, resultKeys } from "./grouping";
 import { withSubtotals } from "./rollup";
 import { type CommonTable, type OutputColumn, Scope, type Source, sameName } from "./scope";

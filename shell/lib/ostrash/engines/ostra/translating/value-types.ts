@@ -1,6 +1,6 @@
 import type { Value } from "../reading/syntax";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
-import { isNumeric, isTemporal } from "./comparisons";
+import { ignoresCase, isNumeric, isTemporal } from "./comparisons";
 import { decimalType, types } from "./translation";
 
 export function isWhole(type: ColumnType): boolean {
@@ -28,22 +28,23 @@ export function typeOfValue(value: Value): ColumnType | undefined {
 /** The type that holds all the values, as CASE, IF and UNION need it. */
 export function commonType(pieces: { type?: ColumnType }[]): ColumnType | undefined {
   const known = pieces.flatMap(({ type }) => (type ? [type] : []));
-  if (known.length === 0) return undefined;
+  const [first] = known;
+  if (!first) return undefined;
+  const isSame = (["name", "length", "scale", "unsigned", "collation"] as const).every((key) =>
+    known.every((type) => type[key] === first[key]),
+  );
+  if (isSame && !first.values) return first;
   const families = new Set(known.map(familyOf));
-  if (families.size === 1 && !families.has("decimal")) {
-    const [first] = known;
-    const differs = known.some(
-      ({ name, length, unsigned }) =>
-        name !== first.name || length !== first.length || unsigned !== first.unsigned,
-    );
-    if (!differs && !first.values) return first;
-    if (families.has("integer")) {
-      if (known.every(({ unsigned }) => unsigned)) return types.unsigned;
-      const isWide = known.some(({ name, unsigned }) => unsigned && name === "bigint");
-      return isWide ? decimalType(20, 0) : types.bigint;
-    }
-    return isTextual(first) && known.length > 1 ? types.text : first;
+  if (families.size === 1 && families.has("integer")) {
+    if (known.every(({ unsigned }) => unsigned)) return types.unsigned;
+    const isWide = known.some(({ name, unsigned }) => unsigned && name === "bigint");
+    return isWide ? decimalType(20, 0) : types.bigint;
   }
+  if (known.every(isTemporal)) {
+    const length = Math.max(...known.map((type) => type.length ?? 0)) || undefined;
+    return { name: families.size === 1 ? familyOf(first) : "datetime", length };
+  }
+  if (families.size === 1 && !isTextual(first) && !families.has("decimal")) return first;
   if (known.every(isNumeric)) {
     if (families.has("float")) return types.double;
     const scale = Math.max(...known.map((type) => type.scale ?? 0));
@@ -52,6 +53,13 @@ export function commonType(pieces: { type?: ColumnType }[]): ColumnType | undefi
     );
     return decimalType(Math.max(...digits) + scale, scale);
   }
-  if (known.every((type) => ["date", "datetime"].includes(familyOf(type)))) return types.datetime;
-  return families.has("bytes") ? types.bytes : types.text;
+  return families.has("bytes") ? types.bytes : textOf(pieces);
+}
+
+/** The type of a text made of others: one that tells letters' case apart decides for all. */
+export function textOf(pieces: { type?: ColumnType }[], type: ColumnType = types.text): ColumnType {
+  const exact = pieces.find(
+    (piece) => piece.type && isTextual(piece.type) && !ignoresCase(piece.type),
+  );
+  return exact ? { ...type, collation: exact.type!.collation } : type;
 }
