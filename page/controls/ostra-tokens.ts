@@ -1,5 +1,7 @@
 import type { languages } from "monaco-editor";
 
+const backticks = { open: "`", close: "`" };
+
 /**
  * The rules for SQL in general, but for what the server quotes otherwise: a backslash keeps a quote from
  * ending its text, double quotes hold a text, too, and names stand between backticks.
@@ -20,5 +22,12 @@ export async function ostraTokens() {
       [/`/, "identifier", "@pop"],
     ],
   };
-  return { conf, language: { ...language, tokenizer: rules } };
+  return {
+    conf: {
+      ...conf,
+      autoClosingPairs: [...conf.autoClosingPairs!, backticks],
+      surroundingPairs: [...conf.surroundingPairs!, backticks],
+    },
+    language: { ...language, tokenizer: rules },
+  };
 }

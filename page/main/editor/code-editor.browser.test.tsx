@@ -214,8 +214,12 @@ it("completes names from the database, each list of which it asks for once", {
   await userEvent.keyboard("{Enter}; SELECT * FROM CRM.crmn");
   await expect.element(suggestion("crm notes"), { timeout: 90_000 }).toBeVisible();
   await userEvent.keyboard("{Tab}");
-  expect(state.model.getValue()).toContain("WHERE pl\n; SELECT * FROM CRM.`crm notes`");
   expect(asked.toSorted()).toEqual([...new Set(asked)].toSorted());
+  await userEvent.keyboard("; SET @@global.autoc");
+  await expect.element(suggestion("autocommit")).toBeVisible();
+  await userEvent.keyboard("{Tab}; SELECT `placed_`");
+  const written = "pl\n; SELECT * FROM CRM.`crm notes`; SET @@global.autocommit; SELECT `placed_`";
+  expect(state.model.getValue()).toContain(written);
   await end();
 });
 

@@ -22,6 +22,8 @@ export interface CompletionCandidates {
 /** A rule entered at a token. All who enter it there with the same precedence share it. */
 interface RuleEntry {
   rule: number;
+  /** The position of that token. */
+  start: number;
   precedence: number;
   callers: { entry: RuleEntry; followState: ATNState }[];
   ends: number[];
@@ -35,12 +37,19 @@ interface Step {
   position: number;
 }
 
+/** The tokens that can follow a name within its rule. */
+interface NameEnds {
+  dot: number;
+  openPar: number;
+}
+
 /**
  * Tells what can stand behind a text, given as the types of its visible tokens, within a rule.
  *
  * `isPossible` can refuse a token that a rule takes too generously.
  *
- * A preferred rule stands for all tokens in it. Of several around each other the outermost counts.
+ * A preferred rule stands for all tokens in it, but for those between parentheses: the arguments of a
+ * function are no part of its name. Of several around each other the outermost counts.
  */
 export function collectCandidates(
   parser: Parser,
@@ -48,19 +57,19 @@ export function collectCandidates(
   text: readonly number[],
   preferredRules: ReadonlySet<number>,
   ignoredTokens: ReadonlySet<number>,
-  behindNames: readonly number[] = [],
+  { dot, openPar }: NameEnds,
   isPossible: (rule: number, type: number) => boolean = () => true,
 ): CompletionCandidates {
   const tokens = new Map<number, number[]>();
   const rules = new Map<number, number[]>();
-  const preferredAround = preferredRulesAround(preferredRules);
+  const preferredAround = preferredRulesAround(preferredRules, text.lastIndexOf(openPar));
   for (const { entry, transition } of new GrammarWalk(parser, text, isPossible).findExpected(
     rule,
   )) {
     const types = transition.label?.toArray() ?? [];
     // Behind a whole name its rule could still go on with a dot or a parenthesis, but no other name
     // can stand there.
-    if (types.length === 1 && behindNames.includes(types[0])) continue;
+    if (types.length === 1 && (types[0] === dot || types[0] === openPar)) continue;
     const { found, isOpen } = preferredAround(entry);
     for (const each of found) if (!rules.has(each.rule)) rules.set(each.rule, rulesAround(each));
     if (!isOpen) continue;
@@ -151,7 +160,7 @@ class GrammarWalk {
     const key = (position * this.atn.ruleToStartState.length + rule) * 256 + precedence;
     let entry = this.entries.get(key);
     if (!entry) {
-      entry = { rule, precedence, callers: [], ends: [], met: new Set() };
+      entry = { rule, start: position, precedence, callers: [], ends: [], met: new Set() };
       this.entries.set(key, entry);
       this.steps.push({ entry, state, position });
     }
@@ -160,14 +169,15 @@ class GrammarWalk {
 }
 
 /** Finds the outermost preferred rules around an entry, and whether a way leads there without one. */
-function preferredRulesAround(preferredRules: ReadonlySet<number>) {
+function preferredRulesAround(preferredRules: ReadonlySet<number>, lastParenthesis: number) {
   const known = new Map<RuleEntry, { found: Set<RuleEntry>; isOpen: boolean }>();
   return function find(entry: RuleEntry): { found: Set<RuleEntry>; isOpen: boolean } {
     let result = known.get(entry);
     if (!result) {
       const outer = entry.callers.map((caller) => find(caller.entry));
       const isOpen = outer.length === 0 || outer.some((each) => each.isOpen);
-      const isPreferred = isOpen && preferredRules.has(entry.rule);
+      const isName = entry.start > lastParenthesis;
+      const isPreferred = isOpen && isName && preferredRules.has(entry.rule);
       const found = new Set(outer.flatMap((each) => [...each.found]));
       if (isPreferred) found.add(entry);
       result = { found, isOpen: isOpen && !isPreferred };

@@ -68,7 +68,7 @@ export class CompletionContext {
   }
 
   collectCandidates(): CompletionCandidates {
-    const { dot, ignoredTokens, isPossible, openPar, preferredRules, statement } = this.grammar;
+    const { ignoredTokens, isPossible, preferredRules, statement } = this.grammar;
     const types = this.tokensBefore.map(({ type }) => type);
     const text = withoutFinishedParts(types, this.grammar);
     return collectCandidates(
@@ -77,7 +77,7 @@ export class CompletionContext {
       text,
       preferredRules,
       ignoredTokens,
-      [dot, openPar],
+      this.grammar,
       isPossible,
     );
   }

@@ -21,7 +21,8 @@ function typesOf(sql: string): number[] {
 
 /** All tokens and rules that can follow. */
 function continuations(types: readonly number[]): string {
-  const { tokens, rules } = collectCandidates(parser, 0, types, new Set(), new Set());
+  const noNames = { dot: -1, openPar: -1 };
+  const { tokens, rules } = collectCandidates(parser, 0, types, new Set(), new Set(), noNames);
   expect(rules.size).toBe(0);
   return [...tokens.keys()].sort((a, b) => a - b).join(" ");
 }

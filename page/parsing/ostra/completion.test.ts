@@ -54,6 +54,8 @@ it.each([
   ["UPDATE LOW_PRIORITY t SET |", ["Column db t", "Schema", "Table db", "View db"]],
   ["INSERT INTO s.t (|", ["Column s+db t", "Schema", "Table s", "View s"]],
   ["INSERT INTO t SELECT | FROM u", ["Column db u", ...calls]],
+  ["SELECT concat(a, | FROM t", ["Column db t", ...calls]],
+  ["SELECT f(s.| FROM t", ["Column s+db s", "Function s", "Table s", "View s"]],
   ["ALTER TABLE s.t ALTER COLUMN |", ["Column s t"]],
   ["CREATE INDEX i ON t (|", ["Column db t"]],
   ["CREATE TRIGGER r BEFORE INSERT ON s.t FOR EACH ROW SET NEW.|", ["Column s t"]],
@@ -95,6 +97,7 @@ it.each([
   ["SELECT 'ab|", false],
   ["SELECT 1 -- a|", false],
   ["SELECT /* a| */ 1", false],
+  ["SELECT 1.|", false],
 ])("offers nothing in %s", (text, isQuoted) => {
   const nothing = { keywords: [], functions: [], dbObjects: [], tables: [] };
   expect(complete(text)).toEqual({ isQuoted, ...nothing });

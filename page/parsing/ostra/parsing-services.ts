@@ -151,6 +151,9 @@ const textTokens: TextTokens = new Map([
   [Tokens.POUND_COMMENT, "line"],
   [Tokens.DASHDASH_COMMENT, "line"],
   [Tokens.INVALID_BLOCK_COMMENT, "nothing"],
+  // A number goes on with digits, also behind its point.
+  [Tokens.INT_NUMBER, "nothing"],
+  [Tokens.DECIMAL_NUMBER, "nothing"],
 ]);
 
 /** Such a name may have dots of its own, and before it the word GLOBAL, SESSION or LOCAL. */

@@ -174,4 +174,6 @@ const textTokens: TextTokens = new Map([
   [Tokens.BLOB_LITERAL, "mark"],
   [Tokens.MULTILINE_COMMENT, "mark"],
   [Tokens.SINGLE_LINE_COMMENT, "line"],
+  // Goes on with digits, also behind its point.
+  [Tokens.NUMERIC_LITERAL, "nothing"],
 ]);

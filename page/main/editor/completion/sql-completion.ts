@@ -68,7 +68,9 @@ async function collectSuggestions(
   });
   const { dbObjects, functions, isQuoted, keywords } = completions;
   const upperCase = Settings.get("dbEditor.upperCaseKeywords", true);
-  const names = new NameSource(symbols, currentSchema, block.language === "sql", isQuoted);
+  const isBehindDot = /\.[\w$]*$/.test(sql.slice(0, offset));
+  const isSqlite = block.language === "sql";
+  const names = new NameSource(symbols, currentSchema, isSqlite, isQuoted, isBehindDot);
   const found = [
     // Between quotes a name can stand, and nothing else.
     ...(isQuoted ? [] : keywords.map((keyword) => suggestKeyword(keyword, upperCase))),
@@ -86,6 +88,7 @@ class NameSource {
     private readonly currentSchema: string,
     private readonly isSqlite: boolean,
     private readonly isQuoted: boolean,
+    private readonly isBehindDot: boolean,
   ) {}
 
   async suggest({ kind, names, schemas, tables }: DatabaseObjects): Promise<Suggestion[]> {
@@ -99,7 +102,11 @@ class NameSource {
       globalSymbols(kind, this.isSqlite),
     ]);
     return [
-      ...known.map(({ description, name }) => suggestName(kind, name, true, description)),
+      ...known.map(({ description, name }) => {
+        // Of "@@global.autocommit" the first part is written already.
+        const rest = this.isBehindDot ? name.replace(/^@@/, "") : name;
+        return suggestName(kind, rest, true, description);
+      }),
       ...own.map((name) => suggestName(kind, name, false)),
     ];
   }
