@@ -72,8 +72,11 @@ it("makes, opens, duplicates, moves and deletes a connection with the keyboard a
   await press("a");
   await expect.element(menuItem("Delete Connection…")).toBeVisible();
   await press("{ArrowUp}{Enter}");
-  await button("Confirm").click();
+  await expect.element(button("Confirm")).toBeVisible();
+  await press("{Tab}{Enter}");
   await expect.poll(stored).toEqual([{ Old: ["Notes 2"] }, "Sample Shop"]);
+  await expect.element(tile("Notes")).not.toBeInTheDocument();
+  expect(document.activeElement?.textContent).toMatch(/^Sample Shop/);
 });
 
 it("leads through folders, and deletes one with all it holds only after asking", async () => {

@@ -36,6 +36,8 @@ const typingPause = 1000;
 /** Leads the focus from tile to tile: with the arrow keys, and to a caption that is being typed. */
 export class TileFocus {
   private hasBegun = false;
+  /** The tiles as they were drawn last. */
+  private drawn: HTMLElement[] = [];
   private typed = "";
   private typedAt = Number.NEGATIVE_INFINITY;
 
@@ -44,14 +46,26 @@ export class TileFocus {
   /** Keeps exactly one tile within reach of the Tab key. Called after each drawing. */
   update(): void {
     const { tiles } = this;
-    const current = tiles.find((tile) => tile.tabIndex === 0) ?? tiles[0];
+    const used = tiles.find((tile) => tile.tabIndex === 0);
+    const neighbour = used ? undefined : this.neighbourOfRemoved();
+    const current = used ?? neighbour ?? tiles[0];
+    this.drawn = tiles;
     if (!current) return;
     this.reach(current);
-    // Who comes here from a tab that has closed can go on at once.
-    if (!this.hasBegun && document.activeElement === document.body) {
+    // Who comes here from a tab that has closed, or has removed a tile, can go on at once.
+    if ((!this.hasBegun || neighbour) && document.activeElement === document.body) {
       current.focus({ preventScroll: true });
     }
     this.hasBegun = true;
+  }
+
+  /** What follows the tile that was in use, else what stood before it. */
+  private neighbourOfRemoved(): HTMLElement | undefined {
+    const index = this.drawn.findIndex((tile) => tile.tabIndex === 0);
+    const isThere = (tile: HTMLElement) => tile.isConnected;
+    return (
+      this.drawn.slice(index + 1).find(isThere) ?? this.drawn.slice(0, index).findLast(isThere)
+    );
   }
 
   /** With more or less room the tiles change places: the one in use stays in view. */
