@@ -215,3 +215,20 @@ it("shows numbers whole that are longer than the first ones", async () => {
   const hidden = ({ clientWidth, scrollWidth }: Element) => scrollWidth - clientWidth;
   await expect.poll(() => hidden(cell(String(id)).element())).toBe(0);
 });
+
+it("copies the value of a cell as it is shown, and several selected rows", async () => {
+  const copied = async () => {
+    const { promise, resolve } = Promise.withResolvers<string>();
+    document.addEventListener("copy", (event) => resolve(event.clipboardData!.getData("text")), {
+      once: true,
+    });
+    await userEvent.keyboard("{Control>}c{/Control}");
+    return promise;
+  };
+  await page.getByRole("gridcell", { name: "0x41" }).first().click();
+  expect(await copied()).toBe("0x41");
+  await userEvent.keyboard("{Shift>}");
+  await cell("row 2").click();
+  await userEvent.keyboard("{/Shift}");
+  expect(await copied()).toBe("1\trow 1\t0x41\t\n2\trow 2\t0x41\t");
+});

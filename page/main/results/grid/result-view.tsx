@@ -1,4 +1,10 @@
-import { Component, createRef, type KeyboardEvent, type ReactNode } from "react";
+import {
+  type ClipboardEvent,
+  Component,
+  createRef,
+  type KeyboardEvent,
+  type ReactNode,
+} from "react";
 import { Settings } from "../../../app";
 import {
   DialogType,
@@ -121,7 +127,11 @@ export class ResultView extends Component<ResultViewProperties> {
   override render(): ReactNode {
     const { isEditable, updatable } = this.set;
     return (
-      <div className="resultView" onKeyDownCapture={this.handleKeys}>
+      <div
+        className="resultView"
+        onKeyDownCapture={this.handleKeys}
+        onCopyCapture={this.handleCopy}
+      >
         <TreeGrid
           ref={this.gridRef}
           className="resultGrid"
@@ -355,6 +365,19 @@ export class ResultView extends Component<ResultViewProperties> {
     event.preventDefault();
     event.stopPropagation();
     action();
+  };
+
+  /** The value of the cell, or several selected rows as spreadsheets take them. */
+  private readonly handleCopy = (event: ClipboardEvent): void => {
+    const { focusedCell: cell } = this;
+    if (!cell || !getSelection()?.isCollapsed) return;
+    const rows = this.gridRef.current!.getRows("active")!.filter((row) => row.isSelected());
+    const cells = rows.length > 1 ? rows.map((row) => row.getCells()) : [[cell]];
+    const textOf = (each: CellComponent) =>
+      each.getValue() === null ? "" : copiedText(each.getValue(), kindOf(this.infoOf(each)), false);
+    const lines = cells.map((row) => row.map(textOf).join("\t"));
+    event.clipboardData.setData("text/plain", lines.join("\n"));
+    event.preventDefault();
   };
 
   private readonly openMenu = (event: Event, cell: CellComponent): void => {

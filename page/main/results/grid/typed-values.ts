@@ -25,9 +25,9 @@ export function readTyped(text: string, kind: ColumnKind, previous: unknown): un
   // It would arrive as another character.
   if (!text.isWellFormed()) throw new Error("The text holds half a character.");
   if (kind === "text") {
-    // SQLite has columns that take any kind of value: a number stays one.
-    const isNumber = isNumericValue(previous) && /^-?\d+(\.\d+)?$/.test(text);
-    return isNumber ? toNumericValue(text) : withFormerLineBreaks(text, previous);
+    return isNumericValue(previous)
+      ? readNumber(text, previous)
+      : withFormerLineBreaks(text, previous);
   }
   if (text === "") return null;
   switch (kind) {
@@ -38,13 +38,25 @@ export function readTyped(text: string, kind: ColumnKind, previous: unknown): un
     case "boolean":
       return text === "true" ? 1 : 0;
     case "integer":
+    case "number":
     case "year":
-      return /^[-+]?\d+$/.test(text) ? toNumericValue(text.replace("+", "")) : text;
+      return readNumber(text, previous);
     case "dateTime":
       return String(previous).includes("T") ? text : text.replace("T", " ");
     default:
       return text;
   }
+}
+
+/**
+ * SQLite has columns that keep a number or a text as what they were given: a number stays one, and so
+ * does a text. Servers send decimals as texts, which can have more digits than a number.
+ */
+function readNumber(text: string, previous: unknown): unknown {
+  const isNumber = /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i.test(text);
+  if (!isNumber || typeof previous === "string") return text;
+  const isExact = /^\D?\d+$/.test(text) || text.replace(/\D/g, "").length <= 15;
+  return isExact || isNumericValue(previous) ? toNumericValue(text.replace(/^\+/, "")) : text;
 }
 
 /** The bytes of a value as base-64 text, whatever form it has in its row. */
