@@ -34,6 +34,26 @@ it("shows objects as trees, with all digits, and other texts as they are", async
   expect(container.textContent).toContain("{ no object");
 });
 
+it("keeps the last text in sight, and of a long one the beginning", async () => {
+  const lines = (count: number) => Array.from({ length: count }, (_, line) => `line ${line}`);
+  const view = (texts: string[], height = 100) => (
+    <div className="scrolled" style={{ height, overflow: "auto" }}>
+      <ActionOutput output={texts.map((content) => ({ content }))} />
+    </div>
+  );
+  const long = lines(50).join("\n");
+  const { container, rerender } = await render(view([long]));
+  const box = container.querySelector(".scrolled")!;
+  expect(box.scrollTop).toBe(0);
+  await rerender(view([long, "the end"]));
+  await expect.element(page.getByText("the end")).toBeInViewport({ ratio: 1 });
+
+  // Below a block, the texts come before there is a place for them.
+  const late = await render(view(["first", ...lines(50)], 0));
+  await late.rerender(view(["first", ...lines(50)]));
+  await expect.element(late.getByText("line 49", { exact: true })).toBeInViewport({ ratio: 1 });
+});
+
 it("copies what is selected, or else all", async () => {
   const copy = vi.spyOn(requisitions, "writeToClipboard").mockResolvedValue();
   await show({ content: "one\u00a0two" }, { content: "three" });

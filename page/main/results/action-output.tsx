@@ -34,18 +34,29 @@ export interface ActionOutputProperties {
 export class ActionOutput extends Component<ActionOutputProperties> {
   private readonly hostRef = createRef<HTMLDivElement>();
   private readonly rows = new WeakMap<ResultTextItem, { isNumbered: boolean; row: ReactNode }>();
+  /** Below a block, the texts are there before their place is. */
+  private readonly firstSize = new ResizeObserver(([{ target }]) => {
+    if (target.clientHeight === 0) return;
+    this.firstSize.disconnect();
+    this.showLast();
+  });
   /** Where the pointer went down to select text. */
   private selectionStart?: { node: Node; offset: number };
 
   override componentDidMount(): void {
-    this.showEnd();
+    this.showLast();
+    this.firstSize.observe(this.boxes.at(-1)!);
+  }
+
+  override componentWillUnmount(): void {
+    this.firstSize.disconnect();
   }
 
   override componentDidUpdate({ output }: ActionOutputProperties): void {
     const { output: current } = this.props;
     const lengthOf = (items: readonly ResultTextItem[]) => items.at(-1)?.content.length;
-    const isLonger = output.length !== current.length || lengthOf(output) !== lengthOf(current);
-    if (isLonger) this.showEnd();
+    if (output.length !== current.length) this.showLast();
+    else if (lengthOf(output) !== lengthOf(current)) this.showEnd();
   }
 
   override render(): ReactNode {
@@ -120,10 +131,24 @@ export class ActionOutput extends Component<ActionOutputProperties> {
     void requisitions.execute("editorSelectStatement", { contextId, statementIndex });
   }
 
-  /** The rows' own box alone: the notebook around it stays where it is. */
+  /** Of a text that is longer than the box, the beginning. */
+  private showLast(): void {
+    const last = this.hostRef.current!.lastElementChild;
+    if (!last) return;
+    for (const box of this.boxes) {
+      const top = last.getBoundingClientRect().top - rowsPadding;
+      box.scrollTop += top - box.getBoundingClientRect().top;
+    }
+  }
+
   private showEnd(): void {
-    const host = this.hostRef.current!;
-    host.scrollTop = host.scrollHeight;
+    for (const box of this.boxes) box.scrollTop = box.scrollHeight;
+  }
+
+  /** What scrolls: the rows or, below a block, the box around them. The notebook stays where it is. */
+  private get boxes(): Element[] {
+    const rows = this.hostRef.current!;
+    return [rows, ...[rows.closest(".scrolled") ?? []].flat()];
   }
 
   private readonly copiedText = (): string => {
@@ -157,6 +182,9 @@ export class ActionOutput extends Component<ActionOutputProperties> {
     this.selectionStart = undefined;
   };
 }
+
+/** In pixels. */
+const rowsPadding = 4;
 
 /** Read with all digits of big numbers. */
 function jsonOf(content: string): unknown {
