@@ -31,8 +31,9 @@ it("runs JavaScript with names that last, rows and questions within it, and plac
     '{"value":"[ 1, 2 ]"}',
   );
   expect(await answer("1;\nlet b = ;")).toContain("Unexpected token ';' (Ln 2, Col 9)");
+  expect(await answer("let z;\n  z.a")).toContain("(reading 'a') (Ln 2, Col 5)");
   expect(await answer("prompt('Name?')")).toBe('{"value":"text:Name?"}');
-  expect(await answer("runSql('SELECT * FROM missing')")).toMatch(/^{"error":"Error: /);
+  expect(await answer("runSql('SELECT * FROM missing')")).toMatch(/ \(Ln 1, Col 1\)"}$/);
 });
 
 it("stops what runs for ever, and keeps the names", async () => {
@@ -66,6 +67,14 @@ it("describes columns ahead of the rows of SQL, and keeps names and digits apart
     schema: "information_schema",
     mode: "js",
   });
+});
+
+it("tells what it can do and where it is connected, and ends the connection", async () => {
+  expect(await answer("\\help")).toContain("\\\\disconnect");
+  await answer("\\reconnect");
+  expect(await answer("\\status")).toContain("root@localhost:3306");
+  await answer("\\disconnect");
+  expect(await answer("\\status")).toBe('{"error":"Not connected."}');
 });
 
 it("connects to what the user names, and never repeats the password", async () => {

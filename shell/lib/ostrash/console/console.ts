@@ -5,6 +5,7 @@ import type { DatabaseSession } from "../sessions/database-session";
 import { openConnection } from "../sessions/open-connection";
 import { readPacket } from "../sessions/packet-reader";
 import { addressOf, connectionOf } from "./connection-uri";
+import { consoleHelp } from "./help";
 import { consoleProcessFlag } from "./javascript-process";
 import { pythonProcess } from "./python-process";
 import { type Question, ScriptProcess } from "./script-process";
@@ -80,6 +81,17 @@ export class Console {
     return { ...place, session: "classic", schema, is_production: false, mode };
   }
 
+  private get status(): string {
+    const { currentSchema, info, target } = this.connected;
+    const { db_file: file } = target.options;
+    return [
+      `Connected to:    ${file ?? addressOf(target.options)}`,
+      `Server:          ${info.versionComment} ${info.version}`,
+      `Current schema:  ${currentSchema || "none"}`,
+      `Language:        ${modeNames[this.mode]}`,
+    ].join("\n");
+  }
+
   private async run(command: string, request: Request): Promise<void> {
     const [, word = "", rest = ""] = /^\\(\S+)\s*(.*)$/s.exec(command) ?? [];
     if (word) return this.runCommand(word.toLowerCase(), rest.trim(), request);
@@ -112,6 +124,24 @@ export class Console {
       case "u":
         await this.connected.call("setCurrentSchema", rest.replace(/^`(.*)`$/s, "$1"));
         request.send({ info: `Default schema set to \`${this.connected.currentSchema}\`.` });
+        return;
+      case "disconnect":
+        await this.connected.close();
+        this.database = undefined;
+        request.send({ info: "The connection has ended." });
+        return;
+      case "reconnect":
+        await this.connected.reconnect();
+        request.send({ info: "Connected anew." });
+        return;
+      case "status":
+      case "s":
+        request.send({ info: this.status });
+        return;
+      case "help":
+      case "h":
+      case "?":
+        request.send({ info: consoleHelp });
         return;
       default:
         throw new Error(`Unknown command: \\${word}`);

@@ -78,9 +78,18 @@ export function runConsoleProcess(): void {
 
 type Created = Runtime.ExecutionContextCreatedEventDataType;
 
-function textOf({ exception, text, lineNumber, columnNumber }: Runtime.ExceptionDetails): string {
+function textOf(details: Runtime.ExceptionDetails): string {
+  const { columnNumber, exception, lineNumber, stackTrace, text } = details;
   const message = exception?.description?.split("\n    at ")[0] ?? text;
-  return `${message} (Ln ${lineNumber + 1}, Col ${columnNumber + 1})`;
+  // What is thrown without being an error has no place.
+  if (!stackTrace) return message;
+  const { callFrames } = stackTrace;
+  // Functions of this program and of former commands lie above the command itself.
+  const command = callFrames.findLast(({ url }) => url === "");
+  const place = callFrames.find(({ scriptId }) => scriptId === command?.scriptId);
+  // Only what cannot be read at all is told right by the details themselves.
+  const { columnNumber: column, lineNumber: line } = place ?? { columnNumber, lineNumber };
+  return `${message} (Ln ${line + 1}, Col ${column + 1})`;
 }
 
 function send(message: object): void {

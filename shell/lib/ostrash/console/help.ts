@@ -1,0 +1,15 @@
+/** What a console answers to \help. */
+export const consoleHelp = `Commands of the console:
+
+\\sql         Switches to SQL; with a statement behind it, runs that alone
+\\js          Switches to JavaScript
+\\py          Switches to Python
+\\connect     Connects to a server, as in \\connect user@host:port
+\\reconnect   Connects anew to the same server
+\\disconnect  Ends the connection
+\\use         Makes a schema the current one
+\\status      Tells about the connection
+\\quit        Closes the console
+
+In JavaScript and Python, print(value) shows a value; in JavaScript, runSql(sql, params) gives the
+rows of a query.`;
