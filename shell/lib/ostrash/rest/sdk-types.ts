@@ -17,7 +17,7 @@ const columnTypes: ReadonlyArray<[RegExp, string]> = [
   [/^(tinyint|bit)\(1\)|^bool/, "boolean"],
   [/^bigint/, "BigInteger"],
   [/^(decimal|numeric|dec|fixed)\b/, "Decimal"],
-  [/^((tiny|small|medium)?int|integer|float|double|real|year)\b/, "number"],
+  [/^((tiny|small|medium)?int|integer|float|double|real|year|bit)\b/, "number"],
   [/^json/, "JsonValue"],
   [/^vector/, "Vector"],
   [/^(geometry|point|linestring|polygon|multi\w+|geom\w+)/, "Geometry"],

@@ -169,6 +169,7 @@ function publishedObject(
         const held = all.find((one) => one.request_path === path);
         if (held && mode === "keep") return;
         const type = types.length > 1 ? await tableType(place, owner.name, name) : types[0];
+        if (types.length === 1) await checkRoutine(place, type, [owner.name, name]);
         const record = { ...value, name, object_type: type, request_path: path };
         const objects = await objectsOf(place, {
           ...record,
@@ -225,6 +226,18 @@ function publishedObject(
       };
     },
   };
+}
+
+async function checkRoutine(
+  place: Place,
+  type: string,
+  [schemaName, name]: [string, string],
+): Promise<void> {
+  const found = await place.query(
+    "SELECT 1 FROM information_schema.ROUTINES WHERE ROUTINE_TYPE = ? AND ROUTINE_SCHEMA = ? AND ROUTINE_NAME = ?",
+    [type, schemaName, name],
+  );
+  if (found.length === 0) missing(`${type.toLowerCase()} ${schemaName}.${name}`);
 }
 
 async function tableType(place: Place, schemaName: string, name: string): Promise<string> {

@@ -79,6 +79,7 @@ it("changes what is named and nothing else, and nothing at all when it cannot re
   await run("DROP REST FUNCTION /sum", "DROP REST FUNCTION IF EXISTS /sum");
   expect(await names()).toEqual([]);
   await expect(run("DROP REST FUNCTION /sum")).rejects.toThrow("nothing of that name");
+  await expect(run("CREATE REST FUNCTION /no AS shop.no")).rejects.toThrow("function shop.no");
   await expect(run("CREATE REST SERVICE bob@/own")).rejects.toThrow("single developers");
   // Of a name alone the server knows more.
   await run("CREATE SCHEMA rest", "USE rest", "DROP SCHEMA rest");

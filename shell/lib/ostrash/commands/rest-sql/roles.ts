@@ -1,5 +1,5 @@
 import { pathText } from "../../../../../protocol/rest-statement";
-import { operations } from "../../rest/privileges";
+import { fullAccess, operations } from "../../rest/privileges";
 import { clausesOf, readClauses, withClauses } from "./clauses";
 import { type Definition, put, type Work } from "./definition";
 import { type Found, findApp, findUser, missing, type Place } from "./place";
@@ -148,7 +148,10 @@ const showGrants: Show = (reader) => {
   const choice = readRole(reader, "FROM");
   return async (place) => {
     const { caption, id } = await getRole(place, choice);
-    const all: Found[] = await place.run("list.role_privileges", { role_id: id });
+    const all: Found[] =
+      id === fullAccess
+        ? operations.map((operation) => ({ operation, service_path: "/*" }))
+        : await place.run("list.role_privileges", { role_id: id });
     const granted = new Map<string, string[]>();
     for (const one of all) {
       const parts = ["service", "schema", "object"].flatMap((part) =>

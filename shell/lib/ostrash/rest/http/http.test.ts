@@ -249,6 +249,20 @@ it("writes back what it has read, and finds it again: bytes, long numbers, JSON"
   expect((await send("PUT", "/shop/files/AQID%2Fw%3D%3D", '{"data":"no base64"}'))[0]).toBe(400);
 });
 
+it("leaves what an update does not change to the server", async () => {
+  await root.execute(`CREATE TABLE shop.lengths (id INT PRIMARY KEY, cm INT, data JSON,
+    mm INT AS (cm * 10) STORED,
+    seen TIMESTAMP DEFAULT '2020-01-01 00:00:00' ON UPDATE CURRENT_TIMESTAMP)`);
+  await publish("lengths", { requires_auth: false });
+  const [, text] = await send("POST", "/shop/lengths", '{"id":1,"cm":5,"data":{"a":1,"b":2}}');
+  const document = { ...JSON.parse(text), cm: 6, data: { a: 1 } };
+  const [status, changed] = await send("PUT", "/shop/lengths/1", JSON.stringify(document));
+  expect([status, JSON.parse(changed)]).toMatchObject([200, { cm: 6, mm: 60 }]);
+  expect(JSON.parse(changed).data).toEqual({ a: 1 });
+  expect(JSON.parse(changed).seen).not.toMatch(/^2020/);
+  expect((await send("PUT", "/shop/lengths/1", '{"mm":7}'))[0]).toBe(400);
+});
+
 it("deletes what is named, and nothing by a filter that leaves nothing out", async () => {
   await root.execute("CREATE TABLE shop.kept (id INT PRIMARY KEY)");
   await root.execute("INSERT INTO shop.kept VALUES (1), (2)");

@@ -87,6 +87,10 @@ export function withoutNullMarks(value: unknown): unknown {
 
 /** Whether what a client has sent is what it has read. Only the fields that it has sent count. */
 export function isSame(sent: unknown, held: unknown): boolean {
+  if (held instanceof RawJson && typeof sent === "object" && !(sent instanceof RawJson)) {
+    // Of a column with JSON, everything counts.
+    return jsonText(sent) === jsonText(parseExactly(held.text, (digits) => new RawJson(digits)));
+  }
   if (Array.isArray(sent)) {
     return (
       Array.isArray(held) &&

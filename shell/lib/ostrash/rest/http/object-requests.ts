@@ -111,7 +111,7 @@ async function replace(session: DatabaseSession, request: ObjectRequest): Promis
     throw new Refusal(412, "The document has been changed by somebody else since it was read.");
   }
   checkFixedFields(table, document, held.fields);
-  await new DocumentWriter(session).update(table, key, document);
+  await new DocumentWriter(session).update(table, key, document, held.fields);
   return jsonText(shown(await readOne(session, request, key), request));
 }
 

@@ -41,13 +41,21 @@ export class DocumentWriter {
     return key;
   }
 
+  /** `held` is the document as it is now. What is the same in both is left to the server. */
   async update(
     table: MappedTable,
     key: Values,
     document: Document,
+    held: Document,
     given: Values = {},
   ): Promise<void> {
-    const values = { ...(await this.ownValues(table, document, key)), ...given };
+    const changes = Object.entries(document).filter(
+      ([name, value]) =>
+        !table.columns.some((column) => column.name === name) ||
+        !isSame(withoutNullMarks(value), held[name]),
+    );
+    const own = await this.ownValues(table, Object.fromEntries(changes), key);
+    const values = { ...own, ...given };
     const changed = Object.entries(values).filter(
       ([name]) => !(name in key) && name !== table.owner?.column,
     );
@@ -162,7 +170,7 @@ export class DocumentWriter {
     if (isSame(withoutNullMarks(nested), held.fields)) return;
     if (!table.allows.update) throw refused(table, "updated");
     checkFixedFields(table, nested, held.fields);
-    await this.update(table, key, nested, link);
+    await this.update(table, key, nested, held.fields, link);
   }
 
   /** The columns of the other table with which a row is bound to it, if it is. */
