@@ -4,8 +4,12 @@ import { testBackend } from "./page/messaging/testing/test-backend.ts";
 
 const chromium = process.env.OSTRA_CHROMIUM ?? "/usr/bin/chromium";
 
-/** What a test waits for can take long where several people's tests share a machine. */
-const patient = { poll: { timeout: 20_000 } };
+/** What takes a second can take a minute where several people's tests share a machine. */
+const patient = {
+  testTimeout: 240_000,
+  hookTimeout: 240_000,
+  expect: { poll: { timeout: 60_000 } },
+};
 
 /** Three kinds of tests: logic in Node, components in a real browser, the whole application. */
 export default defineConfig({
@@ -19,9 +23,7 @@ export default defineConfig({
           // One kind after the other: each takes the whole machine.
           sequence: { groupOrder: 0 },
           include: ["{protocol,windowing,src,page,shell,scripts}/**/*.test.ts"],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          expect: patient,
+          ...patient,
         },
       },
       {
@@ -31,9 +33,7 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           include: ["page/**/*.browser.test.tsx"],
           setupFiles: ["page/controls/testing/page-of-controls.ts"],
-          // The first test that shows code waits for the whole code editor.
-          testTimeout: 60_000,
-          expect: patient,
+          ...patient,
           browser: {
             enabled: true,
             headless: true,
@@ -70,10 +70,7 @@ export default defineConfig({
           name: "application",
           sequence: { groupOrder: 2 },
           include: ["e2e/**/*.test.ts"],
-          // On a busy machine a start alone can take 20 seconds.
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
-          expect: patient,
+          ...patient,
           fileParallelism: false,
         },
       },
