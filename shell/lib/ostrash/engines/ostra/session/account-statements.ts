@@ -1,9 +1,18 @@
 import type { AccountName } from "../reading/accounts";
 import { type Account, globalPrivileges, objectPrivileges } from "./accounts";
 
-export function quotedAccount({ user, host }: AccountName): string {
-  return `\`${user.replace(/`/g, "``")}\`@\`${host.replace(/`/g, "``")}\``;
-}
+const quoted = (name: string) => `\`${name.replaceAll("`", "``")}\``;
+const quotedText = (text: string) => `'${text.replace(/['\\]/g, "$&$&")}'`;
+
+export const quotedAccount = ({ user, host }: AccountName): string =>
+  `${quoted(user)}@${quoted(host)}`;
+
+/** "SELECT (id, name)" with its columns in quotes. */
+const quotedColumns = (privilege: string) =>
+  privilege.replace(
+    /\((.*)\)$/,
+    (_, columns: string) => `(${columns.split(", ").map(quoted).join(", ")})`,
+  );
 
 /** The statements that would give an account what it has. */
 export function grantStatements(account: Account): string[] {
@@ -11,7 +20,11 @@ export function grantStatements(account: Account): string[] {
   const line = (privileges: string[], all: string[], target: string) => {
     const plain = privileges.filter((one) => one !== "GRANT OPTION");
     const whole = all.length > 1 && all.every((one) => plain.includes(one));
-    const list = whole ? "ALL PRIVILEGES" : plain.length > 0 ? plain.join(", ") : "USAGE";
+    const list = whole
+      ? "ALL PRIVILEGES"
+      : plain.length > 0
+        ? plain.map(quotedColumns).join(", ")
+        : "USAGE";
     return `GRANT ${list} ON ${target} TO ${to}${plain.length < privileges.length ? " WITH GRANT OPTION" : ""}`;
   };
   const dynamic = account.globalPrivileges.filter((name) => name.includes("_"));
@@ -23,16 +36,16 @@ export function grantStatements(account: Account): string[] {
     ...(dynamic.length > 0 ? [line(dynamic, [], "*.*")] : []),
     ...account.grants.map((grant) => {
       const kind = grant.kind === "FUNCTION" || grant.kind === "PROCEDURE" ? `${grant.kind} ` : "";
-      const object = grant.object === "" ? "*" : `\`${grant.object}\``;
+      const object = grant.object === "" ? "*" : quoted(grant.object);
       return line(
         grant.privileges,
         objectPrivileges[grant.kind],
-        `${kind}\`${grant.schema}\`.${object}`,
+        `${kind}${quoted(grant.schema)}.${object}`,
       );
     }),
     ...account.partialRevokes.map(
       ({ schema, privileges }) =>
-        `REVOKE ${privileges.join(", ")} ON \`${schema}\`.* FROM ${quotedAccount(account)}`,
+        `REVOKE ${privileges.join(", ")} ON ${quoted(schema)}.* FROM ${quotedAccount(account)}`,
     ),
     ...(account.roles.length > 0
       ? [`GRANT ${account.roles.map(quotedAccount).join(",")} TO ${to}`]
@@ -50,9 +63,9 @@ export function createStatement(account: Account): string {
     parts.push(`DEFAULT ROLE ${account.defaultRoles.map(quotedAccount).join(",")}`);
   }
   const specified = [
-    tls.subject && `SUBJECT '${tls.subject}'`,
-    tls.issuer && `ISSUER '${tls.issuer}'`,
-    tls.cipher && `CIPHER '${tls.cipher}'`,
+    tls.subject && `SUBJECT ${quotedText(tls.subject)}`,
+    tls.issuer && `ISSUER ${quotedText(tls.issuer)}`,
+    tls.cipher && `CIPHER ${quotedText(tls.cipher)}`,
   ].filter(Boolean);
   parts.push(
     `REQUIRE ${{ "": "NONE", ANY: "SSL", X509: "X509", SPECIFIED: specified.join(" ") }[tls.type]}`,
@@ -86,7 +99,7 @@ export function createStatement(account: Account): string {
     );
   }
   if (account.attribute && account.attribute !== "{}") {
-    parts.push(`ATTRIBUTE '${account.attribute.replace(/'/g, "''")}'`);
+    parts.push(`ATTRIBUTE ${quotedText(account.attribute)}`);
   }
   return parts.join(" ");
 }

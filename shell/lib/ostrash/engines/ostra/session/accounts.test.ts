@@ -134,10 +134,12 @@ it("lends a view's and a procedure's rights to their users, but nobody takes ano
 it("tells the statements that would make an account again", () => {
   root.run(
     "CREATE USER 'eve'@'%' IDENTIFIED WITH caching_sha2_password BY 'x' REQUIRE SSL WITH MAX_QUERIES_PER_HOUR 5 " +
-      "PASSWORD EXPIRE INTERVAL 90 DAY FAILED_LOGIN_ATTEMPTS 3 PASSWORD_LOCK_TIME 2 COMMENT 'it''s her'",
+      "PASSWORD EXPIRE INTERVAL 90 DAY FAILED_LOGIN_ATTEMPTS 3 PASSWORD_LOCK_TIME 2 COMMENT 'it''s \"her\"'",
   );
   root.run("GRANT ALL ON shop.* TO eve WITH GRANT OPTION");
   root.run("GRANT EXECUTE ON PROCEDURE shop.customer_report TO eve");
+  root.run("CREATE TABLE `it``s` (`of us` INT)");
+  root.run("GRANT SELECT (`of us`) ON `it``s` TO eve");
   const create = String(root.value("SHOW CREATE USER 'eve'@'%'"));
   expect(create).toMatch(
     /^CREATE USER `eve`@`%` IDENTIFIED WITH 'caching_sha2_password' AS '\$A\$.*' REQUIRE SSL WITH MAX_QUERIES_PER_HOUR 5 PASSWORD EXPIRE INTERVAL 90 DAY/,
@@ -146,9 +148,11 @@ it("tells the statements that would make an account again", () => {
     "GRANT USAGE ON *.* TO `eve`@`%`",
     "GRANT ALL PRIVILEGES ON `shop`.* TO `eve`@`%` WITH GRANT OPTION",
     "GRANT EXECUTE ON PROCEDURE `shop`.`customer_report` TO `eve`@`%`",
+    "GRANT SELECT (`of us`) ON `shop`.`it``s` TO `eve`@`%`",
   ]);
   root.run("DROP USER eve");
   root.run(create);
+  expect(root.value("SHOW CREATE USER 'eve'@'%'")).toBe(create);
   expect(server.connect({ user: "eve" }, "x").value("SELECT CURRENT_USER()")).toBe("eve@%");
 });
 
