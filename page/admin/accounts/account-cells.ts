@@ -153,7 +153,7 @@ export function accountColumns(hasPartialRevokes: () => boolean): ColumnDefiniti
       byText(({ plugin }) => plugin),
       name(86),
     ),
-    column("SSL", "sslOptions", (one, other) => tlsRank(one) - tlsRank(other), name(82), tlsPill),
+    column("SSL", "sslOptions", (one, other) => tlsRank(one) - tlsRank(other), name(106), tlsPill),
     column(
       "Roles",
       "roles",

@@ -24,7 +24,7 @@ export function PolicyFigures(properties: {
   const expired = accounts.filter(isPasswordExpired).length;
   const count = `${expired} of ${accounts.length}`;
   return (
-    <section className="policyFigures" aria-label="Server authentication overview">
+    <section className="figureGroups" aria-label="Server authentication overview">
       <FigureGroup caption="Expired Accounts">
         <Button
           appearance="flat"

@@ -418,7 +418,7 @@ function renderCounters(counters: Counters | undefined): ReactNode {
     <Figure label={label} value={value?.toLocaleString() ?? "—"} tooltip={tooltip} />
   );
   return (
-    <>
+    <section className="figureGroups" aria-label="Connection status overview">
       <FigureGroup caption="Connections">
         {figure("Connected", counters?.connected)}
         {figure("Limit", counters?.limit)}
@@ -453,6 +453,6 @@ function renderCounters(counters: Counters | undefined): ReactNode {
           {figure("Running", counters.threadPool.running)}
         </FigureGroup>
       )}
-    </>
+    </section>
   );
 }

@@ -16,7 +16,8 @@ import {
   textOf,
 } from "./process-list";
 
-const text = (cell: CellComponent) =>
+/** Tells nothing from an empty text. */
+export const textCell = (cell: CellComponent) =>
   cell.getValue() === null
     ? cellIcon(Assets.data.nullIcon, { width: 30, height: 11 })
     : textOf(cell.getValue());
@@ -30,13 +31,13 @@ const id = (kind: IdKind) => (cell: CellComponent) => {
 /** Numbers and names are whole where there is room. What a connection does gets the rest. */
 const columns: ReadonlyArray<Partial<ColumnDefinition> & { field: ListColumn }> = [
   { field: "PROCESSLIST_ID", width: 60, formatter: id("connection") },
-  { field: "PROCESSLIST_USER", minWidth: 56, widthGrow: 1, formatter: text },
-  { field: "PROCESSLIST_HOST", minWidth: 88, widthGrow: 1, formatter: text },
-  { field: "PROCESSLIST_DB", minWidth: 98, widthGrow: 1, formatter: text },
-  { field: "PROCESSLIST_COMMAND", width: 100, formatter: text },
+  { field: "PROCESSLIST_USER", minWidth: 56, widthGrow: 1, formatter: textCell },
+  { field: "PROCESSLIST_HOST", minWidth: 88, widthGrow: 1, formatter: textCell },
+  { field: "PROCESSLIST_DB", minWidth: 98, widthGrow: 1, formatter: textCell },
+  { field: "PROCESSLIST_COMMAND", width: 100, formatter: textCell },
   { field: "PROCESSLIST_TIME", width: 60, hozAlign: "right" },
-  { field: "PROCESSLIST_STATE", minWidth: 64, widthGrow: 2, formatter: text },
-  { field: "PROCESSLIST_INFO", minWidth: 80, widthGrow: 6, formatter: text },
+  { field: "PROCESSLIST_STATE", minWidth: 64, widthGrow: 2, formatter: textCell },
+  { field: "PROCESSLIST_INFO", minWidth: 80, widthGrow: 6, formatter: textCell },
   { field: "THREAD_ID", width: 100, formatter: id("thread") },
 ];
 

@@ -17,14 +17,13 @@ export class FirstTour extends Component<FirstTourProperties> {
   }
 
   override render(): ReactNode {
-    return (
-      <UIExplainer
-        ref={this.explainerRef}
-        steps={this.props.steps}
-        onClose={() => ProfileState.set(this.key, true)}
-      />
-    );
+    return <UIExplainer ref={this.explainerRef} steps={this.props.steps} onClose={this.remember} />;
   }
+
+  private readonly remember = (): void => {
+    ProfileState.set(this.key, true);
+    void ProfileState.saveState();
+  };
 
   private get key(): string {
     return `general.${this.props.name}ExplainerSeen`;

@@ -22,6 +22,8 @@ interface ReadingProperties<Answer> {
   problem?: string;
   /** As the server's error reads, unless something else is said. */
   textOf?(error: unknown): string;
+  /** Said until the first answer has come. */
+  loadingText?: string;
   /** Stays whatever comes of the reading: with it the user can ask for something else. */
   header?(answer: Answer | undefined): ReactNode;
   /** What is shown stays until the next answer has come. */
@@ -70,7 +72,8 @@ export class Reading<Answer> extends Component<ReadingProperties<Answer>, Readin
 
   private renderAnswer(): ReactNode {
     const { answer } = this.state;
-    return answer ? this.props.children(answer.value) : <ReportNotice text="Loading..." />;
+    const { children, loadingText = "Loading..." } = this.props;
+    return answer ? children(answer.value) : <ReportNotice text={loadingText} />;
   }
 
   private async read(): Promise<void> {

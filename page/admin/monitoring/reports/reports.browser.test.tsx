@@ -103,3 +103,16 @@ it("tells the size of the table under the pointer, and shows a schema alone", as
   await page.getByRole("button", { name: "< Back" }).click();
   await expect.element(map).toHaveTextContent("shop");
 });
+
+it("explains a report once, whether the explanation is read to its end or not", async () => {
+  vi.spyOn(ProfileState, "get").mockReturnValue(false);
+  vi.spyOn(ProfileState, "set").mockReturnValue();
+  const save = vi.spyOn(ProfileState, "saveState").mockResolvedValue();
+  answers = [["histogram_global", [{ low: 0, high: 1e8, count: 3 }]]];
+  await show("statementHistogram");
+  await expect.element(page.getByText("1 of 2")).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByText("1 of 2")).not.toBeInTheDocument();
+  expect(ProfileState.set).toHaveBeenCalledWith("general.statementHistogramExplainerSeen", true);
+  expect(save).toHaveBeenCalled();
+});

@@ -203,14 +203,15 @@ export class SlowQueryDetails extends Component<SlowQueryDetailsProperties> {
           key={`${query.db}.${query.digest}`}
           read={() => readDetails(backend, query)}
           of={[backend, query]}
+          loadingText="Loading details..."
         >
           {({ buckets, summary }) =>
             summary ? (
-              <>
+              <div className="statementFigures">
                 {buckets.length > 0 && <StatementHistogram buckets={buckets} />}
                 <div ref={this.tabsRef}>{this.renderGroups(summary)}</div>
                 <FirstTour name="slowQueries" steps={this.tour} />
-              </>
+              </div>
             ) : (
               <ReportNotice text="No details found for the selected statement." />
             )

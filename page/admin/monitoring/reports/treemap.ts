@@ -59,10 +59,12 @@ function drawSchema(schema: Tile, color: string): SVGElement {
   const group = element("g", { "data-schema": schema.data.name }) as SchemaElement;
   group.tiles = tiles;
   const ground = { d: outline(schema), fill: color, "data-tooltip": schemaTooltip(schema) };
+  // Away from the colour of the texts, which also stand on the stripes.
+  const stripeColor = textColor(color) === "#FFFFFF" ? "#000000" : "#FFFFFF";
   group.append(
     element("path", { class: "schemaGround", ...ground }),
     element("path", { d: tiles.map(outline).join(""), fill: color }),
-    element("path", { class: "indexStripes", d: tiles.map(stripe).join("") }),
+    element("path", { class: "indexStripes", fill: stripeColor, d: tiles.map(stripe).join("") }),
   );
 
   const { height, width } = sizeOf(schema);

@@ -6,6 +6,7 @@ import {
   Input,
   TreeGrid,
 } from "../../../../controls";
+import { textCell } from "../connection-grid";
 import { IdPill, idCell } from "../id-pill";
 import { type IdKind, textOf } from "../process-list";
 import type { DetailsActions } from "./details-tab";
@@ -103,6 +104,9 @@ export function AnswerGrid(properties: {
       field: key,
       title,
       minWidth,
+      formatter: textCell,
+      // Times are written out by the server: sorting "900 ms" against "1 s" would mislead.
+      headerSort: false,
       ...(kind && {
         formatter: (cell) =>
           idCell(cell.getValue(), kind, !!actions?.jump(textOf(cell.getValue()), kind)),

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { queryRecords } from "../../../../messaging/shell/query-records";
+import { IdPill } from "../id-pill";
 import { type ThreadRow, textOf, timeText } from "../process-list";
 import type { DetailsTab } from "./details-tab";
 import { Facts, factsOf, idFact, Notice, Section, SqlText } from "./parts";
@@ -10,8 +11,8 @@ export function ListedFacts({ row }: { row: ThreadRow }): ReactNode {
   return (
     <Facts
       facts={[
-        ["Thread ID", textOf(row.THREAD_ID)],
-        ["Id", textOf(row.PROCESSLIST_ID)],
+        ["Thread ID", <IdPill key="thread" id={textOf(row.THREAD_ID)} kind="thread" />],
+        ["Id", <IdPill key="connection" id={textOf(row.PROCESSLIST_ID)} kind="connection" />],
         ["User", textOf(row.PROCESSLIST_USER)],
         ["Host", textOf(row.PROCESSLIST_HOST)],
         ["Database", textOf(row.PROCESSLIST_DB)],
