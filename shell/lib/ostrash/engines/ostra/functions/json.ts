@@ -18,6 +18,7 @@ import {
   parsePath,
   patch,
   prettyJson,
+  sortedKeys,
 } from "../types/json";
 import { asText } from "../types/store";
 import type { FunctionTable, ServerFunction } from "./function-table";
@@ -166,7 +167,7 @@ export const jsonFunctions: FunctionTable = {
   JSON_KEYS: {
     count: [1, 2],
     type: json,
-    run: read((value) => (isObject(value) ? formatJson(Object.keys(value)) : null)),
+    run: read((value) => (isObject(value) ? formatJson(sortedKeys(value)) : null)),
   },
   JSON_LENGTH: {
     count: [1, 2],

@@ -20,6 +20,17 @@ export function withSubtotals(t: Translation, query: Grouped): Query {
   const isNamed = (item: Expression, name: string) =>
     item.kind === "column" && item.path.length === 1 && sameName(item.path[0], name);
 
+  // What the list does not hold is worked out with each group, to sort by it afterwards.
+  const isListed = (item: Expression) =>
+    item.kind === "literal" || names.some((name) => isNamed(item, name));
+  const hidden = (query.order ?? [])
+    .filter((item) => !isListed(item.expression))
+    .map((item, index) => ({ item, alias: `~order${index}` }));
+  const order = query.order?.map((item) => {
+    const alias = hidden.find((one) => one.item === item)?.alias;
+    return alias === undefined ? item : { ...item, expression: columnNamed(alias) };
+  });
+
   const level = (count: number): Query => {
     const gone = group.slice(count);
     const isGone = (node: Expression) => gone.some((item) => text(item) === text(node));
@@ -29,9 +40,13 @@ export function withSubtotals(t: Translation, query: Grouped): Query {
         ? nothing
         : withoutGroups(expression, isGone),
     }));
+    const sorting = hidden.map(({ item, alias }) => ({
+      alias,
+      expression: withoutGroups(item.expression, isGone),
+    }));
     const kept = count > 0 ? group.slice(0, count) : [nothing];
     const { order: _, limit: __, rollup: ___, ...rest } = query;
-    return { ...rest, items, group: kept, ...nowhere };
+    return { ...rest, items: [...items, ...sorting], group: kept, ...nowhere };
   };
 
   let all = level(group.length);
@@ -41,11 +56,14 @@ export function withSubtotals(t: Translation, query: Grouped): Query {
   return {
     kind: "select",
     distinct: false,
-    items: [{ expression: { kind: "star", path: [], ...nowhere } }],
+    items:
+      hidden.length > 0
+        ? names.map((name) => ({ expression: columnNamed(name) }))
+        : [{ expression: { kind: "star", path: [], ...nowhere } }],
     from: { kind: "derived", query: all, alias: "~query", columns: [] },
     windows: [],
     order:
-      query.order ??
+      order ??
       subtotalsLast(
         group,
         names,
@@ -57,6 +75,8 @@ export function withSubtotals(t: Translation, query: Grouped): Query {
   };
 }
 
+const columnNamed = (name: string): Expression => ({ kind: "column", path: [name], ...nowhere });
+
 /** Each subtotal follows the rows that it sums up. */
 function subtotalsLast(
   group: Expression[],
@@ -66,7 +86,7 @@ function subtotalsLast(
   return group.flatMap((item) => {
     const name = names.find((_, index) => isItem(item, index));
     if (name === undefined) return [];
-    const column: Expression = { kind: "column", path: [name], ...nowhere };
+    const column = columnNamed(name);
     const isTotal: Expression = {
       kind: "is",
       operand: column,

@@ -29,7 +29,7 @@ export function formatJson(value: Json): string {
 }
 
 /** The server keeps the shorter keys first. */
-function sortedKeys(value: { [key: string]: Json }): string[] {
+export function sortedKeys(value: { [key: string]: Json }): string[] {
   return Object.keys(value).sort(
     (one, other) => one.length - other.length || (one < other ? -1 : one > other ? 1 : 0),
   );
