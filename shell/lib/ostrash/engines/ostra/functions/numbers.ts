@@ -78,9 +78,13 @@ const rounding = (cut: boolean): ServerFunction => ({
     const scale = Math.max(0, Math.min(wanted, type.scale ?? 0));
     return decimalType((type.length ?? 10) - (type.scale ?? 0) + 1 + scale, scale);
   },
-  sql: ([value, digits = "0"], t, [{ type }]) => {
-    const isFloat = familyOf(numberType(type)) === "float";
-    return t.call(isFloat ? "float_round" : "decimal_round", value, digits, flag(cut));
+  sql: ([value, digits = "0"], t, [{ type }, places]) => {
+    const family = familyOf(numberType(type));
+    const isWhole = family === "integer";
+    if (isWhole && (!places || Number(places.constant) >= 0)) return value;
+    const name = family === "float" ? "float_round" : "decimal_round";
+    const sql = t.call(name, value, digits, flag(cut));
+    return isWhole ? `CAST(${sql} AS INTEGER)` : sql;
   },
   run: ([value, digits = 0]) => packed(rounded(exact(value), limited(digits), cut)),
 });
