@@ -3,7 +3,7 @@ import type { Browser, Session } from "./browser";
 import { PageFrames } from "./frames";
 import { Geometry } from "./geometry";
 import { Heartbeat } from "./heartbeat";
-import type { MenuBar, Role } from "./menu-model";
+import type { MenuBar } from "./menu-model";
 import { MessageQueue } from "./messages";
 import { bridgeScript, firstPageScript, names, surfaceScript } from "./page/scripts";
 import type { SurfaceMessage } from "./page/surface";
@@ -12,6 +12,7 @@ import { PageSurface } from "./page-surface";
 import type { BrowserEvent } from "./pipe";
 import type { Events } from "./protocol";
 import type { MenuItem, Rect, Sender, ShellWindow, WindowOptions } from "./shell";
+import { StandardItems } from "./standard-items";
 
 /** What a window needs of its shell. */
 export interface WindowOwner {
@@ -39,6 +40,7 @@ export class BrowserWindow implements ShellWindow {
   private readonly frames: PageFrames;
   private readonly geometry: Geometry;
   private readonly heartbeat: Heartbeat;
+  private readonly standardItems: StandardItems;
   /** The script context of the document; none while a new one is on its way. */
   private document?: string;
   /** What the host says to the document, or to the next one. */
@@ -57,8 +59,6 @@ export class BrowserWindow implements ShellWindow {
   /** The page waits for the user's answer to a question of the browser. */
   private asks = false;
   private zoomFactor = 1;
-  /** The page of the developer tools. */
-  private devTools?: string;
 
   constructor(
     private readonly owner: WindowOwner,
@@ -74,6 +74,12 @@ export class BrowserWindow implements ShellWindow {
     this.heartbeat = new Heartbeat(() => this.ping(), {
       hangs: () => this.asks || this.emitter.emit("hangs"),
       answers: () => this.emitter.emit("answers"),
+    });
+    this.standardItems = new StandardItems(browser, session, {
+      state: () => this.state(),
+      setState: (state) => this.setState(state),
+      close: () => this.close(),
+      quit: () => owner.quit(),
     });
     this.surface = new PageSurface(
       options.menuBar ? owner.menuBar : undefined,
@@ -435,59 +441,8 @@ export class BrowserWindow implements ShellWindow {
 
   /** A menu item of the host's own, or one of the ready-made. */
   private choose(item: MenuItem): void {
-    if (item.role) this.runRole(item.role);
+    if (item.role) this.standardItems.choose(item.role);
     item.click?.();
-  }
-
-  private runRole(role: Role): void {
-    switch (role) {
-      case "minimize":
-        this.setState("minimized");
-        break;
-      case "fullScreen":
-        this.setState(this.state() === "fullscreen" ? "normal" : "fullscreen");
-        break;
-      case "close":
-        this.close();
-        break;
-      case "quit":
-        this.owner.quit();
-        break;
-      case "devTools":
-        this.toggleDevTools().catch(() => {});
-        break;
-      default:
-        this.pressEditKey(role);
-    }
-  }
-
-  private async toggleDevTools(): Promise<void> {
-    const { browser, devTools } = this;
-    this.devTools = undefined;
-    // The user may have closed them already.
-    const closed =
-      devTools !== undefined &&
-      (await browser.call("Target.closeTarget", { targetId: devTools }).catch(() => false));
-    if (closed) return;
-    const { targetId } = await browser.call("Target.openDevTools", {
-      targetId: this.session.target,
-    });
-    this.devTools = targetId;
-  }
-
-  /**
-   * Edits as if the user had pressed the keys for it: an editor that has its own undo or paste gets
-   * the keys first, and a plain text field follows the command.
-   */
-  private pressEditKey(role: EditRole): void {
-    const { key, code, keyCode, shift = false } = editKeys[role];
-    const command = process.platform === "darwin" ? 4 : 2;
-    const modifiers = role === "delete" ? 0 : command + (shift ? 8 : 0);
-    const press = { key, code, modifiers, windowsVirtualKeyCode: keyCode };
-    this.session
-      .call("Input.dispatchKeyEvent", { type: "rawKeyDown", ...press, commands: [role] })
-      .catch(() => {});
-    this.session.call("Input.dispatchKeyEvent", { type: "keyUp", ...press }).catch(() => {});
   }
 
   private setState(state: ReturnType<ShellWindow["state"]>): void {
@@ -531,19 +486,6 @@ export class BrowserWindow implements ShellWindow {
     this.owner.onClosed(this);
   }
 }
-
-type EditRole = Extract<Role, "undo" | "redo" | "cut" | "copy" | "paste" | "delete" | "selectAll">;
-
-const editKeys: Record<EditRole, { key: string; code: string; keyCode: number; shift?: boolean }> =
-  {
-    undo: { key: "z", code: "KeyZ", keyCode: 90 },
-    redo: { key: "Z", code: "KeyZ", keyCode: 90, shift: true },
-    cut: { key: "x", code: "KeyX", keyCode: 88 },
-    copy: { key: "c", code: "KeyC", keyCode: 67 },
-    paste: { key: "v", code: "KeyV", keyCode: 86 },
-    delete: { key: "Delete", code: "Delete", keyCode: 46 },
-    selectAll: { key: "a", code: "KeyA", keyCode: 65 },
-  };
 
 /** The browser's numbers for the failures that a page meets in practice. */
 const errorCodes: Record<string, number> = {
