@@ -28,6 +28,7 @@ export class CopyButton extends ComponentBase<CopyButtonProperties, { copied: bo
   }
 
   override componentWillUnmount(): void {
+    super.componentWillUnmount();
     clearTimeout(this.feedbackTimer);
   }
 

@@ -24,6 +24,7 @@ export class Divider extends ComponentBase<DividerProperties> {
   }
 
   override componentWillUnmount(): void {
+    super.componentWillUnmount();
     clearTimeout(this.hoverTimer);
   }
 

@@ -80,6 +80,7 @@ export class SplitContainer extends ComponentBase<SplitContainerProperties> {
   }
 
   override componentWillUnmount(): void {
+    super.componentWillUnmount();
     clearTimeout(this.resizingTimer);
     this.sizeObserver.disconnect();
     this.stopWatchingPointer();

@@ -69,6 +69,7 @@ export class StatusBar extends ComponentBase<{}, StatusBarState> {
   }
 
   override componentWillUnmount(): void {
+    super.componentWillUnmount();
     if (StatusBar.current === this) {
       StatusBar.current = undefined;
     }

@@ -138,6 +138,7 @@ export class Tabview extends ComponentBase<TabviewProperties> {
   }
 
   override componentWillUnmount(): void {
+    super.componentWillUnmount();
     this.sizeObserver.disconnect();
     this.strip?.dispose();
   }

@@ -53,6 +53,7 @@ export class UIExplainer extends ComponentBase<UIExplainerProperties, { stepInde
   }
 
   override componentWillUnmount(): void {
+    super.componentWillUnmount();
     this.stopFollowing();
     this.restoreFocus();
   }

@@ -73,6 +73,7 @@ export class DialogContent extends ComponentBase<DialogContentProperties> {
   }
 
   override componentWillUnmount(): void {
+    super.componentWillUnmount();
     if (this.frameRef.current?.contains(document.activeElement)) {
       (this.formerFocus as HTMLElement | null)?.focus?.({ preventScroll: true });
     }

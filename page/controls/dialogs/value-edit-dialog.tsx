@@ -1,32 +1,18 @@
 import { type CSSProperties, createRef, type ReactElement, type ReactNode } from "react";
-import { CheckState, DialogResponseClosure, MessageType } from "../../base";
+import { CheckState, DialogResponseClosure } from "../../base";
 import { Button, type ButtonProperties } from "../button";
 import { Checkbox } from "../checkbox";
 import { ComponentBase, type ComponentProperties } from "../component-base";
 import { Container } from "../container";
 import { focusableElements } from "../focus";
-import { Grid, GridCell } from "../grid";
 import { Icon } from "../icon";
-import { IconButton } from "../icon-button";
 import { IconGlyph } from "../icon-glyph";
-import { Label, Message } from "../label";
-import { ContentAlignment, Orientation } from "../layout";
+import { Label } from "../label";
 import { Menu, MenuItem } from "../popups/menu";
 import { ProgressIndicator } from "../progress-indicator";
 import { canRemoveActiveEntry, removeActiveEntry } from "../relation-list";
-import { Tabview } from "../tabview";
 import { Dialog } from "./dialog";
-import {
-  type CellLayout,
-  cellLayout,
-  fieldLinks,
-  groupSections,
-  type SectionGroup,
-  type SectionPart,
-  sectionParts,
-  storeValue,
-  type ValueRun,
-} from "./dialog-layout";
+import { groupSections, type SectionGroup, storeValue } from "./dialog-layout";
 import type {
   DialogSection,
   DialogShowOptions,
@@ -35,7 +21,8 @@ import type {
   DialogValues,
   RelationValue,
 } from "./dialog-values";
-import { type EditorHost, renderEditor } from "./value-editors";
+import { ValueEditForm } from "./value-edit-form";
+import type { EditorHost } from "./value-editors";
 import "./value-edit-dialog.css";
 
 type Payload = Record<string, unknown>;
@@ -79,8 +66,6 @@ interface ValueEditDialogState {
 
 /** The one context that the dialog sets itself. It outlives the dialog's closing. */
 const advancedContext = "advanced";
-
-const fullWidth: CSSProperties = { gridColumn: "span 8" };
 
 /**
  * Edits a form that is described as data. The given record is edited in place, and everything on
@@ -253,7 +238,8 @@ export class ValueEditDialog extends ComponentBase<
   }
 
   override render(): ReactNode {
-    const { autoMinWidth, autoResize, heading, title, values } = this.state;
+    const { activeContexts, autoMinWidth, autoResize, description, heading } = this.state;
+    const { title, validations, values } = this.state;
 
     return (
       <>
@@ -272,7 +258,20 @@ export class ValueEditDialog extends ComponentBase<
             </>
           }
           header={heading && <Label id="dialogHeading" caption={heading} />}
-          content={this.renderForm()}
+          content={
+            <ValueEditForm
+              innerRef={this.formRef}
+              values={values}
+              contexts={activeContexts}
+              description={description}
+              messages={validations.messages}
+              hostOf={(...place) => this.editorHost(...place)}
+              onSelectPage={(pages, page) => this.selectPage(pages, page)}
+              onCaptionAction={(key, { captionAction }) =>
+                captionAction?.onClick?.(key, this.state.values, this)
+              }
+            />
+          }
           actions={{ begin: this.renderAdvancedActions(), end: this.renderButtons() }}
           {...this.unhandledProperties}
           onClose={this.handleClose}
@@ -349,174 +348,6 @@ export class ValueEditDialog extends ComponentBase<
         onClick={this.accept}
       />,
       <Button key="cancel" id="cancel" caption="Cancel" onClick={this.cancel} />,
-    ];
-  }
-
-  private renderForm(): ReactNode {
-    const { activeContexts, description, values } = this.state;
-
-    return (
-      <Grid id="contentGrid" innerRef={this.formRef} columns={8} rowGap={16} columnGap={16}>
-        {description && description.length > 0 && (
-          <GridCell className="dialogDescriptionCell" columnSpan={8}>
-            <Container className="dialogDescription" orientation={Orientation.TopDown}>
-              {description.map((line, index) => (
-                // biome-ignore lint/suspicious/noArrayIndexKey: lines may repeat, and stay in place
-                <Label key={index} id={`caption${index}`} language="text" wrap caption={line} />
-              ))}
-            </Container>
-          </GridCell>
-        )}
-        {groupSections(values, activeContexts).map(this.renderGroup)}
-      </Grid>
-    );
-  }
-
-  private renderGroup = (group: SectionGroup): ReactNode => {
-    const { activePage, pages } = group;
-    if (pages.length === 1) return this.renderSection(pages[0].key, pages[0].section);
-
-    return (
-      <GridCell key={pages[0].key} className="sectionGroup" columnSpan={8}>
-        <Tabview
-          stretchTabs
-          selectedId={activePage}
-          pages={pages.map(({ key, section }, index) => {
-            const id = `page${index}`;
-
-            return {
-              id,
-              caption: section.caption ?? "No Title",
-              content:
-                id === activePage ? (
-                  <Grid
-                    key={key}
-                    className={this.classFromProperty(section.expand, "expand")}
-                    columns={8}
-                    rowGap={16}
-                    columnGap={16}
-                  >
-                    {this.renderSection(key, section)}
-                  </Grid>
-                ) : undefined,
-            };
-          })}
-          onSelectTab={(id) => this.selectPage(pages, id)}
-        />
-      </GridCell>
-    );
-  };
-
-  private renderSection(key: string, section: DialogSection): ReactNode[] {
-    const parts = sectionParts(section).map((part) => this.renderPart(key, section, part));
-    if (section.caption && !section.groupName) {
-      parts.unshift(
-        <Label
-          key={`${key}.title`}
-          className="sectionTitle"
-          style={fullWidth}
-          caption={section.caption}
-        />,
-      );
-    }
-
-    return parts;
-  }
-
-  private renderPart(sectionKey: string, section: DialogSection, part: SectionPart): ReactNode {
-    if ("run" in part) return this.renderRun(sectionKey, section, part.run);
-
-    return (
-      <GridCell key={`${sectionKey}.${part.key}`} columnSpan={8}>
-        <details className="collapsibleValueGroup" open={part.expanded}>
-          <summary>{part.caption}</summary>
-          <Grid className="collapsibleValueGroupContent" columns={8} rowGap={16} columnGap={16}>
-            {part.runs.map((run) => this.renderRun(sectionKey, section, run))}
-          </Grid>
-        </details>
-      </GridCell>
-    );
-  }
-
-  /** The values that share a cell: their title, their editors and what is wrong with them. */
-  private renderRun(sectionKey: string, section: DialogSection, run: ValueRun): ReactNode {
-    const layout = cellLayout(run);
-    if (!layout) return null;
-
-    const { messages } = this.state.validations;
-    const { columnSpan, editors, rowSpan, title } = layout;
-
-    return (
-      <GridCell
-        key={`${sectionKey}.${run[0][0]}`}
-        className="valueCell"
-        columnSpan={columnSpan}
-        rowSpan={rowSpan}
-        orientation={Orientation.TopDown}
-        mainAlignment={title ? ContentAlignment.Start : ContentAlignment.End}
-        crossAlignment={ContentAlignment.Stretch}
-      >
-        {this.renderTitle(run[0][0], layout)}
-        {editors.map(([key, value]) => this.renderValue(section, key, value))}
-        {editors.map(
-          ([key]) =>
-            messages[key] && (
-              <Message key={`${key}.message`} type={MessageType.Error}>
-                {messages[key]}
-              </Message>
-            ),
-        )}
-      </GridCell>
-    );
-  }
-
-  private renderTitle(runKey: string, { first, title }: CellLayout): ReactNode {
-    const [key, value] = first;
-    const { captionAction } = value;
-    if (!title) return null;
-
-    const label = (
-      <Label
-        className={value.type === "separator" ? "separatorTitle" : "valueTitle"}
-        caption={title}
-      />
-    );
-
-    return captionAction ? (
-      <Container className="valueTitleRow" crossAlignment={ContentAlignment.Center}>
-        {label}
-        <IconButton
-          id={`${runKey}CaptionAction`}
-          icon={captionAction.icon}
-          tooltip={captionAction.tooltip}
-          className="captionAction"
-          onClick={() => captionAction.onClick?.(key, this.state.values, this)}
-        />
-      </Container>
-    ) : (
-      label
-    );
-  }
-
-  private renderValue(section: DialogSection, key: string, value: DialogValue): ReactNode {
-    const link = fieldLinks(section).get(key);
-    if (link && link.value === undefined) return null;
-
-    const id = link?.id ?? key;
-    const shown = link ? ({ ...value, value: link.value } as DialogValue) : value;
-
-    return [
-      <Container key={key} className="valueHost" fixedScrollbars={false}>
-        {renderEditor(id, shown, this.editorHost(section, id, value))}
-      </Container>,
-      value.description && (
-        <Label
-          key={`${key}.description`}
-          className="cellDescription"
-          wrap
-          caption={value.description}
-        />
-      ),
     ];
   }
 

@@ -283,6 +283,7 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> implements Op
   }
 
   override componentWillUnmount(): void {
+    super.componentWillUnmount();
     removeFromMenuStack(this);
   }
 

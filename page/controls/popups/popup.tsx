@@ -52,6 +52,7 @@ export class Popup extends ComponentBase<PopupProperties, PopupState> {
   }
 
   override componentWillUnmount(): void {
+    super.componentWillUnmount();
     this.sizeObserver.disconnect();
   }
 

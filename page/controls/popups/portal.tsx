@@ -62,6 +62,7 @@ export class Portal extends ComponentBase<PortalProperties, PortalState> {
   }
 
   override componentWillUnmount(): void {
+    super.componentWillUnmount();
     this.wantsOpen = false;
     this.leaveStack();
     this.removeHost();

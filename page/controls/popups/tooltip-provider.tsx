@@ -64,6 +64,7 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
   }
 
   override componentWillUnmount(): void {
+    super.componentWillUnmount();
     clearTimeout(this.tooltipTimer);
     this.changes.disconnect();
     document.body.removeEventListener("mouseover", this.handleMouseOver);

@@ -148,6 +148,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   }
 
   override componentWillUnmount(): void {
+    super.componentWillUnmount();
     this.isUnmounted = true;
     this.branches.dispose();
     this.hostRef.current?.removeEventListener("wheel", scrollWithWheel);
