@@ -18,8 +18,9 @@ import {
   unified,
 } from "./comparisons";
 import { objectPiece } from "./duality";
-import { cast, compare, condition, expression } from "./expressions";
+import { cast, condition, expression } from "./expressions";
 import { position, translateOrder, translateWindow } from "./queries";
+import { compare } from "./row-values";
 import { Scope } from "./scope";
 import {
   decimalType,

@@ -1,5 +1,5 @@
 import { serverError } from "../errors";
-import type { Expression, FunctionCall, Query } from "../reading/syntax";
+import type { Expression, FunctionCall } from "../reading/syntax";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
 import { comparableValue } from "../types/decimal";
 import {
@@ -20,8 +20,8 @@ import {
   isNumeric,
   unified,
 } from "./comparisons";
-import { documentKey } from "./documents";
 import { translateQuery } from "./queries";
+import { comparableRows, compare, fields, onlyRow, rowSql, rowsOf } from "./row-values";
 import type { Scope } from "./scope";
 import { type Piece, quoteText, type Translation, types, writeValue } from "./translation";
 import { commonType, numberType, typeOfValue } from "./value-types";
@@ -306,140 +306,6 @@ const comparisonOperators: Record<string, string | undefined> = {
   ">=": ">=",
   "<=>": "IS",
 };
-
-/** A query that cannot answer more than one row by its very form. */
-function hasOneRow(query: Query): boolean {
-  if (query.limit?.count.kind === "literal" && Number(query.limit.count.value) <= 1) return true;
-  return (
-    query.kind === "select" &&
-    !query.group &&
-    (!query.from || query.items.some(({ expression: item }) => isAggregate(item)))
-  );
-}
-
-export const aggregates = new Set(
-  (
-    "COUNT SUM AVG MIN MAX GROUP_CONCAT BIT_AND BIT_OR BIT_XOR STD STDDEV STDDEV_POP STDDEV_SAMP " +
-    "VARIANCE VAR_POP VAR_SAMP JSON_ARRAYAGG JSON_OBJECTAGG"
-  ).split(" "),
-);
-
-/** Whether an expression sums up rows. */
-export function isAggregate(node: Expression): boolean {
-  if (node.kind === "call") {
-    return (aggregates.has(node.name) && !node.over) || node.arguments.some(isAggregate);
-  }
-  return children(node).some(isAggregate);
-}
-
-/** Whether an expression leaves something in a user's variable. */
-export function setsVariable(node: Expression): boolean {
-  return node.kind === "assign" || children(node).some(setsVariable);
-}
-
-/** The expressions that one is made of; those of sub-queries belong to them. */
-export function children(node: Expression): Expression[] {
-  switch (node.kind) {
-    case "call":
-      return node.arguments;
-    case "match":
-      return [...node.columns, node.search];
-    case "interval":
-      return [node.amount];
-    case "quantified":
-      return [node.operand];
-    case "unary":
-    case "is":
-    case "cast":
-    case "collate":
-      return [node.operand];
-    case "binary":
-      return [node.left, node.right];
-    case "between":
-      return [node.operand, node.low, node.high];
-    case "in":
-      return [node.operand, ...(Array.isArray(node.list) ? node.list : [])];
-    case "like":
-    case "regexp":
-      return [node.operand, node.pattern];
-    case "case":
-      return [
-        ...(node.operand ? [node.operand] : []),
-        ...node.branches.flatMap(({ when, result }) => [when, result]),
-        ...(node.otherwise ? [node.otherwise] : []),
-      ];
-    case "row":
-      return node.items;
-    case "assign":
-      return [node.value];
-    default:
-      return [];
-  }
-}
-
-function fields(t: Translation, scope: Scope, node: Expression): Piece[] {
-  return (node.kind === "row" ? node.items : [node]).map((item) => expression(t, scope, item));
-}
-
-const rowSql = (values: string[]) => (values.length > 1 ? `(${values.join(", ")})` : values[0]);
-
-/** The columns of a sub-query, and a way to select from it what is made of them. */
-function rowsOf(t: Translation, scope: Scope, query: Query) {
-  const { sql, columns } = translateQuery(t, query, scope);
-  const names = columns.map((_, index) => `"~${index}"`);
-  return {
-    items: columns.map(({ type, column }, index): Piece => ({ sql: names[index], type, column })),
-    select: (list: string[]) =>
-      `(WITH "~q"(${names.join(", ")}) AS (${sql}) SELECT ${list.join(", ")} FROM "~q")`,
-  };
-}
-
-/** SQLite would take the first of several rows in silence. */
-function onlyRow(t: Translation, scope: Scope, query: Query) {
-  const { items, select } = rowsOf(t, scope, query);
-  return hasOneRow(query)
-    ? { items, select }
-    : { items: items.map((item) => ({ ...item, sql: t.call("only_row", item.sql) })), select };
-}
-
-/** Brings each pair of values to what SQLite compares in the server's way. */
-function comparableRows(
-  t: Translation,
-  left: Piece[],
-  right: Piece[],
-  isOrdered = false,
-): [string[], string[]] {
-  if (left.length !== right.length) throw serverError("operandColumns", left.length);
-  const pairs = left.map((piece, index) => comparable(t, piece, right[index], isOrdered));
-  return [pairs.map(([one]) => one), pairs.map(([, other]) => other)];
-}
-
-export function compare(
-  t: Translation,
-  scope: Scope,
-  operator: string,
-  left: Expression,
-  right: Expression,
-): Piece {
-  const isOrdered = /[<>]/.test(operator);
-  if (left.kind === "row" || right.kind === "row") {
-    const [one, other] = [left, right].map((side) =>
-      side.kind === "query"
-        ? onlyRow(t, scope, side.query)
-        : { items: fields(t, scope, side), select: rowSql },
-    );
-    const sides = comparableRows(t, one.items, other.items, isOrdered);
-    return {
-      sql: `(${one.select(sides[0])} ${operator} ${other.select(sides[1])})`,
-      type: types.flag,
-    };
-  }
-  let [one, other] = [expression(t, scope, left), expression(t, scope, right)];
-  if (isNumeric(other.type)) one = documentKey(scope, left) ?? one;
-  else if (isNumeric(one.type)) other = documentKey(scope, right) ?? other;
-  const sides = comparable(t, one, other, isOrdered);
-  return { sql: `(${sides.join(` ${operator} `)})`, type: types.flag };
-}
 
 /** A date with an interval added or taken away. */
 function moved(

@@ -1,7 +1,7 @@
 import { serverError } from "../errors";
 import type { Expression, QueryTail, Select, TableSource } from "../reading/syntax";
 import type { TableDefinition } from "../types/definitions";
-import { aggregates, children, isAggregate } from "./expressions";
+import { aggregates, children, isAggregate } from "./expression-tree";
 import { type Scope, type Source, sameName } from "./scope";
 
 type Grouped = Select & QueryTail;

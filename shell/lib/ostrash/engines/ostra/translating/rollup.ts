@@ -1,5 +1,5 @@
 import type { Expression, OrderItem, Query, QueryTail, Select } from "../reading/syntax";
-import { aggregates } from "./expressions";
+import { aggregates } from "./expression-tree";
 import { itemName } from "./queries";
 import { sameName } from "./scope";
 import type { Translation } from "./translation";

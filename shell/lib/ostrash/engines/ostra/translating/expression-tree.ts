@@ -1,0 +1,71 @@
+import type { Expression, Query } from "../reading/syntax";
+
+/** A query that cannot answer more than one row by its very form. */
+export function hasOneRow(query: Query): boolean {
+  if (query.limit?.count.kind === "literal" && Number(query.limit.count.value) <= 1) return true;
+  return (
+    query.kind === "select" &&
+    !query.group &&
+    (!query.from || query.items.some(({ expression: item }) => isAggregate(item)))
+  );
+}
+
+export const aggregates = new Set(
+  (
+    "COUNT SUM AVG MIN MAX GROUP_CONCAT BIT_AND BIT_OR BIT_XOR STD STDDEV STDDEV_POP STDDEV_SAMP " +
+    "VARIANCE VAR_POP VAR_SAMP JSON_ARRAYAGG JSON_OBJECTAGG"
+  ).split(" "),
+);
+
+/** Whether an expression sums up rows. */
+export function isAggregate(node: Expression): boolean {
+  if (node.kind === "call") {
+    return (aggregates.has(node.name) && !node.over) || node.arguments.some(isAggregate);
+  }
+  return children(node).some(isAggregate);
+}
+
+/** Whether an expression leaves something in a user's variable. */
+export function setsVariable(node: Expression): boolean {
+  return node.kind === "assign" || children(node).some(setsVariable);
+}
+
+/** The expressions that one is made of; those of sub-queries belong to them. */
+export function children(node: Expression): Expression[] {
+  switch (node.kind) {
+    case "call":
+      return node.arguments;
+    case "match":
+      return [...node.columns, node.search];
+    case "interval":
+      return [node.amount];
+    case "quantified":
+      return [node.operand];
+    case "unary":
+    case "is":
+    case "cast":
+    case "collate":
+      return [node.operand];
+    case "binary":
+      return [node.left, node.right];
+    case "between":
+      return [node.operand, node.low, node.high];
+    case "in":
+      return [node.operand, ...(Array.isArray(node.list) ? node.list : [])];
+    case "like":
+    case "regexp":
+      return [node.operand, node.pattern];
+    case "case":
+      return [
+        ...(node.operand ? [node.operand] : []),
+        ...node.branches.flatMap(({ when, result }) => [when, result]),
+        ...(node.otherwise ? [node.otherwise] : []),
+      ];
+    case "row":
+      return node.items;
+    case "assign":
+      return [node.value];
+    default:
+      return [];
+  }
+}
