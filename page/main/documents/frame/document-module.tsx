@@ -44,6 +44,9 @@ import "./workspace.css";
 const debuggerContent = "communicationDebuggerContentHost";
 const debuggerSideBar = "communicationDebuggerSidebarHost";
 
+/** Less shows no names, only the beginnings of some. */
+const narrowestSideBar = 100;
+
 interface DocumentModuleState {
   hasSideBar: boolean;
   sideBarWidth: number;
@@ -190,7 +193,7 @@ export class DocumentModule extends Component<
               content: this.renderContent(),
             },
           ]}
-          onPaneResized={([{ currentSize }]) => this.setState({ sideBarWidth: currentSize })}
+          onPaneResized={this.handlePaneResized}
         />
         {createElement(
           Fragment,
@@ -278,6 +281,14 @@ export class DocumentModule extends Component<
     isEnabled: () => this.debugger !== undefined && webSession.runMode === RunMode.LocalUser,
     isChecked: () => this.workplace.hasDebugger,
     run: () => this.workplace.toggleDebugger(),
+  };
+
+  /** Drawn to the edge the side bar closes, and comes back as wide as it was. */
+  private readonly handlePaneResized = ([{ currentSize }]: Array<{
+    currentSize: number;
+  }>): void => {
+    if (currentSize < narrowestSideBar) this.setState({ hasSideBar: false });
+    else this.setState({ sideBarWidth: currentSize });
   };
 
   /** In the desktop host the key belongs to the menu. */
