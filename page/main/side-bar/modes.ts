@@ -24,11 +24,14 @@ export function sectionState(state: SideBarState, mode: SideBarMode, id: string)
   return state[`${mode}.${id}`] ?? {};
 }
 
-export function withSectionState(
+export function withSectionStates(
   state: SideBarState,
   mode: SideBarMode,
-  id: string,
-  change: SideBarSectionState,
+  changes: Readonly<Record<string, SideBarSectionState>>,
 ): SideBarState {
-  return { ...state, [`${mode}.${id}`]: { ...sectionState(state, mode, id), ...change } };
+  const changed = Object.entries(changes).map(([id, change]) => [
+    `${mode}.${id}`,
+    { ...sectionState(state, mode, id), ...change },
+  ]);
+  return { ...state, ...Object.fromEntries(changed) };
 }

@@ -12,7 +12,13 @@ import type {
   SectionProperties,
   SideBarSection,
 } from "../feature";
-import { type SideBarState, sectionState, sideBarMode, withSectionState } from "./modes";
+import {
+  type SideBarSectionState,
+  type SideBarState,
+  sectionState,
+  sideBarMode,
+  withSectionStates,
+} from "./modes";
 import "./side-bar.css";
 
 interface SideBarProperties {
@@ -62,7 +68,7 @@ export class SideBar extends Component<SideBarProperties> {
             : [{ icon: IconGlyph.KebabHorizontal, tooltip: "More Actions", choices: moreActions }]
         }
         sections={shown.map((section) => this.describe(section, !isFilled))}
-        onSectionExpand={(_props, id, expanded) => this.change(id, { expanded })}
+        onSectionExpand={(_props, id, expanded) => this.change({ [id]: { expanded } })}
         onSectionAction={({ command }) => {
           for (const { actions, id } of shown) {
             const action = actions?.find((each) => each.id === command);
@@ -72,7 +78,11 @@ export class SideBar extends Component<SideBarProperties> {
           if (ofAll) void runCommand(ofAll, this.context!.connectionsDataModel.rootGroup);
         }}
         onSectionResize={(_props, panes) => {
-          for (const { currentSize, id } of panes) if (id) this.change(id, { size: currentSize });
+          // A closed section has the height of its title, and gets its own back when it opens.
+          const isOpen = (id: string) =>
+            shown.some((section) => section.id === id && this.stateOf(section).expanded);
+          const open = panes.filter(({ id }) => isOpen(id));
+          this.change(Object.fromEntries(open.map(({ currentSize: size, id }) => [id, { size }])));
         }}
       />
     );
@@ -120,8 +130,8 @@ export class SideBar extends Component<SideBarProperties> {
     };
   }
 
-  private change(id: string, change: Parameters<typeof withSectionState>[3]): void {
-    this.props.onStateChange(withSectionState(this.props.state, this.mode, id, change));
+  private change(changes: Readonly<Record<string, SideBarSectionState>>): void {
+    this.props.onStateChange(withSectionStates(this.props.state, this.mode, changes));
   }
 }
 
