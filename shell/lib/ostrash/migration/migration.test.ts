@@ -222,7 +222,9 @@ it("goes on where it was stopped, also after the backend was killed", async () =
   await expect(submit(1020, { type: "cold" })).rejects.toThrow("The migration is running.");
   await expect(run("close_project", { id })).rejects.toThrow('"Shop" is running');
   await run("work_abort");
-  expect((await run("work_status")).status).toBe("aborted");
+  const stage = expect.objectContaining({ status: "aborted", message: "Stopped." });
+  const stopped = { status: "aborted", stages: expect.arrayContaining([stage]) };
+  expect(await run("work_status")).toMatchObject(stopped);
   await run("work_start");
   await isAt(2060);
   await backend.kill();
@@ -230,7 +232,7 @@ it("goes on where it was stopped, also after the backend was killed", async () =
   backend = await BackendClient.start({ folder, env: cloud({ speed: 50 }) });
   expect(await run("open_project", { id: "" })).toMatchObject({ id });
   await run("open_project", { id });
-  expect((await run("work_status")).status).toBe("aborted");
+  expect(await run("work_status")).toMatchObject(stopped);
   await expect(run("work_start")).rejects.toThrow("Source Database, Target Options");
   await settle(1010, { sourceUri: "root@localhost:3306", password: "" });
   await settle(1050, { database: { adminPassword: password, adminPasswordConfirm: password } });

@@ -50,6 +50,9 @@ const begun = (stage: Id, enabled: boolean): MigrationWorkStage => ({
 const workOf = (folder: string) => join(folder, "work.json");
 const lockOf = (folder: string) => join(folder, "work.lock");
 
+/** In place of what the stage was doing. */
+const stoppedText = "Stopped.";
+
 /** Reads what became of a project's work. What was running when its process ended is over. */
 export function settleWork(folder: string, sessions: SessionServices): StoredWork | undefined {
   const file = workOf(folder);
@@ -64,7 +67,9 @@ export function settleWork(folder: string, sessions: SessionServices): StoredWor
     for (const stage of stored.stages) {
       if (stage.status !== Status.IN_PROGRESS || stage.stage === Id.CONGRATS) continue;
       stage.status = status;
-      if (wasReady) stage.message = "The channel was interrupted. Later changes have not followed.";
+      stage.message = wasReady
+        ? "The channel was interrupted. Later changes have not followed."
+        : stoppedText;
     }
     stored.status = status;
     writeWhole(file, JSON.stringify(stored, undefined, 2));
@@ -207,10 +212,10 @@ export class Work {
       // Also when the work stops before: nobody knows whether it goes on.
       if (isFollowing || failure) endChannel(this.stored.made, this.sessions);
       if (failure && !(isFollowing && signal.aborted)) {
-        const { message } = failure;
         const status = signal.aborted ? Status.ABORTED : Status.ERROR;
-        this.logs.add(stage.id, signal.aborted ? "NOTE: Stopped" : `ERROR: ${message}`);
-        Object.assign(record, { status, eta: null, errors: signal.aborted ? [] : [message] });
+        this.logs.add(stage.id, signal.aborted ? "NOTE: Stopped" : `ERROR: ${failure.message}`);
+        const [message, errors] = signal.aborted ? [stoppedText, []] : ["", [failure.message]];
+        Object.assign(record, { status, eta: null, message, errors });
         this.stored.status = status;
         this.save();
         return;
