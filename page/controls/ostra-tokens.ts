@@ -22,10 +22,14 @@ export async function ostraTokens() {
       [/`/, "identifier", "@pop"],
     ],
   };
+  const pairs = [...conf.autoClosingPairs!, backticks];
   return {
     conf: {
       ...conf,
-      autoClosingPairs: [...conf.autoClosingPairs!, backticks],
+      // In a text or a comment a quote stands alone.
+      autoClosingPairs: pairs.map(({ close, open }) => {
+        return { open, close, notIn: open === close ? ["string", "comment"] : [] };
+      }),
       surroundingPairs: [...conf.surroundingPairs!, backticks],
     },
     language: { ...language, tokenizer: rules },

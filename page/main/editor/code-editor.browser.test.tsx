@@ -121,6 +121,17 @@ it("divides what is pasted at its switches of language", async () => {
   await end();
 });
 
+it("comments a line as the language of its block does", async () => {
+  const state = createNotebook("SELECT 1;\n\\js\na();");
+  const { editor, end } = await showEditor(state);
+  for (const lineNumber of [3, 1]) {
+    editor.current!.backend!.setPosition({ lineNumber, column: 1 });
+    await userEvent.keyboard("{Control>}/{/Control}");
+  }
+  expect(state.model.getValue()).toBe("-- SELECT 1;\n\n// a();");
+  await end();
+});
+
 it("comes back to another text where it was left, with its results", async () => {
   const state = createNotebook(`${"\n".repeat(60)}SELECT 1;`);
   const other = createNotebook("SELECT 2;");

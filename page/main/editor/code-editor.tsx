@@ -20,6 +20,7 @@ import { monaco } from "./monaco";
 import { ResultArea } from "./results/result-area";
 import { ResultZones } from "./results/result-zone";
 import { addScriptLibrary } from "./services/script-file";
+import { commentLike } from "./setup/comment-marks";
 import "./events";
 import "./code-editor.css";
 import { replaceAddedBrackets } from "./typed-brackets";
@@ -126,6 +127,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     });
     const listeners = [
       component.onDidChangeCursorPosition(this.handleCaretMove),
+      component.onDidFocusEditorText(this.followLanguage),
       component.onDidPaste(({ range }) => this.divideAt(range)),
       ...replaceAddedBrackets(component),
       component.onDidScrollChange(
@@ -434,7 +436,13 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
 
   private readonly handleCaretMove = ({ position }: editor.ICursorPositionChangedEvent): void => {
     if (this.contexts) this.contexts.cursorPosition = position;
+    this.followLanguage();
     void requisitions.execute("editorCaretMoved", position);
+  };
+
+  private readonly followLanguage = (): void => {
+    const { contexts, currentBlock } = this;
+    if (contexts?.languages && currentBlock) commentLike(currentBlock.language);
   };
 
   private readonly actionTarget: ActionTarget = {

@@ -2,7 +2,7 @@ import type { Token } from "antlr4ng";
 import { unquote } from "../../base/sql-names";
 import type { NameTokens } from "./qualifiers";
 
-/** A query that a WITH clause gives a name, so that its statement can use it like a table. */
+/** A query that a WITH or FROM clause gives a name, so that its statement can use it like a table. */
 export interface CommonTable {
   name: string;
   columns: string[];
@@ -56,6 +56,32 @@ function readWithClause(tokens: readonly Token[], start: number, types: WithToke
     if (at < tokens.length || isRecursive) found.push(table);
     if (tokens[++at]?.type !== types.comma) return found;
   }
+}
+
+/** The queries that a FROM clause names, which these tokens begin with. */
+export function derivedTablesIn(tokens: readonly Token[], types: WithTokens): CommonTable[] {
+  const found: CommonTable[] = [];
+  let depth = 0;
+  for (let at = 1; at < tokens.length; at++) {
+    const { text = "", type } = tokens[at];
+    if (type === types.closePar) depth--;
+    if (depth < 0 || type === types.semicolon || (depth === 0 && endOfFrom.test(text))) break;
+    if (type !== types.openPar) continue;
+    if (!startOfQuery.test(tokens[at + 1]?.text ?? "")) {
+      // Joined tables can stand in parentheses, too.
+      depth++;
+      continue;
+    }
+    const end = closingOf(tokens, at, types);
+    const name = /^as$/i.test(tokens[end + 1]?.text ?? "") ? tokens[end + 2] : tokens[end + 1];
+    if (name && types.isIdentifier(name.type)) {
+      const table: CommonTable = { name: nameOf(name, types), columns: [], wildcards: [] };
+      readColumns(tokens.slice(at + 1, end), table, types);
+      found.push(table);
+    }
+    at = end;
+  }
+  return found;
 }
 
 /** The index of the parenthesis that closes one, or behind the last token. */
@@ -114,5 +140,8 @@ function isTitle(item: readonly Token[], { closePar, dot, isIdentifier }: WithTo
 
 /** Stands behind what a query selects when it has no FROM. */
 const endOfItems = /^(except|intersect|limit|order|union|where)$/i;
+
+const startOfQuery = /^(select|with)$/i;
+const endOfFrom = /^(where|group|having|window|order|limit|union|except|intersect|set|returning)$/i;
 
 const nameOf = ({ text }: Token, { quotes }: NameTokens) => unquote(text ?? "", quotes);

@@ -1,5 +1,10 @@
 import { type Parser, Token } from "antlr4ng";
-import { type CommonTable, commonTablesBehind, type WithTokens } from "./common-tables";
+import {
+  type CommonTable,
+  commonTablesBehind,
+  derivedTablesIn,
+  type WithTokens,
+} from "./common-tables";
 import { type CompletionCandidates, collectCandidates } from "./completion-candidates";
 import { type PartTokens, withoutFinishedParts } from "./finished-parts";
 import type { CompletionRecord } from "./language-service";
@@ -50,6 +55,8 @@ export class CompletionContext {
   private readonly caretIndex: number;
   private visibleTokens?: Token[];
   private ownTables?: CommonTable[];
+  /** The queries in the FROM clauses that have been read. */
+  private derivedTables: CommonTable[] = [];
 
   constructor(
     private readonly parser: Parser,
@@ -82,15 +89,18 @@ export class CompletionContext {
     );
   }
 
-  /** All but blanks and comments. A list of values can have a million. */
   private get tokensBefore(): Token[] {
-    if (this.visibleTokens) return this.visibleTokens;
+    this.visibleTokens ??= this.tokensFrom(0, this.caretIndex);
+    return this.visibleTokens;
+  }
+
+  /** All but blanks and comments. A list of values can have a million. */
+  private tokensFrom(start: number, end = this.parser.tokenStream.size): Token[] {
     const tokens: Token[] = [];
-    for (let index = 0; index < this.caretIndex; index++) {
+    for (let index = start; index < end; index++) {
       const token = this.parser.tokenStream.get(index);
       if (token.channel === Token.DEFAULT_CHANNEL) tokens.push(token);
     }
-    this.visibleTokens = tokens;
     return tokens;
   }
 
@@ -147,12 +157,18 @@ export class CompletionContext {
         if (scanner.is(grammar.from) && depth === 0) levels.at(-1)!.push(scanner.tokenIndex);
       } while (scanner.next());
     });
-    return this.fromCaret((scanner) =>
-      levels.flat().flatMap((index) => {
+    const clauses = levels.flat();
+    this.derivedTables = clauses.flatMap((index) =>
+      derivedTablesIn(this.tokensFrom(index), grammar),
+    );
+    const derived = this.derivedTables.map(({ name }) => ({ schema: "", table: name, alias: "" }));
+    const tables = this.fromCaret((scanner) =>
+      clauses.flatMap((index) => {
         scanner.seek(index);
         return grammar.readFromClause(scanner.tokenSubText);
       }),
     );
+    return [...tables, ...derived];
   }
 
   /** The nearest token of these types before the caret. */
@@ -223,7 +239,12 @@ export class CompletionContext {
     if (flags & ShowColumns.Tables) {
       dbObjects.push({ kind: CompletionKind.Table, schemas: new Set(schemas) });
       dbObjects.push({ kind: CompletionKind.View, schemas: new Set(schemas) });
-      if (schema === "") dbObjects.push(...this.listCommonTables());
+      if (schema === "") {
+        const aliases = references.map(({ alias }) => alias).filter(Boolean);
+        const names = [...aliases, ...this.derivedTables.map(({ name }) => name)];
+        if (names.length > 0) dbObjects.push({ kind: CompletionKind.Table, names });
+        dbObjects.push(...this.listCommonTables());
+      }
       if (schema === "" && schemas.has("")) {
         const unqualified = references.filter((each) => each.schema === "");
         tables.push(...unqualified.map((each) => each.alias || each.table));
@@ -266,8 +287,9 @@ export class CompletionContext {
   ): { names: string[]; sources: TableReference[] } {
     const names: string[] = [];
     const sources: TableReference[] = [];
+    const known = [...this.commonTables, ...this.derivedTables];
     const find = ({ schema, table }: TableReference) =>
-      schema ? undefined : this.commonTables.findLast(({ name }) => isSameName(name, table));
+      schema ? undefined : known.findLast(({ name }) => isSameName(name, table));
     const read = new Set<CommonTable>();
     const collect = (reference: TableReference) => {
       const own = find(reference);

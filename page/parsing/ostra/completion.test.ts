@@ -44,13 +44,18 @@ it.each([
   ["SELECT |", calls],
   [
     "SELECT | FROM t1 AS a, s.t2 y",
-    ["Column s+db t1+t2", ...calls].map((each) => each.replace(/^(Table|View) db/, "$1 s")),
+    ["Column s+db t1+t2", "Table a+y", ...calls].map((each) => {
+      return each.replace(/^(Table|View) db/, "$1 s");
+    }),
   ],
   ["SELECT a.| FROM s1.t1 AS A", ["Column a+db+s1 a+t1", "Function a", "Table a", "View a"]],
   ["SELECT * FROM s.|", ["Table s", "View s"]],
   ["SELECT * FROM |", ["Schema", "Table db", "View db"]],
   ["SELECT a FROM t1 WHERE a IN (SELECT b FROM t2 WHERE |)", ["Column db t1+t2", ...calls]],
-  ["SELECT (SELECT x FROM t2), | FROM t1, (SELECT 1 FROM t3) d", ["Column db t1", ...calls]],
+  [
+    "SELECT (SELECT x FROM t2), | FROM t1, (SELECT 1 FROM t3) d",
+    ["Column db t1", "Table d", ...calls],
+  ],
   ["UPDATE LOW_PRIORITY t SET |", ["Column db t", "Schema", "Table db", "View db"]],
   ["INSERT INTO s.t (|", ["Column s+db t", "Schema", "Table s", "View s"]],
   ["INSERT INTO t SELECT | FROM u", ["Column db u", ...calls]],
@@ -87,6 +92,10 @@ it.each([
   [
     "WITH x AS (SELECT *, 1 AS n FROM s.t), y AS (SELECT x.* FROM x, u) SELECT z.| FROM y z",
     ["Column n", "Column z+db++s z+t", "Function z", "Table z", "View z"],
+  ],
+  [
+    "SELECT d.| FROM s.t u JOIN (SELECT u.a, count(*) n, v.* FROM v) AS D ON 1",
+    ["Column a+n", "Column d+db d+v", "Function d", "Table d", "View d"],
   ],
 ])("lists objects for %s", (text, expected) => {
   expect(objects(text)).toEqual([...expected].sort());

@@ -217,7 +217,7 @@ export function completionsAt(
   offset: number,
   currentSchema: string,
 ): Omit<CompletionRecord, "isQuoted"> {
-  const isIdentifier = (type: number) => lexer.isIdentifier(type);
+  const isIdentifier = (type: number) => lexer.isIdentifier(type) && !neverNames.has(type);
   const context = new CompletionContext(parser, scanner, { ...grammar, isIdentifier }, offset);
   const { tokens, rules } = context.collectCandidates();
   const dbObjects: Objects = [];
@@ -285,7 +285,10 @@ function referenceTo(
   alias: ParserRuleContext | null,
 ): TableReference[] {
   const table = nameOf(node.table_name());
-  return table ? [{ schema: nameOf(node.schema_name()), table, alias: nameOf(alias) }] : [];
+  const isName = !neverNames.has(alias?.start?.type ?? 0);
+  return table
+    ? [{ schema: nameOf(node.schema_name()), table, alias: isName ? nameOf(alias) : "" }]
+    : [];
 }
 
 /** The tables of a clause, also those joined and in parentheses, but none of a subquery. */

@@ -117,11 +117,11 @@ describe("completion", () => {
 
   /** The objects to list as "Kind schemas/tables", each once. */
   function objects(text: string): string[] {
-    const names = complete(text).dbObjects.map(({ kind, schemas, tables }) => {
-      const sets = [schemas, tables].map((set) => set && [...set].join("+"));
+    const listed = complete(text).dbObjects.map(({ kind, names, schemas, tables }) => {
+      const sets = [schemas, tables, names].map((set) => set && [...set].join("+"));
       return [CompletionKind[kind], ...sets.filter((set) => set !== undefined)].join(" ");
     });
-    return [...new Set(names)].sort();
+    return [...new Set(listed)].sort();
   }
 
   const inMain = ["Table main", "View main"];
@@ -149,6 +149,11 @@ describe("completion", () => {
       "CREATE TRIGGER r AFTER INSERT ON t BEGIN DELETE FROM u WHERE |; END",
       ["Column main u", "Schema", "SystemFunction", ...inMain],
     ],
+    [
+      "SELECT d.| FROM t LEFT JOIN (SELECT a, b AS c FROM u) d ON 1",
+      ["Column a+c", "Table d", "View d"],
+    ],
+    ["SELECT 1 FROM (SELECT a FROM u) WHERE |", ["Schema", "SystemFunction", ...inMain]],
     ["INSERT INTO t SELECT | FROM u", ["Column main u", "Schema", "SystemFunction", ...inMain]],
   ])("lists objects for %s", (text, expected) => {
     expect(objects(text)).toEqual(expected);

@@ -1,0 +1,23 @@
+import type { IDisposable } from "monaco-editor";
+import { vyrLanguage } from "../../../app/code-editor/language-records";
+import { monaco } from "../monaco";
+
+/** What begins a comment where SQL does not. */
+const lineComments = new Map([
+  ["javascript", "//"],
+  ["typescript", "//"],
+  ["python", "#"],
+]);
+
+let current = "";
+let registered: IDisposable | undefined;
+
+/** The editor component comments all of a text alike. Where it is mixed, the block at the caret counts. */
+export function commentLike(language: string): void {
+  const lineComment = lineComments.get(language) ?? "--";
+  if (lineComment === current) return;
+  current = lineComment;
+  registered?.dispose();
+  const comments = { lineComment, blockComment: ["/*", "*/"] as [string, string] };
+  registered = monaco.languages.setLanguageConfiguration(vyrLanguage.id, { comments });
+}
