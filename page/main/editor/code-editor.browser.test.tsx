@@ -228,6 +228,8 @@ it("completes names from the database, each list of which it asks for once", {
   expect(asked.toSorted()).toEqual([...new Set(asked)].toSorted());
   await userEvent.keyboard("; SET @@global.autoc");
   await expect.element(suggestion("autocommit")).toBeVisible();
+  await userEvent.keyboard("{Control>} {/Control}");
+  await expect.element(page.getByText("System Variable", { exact: true })).toBeVisible();
   await userEvent.keyboard("{Tab}; SELECT `placed_`");
   const written = "pl\n; SELECT * FROM CRM.`crm notes`; SET @@global.autocommit; SELECT `placed_`";
   expect(state.model.getValue()).toContain(written);

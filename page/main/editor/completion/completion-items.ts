@@ -9,6 +9,8 @@ export interface Suggestion {
   /** Also the order: first by kind, then by name. */
   sortText: string;
   documentation: string;
+  /** Tells more, in Markdown, once the user looks at the suggestion. */
+  symbol?: { readonly description?: string };
   icon: keyof typeof languages.CompletionItemKind;
 }
 
@@ -76,12 +78,7 @@ export function snippetOf(insertText: string, hasParentheses: boolean): string {
 const plainName = /^[\p{L}_$][\p{L}\p{N}_$]*$/u;
 
 /** How a name of some kind is offered. Between quotes it goes in as it is. */
-export function suggestName(
-  kind: CompletionKind,
-  name: string,
-  isQuoted: boolean,
-  description?: string,
-): Suggestion {
+export function suggestName(kind: CompletionKind, name: string, isQuoted: boolean): Suggestion {
   const [order, documentation, icon] = kinds[kind];
   const sign = kind === CompletionKind.UserVariable && !name.startsWith("@") ? "@" : "";
   const needsQuotes = !isQuoted && chosenNames.has(kind) && !plainName.test(name);
@@ -90,7 +87,7 @@ export function suggestName(
     label,
     insertText: needsQuotes ? label.replace(name, () => quoteIdentifier(name)) : label,
     sortText: `${order}.${label}`,
-    documentation: description ?? documentation,
+    documentation,
     icon,
   };
 }

@@ -102,10 +102,10 @@ class NameSource {
       globalSymbols(kind, this.isSqlite),
     ]);
     return [
-      ...known.map(({ description, name }) => {
+      ...known.map((symbol) => {
         // Of "@@global.autocommit" the first part is written already.
-        const rest = this.isBehindDot ? name.replace(/^@@/, "") : name;
-        return suggestName(kind, rest, true, description);
+        const name = this.isBehindDot ? symbol.name.replace(/^@@/, "") : symbol.name;
+        return { ...suggestName(kind, name, true), symbol };
       }),
       ...own.map((name) => suggestName(kind, name, false)),
     ];

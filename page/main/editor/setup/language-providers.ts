@@ -8,6 +8,7 @@ import {
   SignatureHelpProvider,
 } from "../../../app/code-editor/block-providers";
 import { EditorMode } from "../../../base";
+import type { Suggestion } from "../completion/completion-items";
 import type { EditorModel } from "../editor-model";
 import { monaco } from "../monaco";
 import { ScriptingLanguageServices } from "../services/language-services";
@@ -30,6 +31,10 @@ export function registerProviders(): void {
   languages.registerCompletionItemProvider(blockLanguages, {
     triggerCharacters: [...letters, ...letters.toUpperCase(), ".", "\\", "@", "("],
     provideCompletionItems,
+    resolveCompletionItem: (item: languages.CompletionItem & Pick<Suggestion, "symbol">) => {
+      const value = item.symbol?.description;
+      return value ? { ...item, documentation: { value } } : item;
+    },
   });
   languages.registerHoverProvider(blockLanguages, new HoverProvider(services));
   languages.registerSignatureHelpProvider(

@@ -42,7 +42,8 @@ function describe(name: string, entry: { readonly description: string[] }): Glob
   return {
     name,
     get description() {
-      return entry.description.join("\n\n");
+      // Of some functions it is not known what they return.
+      return entry.description.join("\n\n").replace(/^returns: $/m, "");
     },
   };
 }
