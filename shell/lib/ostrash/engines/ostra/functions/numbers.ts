@@ -96,6 +96,8 @@ const outermost = (name: "max" | "min"): ServerFunction => ({
   sql(_, t, pieces) {
     const type = commonType(pieces);
     const values = pieces.map((piece) => ({ sql: unified(t, piece, type), type }));
+    // Of texts that differ in case alone the first counts, where SQLite's min() takes the last.
+    if (name === "min") values.reverse();
     const read = keyReader(t, type);
     if (read) return read(`${name}(${values.map((value) => sortable(t, value)).join(", ")})`);
     return `${name}(${values.map(collated).join(", ")})`;

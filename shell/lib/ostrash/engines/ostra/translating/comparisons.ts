@@ -143,6 +143,8 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
   }
   const isDateOfNumber = isTemporal(piece.type) && other.constant !== undefined;
   if (isNumeric(other.type) && !isNumeric(piece.type) && !isDateOfNumber) return asNumber(t, piece);
+  // Whole numbers beyond 64 bits are texts, which SQLite takes for larger than any float.
+  if (otherFamily === "float" && piece.type.unsigned) return `CAST(${piece.sql} AS REAL)`;
   if (family === "bytes" && isTextual(other.type) && piece.constant !== undefined) {
     return writeValue(asText(piece.constant));
   }
