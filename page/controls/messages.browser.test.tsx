@@ -103,6 +103,16 @@ test("do not disturb lets only errors through, and a button answers its notifica
   await expect.poll(toasts).toEqual([]);
 });
 
+test("each press of Escape takes one more notification off the screen", async () => {
+  const center = await showCenter();
+  for (const text of ["a", "b", "c"]) void center.showNotification({ type: Failure, text });
+  await pass(100);
+  await userEvent.keyboard("{Escape}{Escape}");
+  await pass(500);
+  await expect.poll(toasts).toEqual(["a"]);
+  await expect.poll(bell).toBe("3 New Notifications");
+});
+
 test("the timer of an earlier status message doesn't hide the later one", async () => {
   await render(<StatusBar />);
   const text = () => document.querySelector(".leftItems")?.textContent;

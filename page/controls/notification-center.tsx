@@ -387,10 +387,11 @@ export class NotificationCenter extends ComponentBase<{}, NotificationCenterStat
     const { showHistory, toasts } = this.state;
     if (event.key !== KeyboardKeys.Escape) return;
 
+    const newest = toasts.find((toast) => toast.displayState !== "removing");
     if (showHistory) {
       this.toggleHistory();
-    } else if (toasts.length > 0) {
-      this.hideToast(toasts[0]);
+    } else if (newest) {
+      this.hideToast(newest);
     }
   };
 
