@@ -32,21 +32,28 @@ export function withSubtotals(t: Translation, query: Grouped): Query {
   });
 
   const level = (count: number): Query => {
-    const gone = group.slice(count);
-    const isGone = (node: Expression) => gone.some((item) => text(item) === text(node));
+    const [kept, gone] = [group.slice(0, count), group.slice(count)];
+    const isIn = (list: Expression[]) => (node: Expression) =>
+      list.some((item) => text(item) === text(node));
+    const summedUp = { isKept: isIn(kept), isGone: isIn(gone) };
     const items = query.items.map(({ expression }, index) => ({
       alias: names[index],
       expression: gone.some((item) => isNamed(item, names[index]))
         ? nothing
-        : withoutGroups(expression, isGone),
+        : withoutGroups(expression, summedUp),
     }));
     const sorting = hidden.map(({ item, alias }) => ({
       alias,
-      expression: withoutGroups(item.expression, isGone),
+      expression: withoutGroups(item.expression, summedUp),
     }));
-    const kept = count > 0 ? group.slice(0, count) : [nothing];
     const { order: _, limit: __, rollup: ___, ...rest } = query;
-    return { ...rest, items: [...items, ...sorting], group: kept, ...nowhere };
+    return {
+      ...rest,
+      items: [...items, ...sorting],
+      having: withoutGroups(query.having, summedUp),
+      group: count > 0 ? kept : [nothing],
+      ...nowhere,
+    };
   };
 
   let all = level(group.length);
@@ -55,7 +62,7 @@ export function withSubtotals(t: Translation, query: Grouped): Query {
   }
   return {
     kind: "select",
-    distinct: false,
+    distinct: query.distinct,
     items:
       hidden.length > 0
         ? names.map((name) => ({ expression: columnNamed(name) }))
@@ -98,17 +105,31 @@ function subtotalsLast(
   });
 }
 
+/** What GROUP BY names: what the rows of a level are still grouped by, and what they are summed up over. */
+interface Level {
+  isKept(node: Expression): boolean;
+  isGone(node: Expression): boolean;
+}
+
 /** The expression with NULL in the place of each column that is summed up over. */
-function withoutGroups<Node>(node: Node, isGone: (node: Expression) => boolean): Node {
-  if (Array.isArray(node)) return node.map((item) => withoutGroups(item, isGone)) as Node;
+function withoutGroups<Node>(node: Node, level: Level): Node {
+  if (Array.isArray(node)) return node.map((item) => withoutGroups(item, level)) as Node;
   if (node === null || typeof node !== "object" || node instanceof Uint8Array) return node;
   const expression = node as unknown as Expression;
   if (expression.kind === "call" && expression.name === "GROUPING") {
-    const value = Number(expression.arguments.some(isGone));
+    // A bit for each argument, the last one lowest.
+    const value = expression.arguments.reduce(
+      (bits, argument) => bits * 2 + Number(level.isGone(argument)),
+      0,
+    );
     return { kind: "literal", type: "integer", value, ...nowhere } as Node;
   }
   if (expression.kind === "call" && aggregates.has(expression.name)) return node;
-  if (expression.kind !== undefined && isGone(expression)) return nothing as Node;
-  const entries = Object.entries(node).map(([key, value]) => [key, withoutGroups(value, isGone)]);
+  if (expression.kind !== undefined) {
+    // It can be made of a column that is gone, as in GROUP BY YEAR(day), day.
+    if (level.isKept(expression)) return node;
+    if (level.isGone(expression)) return nothing as Node;
+  }
+  const entries = Object.entries(node).map(([key, value]) => [key, withoutGroups(value, level)]);
   return Object.fromEntries(entries) as Node;
 }
