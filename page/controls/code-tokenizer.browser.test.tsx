@@ -10,3 +10,9 @@ it.each([
   const found = tokens?.filter(({ type }) => type.startsWith("string"));
   expect(found?.map(({ content }) => content).join("")).toBe(text);
 });
+
+it("takes the first words of changes for keywords", async () => {
+  const texts = ["UPDATE t", "INSERT INTO t", "DELETE FROM t"];
+  const lines = await Promise.all(texts.map((text) => tokenize(text, "ostra")));
+  expect(lines.map((tokens) => tokens?.[0].type)).toEqual(texts.map(() => "keyword.sql"));
+});

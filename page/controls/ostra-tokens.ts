@@ -32,6 +32,11 @@ export async function ostraTokens() {
       }),
       surroundingPairs: [...conf.surroundingPairs!, backticks],
     },
-    language: { ...language, tokenizer: rules },
+    // UPDATE would count as a function, as it is one in the triggers of some servers.
+    language: {
+      ...language,
+      builtinFunctions: language.builtinFunctions.filter((name: string) => name !== "UPDATE"),
+      tokenizer: rules,
+    },
   };
 }

@@ -47,6 +47,8 @@ export interface TableObject {
   isPk?: number;
   notNull?: number;
   autoIncrement?: number;
+  /** Its value comes from other columns, and cannot be written. */
+  isGenerated?: number;
   default?: unknown;
   [field: string]: unknown;
 }

@@ -43,17 +43,26 @@ it.each([
   expect(await findTable(name, DBType.Sqlite, catalogueOf(tables))).toEqual(expected);
 });
 
-it("tells defaults and NULL for the columns that can be edited, whatever stands between them", async () => {
+it("tells defaults, NULL and what is generated for the columns that can be edited, whatever stands between them", async () => {
+  const details = {
+    id: { isPk: 1, notNull: 1 },
+    name: { notNull: 0, default: "x" },
+    label: { notNull: 0, isGenerated: 1 },
+  };
   const catalogue = {
-    getTableObjectNames: async () => ["id", "name"],
+    getTableObjectNames: async () => Object.keys(details),
     getTableObject: async (_schema: string, _table: string, _type: string, name: string) =>
-      name === "id" ? { name, isPk: 1, notNull: 1 } : { name, notNull: 0, default: "x" },
+      details[name as keyof typeof details],
   } as unknown as Catalogue;
-  const columns = columnsOf("NAME", "1 + 1", "id");
-  await addDetails(columns, ["1 + 1"], { schema: "main", name: "t", keys: ["id"] }, catalogue);
+  const columns = columnsOf("NAME", "1 + 1", "id", "label");
+  const readOnlyTitles = ["1 + 1"];
+  const table = { schema: "main", name: "t", keys: ["id"] };
+  await addDetails(columns, readOnlyTitles, table, catalogue);
   expect(columns.map(({ default: value, nullable }) => [value, nullable])).toEqual([
     ["x", true],
     [undefined, false],
     [undefined, false],
+    [undefined, true],
   ]);
+  expect(readOnlyTitles).toEqual(["1 + 1", "label"]);
 });

@@ -79,10 +79,10 @@ export function withKeys(
   };
 }
 
-/** Tells the columns that can be edited what the catalogue knows of them. */
+/** Tells the columns that can be edited what the catalogue knows of them, and which cannot be. */
 export async function addDetails(
   columns: readonly ColumnInfo[],
-  readOnlyTitles: readonly string[],
+  readOnlyTitles: string[],
   { name: table, schema }: EditedTable,
   catalogue: Catalogue,
 ): Promise<void> {
@@ -96,6 +96,7 @@ export async function addDetails(
       column.default = details.default;
       column.nullable = details.notNull === 0;
       column.autoIncrement = details.autoIncrement === 1;
+      if (details.isGenerated) readOnlyTitles.push(column.title);
     }),
   );
 }

@@ -11,5 +11,5 @@ export const consoleHelp = `Commands of the console:
 \\status      Tells about the connection
 \\quit        Closes the console
 
-In JavaScript and Python, print(value) shows a value; in JavaScript, runSql(sql, params) gives the
-rows of a query.`;
+print(value) shows a value; runSql(sql, params), in Python run_sql(sql, params), gives the rows of a
+query.`;

@@ -215,6 +215,8 @@ export interface ColumnRecord {
   is_pk: 0 | 1;
   auto_increment: 0 | 1;
   default: unknown;
+  /** Only there when the column cannot be written. */
+  is_generated?: number;
 }
 
 /** An error with the number that the page tells cases apart by. */

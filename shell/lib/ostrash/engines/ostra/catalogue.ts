@@ -143,6 +143,7 @@ export class Catalogue implements EngineCatalog {
       is_pk: primaryColumns(keys).includes(column.name) ? 1 : 0,
       auto_increment: column.autoIncrement ? 1 : 0,
       default: plainDefault(column.default),
+      ...(column.generated && { is_generated: 1 }),
     };
   }
 

@@ -7,6 +7,8 @@ interface ColumnRow {
   notnull: 0 | 1;
   dflt_value: string | null;
   pk: number;
+  /** Not 0 for generated columns, stored or not. */
+  hidden: number;
 }
 
 /** What a SQLite file holds. Kinds of a server that a file lacks have empty lists. */
@@ -86,7 +88,7 @@ export class SqliteCatalog implements EngineCatalog {
     const columns = this.columnsOf(schema, table);
     const keyLength = columns.filter(({ pk }) => pk > 0).length;
     return new Map(
-      columns.map(({ name, type, notnull, dflt_value, pk }) => {
+      columns.map(({ name, type, notnull, dflt_value, pk, hidden }) => {
         // Such a column is the row's own number, which SQLite gives out when it is left empty.
         const isRowNumber = pk === 1 && keyLength === 1 && /^integer$/i.test(type);
         const record: ColumnRecord = {
@@ -96,6 +98,7 @@ export class SqliteCatalog implements EngineCatalog {
           is_pk: pk > 0 ? 1 : 0,
           auto_increment: isRowNumber ? 1 : 0,
           default: literalValue(dflt_value),
+          ...(hidden && { is_generated: 1 }),
         };
         return [name.toLowerCase(), record];
       }),
@@ -113,7 +116,7 @@ export class SqliteCatalog implements EngineCatalog {
   private columnsOf(schema: string, table: string): ColumnRow[] {
     const rows = this.database
       .prepare(
-        `select name, type, "notnull", dflt_value, pk from pragma_table_xinfo(?, ?)
+        `select name, type, "notnull", dflt_value, pk, hidden from pragma_table_xinfo(?, ?)
          where hidden <> 1 order by cid`,
       )
       .all(table, schema) as ColumnRow[];

@@ -57,6 +57,7 @@ it("describes columns as editing needs them", async () => {
       default: "it's me",
     },
   ]);
+  expect(await column("label")).toMatchObject({ is_generated: 1 });
 });
 
 it("reports types by affinity, or by value where none is declared", async () => {
