@@ -44,7 +44,7 @@ export function lossesOf({ pages, tabs }: Closing): Losses {
   return {
     texts: tabs.filter(({ document }) => document.status?.isDirty).length,
     runs: tabs.filter(({ document }) => document.status?.isBusy).length,
-    transactions: pages.filter(({ work }) => work.transactionOpen).length,
+    transactions: pages.filter(({ work }) => work.isUncommitted).length,
   };
 }
 

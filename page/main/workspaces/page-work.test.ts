@@ -1,5 +1,5 @@
 import { expect, it, vi } from "vitest";
-import { ResponseError } from "../../base";
+import { QueryType, ResponseError } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { PageWork } from "./page-work";
 
@@ -18,4 +18,25 @@ it("opens a new session after any work has met the loss of the old one", async (
     expect(await work.inTurn(async () => reconnect.mock.calls.length)).toBe(1);
     expect(work.isLost).toBe(false);
   }
+});
+
+it("knows what a session would take back that commits nothing by itself", async () => {
+  let autoCommit = false;
+  const backend = { getAutoCommit: async () => autoCommit };
+  const connection = { details: { dbType: "Ostra" }, backend };
+  const work = new PageWork(connection as unknown as ConnectionEntryImpl);
+  const isUncommittedAfter = async (sql: string, queryType: QueryType) => {
+    await work.statementRan(sql, queryType);
+    return work.isUncommitted;
+  };
+  expect(await isUncommittedAfter("SET autocommit = 0", QueryType.SetAutoCommit)).toBe(false);
+  expect(await isUncommittedAfter("SELECT 1", QueryType.Select)).toBe(false);
+  expect(await isUncommittedAfter("UPDATE t SET a = 1", QueryType.Update)).toBe(true);
+  expect(await isUncommittedAfter("SET autocommit = 0", QueryType.SetAutoCommit)).toBe(true);
+  expect(await isUncommittedAfter("COMMIT", QueryType.Commit)).toBe(false);
+  expect(await isUncommittedAfter("DELETE FROM t", QueryType.Delete)).toBe(true);
+  expect(await isUncommittedAfter("LOCK TABLES t READ", QueryType.Lock)).toBe(false);
+  autoCommit = true;
+  expect(await isUncommittedAfter("SET autocommit = 1", QueryType.SetAutoCommit)).toBe(false);
+  expect(await isUncommittedAfter("UPDATE t SET a = 1", QueryType.Update)).toBe(false);
 });

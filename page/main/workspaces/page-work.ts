@@ -8,7 +8,7 @@ import { reloadLoaded } from "../side-bar/reloading";
 import { type StatementError, sessionLost, statementError } from "./executor/error-texts";
 import type { SessionFollower } from "./executor/sql-query-executor";
 import { RestSdk } from "./rest-sdk";
-import { changesNames, commitsUnasked, sessionChange } from "./running/follow-ups";
+import { changesNames, changesRows, commitsUnasked, sessionChange } from "./running/follow-ups";
 
 /**
  * What the documents of a page do with its one session. Their runs take turns: stopping ends whatever
@@ -28,6 +28,8 @@ export class PageWork implements SessionFollower {
   /** The server has ended the session. The next turn opens another one. */
   isLost = false;
 
+  /** With auto-commit off, the first change opens a transaction without a word. */
+  private hasChanges = false;
   private lastTurn: Promise<unknown> = Promise.resolve();
   private lostSchema = "";
   /** Objects have come or gone in this turn. */
@@ -42,6 +44,11 @@ export class PageWork implements SessionFollower {
   /** Whether what is sent now can still be taken back with all that came before. */
   get isInTransaction(): boolean {
     return this.transactionOpen || !this.autoCommit;
+  }
+
+  /** Whether the end of the session would take something back. */
+  get isUncommitted(): boolean {
+    return this.transactionOpen || this.hasChanges;
   }
 
   /** Reads what the session begins with. */
@@ -126,8 +133,10 @@ export class PageWork implements SessionFollower {
           this.transactionEnded();
           break;
         default:
-          if (this.transactionOpen && commitsUnasked(queryType, sql, details.dbType)) {
-            this.transactionEnded();
+          if (commitsUnasked(queryType, sql, details.dbType)) {
+            if (this.isUncommitted) this.transactionEnded();
+          } else if (!this.autoCommit && (changesRows(queryType) || changesNames(queryType))) {
+            this.hasChanges = true;
           }
       }
     });
@@ -140,6 +149,7 @@ export class PageWork implements SessionFollower {
 
   transactionEnded(): void {
     this.transactionOpen = false;
+    this.hasChanges = false;
     this.changed();
   }
 
@@ -166,6 +176,8 @@ export class PageWork implements SessionFollower {
   private async followTransaction(queryType: QueryType): Promise<void> {
     this.autoCommit = (await this.connection.backend.getAutoCommit()) ?? this.autoCommit;
     const { autoCommit, transactionOpen } = this;
+    // Switching auto-commit off once more commits nothing.
+    if (autoCommit || queryType !== QueryType.SetAutoCommit) this.hasChanges = false;
     this.transactionOpen = transactionStateAfter(transactionOpen, autoCommit, { queryType });
     this.changed();
   }

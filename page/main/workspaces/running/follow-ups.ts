@@ -26,6 +26,13 @@ export function changesNames(queryType: QueryType): boolean {
   return queryType >= QueryType.AlterDatabase && queryType <= QueryType.RenameTable;
 }
 
+export function changesRows(queryType: QueryType): boolean {
+  return changing.includes(queryType);
+}
+
+const { Call, Delete, Insert, LoadData, LoadXML, Replace, Update } = QueryType;
+const changing = [Call, Delete, Insert, LoadData, LoadXML, Replace, Update];
+
 /** A server commits the open transaction before it changes objects, accounts or locks. */
 export function commitsUnasked(queryType: QueryType, sql: string, dbType: DBType): boolean {
   if (dbType !== DBType.Ostra || /^\s*(create|drop)\s+temporary\b/i.test(sql)) return false;
