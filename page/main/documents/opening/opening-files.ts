@@ -1,5 +1,5 @@
 import { EntityType } from "../../../app";
-import { appParameters, DBType, selectFile, ui } from "../../../base";
+import { appParameters, DBType, errorText, selectFile, ui } from "../../../base";
 import { requisitions } from "../../../messaging";
 import { fileNameOfPath } from "../captions";
 import type { DocumentTab } from "../open-document";
@@ -59,8 +59,16 @@ export async function showFile(
     void ui.showErrorMessage(`Unsupported file type: ${path}`);
     return false;
   }
+  let file: ReturnType<typeof readText>;
   try {
-    const { format, text } = readText(bytes);
+    file = readText(bytes);
+  } catch {
+    // Some of its letters would be lost when it is saved again.
+    void ui.showErrorMessage(`This file is not in UTF-8: ${path}`);
+    return false;
+  }
+  try {
+    const { format, text } = file;
     const open = page.tabs.find((tab) => tab.document.file?.fileName === path);
     if (open && !(await isOutdated(open, text))) return await workplace.showPage(page, open);
     const caption = fileNameOfPath(path);
@@ -69,9 +77,8 @@ export async function showFile(
     if (tab?.document.file) tab.document.file.format = format;
     if (tab && open) await workplace.close([open]);
   } catch (error) {
-    if (!(error instanceof TypeError)) throw error;
-    // Some of its letters would be lost when it is saved again.
-    void ui.showErrorMessage(`This file is not in UTF-8: ${path}`);
+    // A notebook that is none, for example.
+    void ui.showErrorMessage(errorText(error));
     return false;
   }
   return true;
