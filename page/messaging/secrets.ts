@@ -13,6 +13,16 @@ export function withoutSecrets(message: object): object {
   return copy.request === "prompt_reply" ? { ...copy, reply: mask } : copy;
 }
 
+const namedText = /(["'`]?)([\w-]+)\1(\s*:\s*)(["'`])(?:\\.|(?!\4)[^\\])*\4/gs;
+
+/** The text of a script in which the texts behind secret names are masked. */
+export function codeWithoutSecrets(code: string): string {
+  return code.replace(namedText, (whole, nameQuote, name, colon, quote) => {
+    const start = `${nameQuote}${name}${nameQuote}${colon}${quote}`;
+    return isSecretName(name) ? `${start}${mask}${quote}` : whole;
+  });
+}
+
 function masked(value: unknown, key = ""): unknown {
   if (key === "rows" || value === null || value === undefined) return value;
   if (typeof value !== "object") {

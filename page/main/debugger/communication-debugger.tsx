@@ -21,6 +21,7 @@ import {
   TreeGrid,
 } from "../../controls";
 import { MessageScheduler, requisitions, ShellInterface } from "../../messaging";
+import { codeWithoutSecrets } from "../../messaging/secrets";
 import { CodeEditor } from "../editor/code-editor";
 import { createEditorState, disposeEditorState, type EditorState } from "../editor/editor-model";
 import { monaco } from "../editor/monaco";
@@ -413,7 +414,7 @@ export class CommunicationDebugger extends Component<
     } catch {
       return;
     }
-    this.print(`${code}\n`, "command");
+    this.print(`${codeWithoutSecrets(code)}\n`, "command");
     try {
       await runScript(code, this.environment);
     } catch (error) {

@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import { codeWithoutSecrets } from "../../messaging/secrets";
 import { signIn } from "../connections/testing/sign-in";
 import { CommunicationDebuggerEnvironment } from "./script-environment";
 import { runScript } from "./script-runs";
@@ -46,4 +47,8 @@ it("prints what was sent without its secrets", () => {
   const { text } = transcriptOf({ request });
   expect(text).toContain("ann");
   expect(text).not.toContain("geheim");
+  const code = `ws.send({ args: { user: "ann", password: "it's \\"geheim" }, 'password': 'geheim' })`;
+  expect(codeWithoutSecrets(code)).toBe(
+    `ws.send({ args: { user: "ann", password: "********" }, 'password': '********' })`,
+  );
 });
