@@ -7,7 +7,11 @@ import type { ResultColumn } from "../engine";
  */
 export function reportedColumns(columns: ColumnDefinition[], firstRow: unknown[]): ResultColumn[] {
   return columns.map(({ name, type }, index) => {
-    const reported = type ? affinityOf(type) : typeOfValue(firstRow[index]);
+    const ofValue = typeOfValue(firstRow[index]);
+    // Columns of identifiers, for example, hold texts or bytes.
+    const reported = type
+      ? (affinityOf(type) ?? (ofValue === "bytes" ? "bytes" : "text"))
+      : ofValue;
     return { name, type: reported, length: lengthOf(type, reported) };
   });
 }
@@ -24,8 +28,8 @@ const affinities: [RegExp, string][] = [
   [/num|dec|bool|money/i, "numeric"],
 ];
 
-function affinityOf(declaredType: string): string {
-  return affinities.find(([pattern]) => pattern.test(declaredType))?.[1] ?? "text";
+function affinityOf(declaredType: string): string | undefined {
+  return affinities.find(([pattern]) => pattern.test(declaredType))?.[1];
 }
 
 function typeOfValue(value: unknown): string {
@@ -40,6 +44,11 @@ const blobLength = 65535;
 function lengthOf(declaredType: string | null, reported: string): number {
   if (reported === "bytes") return blobLength;
   return Number(/\(\s*(\d+)/.exec(declaredType ?? "")?.[1] ?? 0);
+}
+
+/** Bytes in a column for something else, as they stand in a statement: no text would look like that. */
+export function shownBytes(value: unknown): unknown {
+  return value instanceof Uint8Array ? `X'${Buffer.from(value).toString("hex")}'` : value;
 }
 
 /** SQLite lets a column for bytes hold anything; the page expects bytes in it. */

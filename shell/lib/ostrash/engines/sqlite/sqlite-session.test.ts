@@ -81,6 +81,12 @@ it("takes columns of dates, JSON and strings for texts, and not for numbers", as
   );
   const [{ columns }] = await file.execute("select * from loose");
   expect(columns.map(({ type }) => type)).toEqual(["text", "text", "text", "numeric", "numeric"]);
+
+  await file.execute("create table ids (id uuid, name text)");
+  await file.execute("insert into ids values (x'00ff', x'6162')");
+  const [packet] = await file.execute("select * from ids");
+  expect(packet.columns.map(({ type }) => type)).toEqual(["bytes", "text"]);
+  expect(packet.rows).toEqual([["AP8=", "X'6162'"]]);
 });
 
 it.each([

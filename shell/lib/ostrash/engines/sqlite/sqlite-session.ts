@@ -1,6 +1,6 @@
 import type Database from "better-sqlite3";
 import type { EngineInfo, EngineSession, PlanStep, ResultSink } from "../engine";
-import { reportedColumns, toBytes } from "./column-types";
+import { reportedColumns, shownBytes, toBytes } from "./column-types";
 import { openFile } from "./open-file";
 import { parametersFor } from "./parameters";
 import { planOf } from "./query-plan";
@@ -104,10 +104,12 @@ export class SqliteSession implements EngineSession {
       .raw()
       .safeIntegers()
       .iterate(...values) as IterableIterator<unknown[]>;
-    let byteColumns: number[] | undefined;
+    let byteColumns: boolean[] | undefined;
     for (const row of rows) {
       if (!byteColumns) byteColumns = sendColumns(statement, row, sink);
-      for (const index of byteColumns) row[index] = toBytes(row[index]);
+      for (let index = 0; index < row.length; index++) {
+        row[index] = byteColumns[index] ? toBytes(row[index]) : shownBytes(row[index]);
+      }
       sink.row(row);
     }
     if (!byteColumns) sendColumns(statement, [], sink);
@@ -118,11 +120,11 @@ export class SqliteSession implements EngineSession {
   }
 }
 
-/** Tells the columns, once the first row shows what undeclared ones hold. */
+/** Tells the columns, once the first row shows what undeclared ones hold, and answers which hold bytes. */
 function sendColumns(statement: Database.Statement, firstRow: unknown[], sink: ResultSink) {
   const columns = reportedColumns(statement.columns(), firstRow);
   sink.columns(columns);
-  return columns.flatMap(({ type }, index) => (type === "bytes" ? [index] : []));
+  return columns.map(({ type }) => type === "bytes");
 }
 
 /** Statements that cannot run inside a transaction or that control it themselves. */
