@@ -49,18 +49,23 @@ export function keyProblem(key: string): string | undefined {
 }
 
 /**
- * Checks the keys of all fields of a table. One that has changed concerns also those that had, or now
- * have, the same.
+ * Checks the keys of all fields, table by table. Only chosen fields are part of the documents, so whatever
+ * is chosen, left out or renamed concerns also those that had, or now have, the same key.
  */
-export function checkKeys(rows: readonly JdvTreeItem[], table: TableName): void {
+export function checkKeys(
+  value: JdvEditorValue,
+  rows: readonly JdvTreeItem[] = value.currentTreeItems,
+  table: TableName = tableOf(value),
+): void {
   const fields = rows.filter(({ type }) => type === JdvTreeItemType.Field);
   const counts = new Map<string, number>();
   for (const { field } of fields) {
-    counts.set(field.jsonKeyname, (counts.get(field.jsonKeyname) ?? 0) + 1);
+    if (field.selected) counts.set(field.jsonKeyname, (counts.get(field.jsonKeyname) ?? 0) + 1);
   }
   for (const row of fields) {
+    checkKeys(value, row.children ?? [], tableOf(value, row));
     const key = row.field.jsonKeyname;
-    const isDuplicate = counts.get(key)! > 1;
+    const isDuplicate = row.field.selected && counts.get(key)! > 1;
     const message =
       keyProblem(key) ??
       (isDuplicate ? "Cannot use duplicate json keys in the same table." : undefined);

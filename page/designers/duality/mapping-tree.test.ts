@@ -151,6 +151,11 @@ it("tells keys that cannot be, and frees both of two equal ones", async () => {
     `${start}city ${duplicate}`,
     `${start}email ${duplicate}`,
   ]);
+  // What is left out cannot be in the way.
+  toggleSelected(tree, row("email"));
+  expect(validateJdvObjectFields(value)).toEqual([]);
+  selectAll(tree, value.currentTreeItems[0], true);
+  expect(validateJdvObjectFields(value)).toHaveLength(2);
   rename(tree, city, "city");
   expect(validateJdvObjectFields(value)).toEqual([]);
 });
@@ -179,10 +184,10 @@ it("links a table by hand, where one of the columns must be a primary key", asyn
   chooseLinkColumn(tree, added.children![0], "referencedColumn", "id");
   expect(added.field.objectReference?.kind).toBe("1:1");
 
-  // The one that the foreign key offers has the same key.
+  // The one that the foreign key offers has the same key, and is not chosen.
   await addTable(tree, root, { schema: "shop", table: "orders" });
-  await tree.load(row("orders"));
-  expect(validateJdvObjectFields(value)).toHaveLength(1);
+  await value.currentTreeItems.findLast(isNestedObject)?.load?.done;
+  expect(validateJdvObjectFields(value)).toEqual([]);
   const twin = value.currentTreeItems.findLast((one) => isNestedObject(one))!;
   expect(twin.field.objectReference).toEqual(link("1:n", "id orders customer_id"));
   deleteTable(tree, twin);

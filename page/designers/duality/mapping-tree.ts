@@ -48,6 +48,7 @@ export class MappingTree {
   }
 
   changed(): void {
+    checkKeys(this.value);
     this.events.changed();
   }
 
@@ -166,7 +167,6 @@ export class MappingTree {
       earlier: earlier && listOf(value, earlier),
     });
     for (const row of rows.filter(isColumn)) checkColumn(row);
-    checkKeys(rows, table);
     const list = framed(table, owner, rows);
     if (reason) list[0].validators.set(JdvValidationKind.Table, tableRefusal(table, reason));
     else this.instancesOf(owner).push(list[0]);

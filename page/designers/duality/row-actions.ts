@@ -1,5 +1,5 @@
 import type { JdvObjectField, JdvObjectOptions } from "../../messaging/shell/duality-views";
-import { checkKeys, checkLink } from "./checks";
+import { checkLink } from "./checks";
 import type { MappingTree } from "./mapping-tree";
 import {
   isColumn,
@@ -62,7 +62,6 @@ export const canRename = (row: JdvTreeItem): boolean =>
 
 export function rename(tree: MappingTree, row: JdvTreeItem, key: string): void {
   row.field.jsonKeyname = key.trim();
-  checkKeys(listOf(tree.value, row), tableOf(tree.value, row.parent));
   tree.changed();
 }
 
@@ -109,7 +108,6 @@ export function deleteTable(tree: MappingTree, row: JdvTreeItem): void {
   if (index < 0) return;
   tree.unload(row);
   list.splice(index, 1);
-  checkKeys(list, tableOf(tree.value, row.parent));
   tree.changed();
 }
 
@@ -159,7 +157,6 @@ export async function addTable(
   const added = nestedRow(owner, field);
   added.expandedOnce = true;
   list.splice(-1, 0, added);
-  checkKeys(list, parentTable);
   void tree.load(added);
   tree.changed();
   return added;
