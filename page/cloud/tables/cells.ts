@@ -10,6 +10,8 @@ export interface TaskRow extends Partial<TarnpoolTask> {
 export interface TaskTableRow {
   id: string;
   table: string;
+  /** Where its data come from: it can have a row for each of several places. */
+  uri?: string;
   done: string;
 }
 
@@ -23,8 +25,9 @@ export function taskRows(tasks: readonly TarnpoolTask[]): TaskRow[] {
   return tasks.map(({ items = [], ...task }) => ({
     ...task,
     ...(items.length > 0 && {
-      tables: items.map(({ progress, tableName = "table" }, index) => ({
+      tables: items.map(({ progress, tableName = "table", uri }, index) => ({
         id: `${task.id}\n${index}`,
+        uri,
         table: `${task.schemaName ?? ""}.${tableName}`,
         done: progress === 100 ? "Done" : `${progress ?? "-"}%`,
       })),

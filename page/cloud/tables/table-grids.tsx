@@ -259,11 +259,9 @@ export class TaskGrid extends PureComponent<TaskGridProperties> {
 
 function drawTask(row: TaskRow | TaskTableRow): HTMLElement {
   if ("table" in row) {
-    return cellElement(
-      "cellContent",
-      cellIcon(Assets.db.tableIcon),
-      cellElement("ellipsis", row.table),
-    );
+    const name = cellElement("ellipsis", row.table);
+    if (row.uri) name.dataset.tooltip = row.uri;
+    return cellElement("cellContent", cellIcon(Assets.db.tableIcon), name);
   }
   const { description, name, progress = 0, status = "" } = row;
   const icon = cellIcon(Assets.misc.shellTaskIcon);
