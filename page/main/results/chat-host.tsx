@@ -25,6 +25,7 @@ export function ChatHost({ answer, error, info }: ChatHostProperties): ReactNode
             <Button
               className="chatScopeBtn"
               imageOnly
+              aria-label="Chat Options"
               data-tooltip="Chat Options"
               onClick={() => void requisitions.execute("showChatOptions")}
             >
