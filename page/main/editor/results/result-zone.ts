@@ -30,7 +30,8 @@ export class ResultZone {
   private contentHeight?: number;
   private dragged?: { from: number; y: number };
   private readonly observer = new ResizeObserver(([{ borderBoxSize }]) => {
-    this.contentHeight = borderBoxSize[0].blockSize;
+    // The editor cuts off what is more than whole pixels, as there is in a zoomed window.
+    this.contentHeight = Math.ceil(borderBoxSize[0].blockSize);
     this.updateHeight();
   });
 
