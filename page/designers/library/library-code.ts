@@ -34,7 +34,7 @@ export async function downloadFromUrl(
   signal: AbortSignal,
 ): Promise<LibraryCode> {
   if (language !== "JavaScript" && language !== "WebAssembly") throw new Error("Unknown language");
-  const { protocol } = new URL(url);
+  const protocol = URL.canParse(url) && new URL(url).protocol;
   if (protocol !== "http:" && protocol !== "https:") {
     throw new Error("Only addresses that begin with http:// or https:// can be downloaded");
   }

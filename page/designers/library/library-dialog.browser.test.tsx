@@ -92,6 +92,7 @@ it("downloads from an address that answers, and has no comment on older servers"
   for (const [url, message] of [
     ["", "URL is missing"],
     ["file:///etc/passwd", /^Only addresses/],
+    ["tools.js", /^Only addresses/],
     ["https://example.com/gone.js", "Response status: 404: Not Found"],
   ] as const) {
     await userEvent.fill(field("url"), url);
