@@ -105,6 +105,10 @@ it("lets in who proves the password, and nobody else", async () => {
     status: "authorized",
     user: { name: "eve" },
   });
+  const [{ id: app_id }] = await run("list.authentication_apps");
+  await run("update.authentication_app", { app_id, value: { enabled: false } });
+  await expect(query(schema)).rejects.toThrow("Not authenticated.");
+  await run("update.authentication_app", { app_id, value: { enabled: true } });
 });
 
 it("gives notebooks the classes of a service, whose types hold", async () => {

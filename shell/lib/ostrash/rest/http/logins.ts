@@ -46,10 +46,13 @@ export class Logins {
   private readonly secret = randomBytes(32);
 
   /** The user whose token a request bears. */
-  userOf(token: string | undefined, { row }: ServedService, { users }: Catalog) {
+  userOf(token: string | undefined, { apps, row }: ServedService, { users }: Catalog) {
     const login = token === undefined ? undefined : this.tokens.get(token);
     if (login?.serviceId !== row.id) return undefined;
-    return users.find(({ id, login_permitted: may }) => id === login.userId && may);
+    const user = users.find(({ id }) => id === login.userId);
+    // The app may have been taken away since.
+    const isKnown = user?.login_permitted && apps.some(({ id }) => id === user.auth_app_id);
+    return isKnown ? user : undefined;
   }
 
   /** One step of a login. */
