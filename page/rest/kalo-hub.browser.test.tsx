@@ -173,6 +173,15 @@ it("keeps everything when a form is accepted as it is", async () => {
   }
   expect(failures).toEqual([]);
   expect(await read()).toEqual({ ...before, app: { ...before.app, options: {} } });
+
+  const added = hub.showKaloAuthAppDialog(backend);
+  await page.getByRole("combobox", { name: "Vendor" }).click();
+  await page.getByText("Ostra Internal", { exact: true }).click();
+  await ticked("Enabled").click();
+  await ok.click();
+  await added;
+  const apps = await kalo.listAuthApps();
+  expect(apps.at(-1)).toMatchObject({ name: "OstraInternal", enabled: false });
 });
 
 it("stores no mapping of which it cannot read the table", async () => {

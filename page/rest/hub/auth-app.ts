@@ -44,7 +44,9 @@ export async function editAuthApp(
         await kalo.updateAuthApp(app.id ?? "", record);
         Object.assign(app, record, { authVendor: authVendorName });
       } else {
-        await kalo.addAuthApp(record, undefined, service?.id);
+        const { authAppId } = await kalo.addAuthApp(record, undefined, service?.id);
+        // New apps are enabled, whatever their record says.
+        if (!record.enabled) await kalo.updateAuthApp(authAppId, record);
       }
       report(`The KALO Authentication App has been ${app ? "updated" : "added"}.`);
     };

@@ -58,7 +58,7 @@ export async function editUser(
           ...([options, appOptions, authString, roles] as const),
         );
       }
-      report(`The KALO User "${name}" has been ${user ? "updated" : "added"}.`);
+      report(`The KALO User "${name || email}" has been ${user ? "updated" : "added"}.`);
     };
     await askAndStore<KaloUserDialogResult>(show, request, (result) =>
       succeeds(failure, () => store(result)),
