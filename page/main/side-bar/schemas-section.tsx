@@ -22,6 +22,9 @@ export function SchemasSection(properties: SectionProperties): ReactNode {
 
 const noSchemas = "no schemas available";
 
+/** So long after the last notice the objects are looked through again: a reload brings many. */
+const calm = 100;
+
 function Schemas({
   commands,
   connection,
@@ -38,8 +41,21 @@ function Schemas({
     return loadForSearch(connection, () => redraw((count) => count + 1), track);
   }, [connection, search, track]);
 
-  const parts = parseSchemaSearchFilter(search);
   const isSearching = search.trim() !== "";
+  useEffect(() => {
+    if (!isSearching) return;
+    let timer: ReturnType<typeof setTimeout>;
+    const end = model.subscribe(() => {
+      clearTimeout(timer);
+      timer = setTimeout(() => redraw((count) => count + 1), calm);
+    });
+    return () => {
+      clearTimeout(timer);
+      end();
+    };
+  }, [isSearching, model]);
+
+  const parts = parseSchemaSearchFilter(search);
   const schemas = shownSchemas(connection);
   const found = isSearching ? searchEntries(schemas, parts) : undefined;
   const handleSearch = (value: string) => {

@@ -1,0 +1,45 @@
+import { expect, it } from "vitest";
+import { userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { CdmEntityType, DocumentContext, type DocumentModels } from "../../app";
+import { DataModel } from "../documents";
+import type { SectionProperties } from "../feature";
+import { SchemasSection } from "./schemas-section";
+
+it("follows what comes and goes while a search is on", async () => {
+  const state = () => ({ isLeaf: false, initialized: true, expanded: false, expandedOnce: true });
+  const table = (caption: string) => ({
+    id: caption,
+    caption,
+    type: CdmEntityType.Event,
+    state: { ...state(), isLeaf: true },
+  });
+  let tables = ["orders", "old_orders"].map(table);
+  const schema = {
+    id: "shop",
+    caption: "shop",
+    type: CdmEntityType.Schema,
+    state: state(),
+    getChildren: () => tables,
+  };
+  const connection = { state: state(), schemaEntries: [schema] };
+  const connectionsDataModel = new DataModel();
+  const { getByPlaceholder } = await render(
+    <DocumentContext.Provider value={{ connectionsDataModel } as unknown as DocumentModels}>
+      <div style={{ display: "flex", flexDirection: "column", width: 200, height: 300 }}>
+        <SchemasSection
+          {...({ page: { entry: { id: "1" }, connection } } as unknown as SectionProperties)}
+          commands={new Map()}
+          track={(work) => work}
+        />
+      </div>
+    </DocumentContext.Provider>,
+  );
+  const rows = () => [...document.querySelectorAll(".tabulator-row")].map((row) => row.textContent);
+  await userEvent.fill(getByPlaceholder("Search DB objects"), "ord");
+  await expect.poll(rows).toEqual(["shop", "orders", "old_orders"]);
+
+  tables = [tables[0], table("ordinals")];
+  connectionsDataModel.notifySubscribers([]);
+  await expect.poll(rows).toEqual(["shop", "orders", "ordinals"]);
+});
