@@ -6,9 +6,9 @@ const chromium = process.env.OSTRA_CHROMIUM ?? "/usr/bin/chromium";
 
 /** What takes a second can take a minute where several people's tests share a machine. */
 const patient = {
-  testTimeout: 240_000,
-  hookTimeout: 240_000,
-  expect: { poll: { timeout: 60_000 } },
+  testTimeout: 300_000,
+  hookTimeout: 300_000,
+  expect: { poll: { timeout: 120_000 } },
 };
 
 /** Three kinds of tests: logic in Node, components in a real browser, the whole application. */

@@ -86,24 +86,23 @@ it("brings back what was not saved when the application is killed", async ({ sta
   const killed = start();
   const page = await open(killed);
   await page.keyboard.type("SELECT 'still here';");
-  await expect.poll(() => page.evaluate(keptTexts), patient).toContain("still here';");
+  await expect.poll(() => page.evaluate(keptTexts)).toContain("still here';");
   killed.process.kill("SIGKILL");
   await killed.end();
 
   const next = await open(start());
   const text = next.locator(".view-lines").first();
-  await expect.poll(() => text.textContent(), patient).toBe("SELECT\u00a0'still\u00a0here';");
+  await expect.poll(() => text.textContent()).toBe("SELECT\u00a0'still\u00a0here';");
   await next.locator(".dirtyIndicator").waitFor({ state: "attached" });
   expect(await next.getByRole("tab", { name: "Untitled" }).count()).toBe(1);
 
   // Given up with the tab, it stays away.
   await next.keyboard.press("Control+W");
   await next.getByRole("dialog").getByText("Discard", { exact: true }).click();
-  await expect.poll(() => next.evaluate(keptTexts), patient).toBe("[]");
+  await expect.poll(() => next.evaluate(keptTexts)).toBe("[]");
 });
 
 /** Texts are written some seconds after they were typed. */
-const patient = { timeout: 20_000 };
 
 /** What the window has on disk, in the browser's own words. */
 function keptTexts(): Promise<string> {

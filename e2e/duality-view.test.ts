@@ -31,7 +31,7 @@ it("makes documents of two tables, takes a changed one, and finds the view again
     await page.keyboard.press("Control+Enter");
     const cell = page.locator(".resultGrid .tabulator-cell").first();
     await expect
-      .poll(() => cell.textContent(), { timeout: 10_000 })
+      .poll(() => cell.textContent())
       .toMatch(/"city": "Elsewhere", "orders": \[\{"id": \d+, "status": "/);
 
     await tree.getByText("Views", { exact: true }).click();

@@ -90,7 +90,10 @@ export class HostApplication {
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     this.browsers.push(browser);
     // Questions of the pages are the host's to answer; without a listener the driver does it.
-    for (const context of browser.contexts()) context.on("dialog", () => {});
+    for (const context of browser.contexts()) {
+      context.on("dialog", () => {});
+      context.setDefaultTimeout(120_000);
+    }
     const find = () =>
       browser
         .contexts()

@@ -45,7 +45,7 @@ it("leads from the home screen to a changed value, and leaves no session behind"
   await tab("Untitled.sql").click();
   await expect.poll(() => stock.textContent()).toBe("192");
   await run();
-  await expect.poll(() => stock.textContent(), { timeout: 10_000 }).toBe("193");
+  await expect.poll(() => stock.textContent()).toBe("193");
 
   await tab("Untitled.sql").locator(".closeButton").click();
   await discard.click();

@@ -40,12 +40,10 @@ async function openAssistant(application: HostApplication): Promise<Page> {
   return assistant;
 }
 
-// The stages of the cloud take their time.
-const timeout = 240_000;
-
-it("leads from an older tool to a copy of its server, over closing, aborting and a restart", {
-  timeout,
-}, async ({ folder, start }) => {
+it("leads from an older tool to a copy of its server, over closing, aborting and a restart", async ({
+  folder,
+  start,
+}) => {
   const home = join(folder, "home");
   mkdirSync(join(home, ".ostra-davenloft-8"), { recursive: true });
   writeFileSync(join(home, ".ostra-davenloft-8", "connections.xml"), olderConnections);
@@ -69,7 +67,7 @@ it("leads from an older tool to a copy of its server, over closing, aborting and
   await assistant.locator('[id="database.adminPassword"]').fill(password);
   await assistant.locator('[id="database.adminPasswordConfirm"]').fill(password);
 
-  const title = () => expect.poll(() => assistant.title(), { timeout: 20_000 });
+  const title = () => expect.poll(() => assistant.title());
   const startButton = assistant.getByRole("button", { name: "Start Migration Process" });
   await startButton.dblclick();
   await title().toBe("Ostra Cloud Migration Assistant - Running");
@@ -80,9 +78,7 @@ it("leads from an older tool to a copy of its server, over closing, aborting and
   await title().toBe("Ostra Cloud Migration Assistant");
 
   await startButton.click();
-  await assistant
-    .getByText("You may now close this Migration Assistant")
-    .waitFor({ timeout: timeout / 2 });
+  await assistant.getByText("You may now close this Migration Assistant").waitFor();
   const address = await assistant.locator(".finalize-info code").first().textContent();
   const options = { host: address, port: 3306, user: "admin", schema: "shop" };
   const connection = { db_type: "Ostra", caption: "Copy", options };

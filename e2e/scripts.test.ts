@@ -33,7 +33,7 @@ it("keeps the notebook when a script brings its process down, and runs the next 
     (await browser.send("Target.getTargets")).targetInfos.some(
       (each) => each.targetId !== targetId && each.type === "iframe",
     );
-  await expect.poll(isRenewed, { timeout: 40_000 }).toBe(true);
+  await expect.poll(isRenewed).toBe(true);
   const survivor = await application.page();
   await survivor.getByText("perhaps for want of memory").first().waitFor();
   await survivor.keyboard.insertText("40 + 2");

@@ -26,7 +26,7 @@ it("runs a statement of the document on the screen", async () => {
   await expect.element(page.getByRole("gridcell", { name: "Bread knife" })).toBeVisible();
   await unmount();
   // The whole page is read file by file here, which takes its time on a machine at work.
-}, 180_000);
+});
 
 it("shows the traffic with the backend below the pages, where no host has a place for it", async () => {
   await signIn();
@@ -42,4 +42,4 @@ it("shows the traffic with the backend below the pages, where no host has a plac
   await page.getByRole("button", { name: "Toggle maximized/embedded mode" }).click();
   await expect.element(page.getByText("Database Connections").first()).toBeVisible();
   await unmount();
-}, 180_000);
+});

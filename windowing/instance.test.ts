@@ -6,7 +6,7 @@ import { build } from "rolldown";
 import { afterAll, beforeAll, expect, it } from "vitest";
 
 /** Waits as long as a busy machine needs. */
-const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 20_000 });
+const eventually = <Value>(read: () => Value) => expect.poll(read);
 
 const folder = mkdtempSync(join(tmpdir(), "instance-test-"));
 const program = join(folder, "start.mjs");

@@ -13,7 +13,7 @@ interface PageWorld {
 }
 
 /** Waits as long as a busy machine needs. */
-const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 20_000 });
+const eventually = <Value>(read: () => Value) => expect.poll(read);
 
 type TestShell = Awaited<ReturnType<typeof startTestShell>>;
 let test: TestShell;

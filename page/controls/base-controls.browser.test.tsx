@@ -149,7 +149,7 @@ test("a highlighted label follows its text", async () => {
   const element = document.getElementById("code") as HTMLElement;
   const text = () => [element.querySelectorAll("span").length > 2, element.textContent];
 
-  await expect.poll(text, { timeout: 10_000 }).toEqual([true, '{"a": 1}']);
+  await expect.poll(text).toEqual([true, '{"a": 1}']);
   await screen.rerender(label('["<b>"]'));
   await expect.poll(text).toEqual([true, '["<b>"]']);
   expect(element.querySelector("b")).toBeNull();
@@ -163,7 +163,7 @@ test("a comment in a highlighted label has its colour, also before a line break"
       run.textContent?.includes(text),
     )?.style.color;
 
-  await expect.poll(() => colorOf("# one"), { timeout: 10_000 }).toContain("comment");
+  await expect.poll(() => colorOf("# one")).toContain("comment");
   expect(colorOf("# two")).toBe(colorOf("# one"));
   expect(colorOf("key")).not.toBe(colorOf("# one"));
   expect(document.getElementById("lines")?.textContent).toBe(code);

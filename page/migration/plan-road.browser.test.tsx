@@ -27,7 +27,7 @@ async function openWindow() {
   );
   const { assistant } = windowRef.current!;
   const until = (isReached: (state: MigrationState) => boolean) =>
-    expect.poll(() => isReached(assistant.state), { timeout: 60_000 }).toBe(true);
+    expect.poll(() => isReached(assistant.state)).toBe(true);
   await until(({ tiles }) => tiles.length > 0);
   void requisitions.execute(
     "setCommandLineArguments",
@@ -101,7 +101,7 @@ it("plans with the real backend, and finds the plan again as it was left", async
   await again.until(({ currentSubStepId }) => currentSubStepId === NIMBRA_PROFILE);
   // The template is known as soon as the shapes have come.
   await expect
-    .poll(() => meaningOf(again.assistant.state.formGroupValues), { timeout: 60_000 })
+    .poll(() => meaningOf(again.assistant.state.formGroupValues))
     .toEqual(meaningOf(left));
   expect(again.assistant.state.backendState[SCHEMA_SELECTION]?.values).toMatchObject({
     filter: { tables: { exclude: ["`shop`.price_changes"] } },

@@ -49,7 +49,6 @@ const show = async (more: { isOffline?: boolean; details?: Partial<ConnectionDet
 };
 
 /** Until the next polls have been. */
-const soon = { timeout: 10_000 };
 
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const press = (name: string) => button(name).click();
@@ -145,7 +144,7 @@ it("starts the selected job, though others come before it, and none while one ru
   await show();
   await rowOf("Weekly").click();
   status = backupStatus({ profiles: [{ ...profile, uuid: "new", label: "A" }, profile, weekly] });
-  await expect.element(page.getByText("A", { exact: true }), soon).toBeVisible();
+  await expect.element(page.getByText("A", { exact: true })).toBeVisible();
   status = { ...status, recentActivity: [activity("", { status: "Running" })] };
   await press("Start Backup");
   await expect.element(button("Start Backup")).toHaveAttribute("aria-disabled", "true");
@@ -157,7 +156,7 @@ it("starts the selected job, though others come before it, and none while one ru
     "full",
   ]);
   status = backupStatus();
-  await expect.element(button("Start Backup"), soon).not.toHaveAttribute("aria-disabled");
+  await expect.element(button("Start Backup")).not.toHaveAttribute("aria-disabled");
 });
 
 it("drops what was known before a backup was deleted", async () => {
@@ -171,7 +170,7 @@ it("drops what was known before a backup was deleted", async () => {
     return late.promise;
   };
   const before = status;
-  await expect.poll(() => isAsked, soon).toBe(true);
+  await expect.poll(() => isAsked).toBe(true);
   answers.deleteBackup = () => backupStatus();
   await chooseFor("7 KB", "Delete Backup...");
   await press("Cancel");

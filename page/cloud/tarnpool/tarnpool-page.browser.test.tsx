@@ -13,7 +13,7 @@ setUi({ setStatusBarMessage: () => {} } as unknown as UiLayer);
 let connection: ConnectionEntryImpl;
 beforeAll(async () => {
   connection = await openConnection(DBType.Ostra);
-}, 60_000);
+});
 
 async function show(state: TarnpoolState) {
   return render(

@@ -567,9 +567,10 @@ test("the wheel scrolls the page only where the grid ends", async () => {
 
   expect([wheel(-50), wheel(50)]).toEqual([false, true]);
   await ref.current!.scrollToBottom();
-  await vi.waitFor(() => {
+  const namesAtEnd = () => {
     area.scrollTop = area.scrollHeight;
-    expect(shownNames()).toContain("r100");
-  }, 20_000);
+    return shownNames();
+  };
+  await expect.poll(namesAtEnd).toContain("r100");
   expect([wheel(50), wheel(-50)]).toEqual([false, true]);
 });

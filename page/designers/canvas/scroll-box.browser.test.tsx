@@ -60,7 +60,7 @@ it("lets its bars go a while after a change", async () => {
   const opacity = () => Number(getComputedStyle(track("vertical").element()).opacity);
   box.scrollTop = 50;
   expect(opacity()).toBe(1);
-  await expect.poll(opacity, { timeout: 10_000 }).toBe(0);
+  await expect.poll(opacity).toBe(0);
   box.scrollTop = 60;
   expect(opacity()).toBe(1);
 });

@@ -198,9 +198,7 @@ it("maximizes a query's result in a script of its own, and others where they are
 });
 
 // The workers load their grammars first.
-it("completes names from the database, each list of which it asks for once", {
-  timeout: 300_000,
-}, async () => {
+it("completes names from the database, each list of which it asks for once", async () => {
   const asked: string[] = [];
   const answer = (key: string, names: string[]) => {
     asked.push(key);
@@ -218,12 +216,12 @@ it("completes names from the database, each list of which it asks for once", {
   const { end } = await showEditor(state);
   const suggestion = (name: string) => page.getByRole("option", { name });
   await userEvent.keyboard("SELECT * FROM shop_o");
-  await expect.element(suggestion("shop_orders"), { timeout: 120_000 }).toBeVisible();
+  await expect.element(suggestion("shop_orders")).toBeVisible();
   await userEvent.keyboard("{Tab} WHERE pl");
-  await expect.element(suggestion("placed_at"), { timeout: 90_000 }).toBeVisible();
+  await expect.element(suggestion("placed_at")).toBeVisible();
   // A new line, and not what the list happens to offer.
   await userEvent.keyboard("{Enter}; SELECT * FROM CRM.crmn");
-  await expect.element(suggestion("crm notes"), { timeout: 90_000 }).toBeVisible();
+  await expect.element(suggestion("crm notes")).toBeVisible();
   await userEvent.keyboard("{Tab}");
   expect(asked.toSorted()).toEqual([...new Set(asked)].toSorted());
   await userEvent.keyboard("; SET @@global.autoc");
@@ -257,7 +255,7 @@ it("marks the errors of a text while it changes", async () => {
       .getAllDecorations()
       .filter(({ options }) => options.inlineClassName === "error")
       .map((each) => model.getValueInRange(each.range));
-  await expect.poll(errors, { timeout: 30_000 }).toEqual(["FROM", "4"]);
+  await expect.poll(errors).toEqual(["FROM", "4"]);
   expect(model.executionContexts!.last).toBeInstanceOf(SQLExecutionContext);
   disposeEditorState(state);
 });
@@ -270,6 +268,6 @@ it("marks the mistakes of a script in JavaScript, without any in TypeScript", as
       .getAllDecorations()
       .filter(({ options }) => options.inlineClassName === "error")
       .map(({ range }) => range.startLineNumber);
-  await expect.poll(errors, { timeout: 60_000 }).toEqual([3]);
+  await expect.poll(errors).toEqual([3]);
   disposeEditorState(state);
-}, 70_000);
+});

@@ -2,8 +2,6 @@ import { expect, it } from "vitest";
 import { nextTask } from "../../base";
 import { type RowsView, StoredRows } from "./stored-rows";
 
-const patience = { timeout: 30_000 };
-
 it("gives a view all rows in their order, stored ones and those on their way, a part at a time", async () => {
   const stored = new StoredRows(
     { tabId: "tab", resultId: "rows" },
@@ -30,14 +28,14 @@ it("gives a view all rows in their order, stored ones and those on their way, a 
   await nextTask();
   const early = watch();
   addPackets(20);
-  await expect.poll(early.seen, patience).toEqual(all());
+  await expect.poll(early.seen).toEqual(all());
   expect(early.sizes[0]).toBeLessThanOrEqual(200);
   early.end();
 
   addPackets(5);
   const late = watch();
   addPackets(5);
-  await expect.poll(late.seen, patience).toEqual(all());
+  await expect.poll(late.seen).toEqual(all());
   expect(late.sizes[0]).toBe(200);
   late.end();
   await stored.remove();

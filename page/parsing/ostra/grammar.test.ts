@@ -14,4 +14,4 @@ it("accepts all that the grammar held, whatever it has read before", () => {
   );
   expect(refused).toEqual([]);
   expect(statements.length).toBeGreaterThan(600);
-}, 180_000);
+});

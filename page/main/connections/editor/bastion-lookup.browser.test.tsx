@@ -12,7 +12,7 @@ let shown: Record<string, string | string[]>;
 let lookup: BastionLookup;
 
 /** The cloud takes its time on a machine at work. */
-const seen = (read: () => unknown) => expect.poll(read, { timeout: 20_000 });
+const seen = (read: () => unknown) => expect.poll(read);
 
 const system = (name: string) => `nimbrad1.dbsystem.harbour.${name}`;
 const bastion = "nimbrad1.bastion.harbour.shop-bastion";

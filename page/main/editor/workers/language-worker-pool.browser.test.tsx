@@ -43,4 +43,4 @@ test("the page's workers answer every operation", async () => {
     "parameters",
     "tokens",
   ]);
-}, 60_000);
+});

@@ -116,7 +116,7 @@ it("ends the whole run when it is stopped, whatever goes on after errors", async
 CREATE TABLE never (a);`);
   const stopping = new AbortController();
   const running = executor.runSQLCode(block, {}, { stopOnErrors: false }, stopping.signal);
-  await expect.poll(() => block.presentation.sets, { timeout: 30_000 }).toHaveLength(1);
+  await expect.poll(() => block.presentation.sets).toHaveLength(1);
   stopping.abort();
   expect(await running).toMatchObject({ errorCount: 1 });
   expect(texts(block)).toEqual([[MessageType.Warning, "Cancelled: query was prematurely stopped"]]);

@@ -7,7 +7,7 @@ import { openConnection } from "../testing/open-connection";
 import { NotebookDocument } from "./notebook-document";
 
 // The first statement waits for the grammars.
-it("recalls what has run, and then what was being written", { timeout: 240_000 }, async () => {
+it("recalls what has run, and then what was being written", async () => {
   const connection = await openConnection(DBType.Sqlite);
   const place = documentPlace(connection);
   Object.assign(place.page, { suppressAbout: true });

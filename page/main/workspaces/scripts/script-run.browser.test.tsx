@@ -12,7 +12,6 @@ import { openConnection } from "../testing/open-connection";
 import { scriptRuntimeDeclarations } from "./runtime-declarations";
 
 /** In milliseconds: the TypeScript service is large, and starts with the first text. */
-const patience = 240_000;
 
 let connection: ConnectionEntryImpl;
 let notebook: NotebookDocument;
@@ -22,7 +21,7 @@ beforeAll(async () => {
   connection = await openConnection(DBType.Sqlite);
   place = documentPlace(connection);
   notebook = new NotebookDocument(place);
-}, patience);
+});
 afterAll(async () => {
   await notebook.end();
   await connection.close();
@@ -74,15 +73,11 @@ it.each([
   else expect(output).toMatch(expected);
 });
 
-it(
-  "compiles TypeScript, and leads errors back to the text",
-  async () => {
-    const code = "interface A { b: number }\nconst a: A = { b: 1 };\nthrow new Error(String(a.b));";
-    expect(await outputOf(code, "typescript")).toBe("ERROR: 1 (Ln 3, Col 7)");
-    expect(await outputOf("let a: = 1", "typescript")).toMatch(/^ERROR: .*\(Ln 1, Col 8\)$/);
-  },
-  patience,
-);
+it("compiles TypeScript, and leads errors back to the text", async () => {
+  const code = "interface A { b: number }\nconst a: A = { b: 1 };\nthrow new Error(String(a.b));";
+  expect(await outputOf(code, "typescript")).toBe("ERROR: 1 (Ln 3, Col 7)");
+  expect(await outputOf("let a: = 1", "typescript")).toMatch(/^ERROR: .*\(Ln 1, Col 8\)$/);
+});
 
 it("keeps what scripts give each other, and nothing that they break", async () => {
   await outputOf("$.a = 5; JSON.stringify = null; globalThis.left = 1; 0");
@@ -116,7 +111,7 @@ it("shows what the functions of a graph say, which stay behind in the worker", a
 it("stops a loop without end, and a script that has yet to begin", async () => {
   const lastText = () => notebook.contexts.last.presentation.data.output.at(-1)?.content;
   const loop = start("print('on'); for (;;) {}");
-  await expect.poll(lastText, { timeout: 30_000 }).toBe("on\n");
+  await expect.poll(lastText).toBe("on\n");
   notebook.stop();
   await loop.run;
   expect(lastText()).toBe("Stopped");
@@ -131,7 +126,7 @@ it("follows the transactions of scripts", async () => {
   expect(place.page.work.transactionOpen).toBe(true);
 });
 
-it("tells the editor what is in scope, and what is not", { timeout: patience }, async () => {
+it("tells the editor what is in scope, and what is not", async () => {
   const forget = addScriptLibrary(scriptRuntimeDeclarations, "runtime");
   const code = `const rows = await runSql("SELECT 1 AS a"); print(rows[0].a); $.rows = rows;
     runSqlIterative("SELECT 1", ({ rows }) => print(rows)); PieGraph.render(rows, PieGraphLayout.Pie);

@@ -249,7 +249,7 @@ it("ends a backup without the client, and starts one that was due meanwhile", as
   const runs = async () =>
     (await status()).recent_activity.map((one: Record<string, string>) => [one.title, one.status]);
   const full = ["Full backup", "Completed OK"];
-  await expect.poll(runs, { timeout: 40_000 }).toEqual([full, full]);
+  await expect.poll(runs).toEqual([full, full]);
   const [{ next_full: next }] = (await status()).profiles;
   expect(Date.parse(next.replace(" ", "T"))).toBeGreaterThan(Date.now());
 });

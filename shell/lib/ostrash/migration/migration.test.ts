@@ -49,9 +49,7 @@ async function check(resolution?: string) {
   let issueResolution = {};
   do {
     await submit(1030, { runChecks: true, issueResolution });
-    await vi.waitFor(async () => {
-      expect((await submit(1030)).data.check_status).toBe("DONE");
-    }, 60_000);
+    await expect.poll(async () => (await submit(1030)).data.check_status).toBe("DONE");
     const { issues } = (await submit(1030)).data;
     for (const { check_id: id, choices, objects } of issues) {
       found[id] = objects;
@@ -88,9 +86,7 @@ async function plan(
 }
 
 async function ended() {
-  await vi.waitFor(async () => {
-    expect((await run("work_status")).status).not.toBe("in_progress");
-  }, 120_000);
+  await expect.poll(async () => (await run("work_status")).status).not.toBe("in_progress");
   return run("work_status");
 }
 
@@ -204,12 +200,12 @@ it("goes on where it was stopped, also after the backend was killed", async () =
   const { id } = await open();
   await plan();
   const isAt = (stage: number) =>
-    vi.waitFor(async () => {
-      const { stages } = await run("work_status");
-      expect(stages.find((one: { stage: number }) => one.stage === stage).status).toBe(
-        "in_progress",
-      );
-    }, 60_000);
+    expect
+      .poll(async () => {
+        const { stages } = await run("work_status");
+        return stages.find((one: { stage: number }) => one.stage === stage).status;
+      })
+      .toBe("in_progress");
 
   const other = await BackendClient.start({ folder });
   await other.run("gui.migration.open_project", { id });
@@ -253,9 +249,7 @@ it("lets changes follow until the window closes, and then opens the new server f
   });
   await plan({}, undefined, undefined, { type: "hot", connectivity: "site-to-site" });
   await run("work_start");
-  await expect
-    .poll(async () => (await run("work_status")).status, { timeout: 120_000 })
-    .toBe("ready");
+  await expect.poll(async () => (await run("work_status")).status).toBe("ready");
   const target = await connect("127.0.0.2", "admin", password);
   const names = () => target.rows("select first_name from shop.customers where id = 1");
   const schemas = () => target.rows("show databases like 'later'");
@@ -266,14 +260,13 @@ it("lets changes follow until the window closes, and then opens the new server f
   await source.execute("create user 'admin'@'%' identified by 'Other-1234'");
   await source.execute("drop user 'leaver'@'%'");
   const users = () => target.rows("select user from ostra.user order by 1");
-  const patient = { timeout: 60_000 };
-  await expect.poll(users, patient).toEqual([["admin"], ["clerk"], ["root"]]);
+  await expect.poll(users).toEqual([["admin"], ["clerk"], ["root"]]);
   const clerk = await connect("127.0.0.2", "clerk", "Clerk-1234");
   await expect
-    .poll(() => clerk.rows("show grants"), patient)
+    .poll(() => clerk.rows("show grants"))
     .toContainEqual(["GRANT SELECT ON `later`.* TO `clerk`@`%`"]);
-  await expect.poll(names, patient).toEqual([["Changed"]]);
-  await expect.poll(schemas, patient).toEqual([["later"]]);
+  await expect.poll(names).toEqual([["Changed"]]);
+  await expect.poll(schemas).toEqual([["later"]]);
   const write = () => target.execute("update shop.customers set first_name = 'New' where id = 1");
   await expect(write()).rejects.toThrow(/read.only/i);
   await source.execute("update shop.customers set last_name = 'Last' where id = 1");

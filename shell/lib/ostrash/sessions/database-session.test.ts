@@ -60,7 +60,7 @@ it("sends rows of many megabytes in packets that a reader can hold", async () =>
   await file.run("execute", { sql }, { onData });
   expect([total, ...sizes]).toEqual([57, 4, 4000000]);
   expect(Math.max(...backend.lines.map((line) => line.length))).toBeLessThan(25e6);
-}, 120_000);
+});
 
 describe("stopping a statement", () => {
   it("ends a long result between two rows and keeps the transaction", async () => {
