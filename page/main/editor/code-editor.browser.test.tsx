@@ -95,7 +95,7 @@ it("has a bracket once that was typed at the end of several lines", async () => 
   const state = createEditorState("", "ostra", { tabId: "test" });
   const { end } = await showEditor(state);
   await userEvent.keyboard("SELECT (({Enter}1{Enter}), 2);");
-  expect(state.model.getValue().replace(/\n */g, "\n")).toBe("SELECT ((\n1\n), 2);");
+  expect(state.model.getValue()).toBe("SELECT ((\n    1\n), 2);");
   await end();
 });
 

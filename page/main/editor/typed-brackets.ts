@@ -38,7 +38,18 @@ export function replaceAddedBrackets(component: editor.ICodeEditor): IDisposable
       const behind = model.getValueInRange(range, 1);
       if (!/^\s*\n\s*[)\]}]+$/.test(behind) || behind.trim()[0] !== text.trim()) return;
       forget([last]);
-      component.executeEdits("replaceAddedBracket", [{ range, text: "" }]);
+      // Undone together with the key.
+      component.popUndoStop();
+      const typed = model.getLineContent(caret.lineNumber).trim();
+      if (typed === text.trim()) {
+        // On a line of its own it stands where the added one does, below the line that it closes.
+        const indentation = /^\s*/.exec(model.getLineContent(end.lineNumber))![0];
+        const line = range.setStartPosition(caret.lineNumber, 1);
+        const column = indentation.length + 2;
+        const after = new monaco.Selection(caret.lineNumber, column, caret.lineNumber, column);
+        const edit = { range: line, text: `${indentation}${typed}` };
+        component.executeEdits("replaceAddedBracket", [edit], [after]);
+      } else component.executeEdits("replaceAddedBracket", [{ range, text: "" }]);
     }
   };
 
