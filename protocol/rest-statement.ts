@@ -1,3 +1,5 @@
+import { quoted, quotedName } from "./quoted-names";
+
 /** Writes the statement that would publish an object, for the page's preview and the server's own text. */
 
 type Flags = Readonly<Record<string, unknown>>;
@@ -58,7 +60,6 @@ export interface PublishedObject {
   metadata?: unknown;
 }
 
-const quoted = (name: string) => `\`${name.replaceAll("`", "``")}\``;
 const text = (value: string) =>
   `"${value.replaceAll("\\", "\\\\").replaceAll('"', '\\"').replaceAll("\n", "\\n")}"`;
 
@@ -83,7 +84,7 @@ export function restObjectStatement(
   const lines = [
     `CREATE OR REPLACE REST ${isRoutine ? objectType : "VIEW"} ${pathText(requestPath)}`,
     `${indent(1)}ON SERVICE ${pathText(servicePath)} SCHEMA ${pathText(schemaPath)}`,
-    `${indent(1)}AS ${quoted(schemaName)}.${quoted(name)}`,
+    `${indent(1)}AS ${quoted(schemaName, name)}`,
   ];
   if (isRoutine) {
     const blocks = [first, ...objects.filter((object) => object !== first)];
@@ -118,7 +119,7 @@ function fieldBlock(
     if (reference) {
       if (!enabled && !reference.unnest) return [];
       const { referencedSchema, referencedTable } = reference.referenceMapping;
-      const table = [referencedSchema, referencedTable].filter((part) => part).map(quoted);
+      const table = [referencedSchema, referencedTable].filter((part) => part).map(quotedName);
       const isMerged = reference.unnest || reference.reduceToValueOfFieldId;
       const below = field.representsReferenceId ?? undefined;
       const block = fieldBlock(fields, below, level + 1, withTypes, reference);

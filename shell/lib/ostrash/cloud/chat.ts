@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { quoted } from "../../../../protocol/quoted-names";
 import { CommandArguments, isRecord } from "../arguments";
 import type { DatabaseSession } from "../sessions/database-session";
 import { queryRows } from "../sessions/query-rows";
@@ -94,13 +95,10 @@ async function search(
   words: string[],
 ): Promise<FoundSegment[]> {
   if (words.length === 0) return [];
-  const quoted = [table.schema_name, table.table_name].map(
-    (one) => `\`${one.replace(/`/g, "``")}\``,
-  );
   const matches = words.map(() => "(INSTR(LOWER(segment), ?) > 0)").join(" + ");
   const rows = await queryRows(
     session,
-    `SELECT document_name, segment, ${matches} AS matches FROM ${quoted.join(".")}
+    `SELECT document_name, segment, ${matches} AS matches FROM ${quoted(table.schema_name, table.table_name)}
      HAVING matches > 0 ORDER BY matches DESC, document_id, segment_number LIMIT ${mostSegments}`,
     words,
   );

@@ -5,6 +5,7 @@ import {
   type MigrationStepData,
   type MigrationSubStepId,
 } from "../../../../protocol/migration-records";
+import { quoted } from "../../../../protocol/quoted-names";
 import { EngineError, errorCode } from "../engines/engine";
 import { reservedWords } from "../engines/ostra/reading/cursor";
 import type { BrokenObject } from "./copying/tasks";
@@ -42,8 +43,6 @@ interface Check {
   find(question: Question): Promise<NamedObject[] | BrokenObject[]>;
 }
 
-const quoted = (name: string) => `\`${name.replaceAll("`", "``")}\``;
-
 const tables = async (source: Source, sql: string): Promise<NamedObject[]> =>
   (await source.query(sql)).map(({ s, t }) => ({
     kind: "table",
@@ -59,7 +58,7 @@ async function unreadable(source: Source, all: NamedObject[], errors: number[]) 
   const found: NamedObject[] = [];
   for (const one of all) {
     try {
-      await source.query(`SELECT 1 FROM ${quoted(one.schema)}.${quoted(one.name)} LIMIT 0`);
+      await source.query(`SELECT 1 FROM ${quoted(one.schema, one.name)} LIMIT 0`);
     } catch (error) {
       if (!(error instanceof EngineError)) throw error;
       if (error.code === errorCode.statementKilled) throw error;

@@ -1,4 +1,5 @@
 import { basename } from "node:path";
+import { quoted } from "../../../../protocol/quoted-names";
 import { isRecord } from "../arguments";
 import type { DatabaseSession } from "../sessions/database-session";
 import { queryRows } from "../sessions/query-rows";
@@ -23,9 +24,6 @@ const writes: ReadonlyArray<[option: string, privilege: string]> = [
   ["dataMappingViewDelete", "DELETE"],
 ];
 
-const quoted = (...names: unknown[]) =>
-  names.map((name) => `\`${String(name).replaceAll("`", "``")}\``).join(".");
-
 /** The procedure that decides about requests for an object. Without a schema it lies in the object's own. */
 export function procedureName(
   { auth_stored_procedure: written }: Record<string, unknown>,
@@ -33,7 +31,7 @@ export function procedureName(
 ): string | undefined {
   if (typeof written !== "string" || !written.trim()) return undefined;
   const parts = written.split(".").map((part) => part.trim().replace(/^`(.*)`$/, "$1"));
-  return quoted(...(parts.length > 1 ? parts : [schema, ...parts]));
+  return quoted(...(parts.length > 1 ? parts : [String(schema), ...parts]));
 }
 
 /** What is needed to serve a published object, and nothing more. */
@@ -43,11 +41,12 @@ export function neededGrants(
   objects: unknown[],
 ): Grants {
   const { name, object_type: type } = record;
+  const object = quoted(String(schema), String(name));
   const procedure = procedureName(record, schema);
   const grants: Grants = procedure ? { [`PROCEDURE ${procedure}`]: ["EXECUTE"] } : {};
   if (type === "SCRIPT") return grants;
   if (type === "PROCEDURE" || type === "FUNCTION") {
-    return { ...grants, [`${type} ${quoted(schema, name)}`]: ["EXECUTE"] };
+    return { ...grants, [`${type} ${object}`]: ["EXECUTE"] };
   }
   const need = (table: string, options: unknown) => {
     const allowed = isRecord(options) ? writes.filter(([option]) => options[option]) : [];
@@ -59,12 +58,12 @@ export function neededGrants(
       ]),
     ];
   };
-  for (const object of objects.filter(isRecord)) {
-    need(quoted(schema, name), object.options);
-    for (const field of Array.isArray(object.fields) ? object.fields.filter(isRecord) : []) {
+  for (const { fields, options } of objects.filter(isRecord)) {
+    need(object, options);
+    for (const field of Array.isArray(fields) ? fields.filter(isRecord) : []) {
       const reference = field.object_reference;
       if (!isRecord(reference) || !(field.enabled || reference.unnest)) continue;
-      const mapping = reference.reference_mapping as Record<string, unknown>;
+      const mapping = reference.reference_mapping as Record<string, string>;
       need(quoted(mapping.referenced_schema, mapping.referenced_table), reference.options);
     }
   }

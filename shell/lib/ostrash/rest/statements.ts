@@ -1,3 +1,4 @@
+import { quoted } from "../../../../protocol/quoted-names";
 import {
   jsonText,
   type PublishedObject,
@@ -11,7 +12,6 @@ import { vendors } from "./vendors";
 
 type Values = Record<string, unknown>;
 
-const quoted = (name: unknown) => `\`${String(name).replaceAll("`", "``")}\``;
 const text = (value: unknown) =>
   `"${String(value).replaceAll("\\", "\\\\").replaceAll('"', '\\"').replaceAll("\n", "\\n")}"`;
 const word = (name: string, value: unknown) => (value ? `${name} ${text(value)}` : undefined);
@@ -52,7 +52,7 @@ export async function serviceStatement(
     word("COMMENT", service.comments),
     record("OPTIONS", service.options),
     record("METADATA", service.metadata),
-    ...apps.map((app) => app && `ADD AUTH APP ${quoted(app.name)} IF EXISTS`),
+    ...apps.map((app) => app && `ADD AUTH APP ${quoted(String(app.name))} IF EXISTS`),
   ]);
   if (endpoints === "none") return own;
   const schemas = await metadata.list("db_schema", { service_id: id });
@@ -105,33 +105,39 @@ export async function authAppStatement(metadata: RestMetadata, id: string): Prom
   const app = await metadata.get("auth_app", id);
   const vendor = vendors.find((one) => one.id === app.auth_vendor_id)?.name ?? "";
   const role = await linked(metadata, "role", app.default_role_id);
-  return statement(`CREATE OR REPLACE REST AUTH APP ${quoted(app.name)} VENDOR ${quoted(vendor)}`, [
-    app.enabled ? undefined : "DISABLED",
-    word("COMMENT", app.description),
-    `${app.limit_to_registered_users ? "DO NOT " : ""}ALLOW NEW USERS TO REGISTER`,
-    role ? `DEFAULT ROLE ${quoted(role.caption)}` : undefined,
-    word("APP ID", app.app_id),
-    word("URL", app.url),
-  ]);
+  return statement(
+    `CREATE OR REPLACE REST AUTH APP ${quoted(String(app.name))} VENDOR ${quoted(String(vendor))}`,
+    [
+      app.enabled ? undefined : "DISABLED",
+      word("COMMENT", app.description),
+      `${app.limit_to_registered_users ? "DO NOT " : ""}ALLOW NEW USERS TO REGISTER`,
+      role ? `DEFAULT ROLE ${quoted(String(role.caption))}` : undefined,
+      word("APP ID", app.app_id),
+      word("URL", app.url),
+    ],
+  );
 }
 
 /** Without the password, which nobody knows. */
 export async function userStatement(metadata: RestMetadata, id: string): Promise<string> {
   const user = await metadata.get("user", id);
   const app = await metadata.get("auth_app", String(user.auth_app_id));
-  return statement(`CREATE OR REPLACE REST USER ${quoted(user.name)}@${quoted(app.name)}`, [
-    user.login_permitted ? undefined : "ACCOUNT LOCK",
-    record("APP OPTIONS", user.app_options),
-    record("OPTIONS", user.options),
-  ]);
+  return statement(
+    `CREATE OR REPLACE REST USER ${quoted(String(user.name))}@${quoted(String(app.name))}`,
+    [
+      user.login_permitted ? undefined : "ACCOUNT LOCK",
+      record("APP OPTIONS", user.app_options),
+      record("OPTIONS", user.options),
+    ],
+  );
 }
 
 export async function roleStatement(metadata: RestMetadata, id: string): Promise<string> {
   const role = await metadata.get("role", id);
   const parent = await linked(metadata, "role", role.parent_id);
   const service = await linked(metadata, "service", role.service_id);
-  return statement(`CREATE OR REPLACE REST ROLE ${quoted(role.caption)}`, [
-    parent ? `EXTENDS ${quoted(parent.caption)}` : undefined,
+  return statement(`CREATE OR REPLACE REST ROLE ${quoted(String(role.caption))}`, [
+    parent ? `EXTENDS ${quoted(String(parent.caption))}` : undefined,
     service ? `ON SERVICE ${pathText(servicePath(service))}` : undefined,
     word("COMMENT", role.description),
     record("OPTIONS", role.options),
@@ -149,7 +155,7 @@ export async function schemaStatement(
   const head = `CREATE OR REPLACE REST SCHEMA ${path} ON SERVICE ${pathText(servicePath(service))}`;
   const items = Number(schema.items_per_page);
   const own = statement(head, [
-    `FROM ${quoted(schema.name)}`,
+    `FROM ${quoted(String(schema.name))}`,
     access(schema.enabled),
     login(schema),
     items ? `ITEMS PER PAGE ${items}` : undefined,

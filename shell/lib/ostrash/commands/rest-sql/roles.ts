@@ -1,3 +1,4 @@
+import { quotedName } from "../../../../../protocol/quoted-names";
 import { pathText } from "../../../../../protocol/rest-statement";
 import { fullAccess, operations } from "../../rest/privileges";
 import { clausesOf, readClauses, withClauses } from "./clauses";
@@ -160,7 +161,7 @@ const showGrants: Show = (reader) => {
       const target = parts.join(" ");
       granted.set(target, [...(granted.get(target) ?? []), one.operation]);
     }
-    const name = `\`${caption.replaceAll("`", "``")}\``;
+    const name = quotedName(caption);
     const rows = Array.from(granted, ([target, names]) => [
       `GRANT REST ${names.join(", ")} ON ${target} TO ${name};`,
     ]);

@@ -1,6 +1,7 @@
 import { mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import Database from "better-sqlite3";
+import { quotedName } from "../../../../../protocol/quoted-names";
 import { type SchemaRow, serverFile } from "../../backups/program/snapshot";
 import { addFunctions } from "../../backups/program/tables";
 import { openDatabase } from "../../engines/ostra/storage/open-database";
@@ -42,7 +43,7 @@ export async function rehearse(task: RehearseTask, { broken, signal }: Copying):
       const before = new Set(server.broken().map(({ object }) => described(object)));
       server.drop(objects, signal, () => {});
       for (const { name } of schemas.filter(isGone)) {
-        server.run(`DROP DATABASE \`${name.replaceAll("`", "``")}\``);
+        server.run(`DROP DATABASE ${quotedName(name)}`);
       }
       broken(server.broken().filter(({ object }) => !before.has(described(object))));
     } finally {

@@ -1,3 +1,4 @@
+import { quoted } from "../../../../../protocol/quoted-names";
 import { Accounts, globalPrivileges } from "../../engines/ostra/session/accounts";
 import { ServerSession } from "../../engines/ostra/session/server-session";
 import { defaultVersion, Settings } from "../../engines/ostra/session/settings";
@@ -18,8 +19,7 @@ const kinds: NamedObject["kind"][] = [
   "table",
 ];
 
-const quoted = (name: string) => `\`${name.replaceAll("`", "``")}\``;
-const nameOf = ({ schema, name }: NamedObject) => `${quoted(schema)}.${quoted(name)}`;
+const nameOf = ({ schema, name }: NamedObject) => quoted(schema, name);
 export const described = ({ kind, schema, name }: NamedObject) => `The ${kind} "${schema}.${name}"`;
 
 /**

@@ -1,7 +1,8 @@
+import { quoted } from "../../../../../protocol/quoted-names";
 import { isRecord } from "../../arguments";
 import { Bytes } from "./exact-values";
 import { columnValue, withoutNullMarks } from "./json-text";
-import { type MappedColumn, type MappedTable, quoted } from "./mapping";
+import type { MappedColumn, MappedTable } from "./mapping";
 import { Refusal } from "./refusal";
 
 /** A condition with its values apart: what clients send never becomes part of a statement. */

@@ -152,6 +152,3 @@ export function fieldNames({ columns, references }: MappedTable): string[] {
     ...references.flatMap(({ isMerged, name, table }) => (isMerged ? fieldNames(table) : [name])),
   ];
 }
-
-export const quoted = (...names: string[]) =>
-  names.map((name) => `\`${name.replaceAll("`", "``")}\``).join(".");

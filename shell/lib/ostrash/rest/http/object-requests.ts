@@ -1,9 +1,10 @@
+import { quoted } from "../../../../../protocol/quoted-names";
 import { isRecord } from "../../arguments";
 import type { DatabaseSession } from "../../sessions/database-session";
 import type { ServedObject } from "./catalog";
 import { conditionOf, isLimiting, join, orderOf, ownRows, withValues } from "./filter";
 import { columnValue, isNumeric, jsonText, parseExactly } from "./json-text";
-import { type MappedTable, quoted } from "./mapping";
+import type { MappedTable } from "./mapping";
 import {
   choose,
   type Document,

@@ -1,10 +1,11 @@
 import { createHash } from "node:crypto";
+import { quoted } from "../../../../../protocol/quoted-names";
 import type { DatabaseSession } from "../../sessions/database-session";
 import { type QueriedRow, queryResults } from "../../sessions/query-rows";
 import { Bytes } from "./exact-values";
 import { type Condition, join, ownRows, withValues } from "./filter";
 import { documentValue, jsonText } from "./json-text";
-import { fieldNames, type MappedReference, type MappedTable, quoted } from "./mapping";
+import { fieldNames, type MappedReference, type MappedTable } from "./mapping";
 
 export interface Page {
   condition: Condition;

@@ -1,3 +1,4 @@
+import { quoted } from "../../../../../protocol/quoted-names";
 import type { DatabaseSession } from "../../sessions/database-session";
 import {
   type QueriedResult,
@@ -7,7 +8,7 @@ import {
 } from "../../sessions/query-rows";
 import type { ServedRoutine } from "./catalog";
 import { columnValue, documentValue } from "./json-text";
-import { type MappedColumn, quoted } from "./mapping";
+import type { MappedColumn } from "./mapping";
 import { Refusal } from "./refusal";
 
 /** Calls a procedure or function with the parameters that a client has sent. */

@@ -1,16 +1,11 @@
+import { quoted } from "../../../../../protocol/quoted-names";
 import { isRecord } from "../../arguments";
 import type { DatabaseSession } from "../../sessions/database-session";
 import { queryRows } from "../../sessions/query-rows";
 import { RawJson } from "./exact-values";
 import { bound, ownerId, withValues } from "./filter";
 import { columnValue, isSame, jsonText, withoutNullMarks } from "./json-text";
-import {
-  fieldNames,
-  type MappedColumn,
-  type MappedReference,
-  type MappedTable,
-  quoted,
-} from "./mapping";
+import { fieldNames, type MappedColumn, type MappedReference, type MappedTable } from "./mapping";
 import { type Document, keyRows, readDocuments } from "./read-documents";
 import { Refusal } from "./refusal";
 

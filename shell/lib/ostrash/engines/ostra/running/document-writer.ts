@@ -1,7 +1,7 @@
+import { quotedName } from "../../../../../../protocol/quoted-names";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
-import { quotedName } from "../system/table-statement";
 import { sameName } from "../translating/scope";
 import type { DualityObject, DualityOperation, TableDefinition } from "../types/definitions";
 import { formatJson, isObject, type Json, parseJson } from "../types/json";

@@ -1,3 +1,4 @@
+import { quotedName } from "../../../../../../protocol/quoted-names";
 import { serverError } from "../errors";
 import { type AccountName, currentAccount } from "../reading/accounts";
 import type { Show } from "../reading/show";
@@ -12,7 +13,7 @@ import { engineRows, pluginRows } from "../system/server-parts";
 import { statusValues } from "../system/status";
 import type { Row } from "../system/system-table";
 import { extraOf, keyOf, nextNumber } from "../system/table-rows";
-import { plainDefault, quotedName, quotedText, tableStatement } from "../system/table-statement";
+import { plainDefault, quotedText, tableStatement } from "../system/table-statement";
 import { describeType, isTextual } from "../types/column-type";
 import type { EventDefinition, RoutineDefinition, ViewDefinition } from "../types/definitions";
 import { runQuery } from "./data";

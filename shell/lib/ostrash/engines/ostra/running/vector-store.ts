@@ -1,10 +1,11 @@
 import { randomUUID } from "node:crypto";
+import { quotedName } from "../../../../../../protocol/quoted-names";
 import { Buckets } from "../../../cloud/buckets";
 import { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import { parseStatement } from "../reading/statement";
 import type { ServerSession } from "../session/server-session";
-import { quotedName, quotedText } from "../system/table-statement";
+import { quotedText } from "../system/table-statement";
 import { quoteName } from "../translating/translation";
 import type { TableDefinition } from "../types/definitions";
 import { isObject, type Json } from "../types/json";

@@ -1,7 +1,7 @@
+import { quoted, quotedName } from "../../../../../../protocol/quoted-names";
 import type { AccountName } from "../reading/accounts";
 import { type Account, globalPrivileges, objectPrivileges } from "./accounts";
 
-const quoted = (name: string) => `\`${name.replaceAll("`", "``")}\``;
 const quotedText = (text: string) => `'${text.replace(/['\\]/g, "$&$&")}'`;
 
 export const quotedAccount = ({ user, host }: AccountName): string =>
@@ -11,7 +11,7 @@ export const quotedAccount = ({ user, host }: AccountName): string =>
 const quotedColumns = (privilege: string) =>
   privilege.replace(
     /\((.*)\)$/,
-    (_, columns: string) => `(${columns.split(", ").map(quoted).join(", ")})`,
+    (_, columns: string) => `(${columns.split(", ").map(quotedName).join(", ")})`,
   );
 
 /** The statements that would give an account what it has. */

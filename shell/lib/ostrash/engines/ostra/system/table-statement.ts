@@ -1,3 +1,4 @@
+import { quotedName } from "../../../../../../protocol/quoted-names";
 import { describeType, isTextual } from "../types/column-type";
 import type {
   ColumnDefinition,
@@ -7,10 +8,6 @@ import type {
   KeyPart,
   TableDefinition,
 } from "../types/definitions";
-
-export function quotedName(name: string): string {
-  return `\`${name.replace(/`/g, "``")}\``;
-}
 
 export function quotedText(text: string): string {
   return `'${text.replace(/\\/g, "\\\\").replace(/'/g, "''").replace(/\n/g, "\\n")}'`;
