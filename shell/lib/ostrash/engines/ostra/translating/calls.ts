@@ -12,9 +12,11 @@ import {
   asTextSql,
   collated,
   ignoresCase,
+  isFreeText,
   isNumeric,
   keyReader,
   sortable,
+  tellsCase,
   unified,
 } from "./comparisons";
 import { objectPiece } from "./duality";
@@ -122,13 +124,12 @@ const forms: Record<Kind, (t: Translation, piece: Piece) => string> = {
   bytes: asTextSql,
   text: asTextSql,
   number: asNumber,
-  whole: wholeSource,
-  bits: wholeSource,
+  whole: textOrNumber,
+  bits: textOrNumber,
 };
 
-function wholeSource(t: Translation, piece: Piece): string {
-  const isText = piece.type && isTextual(piece.type) && !piece.type.values;
-  return isText ? piece.sql : asNumber(t, piece);
+function textOrNumber(t: Translation, piece: Piece): string {
+  return isFreeText(piece.type) ? piece.sql : asNumber(t, piece);
 }
 
 /** What the grammar of some functions comes to; nobody can call these by name. */
@@ -239,7 +240,7 @@ const rowFunctions: Record<string, Form | undefined> = {
       return { sql, type: types.longtext, finish };
     }
     // SQLite takes a separator only without DISTINCT.
-    const isExact = pieces.some(({ type }) => type && isTextual(type) && !ignoresCase(type));
+    const isExact = pieces.some(({ type }) => tellsCase(type));
     const rule = isExact ? "BINARY" : "NOCASE";
     const list = `json_group_array(DISTINCT (${value}) COLLATE ${rule}${sorting})`;
     const sql = t.call("join_list", list, writeValue(separator));

@@ -21,6 +21,11 @@ export function isTemporal(type?: ColumnType): boolean {
   return type !== undefined && ["date", "datetime", "time"].includes(familyOf(type));
 }
 
+/** A text of any content: those of enums and sets have numbers of their own. */
+export function isFreeText(type?: ColumnType): boolean {
+  return type !== undefined && isTextual(type) && !type.values;
+}
+
 /** Whether texts of the type are compared without regard to case. */
 export function ignoresCase(type?: ColumnType): boolean {
   return (
@@ -29,6 +34,11 @@ export function ignoresCase(type?: ColumnType): boolean {
     !/_(bin|cs|as_cs)$/.test(type.collation ?? "") &&
     type.charset !== "binary"
   );
+}
+
+/** Whether texts of the type differ when letters do so in case alone. */
+export function tellsCase(type?: ColumnType): boolean {
+  return type !== undefined && isTextual(type) && !ignoresCase(type);
 }
 
 /** The piece with the server's way of comparing texts, where SQLite itself finds equal ones. */

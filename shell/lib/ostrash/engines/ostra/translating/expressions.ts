@@ -17,7 +17,9 @@ import {
   collated,
   comparable,
   ignoresCase,
+  isFreeText,
   isNumeric,
+  tellsCase,
   unified,
 } from "./comparisons";
 import { translateQuery } from "./queries";
@@ -188,11 +190,10 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     const wanted = expression(t, scope, pattern);
     const escaping = mark ? expression(t, scope, mark).constant : "\\";
     const sides = `${asTextSql(t, value)}, ${asTextSql(t, wanted)}`;
-    const exact = value.type && isTextual(value.type) && !ignoresCase(value.type);
     // A pattern known now without escapes needs nothing but SQLite's own operator.
     const simple =
       typeof wanted.constant === "string" && !wanted.constant.includes(String(escaping));
-    const sql = exact
+    const sql = tellsCase(value.type)
       ? t.call("like_exact", sides, writeValue(escaping ?? "\\"))
       : `${asTextSql(t, value)} LIKE ${asTextSql(t, wanted)}${
           simple || !escaping ? "" : ` ESCAPE ${writeValue(escaping)}`
@@ -203,7 +204,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
   regexp(t, scope, { operand, pattern, not }) {
     const pieces = [operand, pattern].map((side) => expression(t, scope, side));
     const sides = pieces.map((piece) => asTextSql(t, piece));
-    const isExact = pieces.some(({ type }) => type && isTextual(type) && !ignoresCase(type));
+    const isExact = pieces.some(({ type }) => tellsCase(type));
     const sql = t.call("regexp_like", ...sides, ...(isExact ? ["'c'"] : []));
     return { sql: `(${not ? "NOT " : ""}${sql})`, type: types.flag };
   },
@@ -331,12 +332,6 @@ function binaryType(type?: ColumnType): ColumnType {
   return type && isTextual(type) ? { ...type, collation: "utf8mb4_bin" } : (type ?? types.text);
 }
 
-/** Numbers are rounded, but a text counts only as far as its first digits go. */
-function wholeSource(t: Translation, piece: Piece): string {
-  const isText = piece.type && isTextual(piece.type) && !piece.type.values;
-  return isText ? t.call("leading_integer", piece.sql) : asNumber(t, piece);
-}
-
 export function cast(t: Translation, piece: Piece, type: ColumnType): Piece {
   const { name, length, scale, unsigned } = type;
   const given = piece.type;
@@ -361,11 +356,13 @@ export function cast(t: Translation, piece: Piece, type: ColumnType): Piece {
       return { sql: t.call("cast_bytes", piece.sql, String(type.length ?? -1)), type };
     case "float":
       return { sql: `CAST(${asNumber(t, piece)} AS REAL)`, type };
-    case "integer":
-      return {
-        sql: t.call("cast_integer", wholeSource(t, piece), type.unsigned ? "1" : "0"),
-        type,
-      };
+    case "integer": {
+      // Numbers are rounded, but a text counts only as far as its first digits go.
+      const number = isFreeText(piece.type)
+        ? t.call("leading_integer", piece.sql)
+        : asNumber(t, piece);
+      return { sql: t.call("cast_integer", number, type.unsigned ? "1" : "0"), type };
+    }
     default: {
       const target = { type, column: "", nullable: true, strict: false };
       return { sql: t.call("cast_value", piece.sql, writeValue(JSON.stringify(target))), type };

@@ -1,6 +1,6 @@
 import type { Value } from "../reading/syntax";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
-import { ignoresCase, isNumeric, isTemporal } from "./comparisons";
+import { isNumeric, isTemporal, tellsCase } from "./comparisons";
 import { decimalType, types } from "./translation";
 
 export function isWhole(type: ColumnType): boolean {
@@ -58,8 +58,6 @@ export function commonType(pieces: { type?: ColumnType }[]): ColumnType | undefi
 
 /** The type of a text made of others: one that tells letters' case apart decides for all. */
 export function textOf(pieces: { type?: ColumnType }[], type: ColumnType = types.text): ColumnType {
-  const exact = pieces.find(
-    (piece) => piece.type && isTextual(piece.type) && !ignoresCase(piece.type),
-  );
+  const exact = pieces.find((piece) => tellsCase(piece.type));
   return exact ? { ...type, collation: exact.type!.collation } : type;
 }
