@@ -108,6 +108,19 @@ it("shows what the functions of a graph say, which stay behind in the worker", a
   });
 });
 
+it("goes on until all answers have been dealt with, also behind its last line", async () => {
+  const code = `runSqlWithCallback("SELECT 1 AS a", async ([{ a }]) => {
+      const [{ b }] = await runSql("SELECT 2 AS b");
+      print(a + b);
+    });
+    runSqlIterative("SELECT 4 AS c", ({ rows, result = {} }) => (result.rows ? print("rows") : 0));`;
+  expect(await outputOf(code)).toMatch(/rows\n3\n|3\nrows\n/);
+  expect(
+    await outputOf("runSqlWithCallback('SELECT 5', () => { throw new Error('late'); })"),
+  ).toMatch("ERROR: late");
+  expect(await outputOf("runSqlWithCallback('SELECT * FROM nowhere')")).toMatch("nowhere");
+});
+
 it("stops a loop without end, and a script that has yet to begin", async () => {
   const lastText = () => notebook.contexts.last.presentation.data.output.at(-1)?.content;
   const loop = start("print('on'); for (;;) {}");

@@ -32,7 +32,8 @@ const mostOutput = 10_000;
 /** Runs a block of JavaScript or TypeScript in a worker, and does for it what only the page can do. */
 export class ScriptRun {
   private taskId = -1;
-  private readonly queries = new Set<Promise<void>>();
+  /** Statements whose answers the script has not dealt with yet. */
+  private openRequests = 0;
   private hasEnded = false;
   private outputCount = 0;
   private printed = "";
@@ -70,15 +71,13 @@ export class ScriptRun {
       task
         .then((_, message) => {
           this.receive(message);
-          if (message.api === ScriptingApi.Result) resolve();
+          if (this.hasEnded && this.openRequests === 0) resolve();
         })
         .catch((_, error) => {
           this.show(errorText(error), MessageType.Error);
           resolve();
         });
     });
-    this.hasEnded = true;
-    await Promise.all(this.queries);
     signal.removeEventListener("abort", stop);
     this.flush();
   }
@@ -102,7 +101,11 @@ export class ScriptRun {
       case ScriptingApi.Print:
         this.print(String(message.value));
         break;
+      case ScriptingApi.Done:
+        this.openRequests--;
+        break;
       case ScriptingApi.Result: {
+        this.hasEnded = true;
         const { isError, result } = message;
         if (result && result !== "PENDING") {
           this.show(String(result), isError ? MessageType.Error : MessageType.Info);
@@ -123,9 +126,8 @@ export class ScriptRun {
         // Else the end of the script would take the worker away from its answer.
         pool?.retainTask(this.taskId);
         const isIterative = api === ScriptingApi.RunSqlIterative;
-        const query = this.answer(String(message.code), message.params as unknown[], isIterative);
-        this.queries.add(query);
-        void query.finally(() => this.queries.delete(query));
+        this.openRequests++;
+        void this.answer(String(message.code), message.params as unknown[], isIterative);
         break;
       }
       default:
@@ -145,10 +147,7 @@ export class ScriptRun {
         : undefined;
       reply({ result: await this.query(sql, params, onPacket) });
     } catch (error) {
-      const failure = errorText(error);
-      reply({ failure });
-      // A script that is over can tell nobody.
-      if (this.hasEnded) this.show(failure, MessageType.Error);
+      reply({ failure: errorText(error) });
     }
   }
 

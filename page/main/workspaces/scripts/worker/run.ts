@@ -81,8 +81,10 @@ export class Run {
     if (!request) return;
     if (final) {
       this.requests.shift();
-      this.send(ScriptingApi.Done, { final: true });
       this.sendNextRequest();
+      // Behind all that the answer leads to, since a run may be over with this. What nobody catches
+      // is told in a task of its own, which stands behind the first of these.
+      later(() => later(() => this.send(ScriptingApi.Done, { final: true })));
     }
     if (failure === undefined) request.onAnswer?.(result);
     else request.onFailure(failure);
@@ -96,9 +98,10 @@ export class Run {
   }
 
   private end(outcome: { result: unknown; isError?: true }): void {
-    if (this.hasEnded) return;
+    // What fails in an answer that comes after the end is told all the same.
+    if (!this.hasEnded) this.send(ScriptingApi.Result, { ...outcome, final: true });
+    else if (outcome.isError) this.send(ScriptingApi.Result, outcome);
     this.hasEnded = true;
-    this.send(ScriptingApi.Result, { ...outcome, final: true });
   }
 }
 
