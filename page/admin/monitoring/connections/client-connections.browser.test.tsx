@@ -47,10 +47,10 @@ const backend = {
   },
 };
 
-async function show(remembered?: RememberedConnections) {
+async function show(remembered?: RememberedConnections, width = 1100) {
   const onRemember = vi.fn<(view: RememberedConnections) => void>();
   const screen = await render(
-    <div style={{ display: "flex", width: 1100, height: 600 }}>
+    <div style={{ display: "flex", width, height: 600 }}>
       <ClientConnections
         backend={backend as never}
         toolbar={{ navigation: [], auxiliary: [] }}
@@ -164,4 +164,15 @@ it("shows locks once they are read, unless the user has gone on, and tells once 
   expect(showErrorMessage.mock.calls).toEqual([
     ["Error looking up metadata lock information error: no rights"],
   ]);
+});
+
+it("shows in a narrow window, too, what connections do", async () => {
+  threads = [client(11, 12, { PROCESSLIST_INFO: "SELECT 1" })];
+  await show(undefined, 840);
+  const placeOf = (element: Element) => element.getBoundingClientRect();
+  const info = page.getByRole("gridcell", { name: "SELECT 1" });
+  await expect.element(info).toBeVisible();
+  const list = info.element().closest(".treeGrid")!;
+  await expect.poll(() => placeOf(info.element()).right).toBeLessThan(placeOf(list).right);
+  expect(placeOf(idBox().element()).top).toBeGreaterThan(placeOf(list).top);
 });

@@ -20,6 +20,7 @@ import {
   IconGlyph,
   Input,
   Label,
+  Orientation,
   SplitContainer,
   Toolbar,
 } from "../../../controls";
@@ -61,7 +62,13 @@ interface ClientConnectionsState {
   updatedAt?: Date;
   /** The last reading has failed: what is shown is old. */
   isOutdated: boolean;
+  /** Beside the details, the list would have no room to tell what connections do. */
+  isNarrow: boolean;
+  /** Of the details while they stand below the list. */
+  detailsHeight: number;
 }
+
+const narrowWidth = 1000;
 
 const refreshRates = [1, 2, 3, 4, 5, 10, 15, 30, 0];
 
@@ -123,13 +130,22 @@ export class ClientConnections extends Component<
     view: this.props.remembered ?? firstView,
     refreshRate: 5,
     isOutdated: false,
+    isNarrow: false,
+    detailsHeight: 300,
   };
 
+  private readonly panesRef = createRef<HTMLDivElement>();
+  private readonly sizeObserver = new ResizeObserver(([{ contentRect }]) => {
+    const isNarrow = contentRect.width < narrowWidth;
+    // A page that is not shown has no width.
+    if (contentRect.width > 0 && isNarrow !== this.state.isNarrow) this.setState({ isNarrow });
+  });
   private reading?: ReturnType<typeof poll>;
   private readonly optionsRef = createRef<CommandMenu<ClientConnections>>();
 
   override componentDidMount(): void {
     this.startReading();
+    this.sizeObserver.observe(this.panesRef.current!);
   }
 
   override componentDidUpdate(
@@ -144,10 +160,11 @@ export class ClientConnections extends Component<
 
   override componentWillUnmount(): void {
     this.reading?.end();
+    this.sizeObserver.disconnect();
   }
 
   override render(): ReactNode {
-    const { counters, isOutdated, updatedAt, view } = this.state;
+    const { counters, detailsHeight, isNarrow, isOutdated, updatedAt, view } = this.state;
     return (
       <AdministrationPageFrame>
         <AdministrationPageHeading
@@ -163,26 +180,30 @@ export class ClientConnections extends Component<
         </AdministrationPageHeading>
         <AdministrationPageBody>
           <SplitContainer
+            innerRef={this.panesRef}
+            className={isNarrow ? "stacked" : undefined}
+            orientation={isNarrow ? Orientation.TopDown : Orientation.LeftToRight}
             splitterSize={16}
             panes={[
               {
                 id: "connectionGrid",
-                minSize: 320,
+                minSize: isNarrow ? 120 : 320,
                 stretch: true,
                 resizable: true,
                 content: this.renderList(),
               },
               {
                 id: "connectionDetails",
-                minSize: 300,
-                maxSize: 820,
-                initialSize: view.detailsWidth,
+                ...(isNarrow
+                  ? { minSize: 200, initialSize: detailsHeight }
+                  : { minSize: 300, maxSize: 820, initialSize: view.detailsWidth }),
                 content: this.renderDetails(),
               },
             ]}
             onPaneResized={(panes) => {
-              const details = panes.find(({ id }) => id === "connectionDetails");
-              if (details) this.change({ detailsWidth: details.currentSize });
+              const details = panes.find(({ id }) => id === "connectionDetails")!;
+              if (isNarrow) this.setState({ detailsHeight: details.currentSize });
+              else this.change({ detailsWidth: details.currentSize });
             }}
           />
           <CommandMenu ref={this.optionsRef} entriesOf={() => displayOptions} />
