@@ -108,6 +108,7 @@ const runners: { [K in Kind]: Runner<K> } = {
       session.rights.require("CONNECTION_ADMIN");
     }
     if (!victim || !host.kill(number, what)) throw serverError("unknownThread", number);
+    if (what === "session") session.parts.server.count("Aborted_clients");
   }),
   prepare: quietly((session, { name, text }, run) => {
     const sql = String(evaluate(session, [text], run)[0].value ?? "");

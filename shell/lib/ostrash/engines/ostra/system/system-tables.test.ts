@@ -24,6 +24,7 @@ it("lists the sessions with what they do", () => {
   client.run(`KILL ${other.id}`);
   expect(client.rows("SHOW PROCESSLIST").length).toBe(1);
   expect(client.error("KILL 99")).toBe("1094: Unknown thread id: 99");
+  expect(client.rows("SHOW STATUS LIKE 'Aborted_clients'")).toEqual([["Aborted_clients", "1"]]);
 });
 
 it("counts statements by their form", () => {
