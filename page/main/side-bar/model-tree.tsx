@@ -226,8 +226,10 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
     const isOther = isSearch || this.showsSearch;
     const changed = isOther ? undefined : changedRows(this.shownRows, rows);
     const selected = this.gridRef.current?.getSelectedRows().at(-1);
+    // Where the selection follows the screen, that knows what comes next.
+    const isFree = !isOther && this.props.current === undefined;
     const successor =
-      isOther || !selected ? undefined : rowInPlaceOf(entryOf(selected).id, this.shownRows, rows);
+      isFree && selected ? rowInPlaceOf(entryOf(selected).id, this.shownRows, rows) : undefined;
     this.showsSearch = isSearch;
     this.shownRows = rows;
     const isUpdated = changed !== undefined && this.updateRows(changed);
