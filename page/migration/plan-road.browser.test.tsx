@@ -1,5 +1,5 @@
 import { createRef } from "react";
-import { expect, it, vi } from "vitest";
+import { expect, it } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { MigrationSubStepId, MigrationSubStepStatus } from "../../protocol/migration-records";
@@ -11,9 +11,6 @@ import { type FormValues, sentValue } from "./plan/settings";
 import type { MigrationState } from "./state";
 
 const { MIGRATION_CHECKS, NIMBRA_PROFILE, SCHEMA_SELECTION, TARGET_OPTIONS } = MigrationSubStepId;
-
-// A whole plan takes long on a busy machine.
-vi.setConfig({ testTimeout: 240_000 });
 
 const source = { name: "Shop", user: "root", host: "localhost", port: "3306", password: "" };
 

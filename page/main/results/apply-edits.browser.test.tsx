@@ -1,4 +1,4 @@
-import { beforeAll, expect, it, vi } from "vitest";
+import { beforeAll, expect, it } from "vitest";
 import { type ConnectionDetails, DBType, defaultCellValue, quoteIdentifier } from "../../base";
 import { convertRowsToObjects, generateColumnInfo } from "../../controls";
 import { ShellInterface, ShellInterfaceSqlEditor } from "../../messaging";
@@ -6,9 +6,6 @@ import { signIn } from "../connections/testing/sign-in";
 import { applyEdits } from "./apply-edits";
 import { addRow, type EditingInfo, noEdits, recordEdit, toggleDeleted } from "./editing-info";
 import { awkwardValues } from "./testing/awkward-values";
-
-// They share a connection: one that gives up in the middle would spoil the others.
-vi.setConfig({ testTimeout: 240_000 });
 
 type Connection = { backend: ShellInterfaceSqlEditor; details: ConnectionDetails };
 

@@ -16,8 +16,6 @@ async function open(dbType: DBType): Promise<void> {
   connection = await openConnection(dbType);
   executor = new SqlQueryExecutor(connection, session);
 }
-// The first statement waits for the grammars.
-vi.setConfig({ testTimeout: 240_000 });
 beforeEach(() => {
   vi.clearAllMocks();
 });

@@ -8,9 +8,6 @@ import { NotebookDocument } from "./notebook-document";
 import { readNotebook } from "./notebook-file";
 import { notebookText } from "./saving";
 
-// The first statement waits for the grammars.
-vi.setConfig({ testTimeout: 240_000 });
-
 const rowsOf = (set: ResultSet) =>
   new Promise<RowRecord[]>((resolve) => {
     const end = set.attach((rows) => {

@@ -1,11 +1,8 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it } from "vitest";
 import type { MigrationValues } from "../../../../protocol/migration-records";
 import { BackendClient, TestConnection } from "../testing";
-
-// Each of them starts a backend and some processes, which takes long on a busy machine.
-vi.setConfig({ testTimeout: 300_000, hookTimeout: 120_000 });
 
 let backend: BackendClient;
 let source: TestConnection;

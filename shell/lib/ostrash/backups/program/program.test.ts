@@ -4,7 +4,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "n
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Database from "better-sqlite3";
-import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import type { BackupActivity, BackupJobSettings } from "../../../../../protocol/backup-records";
 import { markStarted } from "../../engines/ostra/storage/run-mark";
 import { type TestClient, TestServer } from "../../engines/ostra/testing/test-server";
@@ -13,9 +13,6 @@ import { BackupHome } from "../home";
 import { newJob } from "../jobs";
 import { statusOf } from "../status";
 import { backupProgramFlag } from "./flags";
-
-// Each test starts up to ten processes, which takes long on a busy machine.
-vi.setConfig({ testTimeout: 240_000 });
 
 let program: string;
 let server: TestServer;
