@@ -72,7 +72,7 @@ export const historyTab: DetailsTab<readonly Answer[]> = {
         rows={rows}
         columns={[
           { key: "startTime", title: "Start Time", minWidth: 208 },
-          { key: "elapsedTime", title: "Time Elapsed", minWidth: 110 },
+          { key: "elapsedTime", title: "Time Elapsed", minWidth: 118 },
           { key: "sqlText", title: "SQL Text", minWidth: 220 },
           { key: "error", title: "Error", minWidth: 180 },
         ]}
