@@ -85,6 +85,9 @@ describe("statements by server version", () => {
 
 it.each([
   [undefined, "LOCK TABLES t1 WRITE, t2 b READ"],
+  [undefined, "SELECT JSON_VALUE(a, '$.b') FROM t USE INDEX (i) IGNORE INDEX FOR ORDER BY (j)"],
+  [undefined, "START TRANSACTION WITH CONSISTENT SNAPSHOT, READ ONLY"],
+  [undefined, "DROP LIBRARY l"],
   [undefined, "SELECT id, url, p.header AS parameters FROM pages p WHERE url = '/'"],
   ["ORDER", "DELETE t1 FROM t1 ORDER BY a"],
   [":=", "INSERT INTO t SET a := 1"],
