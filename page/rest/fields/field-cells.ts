@@ -15,7 +15,9 @@ import {
   KaloFieldIconAction,
 } from "./icon-actions";
 import {
+  columnText,
   currentObject,
+  isField,
   isLoaded,
   isRoutine,
   isTableLike,
@@ -28,7 +30,7 @@ import { getJsonFieldDatatype, getKaloObjectName } from "./sdk-types";
 export interface FieldActions {
   click(item: KaloFieldTreeItem, action: KaloFieldIconAction, operation?: CrudOperation): void;
   toggle(item: KaloFieldTreeItem): void;
-  reduce(item: KaloFieldTreeItem, columnName: string): void;
+  reduce(item: KaloFieldTreeItem, column: string): void;
   addField(closing: KaloFieldTreeItem): void;
 }
 
@@ -269,7 +271,7 @@ export function relationalCell(
   item: KaloFieldTreeItem,
   actions: FieldActions,
 ): HTMLElement {
-  const { field, parent, type, unnested } = item;
+  const { field, parent, type } = item;
   const { dbObject, dbSchemaName, showSdkOptions } = model.values;
   if (type === KaloFieldTreeItemType.ObjectHeader) {
     const icon = cellIcon(objectIcons[dbObject.objectType] ?? db.tableIcon);
@@ -299,13 +301,12 @@ export function relationalCell(
         : [db.columnNullableIcon, "Table column"];
     const icon = cellIcon(source);
     icon.dataset.tooltip = tooltip;
-    const table = unnested ? `${unnested.schemaTable}.` : "";
     const datatype = `${column?.datatype.toUpperCase()}${column?.isArray ? "[ ]" : ""}`;
     return cellElement(
       "cellContent",
       cellIcon(misc.arrowIcon),
       icon,
-      cellElement("mappingName", `${table}${column?.name ?? ""}`),
+      cellElement("mappingName", columnText(item)),
       showSdkOptions !== undefined && mark(datatype),
     );
   }
@@ -349,17 +350,14 @@ function crudSwitches(
 }
 
 function reduction(item: KaloFieldTreeItem, actions: FieldActions): HTMLElement {
-  const columns = (item.children ?? []).filter(
-    ({ field, type }) =>
-      type === KaloFieldTreeItemType.Field && field.dbColumn && !field.objectReference,
-  );
+  const columns = (item.children ?? []).filter((one) => isField(one) && columnText(one));
   const target = item.field.objectReference?.reduceToValueOfFieldId;
   return cellChoice({
     label: "Unnest field",
     placeholder: "Unnest field ...",
     tooltip: "Display selected field instead of the object. Updates will be disabled",
-    choices: columns.map(({ field }) => field.dbColumn?.name ?? ""),
-    chosen: columns.find(({ field }) => field.id === target)?.field.dbColumn?.name,
+    choices: columns.map(columnText),
+    chosen: columns.filter(({ field }) => field.id === target).map(columnText)[0],
     optional: true,
     onChoose: (name) => actions.reduce(item, name),
   });

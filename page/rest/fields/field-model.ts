@@ -3,8 +3,10 @@ import type { ShellInterfaceSqlEditor } from "../../messaging";
 import { columnRows, parameterRows } from "./field-rows";
 import { merge, nestBack, reduceTo } from "./merging";
 import {
+  columnText,
   currentObject,
   type EditedObject,
+  isField,
   isLoaded,
   isRoutine,
   isTableLike,
@@ -154,11 +156,9 @@ export class FieldModel {
   }
 
   /** Without a column the whole rows are shown again. */
-  reduce(item: KaloFieldTreeItem, columnName?: string): void {
-    const target = item.children?.find(
-      ({ field, type }) =>
-        type === KaloFieldTreeItemType.Field && field.dbColumn?.name === columnName,
-    );
+  reduce(item: KaloFieldTreeItem, column = ""): void {
+    const target =
+      column && item.children?.find((one) => isField(one) && columnText(one) === column);
     if (target) {
       reduceTo(item, target);
     } else if (item.field.objectReference) {

@@ -1,44 +1,65 @@
 import {
+  isField,
   type KaloFieldTreeItem,
-  KaloFieldTreeItemType,
   type KaloObjectFieldEditorValues,
   listOf,
 } from "./records";
 
+/**
+ * The lists that show what is merged from a reference, from the inside out: the one that holds it,
+ * and where that one is merged itself, those around it.
+ */
+function listsAround(
+  values: KaloObjectFieldEditorValues,
+  reference: KaloFieldTreeItem,
+): KaloFieldTreeItem[][] {
+  const { parent } = reference;
+  const around = parent && isMerged(parent) ? listsAround(values, parent) : [];
+  return [listOf(values, reference), ...around];
+}
+
+const isMerged = ({ field: { objectReference } }: KaloFieldTreeItem) =>
+  Boolean(objectReference?.unnest && !objectReference.reduceToValueOfFieldId);
+
 /** Puts the fields of a reference among those around it. They stay among its children, too. */
 export function merge(values: KaloObjectFieldEditorValues, reference: KaloFieldTreeItem): void {
-  const list = listOf(values, reference);
-  const { name, objectReference } = reference.field;
+  const { objectReference } = reference.field;
   if (!objectReference) return;
   const { referencedSchema, referencedTable } = objectReference.referenceMapping;
-  const taken = new Set(list.filter((one) => one !== reference).map(({ field }) => field.name));
-  const own = (reference.children ?? []).filter(({ type }) => type === KaloFieldTreeItemType.Field);
-  for (const child of own) {
-    const { field } = child;
-    child.unnested = {
-      schemaTable: `${referencedSchema}.${referencedTable}`,
-      referenceFieldName: name,
-      originalFieldName: field.name,
-    };
-    const wanted = field.name;
-    for (let number = 2; taken.has(field.name); number++) field.name = `${wanted}${number}`;
-    taken.add(field.name);
+  const own = {
+    schemaTable: `${referencedSchema}.${referencedTable}`,
+    referenceFieldName: reference.field.name,
+  };
+  const rows = (reference.children ?? []).filter(isField);
+  for (const list of listsAround(values, reference)) {
+    const taken = new Set(list.filter((one) => one !== reference).map(({ field }) => field.name));
+    for (const row of rows) {
+      const { field, unnested } = row;
+      // Rows that were merged before keep telling where they come from.
+      row.unnested = { ...(unnested ?? own), originalFieldName: field.name, before: unnested };
+      const wanted = field.name;
+      for (let number = 2; taken.has(field.name); number++) field.name = `${wanted}${number}`;
+      taken.add(field.name);
+    }
+    list.splice(list.indexOf(reference) + 1, 0, ...rows);
   }
-  list.splice(list.indexOf(reference) + 1, 0, ...own);
   reference.expanded = false;
   objectReference.unnest = true;
 }
 
 export function nestBack(values: KaloObjectFieldEditorValues, reference: KaloFieldTreeItem): void {
-  const list = listOf(values, reference);
   const { field } = reference;
-  for (const child of reference.children ?? []) {
-    if (!child.unnested) continue;
-    const place = list.indexOf(child);
-    if (place >= 0) list.splice(place, 1);
-    child.field.name = child.unnested.originalFieldName;
-    child.field.enabled = true;
-    child.unnested = undefined;
+  const rows = (reference.children ?? []).filter(isField);
+  for (const list of listsAround(values, reference)) {
+    for (const row of rows) {
+      const place = list.indexOf(row);
+      if (place < 0 || !row.unnested) continue;
+      list.splice(place, 1);
+      row.field.name = row.unnested.originalFieldName;
+      row.unnested = row.unnested.before;
+      // A table whose fields were never asked for would become an empty object.
+      if (row.parent === reference && !row.field.objectReference) row.field.enabled = true;
+    }
   }
   reference.expanded = true;
   field.enabled = true;
@@ -51,10 +72,8 @@ export function reduceTo(reference: KaloFieldTreeItem, target: KaloFieldTreeItem
   if (!objectReference) return;
   objectReference.reduceToValueOfFieldId = target.field.id;
   objectReference.unnest = true;
-  for (const { field, type } of reference.children ?? []) {
-    if (type === KaloFieldTreeItemType.Field && !field.objectReference) {
-      field.enabled = field === target.field;
-    }
+  for (const row of reference.children ?? []) {
+    if (isField(row) && !row.field.objectReference) row.field.enabled = row === target;
   }
   reference.expanded = false;
 }

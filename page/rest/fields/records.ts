@@ -69,7 +69,24 @@ export interface KaloFieldTreeItem {
   firstItem?: boolean;
   lastItem?: boolean;
   /** Set while the row stands in the list that holds its reference. */
-  unnested?: { schemaTable: string; referenceFieldName: string; originalFieldName: string };
+  unnested?: UnnestedRow;
+}
+
+export interface UnnestedRow {
+  schemaTable: string;
+  referenceFieldName: string;
+  /** As it was called before it came into the list. */
+  originalFieldName: string;
+  /** The list before, where that one is merged as well. */
+  before?: UnnestedRow;
+}
+
+export const isField = ({ type }: KaloFieldTreeItem) => type === KaloFieldTreeItemType.Field;
+
+/** The column that a row stands for, with its table where that is another one than around it. */
+export function columnText({ field, unnested }: KaloFieldTreeItem): string {
+  const name = field.objectReference ? undefined : field.dbColumn?.name;
+  return name && unnested ? `${unnested.schemaTable}.${name}` : (name ?? "");
 }
 
 export const isRoutine = ({ objectType }: KaloDbObject) =>

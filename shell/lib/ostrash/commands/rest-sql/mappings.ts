@@ -106,8 +106,11 @@ async function levelFields(
     }
     const place = line.source.length > 1 ? source : schema;
     const relations = entries.filter(({ reference_mapping: mapping }) => mapping);
+    // Of several keys to one table, the one by whose columns the page has named the field.
+    const isNamed = ({ name, ref_column_names: columns = "" }: ColumnEntry) =>
+      `${camelName(name)}${className(columns)}` === line.name;
     const { reference_mapping: mapping } = find(
-      relations,
+      [...relations.filter(isNamed), ...relations],
       ({ reference_mapping: one }) =>
         one?.referenced_schema === place && one.referenced_table === referenced,
       `relation to ${place}.${referenced}`,
@@ -118,7 +121,11 @@ async function levelFields(
     const isMerged = line.tags.has("UNNEST");
     // Of many rows, only one value each can take the place of a document.
     const isReduced = isMerged && mapping?.kind === "1:n";
-    if (isReduced) reference.reduce_to_value_of_field_id = below.find((one) => one.enabled)?.id;
+    if (isReduced) {
+      const columns = below.filter((one) => one.enabled && !one.object_reference);
+      const own = columns.find((one) => one.parent_reference_id === id);
+      reference.reduce_to_value_of_field_id = (own ?? columns[0])?.id;
+    }
     reference.unnest = isMerged;
     const own = { represents_reference_id: id, parent_reference_id: parentId };
     fields.push({ ...common, position, ...own, object_reference: reference }, ...below);

@@ -61,6 +61,29 @@ it("leads from nothing to a service that gives back the statements that it was m
   await expect(run("SHOW REST SCHEMAS")).rejects.toThrow("USE REST SERVICE");
 });
 
+it("finds the relation and the value that a mapping means", async () => {
+  await run(
+    "CREATE REST SERVICE IF NOT EXISTS /trips",
+    "CREATE SCHEMA trips",
+    "CREATE TABLE trips.cities (id INT PRIMARY KEY, name TEXT)",
+    `CREATE TABLE trips.trips (id INT PRIMARY KEY, from_city INT, to_city INT,
+       FOREIGN KEY (from_city) REFERENCES trips.cities (id), FOREIGN KEY (to_city) REFERENCES trips.cities (id))`,
+    "INSERT INTO trips.cities VALUES (1, 'Rome'), (2, 'Kyoto'), (3, 'Lima')",
+    "INSERT INTO trips.trips VALUES (1, 1, 2), (2, 1, 3)",
+    "CREATE REST SCHEMA /t ON SERVICE /trips FROM trips AUTHENTICATION NOT REQUIRED",
+    `CREATE REST VIEW /trips ON SERVICE /trips SCHEMA /t AS trips.trips {
+       id: id, citiesToCity: trips.cities { name: name } } AUTHENTICATION NOT REQUIRED`,
+    `CREATE REST VIEW /cities ON SERVICE /trips SCHEMA /t AS trips.cities {
+       id: id, tripsFromCity: trips.trips @UNNEST { citiesToCity: trips.cities @UNNEST { to: name } }
+     } AUTHENTICATION NOT REQUIRED`,
+  );
+  const address = (await run("SHOW REST SERVICES")).find(([one]) => one === "/trips")?.at(-1);
+  const first = async (path: string) =>
+    (await (await fetch(`${address}/t/${path}`)).json()).items[0];
+  expect(await first("trips")).toMatchObject({ id: 1, citiesToCity: { name: "Kyoto" } });
+  expect(await first("cities")).toMatchObject({ id: 1, tripsFromCity: ["Kyoto", "Lima"] });
+});
+
 it("changes what is named and nothing else, and nothing at all when it cannot read the end", async () => {
   await run("CREATE REST SERVICE IF NOT EXISTS /lab", "USE REST SERVICE /lab");
   await run("CREATE REST SCHEMA IF NOT EXISTS /s FROM shop", "USE REST SCHEMA /s");

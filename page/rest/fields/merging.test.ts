@@ -1,0 +1,71 @@
+import { expect, it } from "vitest";
+import type { KaloTableColumn } from "../../messaging/shell/kalo-records";
+import { type FieldBackend, FieldModel } from "./field-model";
+import {
+  type EditedObject,
+  isField,
+  type KaloFieldTreeItem,
+  type KaloObjectFieldEditorValues,
+} from "./records";
+import { updateKaloObjectFields } from "./write-back";
+
+const next: Record<string, string> = { branches: "cities", cities: "countries" };
+
+/** Branches lie in cities, and those in countries. */
+function open(stored?: EditedObject): Promise<FieldModel> {
+  const columns = (table = ""): KaloTableColumn[] => {
+    const flags = { notNull: true, isPrimary: false, isUnique: false, isGenerated: false };
+    const plain = ["id", "name"].map((name, position) => ({
+      ...{ name, position, dbColumn: { name, datatype: "int", ...flags } },
+    }));
+    const referencedTable = next[table];
+    const referenceMapping = { kind: "n:1" as const, referencedSchema: "geo", referencedTable };
+    const relation = { name: referencedTable, position: 3, referenceMapping };
+    return referencedTable ? [...plain, relation] : plain;
+  };
+  const backend: Partial<FieldBackend> = {
+    getObjects: async () => (stored ? [{ ...stored, fields: undefined }] : []),
+    getObjectFieldsWithReferences: async () => structuredClone(stored?.fields ?? []),
+    getTableColumnsWithReferences: async (_path, table) => columns(table),
+  };
+  const dbObject = { id: "1", name: "branches", schemaName: "geo", objectType: "TABLE" };
+  const values = { dbObject, dbSchemaName: "geo", kaloObjects: [], defaultKaloObjectName: "B" };
+  const model = FieldModel.of(
+    { ...values, currentTreeItems: [] } as unknown as KaloObjectFieldEditorValues,
+    backend as FieldBackend,
+  );
+  return model.start().then(() => model);
+}
+
+const names = (items: KaloFieldTreeItem[] = []) =>
+  items.filter(isField).map((one) => one.field.name);
+const named = (items: KaloFieldTreeItem[] = [], name: string) =>
+  items.find((one) => isField(one) && one.field.name === name)!;
+
+it.each(["inner", "outer"])("merges tables within tables, the %s one first", async (first) => {
+  const model = await open();
+  const { values } = model;
+  const before = names(values.currentTreeItems);
+  const city = named(values.currentTreeItems, "cities");
+  await model.expand(city);
+  const country = named(city.children, "countries");
+  const order = first === "inner" ? [country, city] : [city, country];
+  for (const one of order) await model.toggleUnnest(one);
+
+  const merged = names(values.currentTreeItems);
+  expect(merged).toHaveLength(8);
+  expect(new Set(merged).size).toBe(8);
+  expect(named(values.currentTreeItems, merged[6])).toMatchObject({
+    unnested: { schemaTable: "geo.countries", referenceFieldName: "countries" },
+  });
+
+  updateKaloObjectFields(values);
+  expect(values.kaloObjects[0].fields).toHaveLength(8);
+  const reopened = await open(values.kaloObjects[0]);
+  expect(names(reopened.values.currentTreeItems)).toEqual(merged);
+
+  for (const one of order) await model.toggleUnnest(one);
+  expect(names(values.currentTreeItems)).toEqual(before);
+  expect(names(city.children)).toEqual(["id", "name", "countries"]);
+  expect(names(country.children)).toEqual(["id", "name"]);
+});
