@@ -1,3 +1,4 @@
+import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import { quoteText, type Translation, types } from "../translating/translation";
 import { type ColumnType, familyOf } from "../types/column-type";
@@ -30,6 +31,19 @@ const part = (read: (moment: Moment) => Value, type: ColumnType = bigint): Serve
   },
 });
 
+/** A number of a date, which is 0 where the date leaves it open. */
+const numberOf = (read: (moment: Moment) => number): ServerFunction => ({
+  type: bigint,
+  run: ([value]) => {
+    const moment = parseMoment(value, true);
+    return moment && read(moment);
+  },
+});
+
+/** What only a whole date has. */
+const dated = (read: (moment: Moment) => Value, type?: ColumnType): ServerFunction =>
+  part((moment) => (moment.month > 0 ? read(moment) : null), type);
+
 const clockPart = (read: (seconds: number, micros: number) => number): ServerFunction => ({
   type: bigint,
   run: ([value]) => {
@@ -45,6 +59,7 @@ const clock = (from: number, type: ColumnType, utc = false): ServerFunction => (
   count: [0, 1],
   type: ([digits]) => ({ ...type, length: Number(digits?.constant ?? 0) || undefined }),
   sql: ([digits = "0"], t) => {
+    if (Number(digits) > 6) throw serverError("tooPrecise", digits, "now");
     if (t.lasting) return t.call("now_at_run", utc ? "1" : "0", String(from), digits);
     return quoteText(cutNow(utc ? t.around.utcNow : t.around.now, from, Number(digits)));
   },
@@ -92,6 +107,7 @@ const months =
   );
 const weekdays = "Sunday Monday Tuesday Wednesday Thursday Friday Saturday".split(" ");
 const two = (value: number) => String(value).padStart(2, "0");
+const six = (value: number) => String(value).padStart(6, "0");
 
 function ordinal(day: number): string {
   const ending =
@@ -134,13 +150,25 @@ const formats: Record<string, (moment: Moment) => string | number> = {
   y: (m) => two(m.year % 100),
 };
 
-function format(moment: Moment, pattern: string): string {
+function format(moment: Moment, pattern: string): string | null {
+  // A date without a day has no place in the week or the year.
+  if (moment.day === 0 && /%[aDjUuVvWwXx]/.test(pattern)) return null;
   return pattern.replace(/%(.)/gs, (_, letter) => String(formats[letter]?.(moment) ?? letter));
 }
 
-/** Reads a text by a pattern of DATE_FORMAT. */
+/** What a pattern may find beside the parts of a moment. */
+interface FoundParts extends Moment {
+  afternoon?: boolean;
+  dayOfYear?: number;
+  /** The week, and by which mode it is counted. */
+  week?: number;
+  weekMode?: number;
+  weekday?: number;
+}
+
+/** Reads a text by a pattern of DATE_FORMAT; nothing comes of letters that it cannot read. */
 function readByPattern(source: string, pattern: string): string | null {
-  const moment: Moment = {
+  const found: FoundParts = {
     year: 0,
     month: 0,
     day: 0,
@@ -151,11 +179,17 @@ function readByPattern(source: string, pattern: string): string | null {
     hasTime: false,
   };
   let rest = source;
-  let afternoon: boolean | undefined;
-  const number = (length: number) => {
-    const digits = new RegExp(`^\\d{1,${length}}`).exec(rest)?.[0];
-    rest = rest.slice(digits?.length ?? 0);
-    return digits === undefined ? Number.NaN : Number(digits);
+  const number = (length: number, from = 0, to = 9999) => {
+    const digits = new RegExp(`^\\d{1,${length}}`).exec(rest)?.[0] ?? "";
+    rest = rest.slice(digits.length);
+    const value = digits === "" ? Number.NaN : Number(digits);
+    return value >= from && value <= to ? value : Number.NaN;
+  };
+  const year = (length: number) => {
+    const before = rest.length;
+    const value = number(length);
+    const isShort = before - rest.length <= 2;
+    return isShort ? value + (value < 70 ? 2000 : 1900) : value;
   };
   const name = (names: string[], length?: number) => {
     const index = names.findIndex((one) =>
@@ -164,47 +198,99 @@ function readByPattern(source: string, pattern: string): string | null {
     rest = rest.slice(names[index]?.slice(0, length).length ?? 0);
     return index < 0 ? Number.NaN : index;
   };
+  const week = (mode: number) => () => {
+    found.week = number(2, 0, 53);
+    found.weekMode = mode;
+  };
   const readers: Record<string, () => void> = {
-    Y: () => (moment.year = number(4)),
-    y: () => (moment.year = 2000 + number(2)),
-    m: () => (moment.month = number(2)),
-    d: () => (moment.day = number(2)),
-    H: () => (moment.hour = number(2)),
-    h: () => (moment.hour = number(2)),
-    i: () => (moment.minute = number(2)),
-    s: () => (moment.second = number(2)),
-    f: () => (moment.micro = Number((/^\d{1,6}/.exec(rest)?.[0] ?? "0").padEnd(6, "0"))),
-    M: () => (moment.month = name(months) + 1),
-    b: () => (moment.month = name(months, 3) + 1),
-    p: () => (afternoon = name(["AM", "PM"]) === 1),
-    W: () => name(weekdays),
-    a: () => name(weekdays, 3),
+    Y: () => (found.year = year(4)),
+    y: () => (found.year = year(2)),
+    X: () => (found.year = year(4)),
+    x: () => (found.year = year(4)),
+    m: () => (found.month = number(2, 0, 12)),
+    d: () => (found.day = number(2, 0, 31)),
+    D: () => {
+      found.day = number(2, 0, 31);
+      rest = rest.slice(2);
+    },
+    j: () => (found.dayOfYear = number(3, 1, 366)),
+    H: () => (found.hour = number(2, 0, 23)),
+    h: () => {
+      found.hour = number(2, 1, 12) % 12;
+      found.afternoon ??= false;
+    },
+    i: () => (found.minute = number(2, 0, 59)),
+    s: () => (found.second = number(2, 0, 59)),
+    f: () => {
+      const digits = /^\d{1,6}/.exec(rest)?.[0] ?? "";
+      found.micro = digits === "" ? Number.NaN : Number(digits.padEnd(6, "0"));
+      rest = rest.slice(digits.length);
+    },
+    M: () => (found.month = name(months) + 1),
+    b: () => (found.month = name(months, 3) + 1),
+    p: () => {
+      // Hours of a whole day are neither AM nor PM.
+      const half = found.afternoon === undefined ? Number.NaN : name(["AM", "PM"]);
+      if (Number.isNaN(half)) found.hour = half;
+      found.afternoon = half === 1;
+    },
+    W: () => (found.weekday = name(weekdays)),
+    a: () => (found.weekday = name(weekdays, 3)),
+    w: () => (found.weekday = number(1, 0, 6)),
+    U: week(0),
+    u: week(1),
+    V: week(2),
+    v: week(3),
   };
   const synonyms: Record<string, string> = { c: "m", e: "d", k: "H", l: "h", I: "h", S: "s" };
   const letters = pattern.replace(/%T/g, "%H:%i:%s").replace(/%r/g, "%h:%i:%s %p");
+  let hasDate = false;
   for (const [piece, letter] of letters.matchAll(/%(.)|\s+|[^%\s]/gs)) {
-    if (letter) {
+    if (letter && letter !== "%") {
       const key = synonyms[letter] ?? letter;
       rest = rest.trimStart();
-      readers[key]?.();
-      moment.hasTime ||= "Hhisfp".includes(key);
+      if (!readers[key]) return null;
+      readers[key]();
+      if ("Hhisfp".includes(key)) {
+        found.hasTime = true;
+      } else {
+        hasDate = true;
+      }
     } else if (/^\s/.test(piece)) {
       rest = rest.trimStart();
-    } else if (rest.startsWith(piece)) {
+    } else if (rest.startsWith(piece[0])) {
       rest = rest.slice(1);
     } else {
       return null;
     }
   }
-  if (afternoon !== undefined) {
-    moment.hour = (moment.hour % 12) + (afternoon ? 12 : 0);
+  if (Object.values(found).some(Number.isNaN)) return null;
+  if (found.afternoon) {
+    found.hour += 12;
   }
-  if (Object.values(moment).some(Number.isNaN)) return null;
-  if (moment.year === 0 && moment.month === 0 && moment.day === 0) {
-    return formatClock(moment, moment.micro ? 6 : 0);
+  if (!hasDate) return found.hasTime ? formatClock(found, found.micro ? 6 : 0) : null;
+  const moment = parseMoment(formatMoment({ ...found, ...dayFound(found) }));
+  return moment?.month ? shown({ ...moment, hasTime: found.hasTime }) : null;
+}
+
+/** The month and day that a number in the year or a weekday of a week leads to. */
+function dayFound({ year, dayOfYear: day, week, weekMode = 0, weekday }: FoundParts) {
+  const first = { ...fromMicros(0n, false), year };
+  const days = (count: number) => {
+    const moment = fromMicros(toMicros(first) + BigInt(count) * 86_400_000_000n, false);
+    return { year: moment.year, month: moment.month, day: moment.day };
+  };
+  if (day !== undefined) return days(day - 1);
+  if (week === undefined) return {};
+  // Weeks around the new year belong to either of two.
+  for (let count = -7; weekday !== undefined && count < 373; count++) {
+    const one = { ...first, ...days(count) };
+    const place = weekOf(one, weekMode);
+    if (place.year === year && place.week === week && dayOfWeek(one) === weekday) {
+      return days(count);
+    }
   }
-  const checked = parseMoment(formatMoment(moment));
-  return checked && (moment.hasTime ? formatMoment(checked) : formatDate(checked));
+  return { month: 0, day: 0 };
 }
 
 /** DATE_ADD and its like: the interval comes as its amount and its unit. */
@@ -286,7 +372,7 @@ export const dateFunctions: FunctionTable = {
     count: [2],
     type: text,
     run: ([value, pattern]) => {
-      const moment = parseMoment(value);
+      const moment = parseMoment(value, true);
       return moment && format(moment, asText(pattern));
     },
   },
@@ -295,19 +381,21 @@ export const dateFunctions: FunctionTable = {
     type: bigint,
     run: ([one, other]) => {
       const [a, b] = [parseMoment(one), parseMoment(other)];
-      return a && b && dayNumber(a) - dayNumber(b);
+      return a?.month && b?.month ? dayNumber(a) - dayNumber(b) : null;
     },
   },
-  DAY: part((m) => m.day),
-  DAYNAME: part((m) => weekdays[dayOfWeek(m)], text),
-  DAYOFMONTH: part((m) => m.day),
-  DAYOFWEEK: part((m) => dayOfWeek(m) + 1),
-  DAYOFYEAR: part(dayOfYear),
+  DAY: numberOf((m) => m.day),
+  DAYNAME: dated((m) => weekdays[dayOfWeek(m)], text),
+  DAYOFMONTH: numberOf((m) => m.day),
+  DAYOFWEEK: dated((m) => dayOfWeek(m) + 1),
+  DAYOFYEAR: dated(dayOfYear),
   EXTRACT: {
     count: [2],
     type: bigint,
     run: ([unit, value]) => {
-      const moment = parseMoment(value) ?? clockTime(value);
+      // A time alone could be read as a date as well.
+      const isTime = /^\s*-?(\d+ )?\d+:/.test(asText(value));
+      const moment = (isTime ? null : parseMoment(value, unit !== "WEEK")) ?? clockTime(value);
       const digits = moment && extracted[asText(unit)]?.(moment);
       if (digits === null || digits === undefined) return null;
       return isNegative(value) ? -Number(digits) : Number(digits);
@@ -347,7 +435,7 @@ export const dateFunctions: FunctionTable = {
     run: ([kind, region]) => knownFormats[`${kind} ${asText(region).toUpperCase()}`] ?? null,
   },
   HOUR: clockPart((all) => Math.floor(all / 3600)),
-  LAST_DAY: part((m) => formatDate({ ...m, day: daysIn(m.year, m.month) }), date),
+  LAST_DAY: dated((m) => formatDate({ ...m, day: daysIn(m.year, m.month) }), date),
   MAKEDATE: {
     count: [2],
     type: date,
@@ -362,30 +450,31 @@ export const dateFunctions: FunctionTable = {
   MAKETIME: {
     count: [3],
     type: time,
-    takes: "whole",
+    takes: ["whole", "whole", "number"],
     run: ([hours, minutes, secs]: number[]) => {
-      if (Math.min(minutes, secs) < 0 || Math.max(minutes, secs) > 59) return null;
+      if (Math.min(minutes, secs) < 0 || minutes > 59 || secs >= 60) return null;
       const size = Math.min(Math.abs(hours) * 3600 + minutes * 60 + secs, longestTime);
-      return formatDuration(BigInt(hours < 0 ? -size : size) * 1_000_000n);
+      return formatDuration(BigInt(Math.round((hours < 0 ? -size : size) * 1e6)));
     },
   },
   MICROSECOND: clockPart((_, micros) => micros),
   MINUTE: clockPart((all) => Math.floor(all / 60) % 60),
-  MONTH: part((m) => m.month),
-  MONTHNAME: part((m) => months[m.month - 1] ?? null, text),
+  MONTH: numberOf((m) => m.month),
+  MONTHNAME: dated((m) => months[m.month - 1], text),
   PERIOD_ADD: {
     count: [2],
     type: bigint,
     takes: "whole",
-    run: ([period, count]: number[]) => toPeriod(fromPeriod(period) + count),
+    run: ([period, count]: number[]) => toPeriod(fromPeriod(period, "period_add") + count),
   },
   PERIOD_DIFF: {
     count: [2],
     type: bigint,
     takes: "whole",
-    run: ([one, other]: number[]) => fromPeriod(one) - fromPeriod(other),
+    run: ([one, other]: number[]) =>
+      fromPeriod(one, "period_diff") - fromPeriod(other, "period_diff"),
   },
-  QUARTER: part((m) => Math.ceil(m.month / 3)),
+  QUARTER: numberOf((m) => Math.ceil(m.month / 3)),
   SEC_TO_TIME: {
     type: time,
     takes: "number",
@@ -428,6 +517,7 @@ export const dateFunctions: FunctionTable = {
     type: time,
     run: ([one, other]) => {
       const [a, b] = [parseMoment(one), parseMoment(other)];
+      if (Boolean(a?.hasTime) !== Boolean(b?.hasTime)) return null;
       const [c, d] = [parseDuration(one), parseDuration(other)];
       return a?.hasTime && b?.hasTime
         ? formatDuration(toMicros(a) - toMicros(b))
@@ -460,8 +550,8 @@ export const dateFunctions: FunctionTable = {
       return a && b && difference(asText(unit).replace("SQL_TSI_", ""), a, b);
     },
   },
-  TO_DAYS: part(dayNumber),
-  TO_SECONDS: part((m) => Number(toMicros(m) / 1_000_000n) + 719_528 * 86_400),
+  TO_DAYS: dated(dayNumber),
+  TO_SECONDS: dated((m) => dayNumber(m) * 86_400 + m.hour * 3600 + m.minute * 60 + m.second),
   UNIX_TIMESTAMP: {
     count: [0, 1],
     type: bigint,
@@ -474,19 +564,19 @@ export const dateFunctions: FunctionTable = {
     takes: ["any", "whole"],
     run: ([value, mode]) => {
       const moment = parseMoment(value);
-      return moment && weekOf(moment, Number(mode ?? 0)).week;
+      return moment?.month ? weekOf(moment, Number(mode ?? 0)).week : null;
     },
   },
-  WEEKDAY: part((m) => (dayOfWeek(m) + 6) % 7),
-  WEEKOFYEAR: part((m) => weekOf(m, 3).week),
-  YEAR: part((m) => m.year),
+  WEEKDAY: dated((m) => (dayOfWeek(m) + 6) % 7),
+  WEEKOFYEAR: dated((m) => weekOf(m, 3).week),
+  YEAR: numberOf((m) => m.year),
   YEARWEEK: {
     count: [1, 2],
     type: bigint,
     takes: ["any", "whole"],
     run: ([value, mode]) => {
       const moment = parseMoment(value);
-      const found = moment && weekOf(moment, Number(mode ?? 0) | 2);
+      const found = moment?.month ? weekOf(moment, Number(mode ?? 0) | 2) : null;
       return found && found.year * 100 + found.week;
     },
   },
@@ -584,9 +674,13 @@ const extracted: Record<string, (m: Moment) => string | number> = {
   YEAR_MONTH: (m) => `${m.year}${two(m.month)}`,
   DAY_HOUR: (m) => `${m.day}${two(m.hour)}`,
   DAY_MINUTE: (m) => `${m.day}${two(m.hour)}${two(m.minute)}`,
+  DAY_MICROSECOND: (m) => `${m.day}${two(m.hour)}${two(m.minute)}${two(m.second)}${six(m.micro)}`,
   DAY_SECOND: (m) => `${m.day}${two(m.hour)}${two(m.minute)}${two(m.second)}`,
   HOUR_MINUTE: (m) => `${m.hour}${two(m.minute)}`,
+  HOUR_MICROSECOND: (m) => `${m.hour}${two(m.minute)}${two(m.second)}${six(m.micro)}`,
   HOUR_SECOND: (m) => `${m.hour}${two(m.minute)}${two(m.second)}`,
+  MINUTE_MICROSECOND: (m) => `${m.minute}${two(m.second)}${six(m.micro)}`,
+  SECOND_MICROSECOND: (m) => `${m.second}${six(m.micro)}`,
   MINUTE_SECOND: (m) => `${m.minute}${two(m.second)}`,
 };
 
@@ -602,7 +696,13 @@ const knownFormats: Record<string, string | undefined> = {
   "TIME USA": "%h:%i:%s %p",
 };
 
-const fromPeriod = (period: number) => Math.floor(period / 100) * 12 + (period % 100) - 1;
+/** The months up to a period, whose year may have two digits. */
+function fromPeriod(period: number, name: string): number {
+  const [year, month] = [Math.floor(period / 100), period % 100];
+  if (period < 0 || month < 1 || month > 12) throw serverError("parameterCount", name);
+  return (year < 70 ? year + 2000 : year < 100 ? year + 1900 : year) * 12 + month - 1;
+}
+
 const toPeriod = (count: number) => Math.floor(count / 12) * 100 + (count % 12) + 1;
 
 function zoneOffset(zone: string): number | null {

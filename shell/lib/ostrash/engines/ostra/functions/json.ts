@@ -9,10 +9,13 @@ import {
   findAll,
   findsMany,
   formatJson,
+  insertAt,
   isObject,
   type Json,
   jsonType,
   merge,
+  orderKey,
+  overlaps,
   type PathStep,
   parseJson,
   parsePath,
@@ -22,6 +25,7 @@ import {
 } from "../types/json";
 import { asText } from "../types/store";
 import type { FunctionTable, ServerFunction } from "./function-table";
+import { likePattern } from "./text";
 
 const { json, flag, bigint, text } = types;
 
@@ -31,6 +35,19 @@ function documentOf(value: Value, position = 1, name = "json"): Json {
   } catch (error) {
     throw serverError("invalidJsonArgument", position, name, (error as Error).message);
   }
+}
+
+/** A path to one place, where something is to be changed. */
+function placeOf(value: Value): PathStep[] {
+  const steps = pathOf(value);
+  if (findsMany(steps)) throw serverError("jsonPathOfMany");
+  return steps;
+}
+
+function isAll(quantity: Value, name: string): boolean {
+  const wanted = asText(quantity).toLowerCase();
+  if (wanted !== "one" && wanted !== "all") throw serverError("oneOrAll", name);
+  return wanted === "all";
 }
 
 function pathOf(value: Value): PathStep[] {
@@ -45,7 +62,10 @@ function fail(path: string): never {
 const building = (form: "array" | "object"): ServerFunction => ({
   count: [0, 98],
   type: json,
-  sql: (args, t, pieces) => t.call(`build_${form}`, kindsOf(pieces), ...args),
+  sql(args, t, pieces) {
+    if (form === "object" && args.length % 2) throw serverError("functionArguments", "json_object");
+    return t.call(`build_${form}`, kindsOf(pieces), ...args);
+  },
 });
 
 function kindsOf(pieces: Piece[]): string {
@@ -72,17 +92,20 @@ export function jsonItems(kinds: Value, values: Value[]): Json[] {
 function objectOf(items: Json[]): Json {
   const entries: [string, Json][] = [];
   for (let index = 0; index < items.length; index += 2) {
+    if (items[index] === null) throw serverError("jsonNullKey");
     entries.push([String(items[index]), items[index + 1]]);
   }
   return Object.fromEntries(entries);
 }
 
-const changing = (mode: "set" | "insert" | "replace"): ServerFunction => ({
+const changing = (mode: "set" | "insert" | "replace" | "array_insert"): ServerFunction => ({
   count: [3, 99],
   type: json,
   nulls: true,
-  sql: ([document, ...changes], t, [, ...pieces]) =>
-    t.call("change_json", `'${mode}'`, document, kindsOf(pieces), ...changes),
+  sql([document, ...changes], t, [, ...pieces]) {
+    if (changes.length % 2) throw serverError("functionArguments", `json_${mode}`);
+    return t.call("change_json", `'${mode}'`, document, kindsOf(pieces), ...changes);
+  },
 });
 
 const read =
@@ -135,6 +158,7 @@ export const jsonFunctions: FunctionTable = {
     sql: ([document, path, value], t, [, , piece]) =>
       t.call("append_json", document, path, kindsOf([piece]), value),
   },
+  JSON_ARRAY_INSERT: changing("array_insert"),
   JSON_CONTAINS: {
     count: [2, 3],
     type: flag,
@@ -149,7 +173,7 @@ export const jsonFunctions: FunctionTable = {
     type: flag,
     run: ([document, quantity, ...paths]) => {
       const has = (path: Value) => findAll(documentOf(document), pathOf(path)).length > 0;
-      return asText(quantity).toLowerCase() === "all" ? paths.every(has) : paths.some(has);
+      return isAll(quantity, "json_contains_path") ? paths.every(has) : paths.some(has);
     },
   },
   JSON_DEPTH: { type: bigint, run: read(depth) },
@@ -189,12 +213,7 @@ export const jsonFunctions: FunctionTable = {
   JSON_OVERLAPS: {
     count: [2],
     type: flag,
-    run: ([one, other]) => {
-      const [a, b] = [documentOf(one), documentOf(other, 2)].map((value) =>
-        Array.isArray(value) ? value : [value],
-      );
-      return a.some((item) => contains(b, item));
-    },
+    run: ([one, other]) => overlaps(documentOf(one), documentOf(other, 2)),
   },
   JSON_PRETTY: { type: json, run: ([document]) => prettyJson(documentOf(document)) },
   JSON_QUOTE: { type: text, run: ([value]) => JSON.stringify(asText(value)) },
@@ -203,10 +222,11 @@ export const jsonFunctions: FunctionTable = {
     type: json,
     run: ([document, ...paths]) =>
       formatJson(
-        paths.reduce<Json>(
-          (value, path) => changeAt(value, pathOf(path), "remove"),
-          documentOf(document),
-        ),
+        paths.reduce<Json>((value, path) => {
+          const steps = placeOf(path);
+          if (steps.length === 0) throw serverError("jsonPathOfRoot");
+          return changeAt(value, steps, "remove");
+        }, documentOf(document)),
       ),
   },
   JSON_REPLACE: changing("replace"),
@@ -214,14 +234,12 @@ export const jsonFunctions: FunctionTable = {
     count: [3, 5],
     type: json,
     nulls: true,
-    run: ([document, quantity, wanted]) => {
-      if (document === null || wanted === null) return null;
-      const source = asText(wanted)
-        .replace(/[\\^$.*+?()[\]{}|]/g, "\\$&")
-        .replace(/%/g, ".*")
-        .replace(/_/g, ".");
-      const found = searched(documentOf(document), new RegExp(`^${source}$`, "s"));
-      const all = asText(quantity).toLowerCase() === "all" && found.length > 1;
+    run: ([document, quantity, wanted, mark, path]) => {
+      if (document === null || quantity === null || wanted === null) return null;
+      if (path !== undefined) throw serverError("notSupported", "JSON_SEARCH below a path");
+      const pattern = likePattern(asText(wanted), asText(mark ?? "") || "\\");
+      const found = searched(documentOf(document), pattern);
+      const all = isAll(quantity, "json_search") && found.length > 1;
       return found.length === 0 ? null : formatJson(all ? found : found[0]);
     },
   },
@@ -257,6 +275,7 @@ export const jsonFunctions: FunctionTable = {
   MEMBER_OF: {
     count: [2],
     type: flag,
+    sql: ([value, list], t, [piece]) => t.call("json_member", kindsOf([piece]), value, list),
     run: ([value, list]) => {
       const items = documentOf(list, 2);
       return (Array.isArray(items) ? items : [items]).some(
@@ -295,7 +314,15 @@ export const jsonHelpers: FunctionTable = {
       const items = jsonItems(kinds, changes);
       let result = documentOf(document);
       for (let index = 0; index < items.length; index += 2) {
-        result = changeAt(result, pathOf(changes[index]), asText(mode) as "set", items[index + 1]);
+        if (changes[index] === null) return null;
+        const steps = placeOf(changes[index]);
+        if (mode === "array_insert") {
+          if (!steps.length || "key" in (steps.at(-1) as object))
+            throw serverError("jsonPathOfCell");
+          result = insertAt(result, steps, items[index + 1]);
+        } else {
+          result = changeAt(result, steps, asText(mode) as "set", items[index + 1]);
+        }
       }
       return formatJson(result);
     },
@@ -310,6 +337,21 @@ export const jsonHelpers: FunctionTable = {
       return found === undefined
         ? formatJson(root)
         : formatJson(changeAt(root, pathOf(path), "set", [...list, ...jsonItems(kind, [value])]));
+    },
+  },
+  /** Documents sort by these keys; behind each stands the document itself. */
+  JSON_KEY: {
+    run: ([value]) => {
+      const document = documentOf(value);
+      return `${orderKey(document)}\u0001${formatJson(document)}`;
+    },
+  },
+  JSON_FROM_KEY: { run: ([key]) => asText(key).slice(asText(key).lastIndexOf("\u0001") + 1) },
+  JSON_MEMBER: {
+    run: ([kind, value, list]) => {
+      const [wanted] = jsonItems(kind, [value]).map(formatJson);
+      const items = documentOf(list, 2);
+      return (Array.isArray(items) ? items : [items]).some((item) => formatJson(item) === wanted);
     },
   },
   JSON_SCALAR: { run: ([value]) => scalar(value) },

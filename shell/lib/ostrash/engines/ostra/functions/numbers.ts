@@ -41,6 +41,12 @@ const calculation = (
   },
 });
 
+/** No number is the root of a negative one. */
+const powerOf = (base: number, exponent: number) => {
+  const power = base ** exponent;
+  return Number.isNaN(power) ? Number.POSITIVE_INFINITY : power;
+};
+
 const logarithm = (value: number, log = Math.log) => (value > 0 ? log(value) : Number.NaN);
 
 /** Decimals keep all their digits here; anything else counts as the number that it begins with. */
@@ -138,7 +144,8 @@ export const numberFunctions: FunctionTable = {
         if (Number.isNaN(next)) break;
         number = number * BigInt(base) + BigInt(next);
       }
-      const bits = BigInt.asUintN(64, sign ? -number : number);
+      const size = number < 2n ** 64n ? number : 2n ** 64n - 1n;
+      const bits = BigInt.asUintN(64, sign ? -size : size);
       return (to < 0 ? BigInt.asIntN(64, bits) : bits).toString(wanted).toUpperCase();
     },
   },
@@ -173,8 +180,8 @@ export const numberFunctions: FunctionTable = {
   LOG10: calculation((value) => logarithm(value, Math.log10)),
   LOG2: calculation((value) => logarithm(value, Math.log2)),
   PI: { count: [0], type: double, sql: () => String(Math.PI) },
-  POW: calculation((base, exponent) => base ** exponent, [2]),
-  POWER: calculation((base, exponent) => base ** exponent, [2]),
+  POW: calculation(powerOf, [2]),
+  POWER: calculation(powerOf, [2]),
   RADIANS: calculation((value) => (value * Math.PI) / 180),
   RAND: {
     count: [0, 1],

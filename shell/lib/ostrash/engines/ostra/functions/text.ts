@@ -43,6 +43,23 @@ function trimmed(source: string, part: string, atStart: boolean, atEnd: boolean)
   return result;
 }
 
+/** The first letter, then a digit for each new sound; vowels leave a sound as it was. */
+function soundOf(source: string): string {
+  const letters = source.toUpperCase().match(/\p{L}/gu);
+  if (!letters) return "";
+  const codes = letters.map((letter) => soundCodes[letter] ?? "0");
+  const sounds = codes.filter((code) => code !== "0");
+  const changes = sounds.filter((code, index) => index === 0 || code !== sounds[index - 1]);
+  const rest = codes[0] === "0" ? changes : changes.slice(1);
+  return (letters[0] + rest.join("")).padEnd(4, "0");
+}
+
+const soundCodes: Record<string, string | undefined> = Object.fromEntries(
+  ["BFPV", "CGJKQSXZ", "DT", "L", "MN", "R"].flatMap((letters, index) =>
+    [...letters].map((letter) => [letter, String(index + 1)]),
+  ),
+);
+
 const quoteEscapes: Record<string, string> = {
   "\0": "\\0",
   "\x1a": "\\Z",
@@ -55,15 +72,16 @@ const quoted = (source: string) =>
 
 const patterns = new Map<string, RegExp>();
 
-/** The server ignores case unless told otherwise. */
+/** The server ignores case unless told otherwise; of "c" and "i" the last one counts. */
 function regularExpression(pattern: string, mode = "i"): RegExp {
-  const flags = `u${mode.includes("c") ? "" : "i"}${mode.includes("m") ? "m" : ""}${mode.includes("n") ? "s" : ""}`;
+  if (!/^[cimnu]*$/.test(mode)) throw serverError("parameterCount", "regexp_like");
+  const tellsCase = mode.lastIndexOf("c") > mode.lastIndexOf("i");
+  const flags = `u${tellsCase ? "" : "i"}${mode.includes("m") ? "m" : ""}${mode.includes("n") ? "s" : ""}`;
   const key = `${flags}/${pattern}`;
   let found = patterns.get(key);
   if (!found) {
-    const source = pattern.replace(/\[\[:(\w+):\]\]/g, (_, name) => posixClasses[name] ?? "");
     try {
-      found = new RegExp(source, flags);
+      found = new RegExp(withClasses(pattern), flags);
     } catch {
       throw serverError("invalidPattern");
     }
@@ -72,22 +90,47 @@ function regularExpression(pattern: string, mode = "i"): RegExp {
   return found;
 }
 
+/** What stands for a class within brackets. */
 const posixClasses: Record<string, string> = {
   alpha: "\\p{L}",
   digit: "\\d",
-  alnum: "[\\p{L}\\d]",
+  alnum: "\\p{L}\\d",
+  blank: " \\t",
+  cntrl: "\\p{Cc}",
   space: "\\s",
   upper: "\\p{Lu}",
   lower: "\\p{Ll}",
   punct: "\\p{P}",
+  xdigit: "\\da-fA-F",
 };
+
+/** Writes out classes such as [:alpha:], and \w so that letters of all languages make words. */
+function withClasses(pattern: string): string {
+  const word = "\\p{L}\\p{M}\\p{Nd}_";
+  let isWithin = false;
+  return pattern.replace(/\\.|\[:(\w+):\]|[[\]]/gs, (part, name) => {
+    if (name) return posixClasses[name] ?? part;
+    if (part === "\\w") return isWithin ? word : `[${word}]`;
+    if (part === "\\W" && !isWithin) return `[^${word}]`;
+    if (part.length === 1) {
+      isWithin = part === "[";
+    }
+    return part;
+  });
+}
+
+/** The character from which a pattern is looked for; there is none behind the end. */
+function startOf(source: string, from: number): number {
+  if (from < 1 || from > lengthOf(source) + 1) throw serverError("patternStart");
+  return cut(source, from - 1).length;
+}
 
 /** The n-th place where the pattern matches, from a character on that counts from 1. */
 function findPattern(source: string, pattern: string, from = 1, nth = 1, mode?: string) {
   const expression = regularExpression(pattern, mode);
-  const before = cut(source, from - 1).length;
+  const before = startOf(source, from);
   const all = source.slice(before).matchAll(new RegExp(expression, `${expression.flags}g`));
-  const found = [...all][nth - 1];
+  const found = [...all][Math.max(1, nth) - 1];
   if (!found) return undefined;
   const start = before + found.index;
   return { start, end: start + found[0].length, text: found[0] };
@@ -222,7 +265,7 @@ export const textFunctions: FunctionTable = {
     type: bigint,
     takes: ["text", "text", "whole"],
     run: ([part, source, from = 1]: [string, string, number?]) => {
-      if (from < 1) return 0;
+      if (from < 1 || from > lengthOf(source) + 1) return 0;
       const start = cut(source, from - 1).length;
       const at = source.toLowerCase().indexOf(part.toLowerCase(), start);
       return at < 0 ? 0 : lengthOf(source.slice(0, at)) + 1;
@@ -296,7 +339,7 @@ export const textFunctions: FunctionTable = {
       string?,
     ]) => {
       const expression = regularExpression(pattern, mode);
-      const start = cut(source, from - 1).length;
+      const start = startOf(source, from);
       let count = 0;
       const changed = source
         .slice(start)
@@ -343,7 +386,7 @@ export const textFunctions: FunctionTable = {
     run: ([source, length, fill]: [string, number, string]) => padded(source, length, fill, false),
   },
   RTRIM: { type: text, takes: "text", sql: ([value]) => `rtrim(${value})` },
-  SOUNDEX: { type: text, takes: "text", sql: ([value]) => `soundex(${value})` },
+  SOUNDEX: { type: text, takes: "text", run: ([value]: string[]) => soundOf(value) },
   SPACE: { type: text, takes: "whole", run: ([count]: number[]) => repeated(" ", count) },
   STRCMP: {
     count: [2],
@@ -442,7 +485,7 @@ export const textHelpers: FunctionTable = {
 
 const likes = new Map<string, RegExp>();
 
-function likePattern(pattern: string, mark: string): RegExp {
+export function likePattern(pattern: string, mark: string): RegExp {
   let found = likes.get(pattern + mark);
   if (!found) {
     const parts: string[] = [];

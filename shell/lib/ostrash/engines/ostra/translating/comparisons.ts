@@ -51,12 +51,13 @@ export function sortable(t: Translation, piece: Piece): string {
   return sortsByItself(piece.type) ? collated(piece) : sortKeyOf(t, piece);
 }
 
-/** Enums go by the places of their values; long decimals and times are texts of any length. */
+/** Enums go by the places of their values; long decimals, times and documents are kept as texts. */
 export function sortsByItself(type?: ColumnType): boolean {
-  return !type || !(type.values || isLongDecimal(type) || isTime(type));
+  return !type || !(type.values || isLongDecimal(type) || isTime(type) || isJson(type));
 }
 
 function sortKeyOf(t: Translation, piece: Piece): string {
+  if (isJson(piece.type)) return t.call("json_key", piece.sql);
   return isLongDecimal(piece.type) ? t.call("decimal_key", piece.sql) : asNumber(t, piece);
 }
 
@@ -66,11 +67,13 @@ export function keyReader(
   type: ColumnType | undefined,
 ): ((key: string) => string) | undefined {
   if (isLongDecimal(type)) return (key) => t.call("decimal_from_key", key);
+  if (isJson(type)) return (key) => t.call("json_from_key", key);
   const digits = String(type?.length ?? 0);
   return isTime(type) ? (key) => t.call("time_from_number", key, digits) : undefined;
 }
 
 const isTime = (type?: ColumnType) => type?.name === "time";
+const isJson = (type?: ColumnType) => type?.name === "json";
 
 export function isLongDecimal(type?: ColumnType): boolean {
   return type !== undefined && familyOf(type) === "decimal" && (type.length ?? 10) > exactDigits;
@@ -117,6 +120,9 @@ export function comparable(
     const [place, otherPlace] = [placeIn(left, right), placeIn(right, left)];
     if (place) return [String(place), asNumber(t, right)];
     if (otherPlace) return [asNumber(t, left), String(otherPlace)];
+  }
+  if (isOrdered && isJson(left.type) && isJson(right.type)) {
+    return [sortKeyOf(t, left), sortKeyOf(t, right)];
   }
   const [one, other] = [adapted(t, left, right), adapted(t, right, left)];
   if (left.type && right.type && isTextual(left.type) && isTextual(right.type)) {

@@ -53,7 +53,18 @@ export function isObject(value: Json | undefined): value is { [key: string]: Jso
   return value !== null && typeof value === "object" && !Array.isArray(value);
 }
 
-export type PathStep = { key: string } | { index: number; fromEnd: boolean } | "*" | "[*]" | "**";
+interface Place {
+  index: number;
+  fromEnd: boolean;
+}
+
+type SingleStep = { key: string } | Place;
+
+/** A list stands for a range: its first place and its last. */
+export type PathStep = SingleStep | [Place, Place] | "*" | "[*]" | "**";
+
+const isSingle = (step: PathStep): step is SingleStep =>
+  typeof step === "object" && !Array.isArray(step);
 
 /** Reads a path such as $.items[0].name; undefined when it is none. */
 export function parsePath(path: string): PathStep[] | undefined {
@@ -61,12 +72,12 @@ export function parsePath(path: string): PathStep[] | undefined {
   if (!text.startsWith("$")) return undefined;
   const steps: PathStep[] = [];
   const part =
-    /\s*(?:\.\s*(?:(\*)|"((?:[^"\\]|\\.)*)"|([^\s.[\]*"]+))|\[\s*(?:(\*)|(last)(?:\s*-\s*(\d+))?|(\d+))\s*\]|(\*\*))/y;
+    /\s*(?:\.\s*(?:(\*)|"((?:[^"\\]|\\.)*)"|([^\s.[\]*"]+))|\[\s*(?:(\*)|((?:last(?:\s*-\s*\d+)?|\d+)(?:\s+to\s+(?:last(?:\s*-\s*\d+)?|\d+))?))\s*\]|(\*\*))/y;
   part.lastIndex = 1;
   while (part.lastIndex < text.length) {
     const match = part.exec(text);
     if (!match) return undefined;
-    const [, allKeys, quoted, key, allItems, last, back, index, deep] = match;
+    const [, allKeys, quoted, key, allItems, places, deep] = match;
     if (allKeys) {
       steps.push("*");
     } else if (quoted !== undefined || key !== undefined) {
@@ -76,32 +87,48 @@ export function parsePath(path: string): PathStep[] | undefined {
     } else if (deep) {
       steps.push("**");
     } else {
-      steps.push({ index: Number(last ? (back ?? 0) : index), fromEnd: Boolean(last) });
+      const [first, last] = places.split(/\s+to\s+/).map((place) => ({
+        index: Number(/\d+$/.exec(place)?.[0] ?? 0),
+        fromEnd: place.startsWith("last"),
+      }));
+      steps.push(last ? [first, last] : first);
     }
   }
   return steps;
 }
 
-export const findsMany = (steps: PathStep[]) => steps.some((step) => typeof step === "string");
+export const findsMany = (steps: PathStep[]) => !steps.every(isSingle);
+
+const indexOf = ({ index, fromEnd }: Place, list: Json[]) =>
+  fromEnd ? list.length - 1 - index : index;
+
+const membersOf = (value: Json): Json[] =>
+  Array.isArray(value) ? value : isObject(value) ? sortedKeys(value).map((key) => value[key]) : [];
 
 export function findAll(value: Json, steps: PathStep[]): Json[] {
   if (steps.length === 0) return [value];
   const [step, ...rest] = steps;
   if (step === "**") {
-    const children = value !== null && typeof value === "object" ? Object.values(value) : [];
-    return [...findAll(value, rest), ...children.flatMap((child) => findAll(child as Json, steps))];
+    return [...findAll(value, rest), ...membersOf(value).flatMap((child) => findAll(child, steps))];
   }
   if (step === "*") {
-    return isObject(value) ? Object.values(value).flatMap((child) => findAll(child, rest)) : [];
+    return isObject(value) ? membersOf(value).flatMap((child) => findAll(child, rest)) : [];
   }
   if (step === "[*]") {
     return Array.isArray(value) ? value.flatMap((child) => findAll(child, rest)) : [];
+  }
+  if (Array.isArray(step)) {
+    const list = Array.isArray(value) ? value : [value];
+    const [first, last] = step.map((place) => indexOf(place, list));
+    return list
+      .slice(Math.max(0, first), Math.max(0, last + 1))
+      .flatMap((one) => findAll(one, rest));
   }
   const child = childAt(value, step);
   return child === undefined ? [] : findAll(child, rest);
 }
 
-function childAt(value: Json, step: Exclude<PathStep, string>): Json | undefined {
+function childAt(value: Json, step: SingleStep): Json | undefined {
   if ("key" in step) {
     return isObject(value) && Object.hasOwn(value, step.key) ? value[step.key] : undefined;
   }
@@ -109,7 +136,7 @@ function childAt(value: Json, step: Exclude<PathStep, string>): Json | undefined
     // A single value counts as a list of one.
     return step.index === 0 ? value : undefined;
   }
-  return value[step.fromEnd ? value.length - 1 - step.index : step.index];
+  return value[indexOf(step, value)];
 }
 
 /** Puts a value in place, or takes one out, in a copy. `mode` tells which places count. */
@@ -120,7 +147,7 @@ export function changeAt(
   value?: Json,
 ): Json {
   const [step, ...rest] = steps;
-  if (step === undefined || typeof step === "string") {
+  if (step === undefined || !isSingle(step)) {
     return mode === "set" || mode === "replace" ? (value as Json) : root;
   }
   const existing = childAt(root, step);
@@ -139,14 +166,14 @@ export function changeAt(
   return placed(root, step, value as Json);
 }
 
-function placed(root: Json, step: Exclude<PathStep, string>, value: Json): Json {
+function placed(root: Json, step: SingleStep, value: Json): Json {
   if ("key" in step) return isObject(root) ? { ...root, [step.key]: value } : root;
   if (!Array.isArray(root)) return step.index === 0 ? value : [root, value];
   const index = step.fromEnd ? root.length - 1 - step.index : Math.min(step.index, root.length);
   return root.toSpliced(Math.max(0, index), index < root.length ? 1 : 0, value);
 }
 
-function removed(root: Json, step: Exclude<PathStep, string>): Json {
+function removed(root: Json, step: SingleStep): Json {
   if ("key" in step) {
     const { [step.key]: _, ...rest } = root as { [key: string]: Json };
     return rest;
@@ -169,6 +196,50 @@ export function contains(target: Json, candidate: Json): boolean {
     );
   }
   return formatJson(target) === formatJson(candidate);
+}
+
+/** Puts a value into a list in front of another one. */
+export function insertAt(root: Json, steps: PathStep[], value: Json): Json {
+  const place = steps.at(-1);
+  const [list] = findAll(root, steps.slice(0, -1));
+  if (!Array.isArray(list) || !place || !isSingle(place) || !("index" in place)) return root;
+  const index = Math.max(0, Math.min(indexOf(place, list), list.length));
+  return changeAt(root, steps.slice(0, -1), "set", list.toSpliced(index, 0, value));
+}
+
+/** Whether two documents have a member, an entry or all of a single value in common. */
+export function overlaps(one: Json, other: Json): boolean {
+  const isSame = (a: Json, b: Json) => formatJson(a) === formatJson(b);
+  if (isObject(one) && isObject(other)) {
+    return Object.keys(one).some(
+      (key) => Object.hasOwn(other, key) && isSame(one[key], other[key]),
+    );
+  }
+  const [items, others] = [one, other].map((value) => (Array.isArray(value) ? value : [value]));
+  return items.some((item) => others.some((another) => isSame(item, another)));
+}
+
+const orderedBytes = Buffer.alloc(8);
+
+/** A text that sorts as the number does. */
+function numberKey(value: number | bigint): string {
+  orderedBytes.writeDoubleBE(Number(value));
+  const bits = orderedBytes.readBigUInt64BE();
+  const ordered = bits >> 63n ? ~bits : bits | (1n << 63n);
+  const key = BigInt.asUintN(64, ordered).toString(16).padStart(16, "0");
+  // Floats tell large whole numbers apart no longer.
+  const isLarge = Number.isInteger(Number(value)) && Math.abs(Number(value)) < 1e20;
+  return isLarge ? key + (BigInt(value) + 10n ** 20n).toString().padStart(21, "0") : key;
+}
+
+/** A text that sorts as the server sorts documents: by kind, then by value. */
+export function orderKey(value: Json): string {
+  if (value === null) return "0";
+  if (typeof value === "number" || typeof value === "bigint") return `1${numberKey(value)}`;
+  if (typeof value === "boolean") return value ? "51" : "50";
+  if (Array.isArray(value)) return `4${value.map((item) => `${orderKey(item)}\u0001`).join("")}`;
+  if (isObject(value)) return `3${formatJson(value)}`;
+  return `2${value.replace(/\p{Cc}/gu, "\u0002$&")}`;
 }
 
 /** Merges as JSON_MERGE_PATCH does: the second wins, and null removes. */
@@ -204,7 +275,7 @@ export function jsonType(value: Json): string {
     boolean: "BOOLEAN",
     string: "STRING",
     object: "OBJECT",
-    bigint: "INTEGER",
+    bigint: typeof value === "bigint" && value >= 2n ** 63n ? "UNSIGNED INTEGER" : "INTEGER",
     number: Number.isInteger(value) ? "INTEGER" : "DOUBLE",
   };
   return types[typeof value];

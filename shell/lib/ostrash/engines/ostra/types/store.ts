@@ -8,6 +8,7 @@ import {
   formatDate,
   formatDuration,
   formatMoment,
+  longestDuration,
   parseDuration,
   parseMoment,
   roundMoment,
@@ -251,7 +252,8 @@ function storedBits(value: Value, target: StoreTarget, row: number): Value {
 
 function storedYear(value: Value, target: StoreTarget, row: number): Value {
   const year = Number(asText(value));
-  const short = asText(value).length <= 2 && year >= 0 && asText(value) !== "0";
+  // 0 is a year of its own, but the text '0' is one of two digits.
+  const short = asText(value).length <= 2 && year >= 0 && (year > 0 || typeof value === "string");
   const full = short ? year + (year < 70 ? 2000 : 1900) : year;
   if (full !== 0 && !(full >= 1901 && full <= 2155)) {
     refuse("outOfRange", target, row);
@@ -273,9 +275,10 @@ function storedTemporal(value: Value, target: StoreTarget, row: number): Value {
   const { name, length = 0 } = target.type;
   if (name === "time") {
     const micros = parseDuration(asText(value));
-    if (micros === null) {
+    const isTooLong = micros !== null && (micros > longestDuration || micros < -longestDuration);
+    if (micros === null || isTooLong) {
       refuseKind("time", value, target, row);
-      return "00:00:00";
+      if (micros === null) return "00:00:00";
     }
     const unit = 10n ** BigInt(6 - length);
     return formatDuration(((micros + (micros < 0n ? -unit : unit) / 2n) / unit) * unit, length);

@@ -26,8 +26,11 @@ export function utcText(time = new Date()): string {
   return clockText(time, 0).slice(0, 19);
 }
 
-/** Reads dates as the server does: any punctuation between the parts, or none at all. */
-export function parseMoment(value: unknown): Moment | null {
+/**
+ * Reads dates as the server does: any punctuation between the parts, or none at all. With
+ * `incomplete` the month or the day may be 0.
+ */
+export function parseMoment(value: unknown, incomplete = false): Moment | null {
   if (value === null || value === undefined || typeof value === "boolean") return null;
   const text = String(value).trim();
   const parted =
@@ -39,7 +42,7 @@ export function parseMoment(value: unknown): Moment | null {
     : /^(\d{4}|\d{2})(\d{2})(\d{2})(?:(\d{2})(\d{2})(\d{2}))?(?:\.(\d+))?$/.exec(text);
   const match = parted ?? packed;
   if (!match) return null;
-  const [, years, month, day, hour, minute, second, fraction] = match;
+  const [, years, month, day, hour, minute, second, fraction, zone] = match;
   const moment: Moment = {
     year: years.length <= 2 ? Number(years) + (Number(years) < 70 ? 2000 : 1900) : Number(years),
     month: Number(month),
@@ -50,14 +53,26 @@ export function parseMoment(value: unknown): Moment | null {
     micro: Number((fraction ?? "").slice(0, 6).padEnd(6, "0")),
     hasTime: hour !== undefined,
   };
-  const isZero = moment.month === 0 && moment.day === 0 && moment.year === 0;
+  const isZero = moment.month === 0 && moment.day === 0 && (incomplete || moment.year === 0);
+  const first = incomplete ? 0 : 1;
   const valid =
     isZero ||
-    (moment.month >= 1 &&
+    (moment.month >= first &&
       moment.month <= 12 &&
-      moment.day >= 1 &&
-      moment.day <= daysIn(moment.year, moment.month));
-  return valid && moment.hour < 24 && moment.minute < 60 && moment.second < 60 ? moment : null;
+      moment.day >= first &&
+      moment.day <= daysIn(moment.year, moment.month || 1));
+  if (!valid || moment.hour > 23 || moment.minute > 59 || moment.second > 59) return null;
+  return zone && zone !== "Z" && !isZero ? localMoment(moment, zone) : moment;
+}
+
+/** The same point in time on the clocks here. */
+function localMoment(moment: Moment, zone: string): Moment | null {
+  const [hours, minutes] = zone.slice(1).split(":").map(Number);
+  if (hours > 14 || minutes > 59) return null;
+  const ahead = (zone.startsWith("-") ? -1 : 1) * (hours * 60 + minutes);
+  const utc = toMicros(moment) - BigInt(ahead) * 60_000_000n;
+  const here = -new Date(Number(utc / 1000n)).getTimezoneOffset();
+  return fromMicros(utc + BigInt(here) * 60_000_000n, true);
 }
 
 export function daysIn(year: number, month: number): number {
@@ -114,10 +129,10 @@ export function fromMicros(micros: bigint, hasTime: boolean): Moment {
 
 /** Days since the year 0, as TO_DAYS counts them. */
 export function dayNumber(moment: Moment): number {
-  return (
-    Number(toMicros({ ...moment, hour: 0, minute: 0, second: 0, micro: 0 }) / 86_400_000_000n) +
-    719_528
-  );
+  const midnight = toMicros({ ...moment, hour: 0, minute: 0, second: 0, micro: 0 });
+  // The server's year 0 has no leap day.
+  const isBeforeLeapDay = moment.year === 0 && moment.month < 3;
+  return Number(midnight / 86_400_000_000n) + 719_528 + (isBeforeLeapDay ? 1 : 0);
 }
 
 /** Reads a length of time, "[-][days ]hours:minutes:seconds.fraction", in microseconds. */
@@ -158,8 +173,13 @@ function signed(
   return sign ? -micros : micros;
 }
 
+/** 838:59:59, as far as a TIME goes. */
+export const longestDuration = 3_020_399_000_000n;
+
+/** Longer times than a TIME can hold end where it does. */
 export function formatDuration(micros: bigint, digits = micros % 1_000_000n ? 6 : 0): string {
-  const size = micros < 0n ? -micros : micros;
+  const given = micros < 0n ? -micros : micros;
+  const size = given > longestDuration ? longestDuration : given;
   const seconds = Number(size / 1_000_000n);
   const clock = `${pad(Math.floor(seconds / 3600))}:${pad(Math.floor(seconds / 60) % 60)}:${pad(seconds % 60)}`;
   return `${micros < 0n ? "-" : ""}${clock}${formatFraction(Number(size % 1_000_000n), digits)}`;
