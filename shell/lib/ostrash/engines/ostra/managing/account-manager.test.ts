@@ -122,6 +122,9 @@ it("revokes a global privilege for one schema, and gives it back", () => {
   expect(root.rows("SHOW GRANTS FOR ann").flat()).toContain(
     "REVOKE SELECT ON `shop`.* FROM `ann`@`%`",
   );
+  root.run("GRANT SELECT ON shop.customers TO ann");
+  root.run("REVOKE SELECT ON shop.customers FROM ann");
+  expect(ann.error("SELECT * FROM shop.orders")).toMatch(/^1142/);
   root.run("GRANT SELECT ON shop.* TO ann");
   expect(ann.value("SELECT COUNT(*) FROM shop.orders")).toBe(3600);
   root.run("REVOKE INSERT ON shop.* FROM ann");
@@ -145,5 +148,7 @@ it("grants roles by their whole names, with those that work from the start", () 
   expect(ann.value("SELECT COUNT(*) FROM shop.orders")).toBe(3600);
   expect(listed("reader")).toMatchObject({ is_role: true, password_expired: false });
   expect(() => manager().setRoles("ann", "%", ["Reader@%"], [])).toThrow("failed for");
-  expect(listed("ann").roles).toEqual(["reader@%", "a@b@c"]);
+  root.run("RENAME USER reader TO viewer");
+  expect(listed("ann").roles).toEqual(["viewer@%", "a@b@c"]);
+  expect(ann.value("SELECT COUNT(*) FROM shop.orders")).toBe(3600);
 });

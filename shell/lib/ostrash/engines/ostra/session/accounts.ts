@@ -102,6 +102,9 @@ export const objectPrivileges: Record<Grant["kind"], string[]> = {
   PROCEDURE: ["EXECUTE", "ALTER ROUTINE"],
 };
 
+const isSame = (one: AccountName, other: AccountName) =>
+  one.user === other.user && one.host === other.host;
+
 const described = ({ user, host }: AccountName) => `'${user}'@'${host}'`;
 
 function hashed(password: string, salt = randomBytes(12).toString("hex")): string {
@@ -293,10 +296,10 @@ export class Accounts {
   drop(name: AccountName): void {
     this.existing(name, "DROP USER");
     this.server.run("DELETE FROM accounts WHERE user = ? AND host = ?", name.user, name.host);
-    const isSame = (role: AccountName) => role.user === name.user && role.host === name.host;
-    for (const account of this.list().filter((one) => one.roles.some(isSame))) {
-      account.roles = account.roles.filter((role) => !isSame(role));
-      account.defaultRoles = account.defaultRoles.filter((role) => !isSame(role));
+    const isOther = (role: AccountName) => !isSame(role, name);
+    for (const account of this.list().filter(({ roles }) => !roles.every(isOther))) {
+      account.roles = account.roles.filter(isOther);
+      account.defaultRoles = account.defaultRoles.filter(isOther);
       this.save(account);
     }
   }
@@ -306,6 +309,13 @@ export class Accounts {
     if (this.find(to)) throw serverError("cannotCreateUser", "RENAME USER", described(from));
     this.server.run("DELETE FROM accounts WHERE user = ? AND host = ?", from.user, from.host);
     this.save({ ...account, ...to });
+    // Those who have it as a role keep it.
+    const renamed = (role: AccountName) => (isSame(role, from) ? to : role);
+    for (const other of this.list().filter(({ roles }) => roles.some((one) => isSame(one, from)))) {
+      other.roles = other.roles.map(renamed);
+      other.defaultRoles = other.defaultRoles.map(renamed);
+      this.save(other);
+    }
   }
 
   grant(
@@ -316,13 +326,13 @@ export class Accounts {
   ): void {
     const account = this.existing(name, "GRANT");
     const given = [...expanded(privileges, target), ...(option ? ["GRANT OPTION"] : [])];
+    // What is missing in a schema comes back with a grant on the schema, not with one on a table.
     const revoked = target.object === "*" ? revokedIn(account, target.schema) : [];
     const wanted = given.filter((one) => !revoked.includes(one));
-    setRevokedIn(
-      account,
-      target.schema,
-      revoked.filter((one) => !given.includes(one)),
-    );
+    if (revoked.length > 0) {
+      const left = revoked.filter((one) => !given.includes(one));
+      setRevokedIn(account, target.schema, left);
+    }
     if (wanted.length === 0 && given.length > 0) {
       this.save(account);
       return;
@@ -364,7 +374,7 @@ export class Accounts {
     const account = this.existing(name, "GRANT");
     for (const role of roles) {
       this.existing(role, "GRANT");
-      if (!account.roles.some((one) => one.user === role.user && one.host === role.host)) {
+      if (!account.roles.some((one) => isSame(one, role))) {
         account.roles.push(role);
       }
     }
@@ -373,8 +383,7 @@ export class Accounts {
 
   revokeRoles(name: AccountName, roles: AccountName[]): void {
     const account = this.existing(name, "REVOKE");
-    const isGone = (one: AccountName) =>
-      roles.some((role) => role.user === one.user && role.host === one.host);
+    const isGone = (one: AccountName) => roles.some((role) => isSame(role, one));
     account.roles = account.roles.filter((role) => !isGone(role));
     account.defaultRoles = account.defaultRoles.filter((role) => !isGone(role));
     this.save(account);
@@ -383,9 +392,7 @@ export class Accounts {
   setDefaultRoles(name: AccountName, roles: AccountName[] | "ALL" | "NONE"): void {
     const account = this.existing(name, "ALTER USER");
     const list = roles === "ALL" ? account.roles : roles === "NONE" ? [] : roles;
-    const missing = list.find(
-      (role) => !account.roles.some((one) => one.user === role.user && one.host === role.host),
-    );
+    const missing = list.find((role) => !account.roles.some((one) => isSame(one, role)));
     if (missing) {
       throw serverError("roleNotGranted", missing.user, missing.host, name.user, name.host);
     }
