@@ -241,11 +241,15 @@ describe("a backup of single tables", () => {
     const definition = client.rows("show create table products");
     const triggers = client.rows("show triggers from shop");
     client.run("set foreign_key_checks = 0");
-    client.run("drop table products");
-    client.run("create table products (id int)");
-    expect(await restore(backup)).toMatchObject({ tone: "ok" });
-    expect(client.rows("show create table products")).toEqual(definition);
-    expect(client.rows("show triggers from shop")).toEqual(triggers);
+    for (const changes of [
+      ["drop table products", "create table products (id int)"],
+      ["drop trigger keep_old_price", "drop index name on products"],
+    ]) {
+      for (const sql of changes) client.run(sql);
+      expect(await restore(backup)).toMatchObject({ tone: "ok" });
+      expect(client.rows("show create table products")).toEqual(definition);
+      expect(client.rows("show triggers from shop")).toEqual(triggers);
+    }
     const changes = client.value("select count(*) from price_changes") as number;
     client.run("update products set price = price + 1 where id = 1");
     expect(client.value("select count(*) from price_changes")).toBe(changes + 1);

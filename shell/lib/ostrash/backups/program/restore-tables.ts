@@ -21,10 +21,12 @@ export function restoreTables(file: string, backup: string, withDefinitions: boo
     addFunctions(database);
     database.transaction(() => {
       for (const table of tablesIn(backup)) {
-        const [known] = partsOf(database, "main", table);
-        const [wanted] = partsOf(database, "backup", table);
-        if (known?.sql === wanted.sql) replaceRows(database, table);
-        else if (withDefinitions) replaceTable(database, table);
+        const [known, ...others] = partsOf(database, "main", table);
+        const [wanted, ...wantedOthers] = partsOf(database, "backup", table);
+        const isWhole = JSON.stringify(others) === JSON.stringify(wantedOthers);
+        if (known?.sql === wanted.sql && (isWhole || !withDefinitions)) {
+          replaceRows(database, table);
+        } else if (withDefinitions) replaceTable(database, table);
         else {
           const state = known ? "has other columns now" : "no longer exists";
           throw new Error(
