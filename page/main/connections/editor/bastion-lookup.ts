@@ -48,13 +48,19 @@ export class BastionLookup implements BastionActions {
 
   /** Begins with another connection. Answers whether this is still the one on the screen. */
   begin({ dbType, options }: ConnectionDetails): () => boolean {
-    const shown = ++this.shown;
+    this.shown++;
     const ostra = dbType === DBType.Ostra ? options : undefined;
     this.place = {
       profile: ostra?.["profile-name"]?.trim() ?? "",
       bastionId: ostra?.["bastion-id"] ?? "",
       dbSystemId: ostra?.["ostra-db-system-id"] ?? "",
     };
+    return this.whileShown();
+  }
+
+  /** Answers from then on whether the connection that is on the screen now is still there. */
+  whileShown(): () => boolean {
+    const { shown } = this;
     return () => shown === this.shown;
   }
 

@@ -176,7 +176,10 @@ export class ConnectionEditor extends ComponentBase<
       { ...payload },
     );
     await new Promise<void>((drawn) =>
-      this.setState({ isCreatingBastion: false, testResult: undefined }, drawn),
+      this.setState(
+        { isCreatingBastion: false, progressMessage: "", testResult: undefined },
+        drawn,
+      ),
     );
   }
 
@@ -293,21 +296,22 @@ export class ConnectionEditor extends ComponentBase<
     }
     // One test at a time: another one would show its result under this one's name.
     if (this.state.progressMessage) return;
+    const isShown = this.bastion.whileShown();
     this.setState({ progressMessage: "Testing the connection...", testResult: undefined });
+    let testResult: ConnectionEditorState["testResult"];
     try {
       const isOpened = await testConnection(record);
-      if (isOpened) this.showTestResult("Connection test succeeded.", MessageType.Success);
+      if (isOpened) testResult = { type: MessageType.Success, text: "Connection test succeeded." };
     } catch (error) {
-      this.showTestResult(
-        `Connection Error: ${errorText(error)}${connectionAdvice(error, record)}`,
-      );
-    } finally {
-      this.setState({ progressMessage: "" });
+      const text = `Connection Error: ${errorText(error)}${connectionAdvice(error, record)}`;
+      testResult = { type: MessageType.Error, text };
     }
+    // The editor may show another connection by now.
+    if (isShown()) this.setState({ progressMessage: "", testResult });
   };
 
-  private showTestResult(text: string, type = MessageType.Error): void {
-    this.setState({ testResult: { type, text } });
+  private showTestResult(text: string): void {
+    this.setState({ testResult: { type: MessageType.Error, text } });
   }
 
   private readonly actions: FormActions = {

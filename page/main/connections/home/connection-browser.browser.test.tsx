@@ -1,6 +1,6 @@
-import { afterEach, beforeEach, expect, it } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { requisitions, ShellInterface } from "../../../messaging";
+import { requisitions, ShellInterface, ShellInterfaceDbConnection } from "../../../messaging";
 import { showCatalogue } from "../testing/catalogue-page";
 
 let folder: string;
@@ -105,6 +105,24 @@ it("leads through folders, and deletes one with all it holds only after asking",
   await menuItem("Delete Folder…").click();
   await button("Delete Folder").click();
   await expect.poll(stored).toEqual(["Sample Shop"]);
+});
+
+it("forgets a connection test whose dialog was closed", async () => {
+  const test = vi.spyOn(ShellInterfaceDbConnection.prototype, "testConnection");
+  test.mockReturnValueOnce(new Promise(() => {}));
+  const edit = async () => {
+    await tile("Sample Shop").click({ button: "right" });
+    await menuItem("Edit Connection…").click();
+  };
+  await edit();
+  await button("Test Connection").click();
+  await expect.element(page.getByText("Testing the connection...")).toBeVisible();
+  await button("Cancel").click();
+
+  await edit();
+  await button("Test Connection").click();
+  await expect.element(page.getByText("Connection test succeeded.")).toBeVisible();
+  await button("Cancel").click();
 });
 
 it("opens a connection once for a double click", async () => {

@@ -57,6 +57,10 @@ it("keeps entries when a folder is loaded again", async () => {
   await inner.refresh();
   expect(inner.entries).toEqual([shop]);
   expect(changes).toEqual(["update B", "add C", "update Store"]);
+
+  await dbConnections.renameFolderPath(outer.folderPath.id, "D");
+  await model.reloadConnections();
+  expect(shop.details.folderPath).toBe("/D/B");
 });
 
 it("finds folders that were not loaded instead of making them again", async () => {

@@ -304,8 +304,15 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
       const entry = known ?? this.createEntry(item, group);
       if (known) {
         known.caption = item.caption;
-        if (isConnection(known)) Object.assign(known.details, item);
-        else known.folderPath = item as ConnectionFolder;
+        if (isConnection(known)) {
+          Object.assign(known.details, item);
+        } else {
+          known.folderPath = item as ConnectionFolder;
+          // Its name stands in the paths of all that lies below it.
+          for (const below of loadedBelow(known, isConnection)) {
+            (below as ConnectionEntryImpl).updateFolderPath();
+          }
+        }
       }
       (known ? updated : added).push({ action: known ? "update" : "add", entry });
       return entry;

@@ -110,8 +110,12 @@ export class ConnectionEntryImpl implements ConnectionEntry {
   /** A connection knows its folder by path, so that follows. */
   set parent(entry: CdmEntry | undefined) {
     this.parentEntry = entry;
+    this.updateFolderPath();
+  }
+
+  updateFolderPath(): void {
     const captions: string[] = [];
-    for (let above = entry; above; above = above.parent) captions.unshift(above.caption);
+    for (let above = this.parent; above; above = above.parent) captions.unshift(above.caption);
     this.details.folderPath = captions.join("/") || "/";
   }
 

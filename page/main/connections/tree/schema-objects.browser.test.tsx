@@ -81,6 +81,20 @@ it("keeps what it has when a list cannot be loaded, and says so", async () => {
   expect(messages).toEqual(["Cannot load foreign keys for table t: Gone away."]);
 });
 
+it("keeps the entries of the faster one of two listings", async () => {
+  let answer = (_names: string[]) => {};
+  lists.Table = new Promise<string[]>((resolve) => (answer = resolve)) as never;
+  const { tables } = new SchemaEntry(connection, "s");
+  const slow = tables.refresh();
+  lists.Table = ["t"];
+  await tables.refresh();
+  const [table] = tables.members;
+  answer(["t", "u"]);
+  await slow;
+  expect(tables.members.map(({ caption }) => caption)).toEqual(["t", "u"]);
+  expect(tables.members[0]).toBe(table);
+});
+
 const upgrade = { majorUpgradeRequired: true, requiredRouterVersion: "9.1" };
 
 it.each([

@@ -71,7 +71,7 @@ export class MemberGroup implements CdmEntry {
     const owner = this.parent instanceof SchemaEntry ? "schema" : "table";
     return loadMembers(this, `${this.caption.toLowerCase()} for ${owner} ${this.parent.caption}`, {
       list: () => list(this.connection.backend, this),
-      current: this.members,
+      current: () => this.members,
       create: (found) => create(this, found),
       replace: (members) => {
         this.members = members;
@@ -181,7 +181,7 @@ export class ViewEntry implements CdmEntry {
     this.state.initialized = true;
     return loadMembers(this, `columns for view ${this.caption}`, {
       list: () => tableObjects(this.connection.backend, this.schema, this.caption, "Column"),
-      current: this.columns,
+      current: () => this.columns,
       create: ({ name }) => new ColumnEntry(this, name),
       replace: (columns) => {
         this.columns = columns as ColumnEntry[];
@@ -237,7 +237,7 @@ export interface SchemaOwner extends ConnectionEntry {
 export function updateSchemas(connection: SchemaOwner): Promise<boolean> {
   return loadMembers(connection, `schemas for connection ${connection.caption}`, {
     list: async () => named(connection.schemaNames),
-    current: connection.schemaEntries,
+    current: () => connection.schemaEntries,
     create: ({ name }) => new SchemaEntry(connection, name),
     replace: (schemas) => {
       connection.schemaEntries = schemas as SchemaEntry[];
@@ -256,7 +256,8 @@ interface Found {
 
 interface MemberList {
   list(): Promise<Found[]>;
-  current: CdmEntry[];
+  /** Asked once the listing is there: another one can have been faster. */
+  current(): CdmEntry[];
   create(found: Found): CdmEntry;
   replace(members: CdmEntry[]): void;
 }
@@ -274,7 +275,7 @@ async function loadMembers(owner: Owner, what: string, members: MemberList): Pro
       throw new Error("The connection is closed.");
     }
     const listed = await list();
-    const former = new Map(current.map((entry) => [entry.caption, entry]));
+    const former = new Map(current().map((entry) => [entry.caption, entry]));
     const merged = listed.map((found) => {
       const entry = former.get(found.name);
       if (!entry || (found.type !== undefined && found.type !== entry.type)) return create(found);
