@@ -59,6 +59,8 @@ export async function openProfile(
     attempts,
     openingTime / attempts,
   );
+  // What follows asks for the chosen profile, which opens by itself when it is another one by now.
+  if ((assistant.state.formGroupValues.profile ?? name) !== name) return;
   const compartments = await fetchCompartments(assistant, name);
   if (!compartments) return;
   await offerNewCompartment(assistant, compartments);

@@ -8,7 +8,7 @@ import {
   MigrationWorkStatus,
 } from "../../../protocol/migration-records";
 import type { VeskComputeShape, VeskDbSystemShape, VeskResource } from "../../messaging";
-import { onNimbraRegionChange } from "../cloud/profile";
+import { onNimbraRegionChange, openProfile } from "../cloud/profile";
 import type { FormValues } from "../plan/settings";
 import { watchedAssistant } from "../testing/watched-assistant";
 import { getExistingShapes, updateShapes } from "./shape-lookups";
@@ -55,6 +55,30 @@ it("shows the networks of the latest compartment, whichever answer comes last", 
   answers.get("t")?.([{ id: "old" }]);
   await new Promise((resolve) => setTimeout(resolve, 20));
   expect(assistant.state).toMatchObject({ vcns: [{ id: "new" }], isFetchingVcns: false });
+});
+
+it("asks no more for a profile that was replaced while it opened", async () => {
+  const opened = new Map<string, () => void>();
+  const asked: string[] = [];
+  const quor = {
+    setCurrentConfigProfile: async () => {},
+    listAvailabilityDomains: (profile = "") =>
+      new Promise<string[]>((resolve) => opened.set(profile, () => resolve([]))),
+    getVeskCompartments: async (profile: string) => {
+      asked.push(profile);
+      return [];
+    },
+  };
+  const client = { planUpdate: async () => [] };
+  const assistant = await watchedAssistant({ client, quor }, cloudState({}));
+
+  const first = openProfile(assistant, "DEFAULT");
+  void assistant.setFormGroupValues({ profile: "OTHER" });
+  await expect.poll(() => [...opened.keys()]).toEqual(["DEFAULT", "OTHER"]);
+  opened.get("DEFAULT")?.();
+  await first;
+  opened.get("OTHER")?.();
+  await expect.poll(() => asked).toEqual(["OTHER"]);
 });
 
 const heavy = {
