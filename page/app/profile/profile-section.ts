@@ -33,6 +33,12 @@ export class ProfileSection {
     this.changes.set(path, value);
   }
 
+  /** Takes over what is stored, but for what this window has still to store. */
+  load(stored: NestedValues): void {
+    Object.assign(this.values, structuredClone(stored));
+    for (const [path, value] of this.changes) put(this.values, path, value);
+  }
+
   /** As a profile without this section. */
   clear(): void {
     this.values = this.initial();

@@ -72,6 +72,9 @@ it("keeps what the backend did not store for the next save, and asks it no more 
   await Settings.saveSettings();
   await vi.advanceTimersByTimeAsync(10_000);
   expect(save).toHaveBeenCalledTimes(1);
+  // With the next backend the profile comes again.
+  profile({ editor: { showHidden: false } });
+  expect(Settings.get("editor.showHidden")).toBe(true);
   await Settings.saveSettings();
   expect(save).toHaveBeenCalledTimes(2);
 });

@@ -72,7 +72,7 @@ export class Settings {
   }
 
   private static readonly mergeProfileValues = async (): Promise<boolean> => {
-    Object.assign(Settings.section.values, structuredClone(webSession.profile.options));
+    Settings.section.load(webSession.profile.options);
     return requisitions.execute("settingsChanged");
   };
 

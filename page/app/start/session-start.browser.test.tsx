@@ -52,7 +52,7 @@ async function announce(fields: object, msg = "New session") {
   const announcement = { session_uuid: "s", local_user_mode: true, active_profile: profile };
   const state = { request_state: { type: "OK", msg } };
   backend.line(JSON.stringify({ ...announcement, ...state, ...fields }));
-  await expect.poll(() => log.at(-1)).toMatch(/^(shown|login page|problem: .*)$/);
+  await expect.poll(() => log.at(-1)).toMatch(/^(shown|login page|logged out|problem: .*)$/);
 }
 
 const check = "gui.core.get_backend_information";
@@ -116,6 +116,26 @@ it("connects no more by itself after the page has ended the connection on purpos
   log = [];
   await announce({});
   expect(log).toEqual([check, "profileLoaded", "shown"]);
+});
+
+it.each([
+  [
+    { userName: "ann", password: "secret" },
+    ["authenticate ann:secret", "profileLoaded", check, "profileLoaded", "shown"],
+  ],
+  [undefined, ["logout undefined:undefined", "logged out"]],
+])("signs in again with the credentials %j when the backend has ended", async (kept, expected) => {
+  vi.spyOn(webSession, "decryptCredentials").mockResolvedValueOnce(kept);
+  setUi({ ...ui, showWarningMessage: async () => undefined } as UiLayer);
+  const nobody = { local_user_mode: false, active_profile: null };
+  await announce(nobody);
+  await requisitions.execute("userAuthenticated", profile as never);
+  const connect = vi.spyOn(backend, "connect");
+  backend.end();
+  await expect.poll(() => connect).toHaveBeenCalled();
+  log = [];
+  await announce(nobody);
+  expect(log).toEqual(expected);
 });
 
 it("leaves other users to the login page", async () => {

@@ -51,6 +51,8 @@ export class SessionStart {
   defaultProfile?: ShellProfile;
   /** The session whose user is being brought in. */
   private startingSession?: string;
+  /** The backend has ended under a user, who is to come back to the open page. */
+  private isReturning = false;
 
   readonly dispose: End;
 
@@ -88,7 +90,8 @@ export class SessionStart {
     if (isResumed && activeProfile) {
       this.loadAuthenticatedProfile(activeProfile);
     } else if (!localUserMode) {
-      this.events.onLoginNeeded();
+      if (this.isReturning) void this.signInAgain();
+      else this.events.onLoginNeeded();
     } else if (isValid(activeProfile)) {
       return this.completeDesktopBootstrap(activeProfile);
     } else {
@@ -115,6 +118,7 @@ export class SessionStart {
   loadAuthenticatedProfile(profile: ShellProfile): void {
     this.defaultProfile = profile;
     this.startingSession = undefined;
+    this.isReturning = false;
     webSession.loadProfile(profile);
     this.events.onProfileLoaded();
   }
@@ -160,6 +164,23 @@ export class SessionStart {
     }
   };
 
+  /** Nobody is asked for what the window still knows. Without it, the next one may be somebody else. */
+  private async signInAgain(): Promise<void> {
+    const credentials = await webSession.decryptCredentials();
+    try {
+      if (credentials) {
+        const { password, userName } = credentials;
+        const profile = await ShellInterface.users.authenticate(userName, password);
+        await requisitions.execute("userAuthenticated", profile);
+        return;
+      }
+    } catch (error) {
+      console.error(error);
+    }
+    webSession.clearCredentials();
+    await requisitions.execute("userLoggedOut");
+  }
+
   /** Starts over with a new backend. */
   private reconnect = (): void => {
     this.startingSession = undefined;
@@ -179,6 +200,7 @@ export class SessionStart {
       return true;
     }
     this.defaultProfile = undefined;
+    this.isReturning = true;
     if (MessageScheduler.get.isResting) return true;
     void ui.showWarningMessage("The backend has ended unexpectedly and is started again.");
     // Whoever else hears of the end does so before there is a new backend.
@@ -199,6 +221,7 @@ export class SessionStart {
   private userLoggedOut = async (): Promise<boolean> => {
     ShellInterface.users.logout().catch((error) => console.error(error));
     this.defaultProfile = undefined;
+    this.isReturning = false;
     webSession.clearSessionData();
     this.events.onLoggedOut();
     return true;
