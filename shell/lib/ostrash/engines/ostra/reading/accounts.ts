@@ -73,6 +73,14 @@ export type AccountStatement =
   | { kind: "grant roles" | "revoke roles"; roles: AccountName[]; accounts: AccountName[] }
   | { kind: "default role"; roles: AccountName[] | "ALL" | "NONE"; accounts: AccountName[] };
 
+/** Chooses the roles that a session uses. */
+export interface SetRole {
+  kind: "set role";
+  roles: AccountName[] | "ALL" | "NONE" | "DEFAULT";
+  /** Left out of ALL. */
+  except: AccountName[];
+}
+
 /** The account of the session, named by CURRENT_USER. */
 export const currentAccount: AccountName = { user: "~current", host: "~current" };
 
@@ -227,6 +235,13 @@ export function readDefaultRole(cursor: Cursor): AccountStatement {
   const roles = readRoles(cursor);
   cursor.expect("TO");
   return { kind: "default role", roles, accounts: accountList(cursor) };
+}
+
+/** Reads what follows SET ROLE. */
+export function readSetRole(cursor: Cursor): SetRole {
+  const roles = cursor.take("DEFAULT") ? "DEFAULT" : readRoles(cursor);
+  const except = roles === "ALL" && cursor.take("EXCEPT") ? accountList(cursor) : [];
+  return { kind: "set role", roles, except };
 }
 
 /** Reads what follows SET PASSWORD. */

@@ -1,5 +1,4 @@
-import { serverError } from "../errors";
-import { readDefaultRole, readSetPassword } from "./accounts";
+import { readDefaultRole, readSetPassword, readSetRole } from "./accounts";
 import type { Cursor } from "./cursor";
 import { readExpression, readSettingName } from "./expressions";
 import type { SetItem, Statement } from "./statement";
@@ -10,7 +9,7 @@ export function readSet(cursor: Cursor): Statement {
   cursor.next();
   if (cursor.take("PASSWORD")) return readSetPassword(cursor);
   if (cursor.take("DEFAULT", "ROLE")) return readDefaultRole(cursor);
-  if (cursor.take("ROLE")) throw serverError("notSupported", "SET ROLE");
+  if (cursor.take("ROLE")) return readSetRole(cursor);
   return { kind: "set", items: cursor.list(() => readSetItem(cursor)) };
 }
 

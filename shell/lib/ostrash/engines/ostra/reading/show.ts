@@ -13,6 +13,8 @@ export interface Show {
   schema?: string;
   object?: ObjectName;
   account?: AccountName;
+  /** Whose rights are shown as the account's own. */
+  roles?: AccountName[];
   ifNotExists?: boolean;
   like?: Expression;
   where?: Expression;
@@ -69,10 +71,8 @@ export function readShow(cursor: Cursor): Show {
   if (cursor.take("CREATE")) return readShowCreate(cursor);
   if (cursor.take("GRANTS")) {
     const account = cursor.take("FOR") ? readAccount(cursor) : currentAccount;
-    if (cursor.take("USING")) {
-      cursor.list(() => readAccount(cursor));
-    }
-    return { kind: "show", what: "grants", account };
+    const roles = cursor.take("USING") ? cursor.list(() => readAccount(cursor)) : undefined;
+    return { kind: "show", what: "grants", account, roles };
   }
   if (cursor.take("ENGINE")) {
     cursor.nameAfterDot();

@@ -5,7 +5,7 @@ import type {
   StoredText,
   ViewDefinition,
 } from "../types/definitions";
-import { type AccountStatement, readGrant, readRenameUser } from "./accounts";
+import { type AccountStatement, readGrant, readRenameUser, type SetRole } from "./accounts";
 import { readDelete, readInsert, readUpdate } from "./changes";
 import { Cursor } from "./cursor";
 import { readAlter, readCreate, readDrop } from "./definitions";
@@ -38,6 +38,7 @@ export type Statement =
   | CreateTable
   | AlterTable
   | AccountStatement
+  | SetRole
   | CreateProgram
   | Show
   | ProgramControl

@@ -1,5 +1,10 @@
 import { serverError } from "../errors";
-import { type AccountName, type AccountStatement, currentAccount } from "../reading/accounts";
+import {
+  type AccountName,
+  type AccountStatement,
+  currentAccount,
+  type SetRole,
+} from "../reading/accounts";
 import type { StatementOf } from "../reading/statement";
 import { privilegesOf } from "../session/accounts";
 import type { Run, ServerSession } from "../session/server-session";
@@ -89,6 +94,16 @@ export function runAccountStatement(
       break;
   }
   run.sink.end({ rowsAffected: 0 });
+}
+
+/** Only this session uses other roles then, and only for as long as its account has them. */
+export function setRole({ parts }: ServerSession, { except, roles }: SetRole): void {
+  const account = parts.accounts.existing(parts.account, "SET ROLE");
+  const isExcepted = ({ host, user }: AccountName) =>
+    except.some((one) => one.user === user && one.host === host);
+  const chosen = roles === "ALL" ? account.roles.filter((role) => !isExcepted(role)) : roles;
+  if (typeof chosen === "object") parts.accounts.requireRoles(account, chosen);
+  parts.chosenRoles = chosen === "DEFAULT" ? undefined : chosen === "NONE" ? [] : chosen;
 }
 
 /** Whoever may change all accounts need not know the old password. */

@@ -5,7 +5,7 @@ import type { CreateProgram } from "../reading/programs";
 import { parseStatement, type Statement, type StatementOf } from "../reading/statement";
 import type { Run, ServerSession } from "../session/server-session";
 import { markStopped } from "../storage/run-mark";
-import { runAccountStatement } from "./accounts";
+import { runAccountStatement, setRole } from "./accounts";
 import { call } from "./call";
 import { evaluate, runChange, runQuery, shortened } from "./data";
 import { changeDocuments, changedView } from "./documents";
@@ -168,6 +168,7 @@ const runners: { [K in Kind]: Runner<K> } = {
   "grant roles": accounts,
   "revoke roles": accounts,
   "default role": accounts,
+  "set role": quietly(setRole),
 };
 
 export function runStatement(session: ServerSession, node: Statement, run: Run): void {

@@ -299,8 +299,12 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
        ${full ? "INFO" : "LEFT(INFO, 100)"} AS Info FROM information_schema.PROCESSLIST`,
     ),
   }),
-  grants(session, { account }) {
-    const found = accountOf(session, account);
+  grants(session, { account, roles }) {
+    const { accounts, account: own, chosenRoles } = session.parts;
+    const known = accountOf(session, account);
+    if (roles) accounts.requireRoles(known, roles);
+    const isOwn = known.user === own.user && known.host === own.host;
+    const found = accounts.withRoles(known, roles ?? (isOwn ? chosenRoles : []));
     const name = `Grants for ${found.user}@${found.host}`;
     return {
       columns: `${withoutBlanks(name)} longtext`,

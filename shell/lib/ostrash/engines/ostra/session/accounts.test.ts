@@ -52,10 +52,44 @@ it("allows what was granted and nothing else", () => {
   root.run("SET DEFAULT ROLE ALL TO bob");
   expect(bob.value("SELECT COUNT(*) FROM orders")).toBe(3600);
   expect(bob.value("SELECT CURRENT_ROLE()")).toBe("`reader`@`%`");
-  expect(bob.error("SET ROLE NONE")).toMatch(/^1235/);
   root.run("REVOKE SELECT ON shop.products FROM bob");
   root.run("REVOKE reader FROM bob");
   expect(bob.error("SELECT * FROM products")).toMatch(/^1142/);
+});
+
+it("lets a session choose among its account's roles", () => {
+  root.run("CREATE USER rob");
+  root.run("CREATE ROLE looker, writer");
+  root.run("GRANT SELECT ON shop.orders TO looker");
+  root.run("GRANT SELECT, UPDATE ON shop.* TO writer");
+  root.run("GRANT looker, writer TO rob");
+  const rob = server.connect({ user: "rob", schema: "shop" });
+  const update = "UPDATE orders SET note = 'seen' WHERE id = 10001";
+  const state = () => [
+    rob.value("SELECT CURRENT_ROLE()"),
+    rob.error("SELECT 1 FROM orders LIMIT 1"),
+    rob.error(update),
+  ];
+  const denied = expect.stringMatching(/^1142/);
+  expect(state()).toEqual(["NONE", denied, denied]);
+  rob.run("SET ROLE looker");
+  expect(state()).toEqual(["`looker`@`%`", "no error", denied]);
+  rob.run("SET ROLE ALL EXCEPT looker");
+  expect(state()).toEqual(["`writer`@`%`", "no error", "no error"]);
+  expect(rob.rows("SHOW GRANTS").flat()).toEqual([
+    "GRANT USAGE ON *.* TO `rob`@`%`",
+    "GRANT SELECT, UPDATE ON `shop`.* TO `rob`@`%`",
+    "GRANT `looker`@`%`,`writer`@`%` TO `rob`@`%`",
+  ]);
+  expect(rob.error("SET ROLE reader")).toMatch(/^3530/);
+  root.run("REVOKE writer FROM rob");
+  expect(state()).toEqual(["NONE", denied, denied]);
+  root.run("SET DEFAULT ROLE looker TO rob");
+  rob.run("SET ROLE DEFAULT");
+  expect(state()).toEqual(["`looker`@`%`", "no error", denied]);
+  expect(root.rows("SHOW GRANTS FOR rob USING looker").flat()).toContain(
+    "GRANT SELECT ON `shop`.`orders` TO `rob`@`%`",
+  );
 });
 
 it("opens the granted columns of a table, and no others", () => {

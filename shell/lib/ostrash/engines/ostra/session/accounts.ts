@@ -392,15 +392,48 @@ export class Accounts {
   setDefaultRoles(name: AccountName, roles: AccountName[] | "ALL" | "NONE"): void {
     const account = this.existing(name, "ALTER USER");
     const list = roles === "ALL" ? account.roles : roles === "NONE" ? [] : roles;
-    const missing = list.find((role) => !account.roles.some((one) => isSame(one, role)));
-    if (missing) {
-      throw serverError("roleNotGranted", missing.user, missing.host, name.user, name.host);
-    }
+    this.requireRoles(account, list);
     this.save({ ...account, defaultRoles: list });
   }
 
-  /** Everything that an account holds, by itself and through its default roles. */
-  holdings(account: AccountName): Holdings {
+  /** The roles that work for an account: the chosen ones that it still has, or else its default ones. */
+  rolesInUse(account: AccountName, chosen?: AccountName[]): AccountName[] {
+    const { defaultRoles = [], roles = [] } = this.find(account) ?? {};
+    return chosen ? roles.filter((role) => chosen.some((one) => isSame(one, role))) : defaultRoles;
+  }
+
+  /** Refuses roles that an account doesn't have. */
+  requireRoles({ host, roles, user }: Account, wanted: AccountName[]): void {
+    const missing = wanted.find((role) => !roles.some((one) => isSame(one, role)));
+    if (missing) throw serverError("roleNotGranted", missing.user, missing.host, user, host);
+  }
+
+  /** An account as if what its roles hold were its own. */
+  withRoles(account: Account, chosen?: AccountName[]): Account {
+    const { global, grants } = this.holdings(account, chosen);
+    const [, ...roles] = global;
+    const inherited = roles.flatMap((role) => role.globalPrivileges);
+    const joined: Account = {
+      ...account,
+      globalPrivileges: [...new Set([...account.globalPrivileges, ...inherited])],
+      grants: [],
+      partialRevokes: account.partialRevokes
+        .map(({ privileges, schema }) => ({
+          schema,
+          privileges: privileges.filter((one) => !inherited.includes(one)),
+        }))
+        .filter(({ privileges }) => privileges.length > 0),
+    };
+    for (const { kind, object, privileges, schema } of grants) {
+      const target = { kind: kind === "SCHEMA" ? "TABLE" : kind, schema, object: object || "*" };
+      const held = heldPrivileges(joined, target, true)!;
+      held.push(...privileges.filter((one) => !held.includes(one)));
+    }
+    return joined;
+  }
+
+  /** Everything that an account holds, by itself and through the roles in use. */
+  holdings(account: AccountName, chosen?: AccountName[]): Holdings {
     const seen = new Set<string>();
     const all: Holdings = { global: [], grants: [] };
     const collect = (name: AccountName) => {
@@ -410,7 +443,8 @@ export class Accounts {
       const { globalPrivileges, partialRevokes } = known;
       all.global.push({ globalPrivileges, partialRevokes });
       all.grants.push(...known.grants);
-      for (const role of known.isRole ? known.roles : known.defaultRoles) collect(role);
+      const own = name === account ? chosen : undefined;
+      for (const role of known.isRole ? known.roles : this.rolesInUse(known, own)) collect(role);
     };
     collect(account);
     return all;

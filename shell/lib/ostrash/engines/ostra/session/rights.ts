@@ -20,13 +20,15 @@ const opening: Record<ObjectKind, string[]> = {
   event: ["EVENT"],
 };
 
-/** What an account may do, by itself and through its default roles. */
+/** What an account may do, by itself and through its roles. */
 export class Rights {
   private holdings?: Holdings;
 
   constructor(
     private readonly accounts: Accounts,
     readonly account: AccountName,
+    /** Those that the session has chosen; the default ones without. */
+    private readonly chosenRoles: () => AccountName[] | undefined = () => undefined,
   ) {}
 
   /** The rights of the account that has written a view or a program. */
@@ -50,7 +52,7 @@ export class Rights {
   }
 
   private get held(): Holdings {
-    this.holdings ??= this.accounts.holdings(this.account);
+    this.holdings ??= this.accounts.holdings(this.account, this.chosenRoles());
     return this.holdings;
   }
 

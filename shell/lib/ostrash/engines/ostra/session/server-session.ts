@@ -1,6 +1,7 @@
 import type { EngineHost, ResultSink } from "../../engine";
 import { serverError } from "../errors";
 import type { FunctionContext } from "../functions/function-table";
+import type { AccountName } from "../reading/accounts";
 import { Cursor } from "../reading/cursor";
 import { parseStatement, type Statement } from "../reading/statement";
 import type { ObjectName, Value } from "../reading/syntax";
@@ -38,6 +39,8 @@ export interface SessionParts {
   statistics: Statistics;
   host: EngineHost;
   account: Account;
+  /** What SET ROLE has chosen. */
+  chosenRoles?: AccountName[];
 }
 
 /** One statement on its way through the server. */
@@ -87,7 +90,7 @@ export class ServerSession {
     const { host, server, settings, accounts, account, statistics } = parts;
     this.warnings = new Warnings(() => Number(settings.get("", "max_error_count")));
     this.variables = new Variables(this);
-    this.rights = new Rights(accounts, account);
+    this.rights = new Rights(accounts, account, () => parts.chosenRoles);
     this.locks = new Locks(server, host.sessionId, () => host.sessions().map(({ id }) => id));
     this.connection = new Connection(server, this.functionContext(), this.locks);
     this.tableLocks = new TableLocks(this.locks, this.connection);

@@ -34,8 +34,8 @@ export class Variables {
       return `${user}@${host}`;
     },
     "~current_role": () => {
-      const { accounts, account } = this.session.parts;
-      return accounts.find(account)?.defaultRoles.map(quotedAccount).join(",") || "NONE";
+      const { accounts, account, chosenRoles } = this.session.parts;
+      return accounts.rolesInUse(account, chosenRoles).map(quotedAccount).join(",") || "NONE";
     },
     "~found_rows": () => this.foundRows,
     "~row_count": () => this.rowCount,
