@@ -29,6 +29,7 @@ export function runAccountStatement(
     named(name).user === account.user && named(name).host === account.host;
   const changesOthers = !(
     (node.kind === "set password" && isOwn(node.account)) ||
+    (node.kind === "default role" && node.accounts.every(isOwn)) ||
     (node.kind === "alter user" && node.accounts.every((one) => isOwn(one.account)))
   );
   if (node.kind === "grant" || node.kind === "revoke") {

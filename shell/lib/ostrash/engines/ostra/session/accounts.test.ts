@@ -84,7 +84,7 @@ it("lets a session choose among its account's roles", () => {
   expect(rob.error("SET ROLE reader")).toMatch(/^3530/);
   root.run("REVOKE writer FROM rob");
   expect(state()).toEqual(["NONE", denied, denied]);
-  root.run("SET DEFAULT ROLE looker TO rob");
+  rob.run("SET DEFAULT ROLE looker TO rob");
   rob.run("SET ROLE DEFAULT");
   expect(state()).toEqual(["`looker`@`%`", "no error", denied]);
   expect(root.rows("SHOW GRANTS FOR rob USING looker").flat()).toContain(
