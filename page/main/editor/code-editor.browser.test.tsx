@@ -228,9 +228,20 @@ it("completes names from the database, each list of which it asks for once", asy
   await expect.element(suggestion("autocommit")).toBeVisible();
   await userEvent.keyboard("{Control>} {/Control}");
   await expect.element(page.getByText("System Variable", { exact: true })).toBeVisible();
-  await userEvent.keyboard("{Tab}; SELECT `placed_`");
-  const written = "pl\n; SELECT * FROM CRM.`crm notes`; SET @@global.autocommit; SELECT `placed_`";
+  await userEvent.keyboard("{Tab}; SET autoc");
+  await expect.element(suggestion("@@autocommit")).toBeVisible();
+  await userEvent.keyboard("; SELECT * FROM shop_orders ORDER BY {Control>} {/Control}");
+  // The column is meant before any keyword.
+  await expect.element(suggestion("placed_at")).toHaveClass("focused");
+  await userEvent.keyboard("{Tab} IS");
+  await expect.element(suggestion("LOCK IN SHARE MODE")).toBeVisible();
+  // The blank ends the word, though that entry has one behind an S as well.
+  await userEvent.keyboard(" N");
+  await expect.element(suggestion("NULL")).toBeVisible();
+  await userEvent.keyboard("{Escape}; SELECT `placed_`");
+  const written = "pl\n; SELECT * FROM CRM.`crm notes`; SET @@global.autocommit; SET autoc";
   expect(state.model.getValue()).toContain(written);
+  expect(state.model.getValue()).toContain("ORDER BY placed_at IS N; SELECT `placed_`");
   await end();
 });
 

@@ -68,6 +68,7 @@ it.each([
   ["DROP TRIGGER |", ["Schema", "Trigger "]],
   ["CALL |", ["Procedure db", "Schema"]],
   ["SET |", ["SystemVariable", "UserVariable"]],
+  ["SET a = 1, GLOBAL max|", ["SystemVariable"]],
   ["SELECT @@global.|", ["SystemVariable"]],
   ["SELECT a COLLATE ut|", ["Collation"]],
   ["SELECT t.a FROM t x|", []],

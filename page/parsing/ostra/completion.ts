@@ -53,6 +53,18 @@ const listTablesWithWildcard: Listing = (context, currentSchema) => {
 /** Triggers are looked for by their own schema alone. */
 const listTriggers: Listing = (context) => context.objectsInSchema("", CompletionKind.Trigger);
 
+/** The words behind which SET names a system variable without "@@". */
+const variableScopes = new Set([
+  Tokens.GLOBAL_SYMBOL,
+  Tokens.LOCAL_SYMBOL,
+  Tokens.PERSIST_SYMBOL,
+  Tokens.PERSIST_ONLY_SYMBOL,
+  Tokens.SESSION_SYMBOL,
+]);
+
+const listScopedVariables: Listing = ({ typeBefore }) =>
+  variableScopes.has(typeBefore) ? [{ kind: CompletionKind.SystemVariable }] : [];
+
 /** What to list where the name of an object can stand, apart from columns. */
 const listings = new Map<number, Listing>([
   [OstraKaloParser.RULE_schemaRef, listAll(CompletionKind.Schema)],
@@ -76,6 +88,7 @@ const listings = new Map<number, Listing>([
   [OstraKaloParser.RULE_userVariable, listAll(CompletionKind.UserVariable)],
   [OstraKaloParser.RULE_labelRef, listAll(CompletionKind.Label)],
   [OstraKaloParser.RULE_setSystemVariable, listAll(CompletionKind.SystemVariable)],
+  [OstraKaloParser.RULE_lvalueVariable, listScopedVariables],
 ]);
 
 /** Columns within the definition of a table, where no schema or table can be named. */

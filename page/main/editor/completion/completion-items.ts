@@ -8,6 +8,10 @@ export interface Suggestion {
   insertText: string;
   /** Also the order: first by kind, then by name. */
   sortText: string;
+  /** What is compared with the typed word, where that is not the label. */
+  filterText?: string;
+  /** Whether it is the one meant before a word is begun, wherever it stands in the list. */
+  preselect?: boolean;
   documentation: string;
   /** Tells more, in Markdown, once the user looks at the suggestion. */
   symbol?: { readonly description?: string };
@@ -95,7 +99,10 @@ export function suggestName(kind: CompletionKind, name: string, isQuoted: boolea
 export function suggestKeyword(keyword: string, upperCase: boolean): Suggestion {
   const label = upperCase ? keyword : keyword.toLowerCase();
   const [order, documentation, icon] = kinds[CompletionKind.Keyword];
-  return { label, insertText: label, sortText: `${order}.${label}`, documentation, icon };
+  // A blank ends the word: "IS " is no start of LOCK IN SHARE MODE.
+  const filterText = label.replaceAll(" ", "_");
+  const sortText = `${order}.${label}`;
+  return { label, insertText: label, sortText, filterText, documentation, icon };
 }
 
 /** A function that the grammar knows. It comes with its parentheses. */

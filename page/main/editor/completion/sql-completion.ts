@@ -19,6 +19,7 @@ const {
   Index,
   Plugin,
   Schema,
+  SystemFunction,
   Table,
   Tablespace,
   User,
@@ -58,7 +59,8 @@ async function collectSuggestions(
 ): Promise<Suggestion[]> {
   const { sql, offset } = await block.statementAround(position);
   const { currentSchema, dialect } = block;
-  const before = sql.slice(0, offset).split("\n");
+  const textBefore = sql.slice(0, offset);
+  const before = textBefore.split("\n");
   const { completions } = await askLanguageWorker("suggestion", dialect, {
     sql,
     offset,
@@ -68,18 +70,33 @@ async function collectSuggestions(
   });
   const { dbObjects, functions, isQuoted, keywords } = completions;
   const upperCase = Settings.get("dbEditor.upperCaseKeywords", true);
-  const isBehindDot = /\.[\w$]*$/.test(sql.slice(0, offset));
   const isSqlite = block.language === "sql";
-  const names = new NameSource(symbols, currentSchema, isSqlite, isQuoted, isBehindDot);
+  const names = new NameSource(symbols, currentSchema, isSqlite, isQuoted, textBefore);
+  const meant = meantKind(dbObjects);
+  const suggestNames = async (objects: DatabaseObjects) =>
+    (await names.suggest(objects)).map((each) => {
+      return objects.kind === meant ? { ...each, preselect: true } : each;
+    });
   const found = [
     // Between quotes a name can stand, and nothing else.
     ...(isQuoted ? [] : keywords.map((keyword) => suggestKeyword(keyword, upperCase))),
     ...(isQuoted ? [] : functions.map(suggestFunction)),
-    ...(await Promise.all(dbObjects.map((objects) => names.suggest(objects)))).flat(),
+    ...(await Promise.all(dbObjects.map(suggestNames))).flat(),
   ];
   // A name can come from the dialect and from the server alike.
   return [...new Map(found.map((each) => [each.sortText, each])).values()];
 }
+
+/** What comes before all keywords in the mind of somebody who has not begun a word yet. */
+function meantKind(dbObjects: readonly DatabaseObjects[]): CompletionKind | undefined {
+  const kinds = new Set(dbObjects.map(({ kind }) => kind));
+  if (kinds.has(Column)) return Column;
+  // Where functions can stand, a table only begins the name of a column.
+  return kinds.has(SystemFunction) ? undefined : Table;
+}
+
+/** Where a system variable is named without "@@": in "@@global.autocommit" and "SET GLOBAL autocommit". */
+const placeWithoutSigns = /(?:\.|\b(?:global|local|persist|persist_only|session)\s+)[\w$]*$/i;
 
 /** Finds the names that the grammar asks for, loading what is not known yet. */
 class NameSource {
@@ -88,7 +105,7 @@ class NameSource {
     private readonly currentSchema: string,
     private readonly isSqlite: boolean,
     private readonly isQuoted: boolean,
-    private readonly isBehindDot: boolean,
+    private readonly textBefore: string,
   ) {}
 
   async suggest({ kind, names, schemas, tables }: DatabaseObjects): Promise<Suggestion[]> {
@@ -101,11 +118,14 @@ class NameSource {
       this.namesOf(kind, schemas, tables),
       globalSymbols(kind, this.isSqlite),
     ]);
+    const hasNoSigns = placeWithoutSigns.test(this.textBefore);
+    const hasSign = /@[\w$]*$/.test(this.textBefore);
     return [
       ...known.map((symbol) => {
-        // Of "@@global.autocommit" the first part is written already.
-        const name = this.isBehindDot ? symbol.name.replace(/^@@/, "") : symbol.name;
-        return { ...suggestName(kind, name, true), symbol };
+        const bareName = symbol.name.replace(/^@@/, "");
+        const suggestion = suggestName(kind, hasNoSigns ? bareName : symbol.name, true);
+        // Who writes "SET autoc" means "@@autocommit".
+        return { ...suggestion, symbol, filterText: hasSign ? symbol.name : bareName };
       }),
       ...own.map((name) => suggestName(kind, name, false)),
     ];
