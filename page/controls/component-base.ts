@@ -190,6 +190,9 @@ export class ComponentBase<
   }
 
   private dispatch(name: EventProperty, event: SyntheticEvent): void {
+    // What a control has opened elsewhere on the page, such as a menu, keeps its events to itself.
+    if (!event.currentTarget.contains(event.target as Node)) return;
+
     // A disabled control still has to accept or refuse what is dragged over it.
     if (name !== "onDragOver" && this.isDisabled(event)) return;
 

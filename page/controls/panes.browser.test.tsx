@@ -261,9 +261,12 @@ describe("an accordion", () => {
     container.querySelector<HTMLElement>(".menuItem.accordionAction")!.focus();
     await userEvent.keyboard("{Enter}");
     await userEvent.click(getByText("Sort"));
+    await userEvent.keyboard("{Enter}{ArrowDown}{Enter}");
 
     expect(log.mock.calls).toEqual([
       ["action", "add"],
+      ["action", ""],
+      ["action", "sort"],
       ["action", ""],
       ["action", "sort"],
     ]);

@@ -284,12 +284,9 @@ export class Tabview extends ComponentBase<TabviewProperties> {
 
   /** Arrows, Home and End go through the tabs; Ctrl and a page key do so from the content too. */
   protected override handleKeyboardEvent(type: KeyboardEventType, event: KeyboardEvent): boolean {
-    const { altKey, ctrlKey, currentTarget, defaultPrevented, shiftKey } = event;
-    const target = event.target as Element;
-    const isOnTab = target.parentElement === this.areaRef.current;
-    // A dialog of the content lies elsewhere, and its keys are its own.
-    const isOutside = !currentTarget.contains(target) || !this.areaRef.current;
-    const isTaken = defaultPrevented || altKey || shiftKey || isOutside;
+    const { altKey, ctrlKey, defaultPrevented, shiftKey } = event;
+    const isOnTab = (event.target as Element).parentElement === this.areaRef.current;
+    const isTaken = defaultPrevented || altKey || shiftKey || !this.areaRef.current;
     if (type !== KeyboardEventType.Down || isTaken || (!ctrlKey && !isOnTab)) return true;
 
     const { onSelectTab, pages, selectedId, tabPosition = TabPosition.Top } = this.props;
