@@ -354,8 +354,8 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
     list.classList.add("manualFocus");
     view.classList.add("manualFocus");
 
-    // The closed view keeps the focus, and with it the keys.
-    list.addEventListener("mousedown", (event) => event.preventDefault());
+    // The closed view keeps the focus, and with it the keys, also when a press beside the list closes it.
+    list.closest(".portal")?.addEventListener("mousedown", (event) => event.preventDefault());
     this.highlightCurrentEntry();
   };
 

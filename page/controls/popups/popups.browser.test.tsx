@@ -127,7 +127,7 @@ test.each([
   expect(log.mock.calls).toEqual(expected);
 });
 
-test("a press on the list of a drop-down doesn't count as leaving it", async () => {
+test("a press on the list of a drop-down, or beside it, leaves the focus where it was", async () => {
   log.mockClear();
   const screen = await render(<DropdownOwner selection="table" optional />);
 
@@ -143,6 +143,13 @@ test("a press on the list of a drop-down doesn't count as leaving it", async () 
   await userEvent.click(document.getElementById("kind") as HTMLElement);
   await screen.getByText("empty").click();
   expect(log.mock.lastCall).toEqual([true, ""]);
+
+  await userEvent.click(document.getElementById("kind") as HTMLElement);
+  await userEvent.click(document.querySelector(".popupPortal") as Element, {
+    position: { x: 600, y: 5 },
+  });
+  expect(log.mock.lastCall).toEqual(["cancel"]);
+  expect(document.activeElement?.id).toBe("kind");
 });
 
 test("a drop-down with several choices stays open and shows them as tags", async () => {
