@@ -133,7 +133,9 @@ export class Section extends Component {
                   this.sectionRef.current.showProgress = !this.sectionRef.current.showProgress;
                 }
               }}
-              onSectionResize={(_props, panes) => this.keepSizes(panes)}
+              onSectionResize={(_props, panes) =>
+                this.keepSizes(panes.filter(({ id }) => this.state.expanded[id]))
+              }
             />
           </div>
         </Specimen>

@@ -360,6 +360,8 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> implements Op
         // A key still held from opening the menu chooses nothing.
         if (!event.repeat) {
           activeItem?.click(event);
+          // Whoever opens a sub-menu by a key goes on in it by keys.
+          if (!activeItem?.props.disabled) activeItem?.openSubMenu(true);
         }
         break;
       }

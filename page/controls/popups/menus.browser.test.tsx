@@ -102,6 +102,15 @@ test.each([
   await userEvent.keyboard("{Escape}");
 });
 
+test("Enter leads into a sub-menu", async () => {
+  const screen = await showMenu({ onItemClick: ({ id }) => id !== "more" });
+  await screen.getByText("Menu").click();
+  await userEvent.keyboard("{ArrowUp}{Enter}");
+  await expect.element(screen.getByText("First")).toBeVisible();
+  expect(document.querySelector(".submenu .menuItem.active")?.textContent).toBe("First");
+  await userEvent.keyboard("{Escape}{Escape}");
+});
+
 test("a press anywhere else closes the menu before it has its own effect", async () => {
   const pressed = vi.fn(() => document.querySelectorAll(".popup.menu").length);
   const screen = await showMenu();
