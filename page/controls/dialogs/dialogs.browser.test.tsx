@@ -1,6 +1,6 @@
 import { createRef } from "react";
-import { expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DialogResponseClosure } from "../../base";
 import { Button } from "../button";
@@ -103,6 +103,23 @@ test("a disabled dialog ignores Escape until it is enabled again", async () => {
   await screen.rerender(dialog(false));
   await userEvent.keyboard("{Escape}");
   expect(ref.current?.isOpen).toBe(false);
+});
+
+test("a dialog stays where it is when its content grows too long for the window", async () => {
+  await page.viewport(1200, 950);
+  onTestFinished(() => page.viewport(1200, 800));
+  const ref = createRef<Dialog>();
+  const dialog = (height: number) => (
+    <Dialog ref={ref} caption="Growing" content={<div style={{ height }} />} />
+  );
+  const { rerender } = await render(dialog(300));
+  ref.current?.open();
+  await expect.poll(() => document.querySelector(".dialog")).not.toBeNull();
+  const { top } = document.querySelector(".dialog")!.getBoundingClientRect();
+  await rerender(dialog(2000));
+
+  const grown = document.querySelector(".dialog")!.getBoundingClientRect();
+  expect([grown.top, grown.bottom < 950]).toEqual([top, true]);
 });
 
 test("the title bar moves a dialog, what stands on it doesn't", async () => {
