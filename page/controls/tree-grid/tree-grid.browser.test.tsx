@@ -492,6 +492,13 @@ test("columns are measured once, and no text makes one wider than it can be read
   expect(widths[8]).toBeLessThan(100);
 });
 
+test("a column is as wide as its widest text, which need not have the most letters", async () => {
+  const names = ["m".repeat(20), "c".repeat(24), "i".repeat(40)];
+  const { host } = await show({ tableData: names.map((name, id) => ({ id, name })) });
+  const texts = names.map((name) => cell(host, name));
+  expect(texts.filter((text) => text.scrollWidth > text.clientWidth)).toEqual([]);
+});
+
 test("the keys reach every cell of a wide result, and the wheel leaves it where it scrolled", async () => {
   const wide = Array.from({ length: 60 }, (_, index) => ({ title: `c${index}`, field: "name" }));
   const options = { hasCurrentCell: true, renderHorizontal: "virtual" } as const;

@@ -20,11 +20,14 @@ export function fitToLongest(
   const { columnManager, rowManager } = this.table;
   if (rowManager.element.offsetParent === null) return;
   const rows = rowManager.getVisibleRows().filter(({ type }) => type === "row");
+  const ruler = document.createElement("canvas").getContext("2d")!;
+  const { fontFamily, fontSize } = getComputedStyle(rowManager.element);
+  ruler.font = `${fontSize} ${fontFamily}`;
   const samples = document.createElement("div");
   samples.className = "tabulator-row widthSamples";
   for (const column of open) {
     column.element.style.width = "";
-    samples.append(sampleOf(rows, column));
+    samples.append(sampleOf(rows, column, ruler));
   }
   rowManager.element.append(samples);
   const widths = open.map(({ element }, index) =>
@@ -39,28 +42,26 @@ export function fitToLongest(
 }
 
 /** A copy of the column's cell with the longest value. */
-function sampleOf(rows: GridRow[], column: GridColumn): Node {
+function sampleOf(rows: GridRow[], column: GridColumn, ruler: CanvasRenderingContext2D): Node {
   let longest: GridRow | undefined;
   let length = -1;
   for (const row of rows) {
     const value = row.data[column.field];
-    const own = typeof value === "object" ? 0 : roughWidth(String(value));
+    const own = typeof value === "object" ? 0 : widthOf(String(value), ruler);
     if (own > length) [longest, length] = [row, own];
   }
   const cell = longest?.getCell(column);
   if (!cell) return document.createElement("div");
-  const sample = cell.getElement().cloneNode(length <= enoughText) as HTMLElement;
-  if (length > enoughText) sample.textContent = "m".repeat(enoughText);
+  const isEndless = length === Infinity;
+  const sample = cell.getElement().cloneNode(!isEndless) as HTMLElement;
+  if (isEndless) sample.textContent = "m".repeat(enoughText);
   sample.style.width = "";
   return sample;
 }
 
-const narrowLetters = /[ijlftrI.,:;'"|!()[\]{} ]/g;
-
-/** In letters of the usual width. More than is needed is counted as it stands. */
-function roughWidth(text: string): number {
-  if (text.length > enoughText) return text.length;
-  return text.length - (text.match(narrowLetters)?.length ?? 0) / 2;
+/** More than is needed is not measured. */
+function widthOf(text: string, ruler: CanvasRenderingContext2D): number {
+  return text.length > enoughText ? Infinity : ruler.measureText(text).width;
 }
 
 interface GridRow {
