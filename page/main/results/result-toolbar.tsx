@@ -70,7 +70,7 @@ export class ResultToolbar extends Component<ResultToolbarProperties> {
           id="applyButton"
           icon={toolbar.commitIcon}
           tooltip="Apply Changes"
-          className="apply"
+          className={editing?.rowChanges.size ? "apply" : undefined}
           disabled={!canChange}
           onClick={onCommit}
         />

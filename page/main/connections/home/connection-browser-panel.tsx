@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { Assets, ComponentBase, type ComponentProperties, IconButton } from "../../../controls";
+import { ComponentBase, type ComponentProperties, IconButton, IconGlyph } from "../../../controls";
 
 export interface ConnectionBrowserPanelProperties extends ComponentProperties {
   closeButtonId?: string;
@@ -24,7 +24,7 @@ export class ConnectionBrowserPanel extends ComponentBase<ConnectionBrowserPanel
         {onClose && (
           <IconButton
             id={closeButtonId}
-            icon={Assets.misc.closeIcon}
+            icon={IconGlyph.Close}
             tooltip="Close"
             className="connectionBrowserPanelCloseButton"
             onClick={() => onClose()}
