@@ -76,8 +76,43 @@ const population = ({ count, squares }: Spread) => (count > 0 ? squares / count 
 const sample = ({ count, squares }: Spread) => (count > 1 ? squares / (count - 1) : null);
 const root = (value: number | null) => (value === null ? null : Math.sqrt(value));
 
+interface Moving<State> {
+  rows: Value[][];
+  state: State;
+  /** Rows have left the window since the state was worked out. */
+  isOld: boolean;
+}
+
+/** The same for a window that moves on: it remembers its rows, to work the rest out anew. */
+function moving<State>({ start, step, result }: AggregateFunction<State>) {
+  const added = (state: State, row: Value[]) => step(state, ...row) ?? state;
+  const answer: AggregateFunction<Moving<State>> = {
+    start: () => ({ rows: [], state: start(), isOld: false }),
+    step(all, ...row) {
+      all.rows.push(row);
+      if (!all.isOld) {
+        all.state = added(all.state, row);
+      }
+      return all;
+    },
+    inverse(all) {
+      all.rows.shift();
+      all.isOld = true;
+      return all;
+    },
+    result(all) {
+      if (all.isOld) {
+        all.state = all.rows.reduce(added, start());
+        all.isOld = false;
+      }
+      return result(all.state);
+    },
+  };
+  return answer;
+}
+
 // biome-ignore lint/suspicious/noExplicitAny: each has a state of its own kind
-export const aggregateFunctions: Record<string, AggregateFunction<any>> = {
+const plainFunctions: Record<string, AggregateFunction<any>> = {
   BIT_AND: combining(2n ** 64n - 1n, (one, other) => one & other),
   BIT_OR: combining(0n, (one, other) => one | other),
   BIT_XOR: combining(0n, (one, other) => one ^ other),
@@ -115,6 +150,17 @@ export const aggregateFunctions: Record<string, AggregateFunction<any>> = {
     },
     result: (state) => state.value,
   },
+};
+
+/** All by name. What cannot take rows out again has a form with MOVING_ for windows. */
+// biome-ignore lint/suspicious/noExplicitAny: each has a state of its own kind
+export const aggregateFunctions: Record<string, AggregateFunction<any>> = {
+  ...plainFunctions,
+  ...Object.fromEntries(
+    Object.entries(plainFunctions)
+      .filter(([, { inverse }]) => !inverse)
+      .map(([name, plain]) => [`MOVING_${name}`, moving(plain)]),
+  ),
 };
 
 /** Joins a JSON list of texts, for GROUP_CONCAT with DISTINCT and a separator. */

@@ -603,6 +603,13 @@ export const dateHelpers: FunctionTable = {
       return isNegative(value) ? -digits : digits;
     },
   },
+  TEMPORAL_MICROS: {
+    run: ([value]) => {
+      const isTime = /^-?\d+:/.test(asText(value));
+      const moment = isTime ? null : parseMoment(value);
+      return moment ? toMicros(moment) : parseDuration(value);
+    },
+  },
   TIME_FROM_NUMBER: {
     count: [2],
     type: time,

@@ -11,6 +11,8 @@ export interface FunctionContext {
   warn(message: string, code: number): void;
   /** Locks by name, shared by all sessions. */
   namedLock(action: "get" | "release" | "holder", name: string, seconds?: number): Value;
+  /** An INSERT has found its row and updates it. */
+  noteUpdated(autoValue: Value): void;
   nextAutoValue(counter: number, value: Value): Value;
   now(utc: boolean): string;
 }

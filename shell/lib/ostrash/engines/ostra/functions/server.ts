@@ -284,6 +284,14 @@ export const serverHelpers: FunctionTable = {
     varies: true,
     run: ([counter, value], { nextAutoValue }) => nextAutoValue(Number(counter), value),
   },
+  NOTE_UPDATED: {
+    nulls: true,
+    varies: true,
+    run: ([autoValue], { noteUpdated }) => {
+      noteUpdated(autoValue);
+      return true;
+    },
+  },
   SET_VARIABLE: {
     count: [2],
     nulls: true,

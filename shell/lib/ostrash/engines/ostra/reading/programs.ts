@@ -51,7 +51,13 @@ export type ProgramStatement =
   | { kind: "return"; value: Expression }
   | { kind: "open" | "close"; cursor: string }
   | { kind: "fetch"; cursor: string; into: Target[] }
-  | { kind: "signal"; condition?: Condition; items: { name: string; value: Expression }[] }
+  | {
+      kind: "signal";
+      /** RESIGNAL hands on the error that a handler has caught. */
+      again: boolean;
+      condition?: Condition;
+      items: { name: string; value: Expression }[];
+    }
   | { kind: "diagnostics"; items: { target: Target; name: string }[] }
   | { kind: "statement"; statement: Statement };
 
@@ -129,7 +135,7 @@ const programStatements: Record<
       cursor.expect("THEN");
       branches.push({ when, body: readBody(cursor, "WHEN", "ELSE", "END") });
     }
-    const otherwise = cursor.take("ELSE") ? readBody(cursor, "END") : [];
+    const otherwise = cursor.take("ELSE") ? readBody(cursor, "END") : [caseNotFound()];
     cursor.expect("END", "CASE");
     return { kind: "if", branches, otherwise };
   },
@@ -237,18 +243,41 @@ function readCondition(cursor: Cursor): Condition {
   return { kind: "named", name: cursor.name() };
 }
 
+/** What a CASE without a fitting branch comes to. */
+function caseNotFound(): ProgramStatement {
+  const { code, message } = serverError("caseNotFound");
+  const at = { start: 0, end: 0 };
+  return {
+    kind: "signal",
+    again: false,
+    condition: { kind: "state", state: "20000" },
+    items: [
+      { name: "OSTRA_ERRNO", value: { kind: "literal", type: "integer", value: code, ...at } },
+      { name: "MESSAGE_TEXT", value: { kind: "literal", type: "text", value: message, ...at } },
+    ],
+  };
+}
+
+const signalItems = new Set(
+  (
+    "CLASS_ORIGIN SUBCLASS_ORIGIN MESSAGE_TEXT OSTRA_ERRNO CONSTRAINT_CATALOG CONSTRAINT_SCHEMA " +
+    "CONSTRAINT_NAME CATALOG_NAME SCHEMA_NAME TABLE_NAME COLUMN_NAME CURSOR_NAME"
+  ).split(" "),
+);
+
 function readSignal(cursor: Cursor): ProgramStatement {
-  cursor.next();
+  const again = cursor.next().upper === "RESIGNAL";
   const hasCondition = !cursor.isOne("SET") && !cursor.atEnd && !cursor.isMark(";");
   const condition = hasCondition ? readCondition(cursor) : undefined;
   const items = cursor.take("SET")
     ? cursor.list(() => {
+        if (!signalItems.has(cursor.token.upper)) cursor.fail();
         const name = cursor.next().upper;
         cursor.expectMark("=");
         return { name, value: readExpression(cursor) };
       })
     : [];
-  return { kind: "signal", condition, items };
+  return { kind: "signal", again, condition, items };
 }
 
 export interface Creation {

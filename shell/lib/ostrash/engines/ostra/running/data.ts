@@ -19,6 +19,7 @@ import type { Translation } from "../translating/translation";
 import type { ColumnType } from "../types/column-type";
 import { formatJson, type Json } from "../types/json";
 import { resultColumn, valueReader } from "../types/result-columns";
+import { storedValue } from "../types/store";
 
 /** Runs a query and hands its rows to the sink, or to the variables behind INTO. */
 export function runQuery(session: ServerSession, query: Query, run: Run): void {
@@ -154,7 +155,9 @@ export function assign(
   }
   const local = session.variables.findLocal(target.local);
   if (!local) throw serverError("undeclaredVariable", target.local);
-  local.value = value;
+  const { strict } = session.settings;
+  const stored = { type: local.type, column: target.local, nullable: true, strict };
+  local.value = fromSqlite(storedValue(value, stored, 1));
 }
 
 /** Works out expressions that stand outside of any query. */
@@ -199,8 +202,8 @@ export function runChange(session: ServerSession, node: Change, run: Run): void 
   }
   session.autoValues.start(t, session.connection);
   const rowsAffected =
-    node.kind === "insert" && (node.replace || node.onDuplicate)
-      ? insertOver(session, change, t, node.replace)
+    node.kind === "insert" && node.replace
+      ? replaceRows(session, change, t)
       : change.gather
         ? session.connection.atomically(() => changeAll(session, change, t))
         : changeOnce(session, change, t);
@@ -223,13 +226,44 @@ function requireKey(session: ServerSession, change: TranslatedChange, t: Transla
   }
 }
 
+/** A row counts twice when it was updated instead of inserted. */
 function changeOnce(session: ServerSession, change: TranslatedChange, t: Translation): number {
-  const { changes, lastInsertRowid } = session.connection.change(change, t.bindings);
-  if (change.generatesId && changes > 0) {
-    const first = session.autoValues.first ?? BigInt(lastInsertRowid) - BigInt(changes) + 1n;
-    session.variables.lastInsertId = fromSqlite(first);
+  const { changes, lastInsertRowid } = change.ordered
+    ? changeInOrder(session, change, t)
+    : session.connection.change(change, t.bindings);
+  const { updated, first, isChosen } = session.autoValues;
+  const added = changes - updated.count;
+  if (change.generatesId && !(isChosen && updated.count > 0)) {
+    if (added > 0) {
+      const number = first ?? BigInt(lastInsertRowid) - BigInt(added) + 1n;
+      session.variables.lastInsertId = fromSqlite(number);
+    } else if (updated.last !== null) {
+      session.variables.lastInsertId = updated.last;
+    }
   }
-  return changes;
+  return changes + updated.count;
+}
+
+/**
+ * SQLite changes rows in an order of its own. Where that makes two of them alike on the way, they
+ * are changed one by one in the order that the statement asks for.
+ */
+function changeInOrder({ connection }: ServerSession, change: TranslatedChange, t: Translation) {
+  try {
+    return connection.change(change, t.bindings);
+  } catch (error) {
+    const isTwice = (error as EngineError).code === serverError("duplicateEntry").code;
+    if (!isTwice) throw error;
+  }
+  const { rows, sql } = change.ordered!;
+  return connection.atomically(() => {
+    const result = { changes: 0, lastInsertRowid: 0 };
+    for (const row of connection.values(rows, t.bindings)) {
+      const one = connection.change({ ...change, sql }, { ...t.bindings, row: row as Value });
+      result.changes += one.changes;
+    }
+    return result;
+  });
 }
 
 /** Rows of several joined tables are found before the first of them goes. */
@@ -249,19 +283,14 @@ function changeAll(session: ServerSession, first: TranslatedChange, t: Translati
   );
 }
 
-/** A replaced row counts twice, and so does one that was updated instead of inserted. */
-function insertOver(
-  session: ServerSession,
-  change: TranslatedChange,
-  t: Translation,
-  replace: boolean,
-): number {
+/** A replaced row counts twice. */
+function replaceRows(session: ServerSession, change: TranslatedChange, t: Translation): number {
   const count = () =>
     Number(session.connection.values(`SELECT count(*) FROM ${change.table.sql}`)[0]);
   return session.connection.atomically(() => {
     const before = count();
     const changes = changeOnce(session, change, t);
     const added = count() - before;
-    return replace ? changes + (changes - added) : added + 2 * (changes - added);
+    return changes + (changes - added);
   });
 }

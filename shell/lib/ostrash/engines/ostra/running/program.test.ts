@@ -89,6 +89,39 @@ describe("a procedure", () => {
     expect(call(body)).toEqual(sets);
   });
 
+  it.each([
+    [
+      "RESIGNAL",
+      `BEGIN
+        DECLARE EXIT HANDLER FOR SQLSTATE '45000' RESIGNAL SET MESSAGE_TEXT = 'again';
+        SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'first';
+      END`,
+      "1644: again",
+    ],
+    [
+      "an error within a handler",
+      `BEGIN
+        DECLARE CONTINUE HANDLER FOR SQLEXCEPTION SELECT * FROM missing_too;
+        IF TRUE THEN SELECT * FROM missing; END IF;
+      END`,
+      "1146: Table 'shop.missing_too' doesn't exist",
+    ],
+    [
+      "CASE without a branch that fits",
+      "CASE 3 WHEN 1 THEN SELECT 1; END CASE",
+      "1339: Case not found for CASE statement",
+    ],
+    [
+      "a value too large for its variable",
+      "BEGIN DECLARE small TINYINT; SELECT 300 INTO small; END",
+      "1264: Out of range value for column 'small' at row 1",
+    ],
+  ])("ends with the error of %s", (_, body, error) => {
+    client.run("DROP PROCEDURE IF EXISTS p");
+    client.run(`CREATE PROCEDURE p() ${body}`);
+    expect(client.error("CALL p()")).toBe(error);
+  });
+
   it("raises its own errors", () => {
     expect(() => call("SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'no way'")).toThrow("no way");
     client.run("CREATE PROCEDURE js() LANGUAGE JAVASCRIPT AS $$ let x = 1; $$");
@@ -107,6 +140,15 @@ describe("a function", () => {
       ["1.0", "low"],
       ["1.5", "high"],
     ]);
+  });
+
+  it("refuses what does not fit its parameters or its type", () => {
+    client.run(
+      "CREATE FUNCTION tag(n DECIMAL(4,1)) RETURNS VARCHAR(5) DETERMINISTIC RETURN CONCAT(n, '!')",
+    );
+    expect(client.value("SELECT tag(1.25)")).toBe("1.3!");
+    expect(client.error("SELECT tag(999.9)")).toMatch(/^1406/);
+    expect(client.error("SELECT tag(1000)")).toMatch(/^1264/);
   });
 
   it("sees what its transaction has changed, or says that it cannot", () => {

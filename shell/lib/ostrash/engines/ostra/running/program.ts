@@ -60,6 +60,12 @@ const states: Record<number, string> = {
   1452: "23000",
 };
 
+/** What SIGNAL raises for the classes of SQLSTATE that are no errors. */
+const unhandled: Record<string, [code: number, kind: string] | undefined> = {
+  "01": [1642, "warning"],
+  "02": [1643, "not found"],
+};
+
 /** Errors that no handler may hold up. */
 const final: number[] = [errorCode.statementKilled, errorCode.sessionLost];
 
@@ -188,20 +194,20 @@ export class Program {
 
   private noRow(warn: () => void): void {
     const { code, message } = serverError("noData");
-    const waits = this.find(
-      (block) =>
-        block.handlers.some(({ conditions }) =>
-          conditions.some((condition) => this.matches(condition, code, states[code])),
-        ) || undefined,
-    );
-    if (waits) throw new EngineError(message, code);
+    if (this.waitsFor(code, states[code])) throw new EngineError(message, code);
     warn();
+  }
+
+  private waitsFor(code: number, state: string): boolean {
+    const waits = ({ conditions }: Node<"declare handler">) =>
+      conditions.some((condition) => this.matches(condition, code, state));
+    return this.find((block) => block.handlers.some(waits) || undefined) ?? false;
   }
 
   /** Runs the nearest handler that waits for the error. */
   private handle(error: EngineError): void {
     const state =
-      states[error.code] ?? (error as EngineError & { state?: string }).state ?? "HY000";
+      (error as EngineError & { state?: string }).state ?? states[error.code] ?? "HY000";
     for (let block: Block | undefined = this.block; block; block = block.parent) {
       const handler = block.handlers.find((one) =>
         one.conditions.some((condition) => this.matches(condition, error.code, state)),
@@ -209,8 +215,14 @@ export class Program {
       if (handler) {
         this.lastError = { code: error.code, state, message: error.message };
         const inner = this.block;
-        this.block = block;
-        this.step(handler.body);
+        // What goes wrong in a handler is a matter for those further out.
+        this.block = { ...block, handlers: [] };
+        try {
+          this.step(handler.body);
+        } catch (thrown) {
+          if (thrown instanceof Jump) this.block = inner;
+          throw thrown;
+        }
         this.block = inner;
         if (handler.action === "EXIT") throw new Jump("exit", undefined, undefined, block);
         return;
@@ -307,7 +319,7 @@ export class Program {
       if (!rows) throw serverError("cursorNotOpen");
       const row = rows.shift();
       if (!row) throw serverError("noData");
-      if (row.length !== into.length) throw serverError("intoVariables");
+      if (row.length !== into.length) throw serverError("fetchVariables");
       for (const [index, target] of into.entries()) {
         assign(this.session, target, row[index] as Value);
       }
@@ -341,21 +353,27 @@ export class Program {
     }
   }
 
-  private signal({ condition, items }: Node<"signal">): void {
+  private signal({ again, condition, items }: Node<"signal">): void {
+    const caught = again ? this.lastError : undefined;
+    if (again && !caught) throw serverError("noHandler");
     const known = condition?.kind === "named" ? this.condition(condition.name) : condition;
     const item = (name: string) => {
       const found = items.find((one) => one.name === name);
       return found && this.evaluate(found.value);
     };
+    const state = known?.kind === "state" ? known.state : (caught?.state ?? "45000");
+    const [usualCode, kind] = unhandled[state.slice(0, 2)] ?? [1644, "exception"];
     const code = Number(
-      item("OSTRA_ERRNO") ?? (known?.kind === "code" ? known.code : (this.lastError?.code ?? 1644)),
+      item("OSTRA_ERRNO") ?? (known?.kind === "code" ? known.code : (caught?.code ?? usualCode)),
     );
     const text = String(
-      item("MESSAGE_TEXT") ??
-        this.lastError?.message ??
-        "Unhandled user-defined exception condition",
+      item("MESSAGE_TEXT") ?? caught?.message ?? `Unhandled user-defined ${kind} condition`,
     );
-    const state = known?.kind === "state" ? known.state : (this.lastError?.state ?? "45000");
+    // A warning stops nothing, unless somebody waits for it.
+    if (state.startsWith("01") && !this.waitsFor(code, state)) {
+      this.session.warnings.add(text, code);
+      return;
+    }
     throw Object.assign(new EngineError(text, code), { state });
   }
 }

@@ -26,7 +26,8 @@ const byCode: Record<string, (error: SqliteFailure, change?: TranslatedChange) =
   SQLITE_CONSTRAINT_CHECK: (error) =>
     serverError("checkViolated", error.message.replace(/^.*failed: /, "")),
   SQLITE_CONSTRAINT_FOREIGNKEY: (_, change) =>
-    change && /^(WITH .*)?DELETE/.test(change.sql)
+    change &&
+    (/^(WITH .*)?DELETE/.test(change.sql) || change.table.definition.foreignKeys.length === 0)
       ? serverError("hasReferences")
       : serverError("missingParent"),
   SQLITE_CONSTRAINT_TRIGGER: (error) => signalled(error.message),

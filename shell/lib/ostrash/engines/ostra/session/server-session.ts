@@ -278,12 +278,16 @@ export class ServerSession {
       setVariable: (name, value) => {
         if (name === "~last_insert_id") {
           variables.lastInsertId = value;
+          this.autoValues.isChosen = true;
         } else {
           variables.user.set(name, { value });
         }
       },
       warn: this.warnings.add,
       namedLock: (action, name, seconds) => this.locks.named(action, name, seconds),
+      noteUpdated: (last) => {
+        this.autoValues.updated = { count: this.autoValues.updated.count + 1, last };
+      },
       nextAutoValue: (counter, value) => this.autoValues.next(counter, value),
       now: (utc) =>
         clockText(new Date(), utc ? 0 : offsetOf(String(this.settings.get("", "time_zone")))),

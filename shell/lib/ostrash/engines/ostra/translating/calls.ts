@@ -7,6 +7,7 @@ import { textHelpers } from "../functions/text";
 import type { Expression, FunctionCall } from "../reading/syntax";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
 import { calculate, quotientDigits } from "./arithmetic";
+import { stored } from "./column-values";
 import {
   asNumber,
   asTextSql,
@@ -20,7 +21,7 @@ import {
   unified,
 } from "./comparisons";
 import { objectPiece } from "./duality";
-import { cast, condition, expression } from "./expressions";
+import { condition, expression } from "./expressions";
 import { position, translateOrder, translateWindow } from "./queries";
 import { compare } from "./row-values";
 import { Scope } from "./scope";
@@ -45,6 +46,7 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
       const [least, most] = argumentCounts[name] ?? [1, name === "COUNT" && node.distinct ? 99 : 1];
       const count = node.arguments.length;
       if (count < least || count > most) throw serverError("functionArguments", name);
+      if (node.over && node.distinct) throw serverError("notSupported", `${name}(DISTINCT) OVER`);
       const { finish, ...piece } = special(t, scope, node);
       const sql = node.over ? piece.sql + over(t, scope, node) : piece.sql;
       return { ...piece, sql: finish ? finish(sql) : sql };
@@ -52,47 +54,51 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
     const known = Object.hasOwn(userFunctions, name) ? userFunctions[name] : readerFunctions[name];
     if (known) return callKnown(t, scope, known, name, node.arguments);
   }
-  const stored = t.around.storedFunction({ schema: node.schema, name: node.name }, t.currentSchema);
-  if (!stored) {
+  const found = t.around.storedFunction({ schema: node.schema, name: node.name }, t.currentSchema);
+  if (!found) {
     const schema = node.schema ?? t.currentSchema;
     throw serverError("unknownRoutine", "FUNCTION", schema ? `${schema}.${node.name}` : node.name);
   }
-  return callStored(t, scope, stored, node);
+  return callStored(t, scope, found, node);
 }
 
 function callStored(
   t: Translation,
   scope: Scope,
-  stored: StoredFunction,
+  found: StoredFunction,
   node: FunctionCall,
 ): Piece {
-  const { definition } = stored;
+  const { definition } = found;
   const returns = definition.returns!;
   if (node.arguments.length !== definition.parameters.length) {
     throw serverError(
       "argumentCount",
       "FUNCTION",
-      `${stored.schema}.${definition.name}`,
+      `${found.schema}.${definition.name}`,
       definition.parameters.length,
       node.arguments.length,
     );
   }
   const pieces = node.arguments.map((item) => expression(t, scope, item));
-  if (!stored.expression) {
-    return { sql: `${stored.sql()}(${pieces.map(({ sql }) => sql).join(", ")})`, type: returns };
+  if (!found.expression) {
+    return { sql: `${found.sql()}(${pieces.map(({ sql }) => sql).join(", ")})`, type: returns };
   }
   const inner = new Scope();
   for (const [index, parameter] of definition.parameters.entries()) {
-    const value = cast(t, pieces[index], parameter.type);
-    inner.parameters.set(parameter.name.toLowerCase(), value);
+    inner.parameters.set(parameter.name.toLowerCase(), fitted(t, pieces[index], parameter));
   }
   const result = t.inside(
-    stored.schema,
+    found.schema,
     definition.body.text,
-    () => expression(t, inner, stored.expression!),
+    () => expression(t, inner, found.expression!),
     definition.security === "DEFINER" ? definition.definer : undefined,
   );
-  return cast(t, result, returns);
+  return fitted(t, result, { name: definition.name, type: returns });
+}
+
+/** The value as a parameter or a result of the type, which refuses what does not fit. */
+function fitted(t: Translation, piece: Piece, { name, type }: { name: string; type: ColumnType }) {
+  return { sql: stored(t, piece, { name, type, nullable: true, comment: "" }, 1), type };
 }
 
 function callKnown(
@@ -256,15 +262,16 @@ const rowFunctions: Record<string, Form | undefined> = {
   VARIANCE: (t, scope, node) => summedUp(t, scope, node, "var_pop"),
   VAR_POP: (t, scope, node) => summedUp(t, scope, node, "var_pop"),
   VAR_SAMP: (t, scope, node) => summedUp(t, scope, node, "var_samp"),
-  JSON_ARRAYAGG(t, scope, { arguments: [item], withoutNulls }) {
+  JSON_ARRAYAGG(t, scope, { arguments: [item], withoutNulls, over: window }) {
     const piece = expression(t, scope, item);
     const filter = withoutNulls ? ` FILTER (WHERE ${piece.sql} IS NOT NULL)` : "";
-    return { sql: t.call("json_list", jsonKind(piece), piece.sql) + filter, type: types.json };
+    const name = window ? "moving_json_list" : "json_list";
+    return { sql: t.call(name, jsonKind(piece), piece.sql) + filter, type: types.json };
   },
-  JSON_OBJECTAGG(t, scope, { arguments: [key, item] }) {
+  JSON_OBJECTAGG(t, scope, { arguments: [key, item], over: window }) {
     const piece = expression(t, scope, item);
-    const name = expression(t, scope, key).sql;
-    return { sql: t.call("json_map", jsonKind(piece), name, piece.sql), type: types.json };
+    const args = [jsonKind(piece), expression(t, scope, key).sql, piece.sql];
+    return { sql: t.call(window ? "moving_json_map" : "json_map", ...args), type: types.json };
   },
   ROW_NUMBER: ranking("row_number"),
   RANK: ranking("rank"),
@@ -337,16 +344,23 @@ function extreme(
 function summedUp(
   t: Translation,
   scope: Scope,
-  { arguments: [item] }: FunctionCall,
-  name: string,
+  { arguments: [item], over: window }: FunctionCall,
+  plainName: string,
   type: Piece["type"] = types.double,
 ): Piece {
+  const name = window ? `moving_${plainName}` : plainName;
   return { sql: t.call(name, asNumber(t, expression(t, scope, item))), type };
 }
 
 function ranking(name: string): Form {
   return (t, scope, { arguments: args }) => {
     const pieces = args.map((item) => expression(t, scope, item));
+    const [value, offset = value] = pieces;
+    const least = ({ ntile: 1, nth_value: 1, lag: 0, lead: 0 } as Record<string, number>)[name];
+    const isCounted = least !== undefined && (args.length > 1 || name === "ntile");
+    if (isCounted && offset.constant !== undefined && !(Number(offset.constant ?? -1) >= least)) {
+      throw serverError("parameterCount", name);
+    }
     const shares = name === "percent_rank" || name === "cume_dist";
     const type = /rank|number|ntile/.test(name) ? types.bigint : pieces[0]?.type;
     return {

@@ -61,6 +61,7 @@ it.each([
   ["INSERT INTO t (kind) VALUES ('c')", "1265: Data truncated for column 'kind' at row 1"],
   ["INSERT INTO t (data) VALUES ('{')", /^3140: Invalid JSON text/],
   ["INSERT INTO t (name, n) VALUES (1)", "1136: Column count doesn't match value count at row 1"],
+  ["INSERT INTO t (id, id) VALUES (8, 9)", "1110: Column 'id' specified twice"],
   ["INSERT INTO t (nope) VALUES (1)", "1054: Unknown column 'nope' in 'field list'"],
 ])("%s fails and changes nothing", (sql, error) => {
   expect(client.error(sql)).toMatch(error);
@@ -73,6 +74,7 @@ it.each([
 
 it.each<[string, number, string]>([
   ["UPDATE t SET n = 7", 0, "1 one 7, 2 two 7, 3 three 7"],
+  ["UPDATE t SET id = id + 1 ORDER BY id DESC", 3, "2 one 7, 3 two 7, 4 three 7"],
   [
     "UPDATE t SET n = n + id, id = id + 10 ORDER BY id DESC LIMIT 2",
     2,
@@ -144,6 +146,24 @@ it("takes parameters of every kind", () => {
     client.rows("SELECT price, raw, big FROM t WHERE name = ? AND price > ?", "P", "2"),
   ).toEqual([["2.50", Buffer.from("ab"), 2n ** 60n]]);
   expect(client.error("SELECT ?")).toMatch(/^1210/);
+});
+
+it("tells the number of the row that an INSERT has found instead of adding it", () => {
+  const insert = (values: string, change: string) => {
+    client.run(`INSERT INTO t (name) VALUES ${values} ON DUPLICATE KEY UPDATE ${change}`);
+    return client.rows("SELECT ROW_COUNT(), LAST_INSERT_ID()")[0];
+  };
+  expect(insert("('two')", "n = 8")).toEqual([2, 2]);
+  expect(insert("('one')", "id = LAST_INSERT_ID(id)")).toEqual([0, 1]);
+  const [changed, id] = insert("('three'), ('new')", "n = 9");
+  expect([changed, client.value("SELECT name FROM t WHERE id = ?", id)]).toEqual([3, "new"]);
+});
+
+it("writes numbers into texts with all their digits", () => {
+  client.run("CREATE TABLE u (id INT, text VARCHAR(20))");
+  client.run("INSERT INTO u VALUES (1, 1.50), (2, 10 / 4), (3, 1e20)");
+  client.run("INSERT INTO u SELECT 4, price FROM t WHERE id = 1");
+  expect(client.rows("SELECT text FROM u").join()).toBe("1.50,2.5000,1e20,1.50");
 });
 
 it("checks foreign keys and follows their rules", () => {

@@ -33,6 +33,8 @@ export interface TranslatedChange {
   gather?: { sql: string; binding: string };
   /** The rows as they would become, to find the one that a unique key refuses. */
   candidates?: { columns: string[]; sql: string };
+  /** Finds the rows of an UPDATE in its order, and changes the one bound as `row`. */
+  ordered?: { rows: string; sql: string };
   /** Another table that the same statement changes. */
   next?: TranslatedChange;
 }
@@ -100,6 +102,8 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
     : insert.columns && insert.rows?.[0].length === 0
       ? []
       : definition.columns.filter((column) => !column.invisible);
+  const twice = given.find((column, index) => given.indexOf(column) !== index);
+  if (twice) throw serverError("columnTwice", twice.name);
   const columns = definition.columns.filter((column) => !column.generated);
   const list = columns.map((column) => quoteName(column.name)).join(", ");
   const givenRows = insert.rows
@@ -207,7 +211,10 @@ function onDuplicate(t: Translation, table: Target, insert: Insert): string {
   }
   scope.preferred = source;
   const { sets, changed } = assignments(t, scope, source, table, insert.onDuplicate!);
-  return ` ON CONFLICT DO UPDATE SET ${sets.join(", ")} WHERE ${changed}`;
+  if (t.lasting) return ` ON CONFLICT DO UPDATE SET ${sets.join(", ")} WHERE ${changed}`;
+  const counted = table.definition.columns.find((column) => column.autoIncrement);
+  const updated = t.call("note_updated", counted ? columnSql(source, counted) : "NULL");
+  return ` ON CONFLICT DO UPDATE SET ${sets.join(", ")} WHERE CASE WHEN ${changed} THEN ${updated} END`;
 }
 
 interface Assigned {
@@ -318,6 +325,10 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   scope.clause = "where clause";
   const where = update.where && condition(t, scope, update.where);
   const chosen = chosenRows(t, scope, table, source, sql, where, update);
+  const order =
+    update.order &&
+    translateOrder(t, scope, update.order) +
+      (update.limit ? translateLimit(t, scope, { count: update.limit }) : "");
   scope.clause = "field list";
   const { sets, changed } = assignments(t, scope, source, table, update.assignments);
   const conflict = update.ignore ? "OR IGNORE " : "";
@@ -326,9 +337,17 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   const values = columns.map(
     (name) => scope.changed.get(`${source.sql}.${quoteName(name)}`)?.sql ?? quoteName(name),
   );
+  const start = `${common}UPDATE ${conflict}${sql} SET ${sets.join(", ")}`;
+  const id = `${source.sql}.${rowNumber(table.definition)}`;
   return {
     table,
-    sql: `${common}UPDATE ${conflict}${sql} SET ${sets.join(", ")}${filter}`,
+    sql: start + filter,
+    ordered: order
+      ? {
+          rows: `${common}SELECT ${id} FROM ${sql}${and(where)}${order}`,
+          sql: `${start} WHERE ${id} = $row AND ${changed}`,
+        }
+      : undefined,
     candidates: { columns, sql: `${common}SELECT ${values.join(", ")} FROM ${sql}${filter}` },
   };
 }

@@ -3,6 +3,7 @@ import { readExpression } from "../reading/expressions";
 import type { Expression } from "../reading/syntax";
 import type { ColumnDefinition } from "../types/definitions";
 import { emptyValue, type StoreTarget, storedValue } from "../types/store";
+import { asTextSql, constantText, isFreeText, isNumeric } from "./comparisons";
 import { expression } from "./expressions";
 import { Scope } from "./scope";
 import { type Piece, type Translation, writeValue } from "./translation";
@@ -24,8 +25,11 @@ export function stored(
     replaceNull: t.lenient,
     warn: t.around.warn,
   };
+  const isWritten = isNumeric(piece.type) && isFreeText(column.type);
   if (piece.constant !== undefined) {
-    const value = storedValue(piece.constant, target, row);
+    const { constant } = piece;
+    const given = isWritten && constant !== null ? constantText(constant, piece) : constant;
+    const value = storedValue(given, target, row);
     return typeof value === "string" || value instanceof Uint8Array
       ? longValue(t, value)
       : writeValue(value);
@@ -33,7 +37,12 @@ export function stored(
   const isSame = piece.column && JSON.stringify(piece.type) === JSON.stringify(column.type);
   return isSame && target.nullable
     ? piece.sql
-    : t.call("store", piece.sql, writeValue(JSON.stringify(target)), String(row));
+    : t.call(
+        "store",
+        isWritten ? asTextSql(t, piece) : piece.sql,
+        writeValue(JSON.stringify(target)),
+        String(row),
+      );
 }
 
 /** Long values travel beside the text. */

@@ -213,14 +213,20 @@ export function unified(t: Translation, piece: Piece, type?: ColumnType): string
     : piece.sql;
 }
 
+/** A constant as the server writes it into a text. */
+export function constantText(constant: Value, { type, fraction }: Piece): string {
+  const family = type && familyOf(type);
+  if (family === "decimal" && fraction !== undefined) {
+    return decimalText(constant, type!.scale ?? 0);
+  }
+  return family === "float" ? floatText(Number(constant)) : asText(constant);
+}
+
 /** The piece as the server writes it into a text. */
 export function asTextSql(t: Translation, piece: Piece): string {
   const family = piece.type && familyOf(piece.type);
-  const { constant } = piece;
-  if (constant !== undefined && constant !== null) {
-    const isRounded = family === "decimal" && piece.fraction !== undefined;
-    if (isRounded) return writeValue(decimalText(constant, piece.type!.scale ?? 0));
-    return writeValue(family === "float" ? floatText(Number(constant)) : asText(constant));
+  if (piece.constant !== undefined && piece.constant !== null) {
+    return writeValue(constantText(piece.constant, piece));
   }
   if (family === "float") return t.call("number_text", piece.sql);
   // Whole numbers beyond 64 bits are kept with zeros in front.

@@ -15,7 +15,8 @@ import type {
 } from "../reading/syntax";
 import { isSystemSchema } from "../storage/schemas";
 import type { ColumnDefinition, ViewDefinition } from "../types/definitions";
-import { collated, sortable, sortsByItself, unified } from "./comparisons";
+import { parseInterval } from "../types/temporal";
+import { collated, isNumeric, isTemporal, sortable, sortsByItself, unified } from "./comparisons";
 import { translateDocuments } from "./documents";
 import { isAggregate, setsVariable } from "./expression-tree";
 import { condition, expression } from "./expressions";
@@ -276,10 +277,31 @@ export function translateWindow(t: Translation, scope: Scope, window: Window): s
   const parts = [
     window.base && quoteName(window.base),
     partition.length > 0 && `PARTITION BY ${partition.join(", ")}`,
-    window.order.length > 0 && translateOrder(t, scope, window.order).trim(),
-    window.frame,
+    ...(distanceFrame(t, scope, window) ?? [
+      window.order.length > 0 && translateOrder(t, scope, window.order).trim(),
+      window.frame,
+    ]),
   ];
   return `(${parts.filter(Boolean).join(" ")})`;
+}
+
+/** ORDER BY and frame where RANGE tells how far values may lie apart, which takes plain numbers. */
+function distanceFrame(t: Translation, scope: Scope, window: Window): string[] | undefined {
+  const isDistance = /^RANGE\b.*(?:\d|INTERVAL)/is.test(window.frame);
+  const [item] = window.order;
+  if (!isDistance || !item) return undefined;
+  const piece = expression(t, scope, item.expression);
+  if (isNumeric(piece.type) && sortsByItself(piece.type)) return undefined;
+  const frame = window.frame.replace(/INTERVAL\s+([\d.]+)\s+(\w+)/gi, (_, amount, unit) => {
+    const interval = parseInterval(amount, unit.toUpperCase());
+    if (!interval || interval.months) throw serverError("notSupported", `RANGE by ${unit}`);
+    return String(interval.micros);
+  });
+  if (frame === window.frame || !isTemporal(piece.type)) {
+    throw serverError("notSupported", "RANGE by a distance that is no number or INTERVAL");
+  }
+  const direction = item.descending ? " DESC" : "";
+  return [`ORDER BY ${t.call("temporal_micros", piece.sql)}${direction}`, frame];
 }
 
 export function translateLimit(t: Translation, scope: Scope, limit?: Limit): string {
