@@ -57,6 +57,7 @@ export function addFunctions(database: Database.Database): void {
     sessionId: 0,
     variable: () => null,
     setVariable() {},
+    noteUpdated() {},
     warn() {},
     namedLock: () => null,
     nextAutoValue: (_, value) => value,

@@ -59,7 +59,7 @@ const clock = (from: number, type: ColumnType, utc = false): ServerFunction => (
   count: [0, 1],
   type: ([digits]) => ({ ...type, length: Number(digits?.constant ?? 0) || undefined }),
   sql: ([digits = "0"], t) => {
-    if (Number(digits) > 6) throw serverError("tooPrecise", digits, "now");
+    if (Number(digits) > 6) throw serverError("tooPrecise", digits, "now", 6);
     if (t.lasting) return t.call("now_at_run", utc ? "1" : "0", String(from), digits);
     return quoteText(cutNow(utc ? t.around.utcNow : t.around.now, from, Number(digits)));
   },

@@ -1,6 +1,7 @@
 import { serverError } from "../errors";
 import type { Alteration, CreateTable, TableElements, TableOptions } from "../reading/tables";
 import { tableEngines } from "../system/server-parts";
+import { ignoresCase } from "../translating/comparisons";
 import { sameName } from "../translating/scope";
 import { characterSets, charsetOfCollation } from "../types/character-sets";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
@@ -110,15 +111,42 @@ function finished(definition: TableDefinition, column: ColumnDefinition): Column
   if (type.name === "varchar" && type.length === undefined) {
     throw serverError("unknownFailure", `Column '${column.name}' needs a length`);
   }
-  if (type.name === "char" && (type.length ?? 0) > 255) {
-    throw serverError("tooLongColumn", column.name, 255);
+  const longest = type.name === "char" ? 255 : longestText(type);
+  if ((type.name === "char" || type.name === "varchar") && (type.length ?? 0) > longest) {
+    throw serverError("tooLongColumn", column.name, longest);
   }
+  checkType(column.name, type);
   return { ...column, type, default: checkedDefault({ ...column, type }) };
+}
+
+/** Refuses sizes that no value of the type can have, and values that an enum names twice. */
+function checkType(column: string, type: ColumnType): void {
+  const { length = 0, scale = 0, values = [], name } = type;
+  const family = familyOf(type);
+  if (family === "decimal") {
+    if (length > 65) throw serverError("tooPrecise", length, column, 65);
+    if (scale > 30) throw serverError("tooManyFractions", scale, column, 30);
+    if (scale > (type.length ?? 10)) throw serverError("moreFractionsThanDigits", column);
+  }
+  if (["datetime", "time"].includes(family) && length > 6) {
+    throw serverError("tooPrecise", length, column, 6);
+  }
+  if (family === "bit" && length > 64) throw serverError("tooWide", column, 64);
+  const texts = values.map((value) => (ignoresCase(type) ? value.toLowerCase() : value));
+  const twice = texts.findIndex((text, index) => texts.indexOf(text) !== index);
+  if (twice >= 0) throw serverError("valueTwice", column, values[twice], name.toUpperCase());
+}
+
+/** A row holds 65535 bytes, and a text must fit whatever its characters are. */
+function longestText({ charset }: ColumnType): number {
+  return Math.floor(65_535 / (characterSets[charset ?? ""]?.length ?? 1));
 }
 
 function checkedDefault(column: ColumnDefinition): ColumnDefinition["default"] {
   const { default: given, type, nullable, name } = column;
   if (given?.kind !== "value") return given;
+  const isLarge = /text|blob/.test(type.name) || ["json", "spatial"].includes(familyOf(type));
+  if (isLarge && given.value !== null) throw serverError("noLiteralDefault", name);
   const isBits = type.name === "bit" && given.value !== null;
   try {
     const value = isBits ? BigInt(given.value!) : given.value;
@@ -222,12 +250,30 @@ export function alteredTable(original: TableDefinition, alterations: Alteration[
     definition,
     formerNames: new Map(original.columns.map(({ name }) => [name, name])),
   };
-  for (const alteration of alterations) {
+  for (const alteration of freedNames(result, alterations)) {
     applyAlteration(result, alteration);
   }
   checkDroppedKeys(original, definition);
   complete(definition);
   return result;
+}
+
+/** Columns may exchange their names, so all that get new ones first give up the old. */
+function freedNames(result: AlteredTable, alterations: Alteration[]): Alteration[] {
+  const free = (name: string, index: number) => {
+    const column = findColumn(result.definition, name);
+    renameColumn(result, column, `~${index}`);
+    return column.name;
+  };
+  const isRenaming = (one: Alteration) =>
+    (one.kind === "rename" && one.what === "column") ||
+    (one.kind === "change" && !sameName(one.column, one.elements.columns[0].name));
+  if (alterations.filter(isRenaming).length < 2) return alterations;
+  return alterations.map((one, index) => {
+    if (!isRenaming(one)) return one;
+    if (one.kind === "rename") return { ...one, from: free(one.from, index) };
+    return one.kind === "change" ? { ...one, column: free(one.column, index) } : one;
+  });
 }
 
 function findColumn(definition: TableDefinition, name: string): ColumnDefinition {
@@ -272,6 +318,11 @@ function applyAlteration(result: AlteredTable, alteration: Alteration): void {
     }
     case "drop":
       drop(definition, alteration.what, alteration.name);
+      if (alteration.what === "column") {
+        // A new column of the same name begins anew.
+        const names = [...result.formerNames.keys()];
+        result.formerNames.delete(names.find((one) => sameName(one, alteration.name)) ?? "");
+      }
       break;
     case "rename":
       if (alteration.what === "column") {
@@ -344,7 +395,11 @@ function renameColumn(
     part.column = part.column !== undefined && sameName(part.column, from) ? to : part.column;
   }
   for (const key of definition.foreignKeys) {
-    key.columns = key.columns.map((one) => (sameName(one, from) ? to : one));
+    const follow = (one: string) => (sameName(one, from) ? to : one);
+    key.columns = key.columns.map(follow);
+    if (sameName(key.table.name, definition.name)) {
+      key.referencedColumns = key.referencedColumns.map(follow);
+    }
   }
 }
 

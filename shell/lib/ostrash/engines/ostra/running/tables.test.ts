@@ -133,6 +133,51 @@ it("alters a table and keeps its rows", () => {
   expect(client.value("SELECT MAX(id) FROM t2")).toBe(3);
 });
 
+it("keeps apart what columns hold when their names move", () => {
+  client.run("CREATE TABLE t (a INT, b INT, c INT)");
+  client.run("INSERT INTO t VALUES (1, 2, 3)");
+  client.run("ALTER TABLE t DROP a, ADD a INT DEFAULT 9 FIRST");
+  expect(client.rows("SELECT a, b, c FROM t")).toEqual([[9, 2, 3]]);
+  client.run("ALTER TABLE t RENAME COLUMN a TO b, RENAME COLUMN b TO a");
+  expect(client.rows("SELECT a, b, c FROM t")).toEqual([[2, 9, 3]]);
+  client.run("ALTER TABLE t CHANGE a c INT, CHANGE c a INT");
+  expect(client.rows("SELECT a, b, c FROM t")).toEqual([[3, 9, 2]]);
+});
+
+it("leads foreign keys to a column that gets a new name, and takes none from them", () => {
+  client.run("CREATE TABLE t (id INT PRIMARY KEY, up INT, FOREIGN KEY (up) REFERENCES t (id))");
+  client.run("CREATE TABLE child (t_id INT, FOREIGN KEY (t_id) REFERENCES t (id))");
+  client.run("INSERT INTO t VALUES (1, NULL)");
+  client.run("ALTER TABLE t RENAME COLUMN id TO number");
+  client.run("INSERT INTO t VALUES (2, 1)");
+  client.run("INSERT INTO child VALUES (2)");
+  expect(client.error("INSERT INTO child VALUES (3)")).toMatch(/^1452/);
+  client.run("ALTER TABLE t DROP FOREIGN KEY t_fk_1");
+  expect(client.error("ALTER TABLE t DROP number")).toMatch(/^1829/);
+  expect(client.error("ALTER TABLE t DROP PRIMARY KEY")).toMatch(/^1553/);
+});
+
+it("counts no further than the column's type goes", () => {
+  client.run("CREATE TABLE t (id TINYINT UNSIGNED AUTO_INCREMENT PRIMARY KEY)");
+  client.run("INSERT INTO t VALUES (254), (NULL)");
+  expect(client.error("INSERT INTO t VALUES (NULL)")).toBe(
+    "1062: Duplicate entry '255' for key 't.PRIMARY'",
+  );
+  expect(client.rows("SELECT id FROM t")).toEqual([[254], [255]]);
+});
+
+it.each([
+  ["VARCHAR(20000)", /^1074/],
+  ["DECIMAL(70, 2)", /^1426/],
+  ["DECIMAL(5, 7)", /^1427/],
+  ["DATETIME(7)", /^1426/],
+  ["BIT(65)", /^1439/],
+  ["ENUM('a', 'A')", /^1291/],
+  ["TEXT DEFAULT 'a'", /^1101/],
+])("refuses a column of type %s", (type, error) => {
+  expect(client.error(`CREATE TABLE t (a ${type})`)).toMatch(error);
+});
+
 it("turns checks off and on, and hides keys", () => {
   client.run("CREATE TABLE t (a INT, KEY few (a), CONSTRAINT small CHECK (a < 5))");
   client.run("ALTER TABLE t ALTER CHECK small NOT ENFORCED, ALTER INDEX few INVISIBLE");

@@ -228,15 +228,8 @@ function checkForeignKeys(
       continue;
     }
     key.table = { name: target.name };
-    const hasKey = target.keys.some(
-      (one) =>
-        one.unique &&
-        one.parts.length === key.referencedColumns.length &&
-        one.parts.every((part) =>
-          key.referencedColumns.some((column) => sameName(column, part.column ?? "")),
-        ),
-    );
-    if (!hasKey) throw serverError("missingReferencedKey", key.name, target.name);
+    if (!hasUniqueKey(target, key.referencedColumns))
+      throw serverError("missingReferencedKey", key.name, target.name);
   }
 }
 
@@ -256,13 +249,22 @@ export function alterTable(
   }
   const altered = alteredTable(found.definition, alterations);
   checkForeignKeys(session, schema, altered.definition);
+  const children = changedChildren(session, schema, found.definition, altered);
   const alter = (t: Translation) => {
-    if (keepsRows(t, found.definition, altered.definition)) {
+    if (keepsRows(t, found.definition, altered)) {
       replaceKeys(session, t, schema, found.definition, altered.definition);
     } else {
       rebuild(session, t, schema, found, altered);
     }
     session.connection.schemas.save(schema, "table", altered.definition);
+    for (const { before, after } of children) {
+      const child = session
+        .translation({ sql: "", parameters: [] })
+        .table({ schema, name: before.name }) as FoundTable & { kind: "table" };
+      const formerNames = new Map(after.columns.map(({ name }) => [name, name]));
+      rebuild(session, t, schema, child, { definition: after, formerNames });
+      session.connection.schemas.save(schema, "table", after);
+    }
   };
   withoutForeignKeys(session, () => changeStructure(session, schema, alter, found.definition.name));
   startNumbersAt(session, schema, altered.definition, altered.autoIncrement);
@@ -274,8 +276,50 @@ export function alterTable(
   }
 }
 
+/** Other tables whose foreign keys lead to columns that get new names; none may lose its target. */
+function changedChildren(
+  session: ServerSession,
+  schema: string,
+  old: TableDefinition,
+  { definition, formerNames }: AlteredTable,
+): { before: TableDefinition; after: TableDefinition }[] {
+  const names = new Map([...formerNames].map(([name, former]) => [former.toLowerCase(), name]));
+  const tables = session.connection.schemas.file(schema).objects("table");
+  return tables.flatMap((before) => {
+    if (sameName(before.name, old.name)) return [];
+    const foreignKeys = before.foreignKeys.map((key) => {
+      if (!sameName(key.table.name, old.name)) return key;
+      const referencedColumns = key.referencedColumns.map((column) => {
+        const name = names.get(column.toLowerCase());
+        if (!name) throw serverError("neededColumn", column, key.name, before.name);
+        return name;
+      });
+      if (!hasUniqueKey(definition, referencedColumns)) {
+        const lost = old.keys.find((one) => !definition.keys.some(({ name }) => name === one.name));
+        throw serverError("neededKey", lost?.name ?? "PRIMARY");
+      }
+      return { ...key, referencedColumns };
+    });
+    const isSame = JSON.stringify(foreignKeys) === JSON.stringify(before.foreignKeys);
+    return isSame ? [] : [{ before, after: { ...before, foreignKeys } }];
+  });
+}
+
+const hasUniqueKey = ({ keys }: TableDefinition, columns: string[]) =>
+  keys.some(
+    (key) =>
+      key.unique &&
+      key.parts.length === columns.length &&
+      key.parts.every((part) => columns.some((column) => sameName(column, part.column ?? ""))),
+  );
+
 /** Whether every row is right as it stands: the file alone knows no lengths and no enums. */
-function keepsRows(t: Translation, old: TableDefinition, definition: TableDefinition): boolean {
+function keepsRows(
+  t: Translation,
+  old: TableDefinition,
+  { definition, formerNames }: AlteredTable,
+): boolean {
+  if (definition.columns.some(({ name }) => formerNames.get(name) !== name)) return false;
   const types = ({ columns }: TableDefinition) =>
     JSON.stringify(columns.map(({ name, type, nullable }) => [name, type, nullable]));
   return (

@@ -1,5 +1,6 @@
 import { EngineError } from "../../engine";
 import { serverError } from "../errors";
+import { counterEnd } from "../storage/table-text";
 import type { TranslatedChange } from "../translating/changes";
 import { sameName } from "../translating/scope";
 
@@ -23,8 +24,13 @@ export function isStale(error: unknown): boolean {
 
 const byCode: Record<string, (error: SqliteFailure, change?: TranslatedChange) => EngineError> = {
   SQLITE_CONSTRAINT_NOTNULL: (error) => serverError("columnNotNull", afterDot(error.message)),
-  SQLITE_CONSTRAINT_CHECK: (error) =>
-    serverError("checkViolated", error.message.replace(/^.*failed: /, "")),
+  SQLITE_CONSTRAINT_CHECK: (error, change) => {
+    const name = error.message.replace(/^.*failed: /, "");
+    // A counter that has come to its end gives out its last number again.
+    return name.startsWith(counterEnd)
+      ? duplicateEntry(name.slice(counterEnd.length), change, "PRIMARY")
+      : serverError("checkViolated", name);
+  },
   SQLITE_CONSTRAINT_FOREIGNKEY: (_, change) =>
     change &&
     (/^(WITH .*)?DELETE/.test(change.sql) || change.table.definition.foreignKeys.length === 0)
@@ -107,5 +113,8 @@ function duplicate(
         one.parts.every((part, place) => sameName(part.column ?? "", columns[place])),
   );
   const value = index ? "" : (findDuplicate?.(columns, change) ?? "");
-  return serverError("duplicateEntry", value, `${definition.name}.${key?.name ?? "PRIMARY"}`);
+  return duplicateEntry(value, change, key?.name ?? "PRIMARY");
 }
+
+const duplicateEntry = (value: string, change: TranslatedChange | undefined, key: string) =>
+  serverError("duplicateEntry", value, `${change?.table.definition.name ?? ""}.${key}`);

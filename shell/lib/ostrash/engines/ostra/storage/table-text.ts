@@ -12,6 +12,7 @@ import type {
   StoredText,
   TableDefinition,
 } from "../types/definitions";
+import { highestInteger } from "../types/store";
 
 /** How a file keeps the values of a type. */
 function storageOf(type: ColumnType): string {
@@ -40,6 +41,9 @@ function storageOf(type: ColumnType): string {
   }
 }
 
+/** Begins the names of the constraints at which counters end. */
+export const counterEnd = "~up to ";
+
 /** The expression in terms of the table's own columns, for what stays in the file. */
 function lasting(t: Translation, definition: TableDefinition, text: StoredText): string {
   const scope = new Scope();
@@ -52,7 +56,10 @@ function lasting(t: Translation, definition: TableDefinition, text: StoredText):
 function columnText(t: Translation, definition: TableDefinition, column: ColumnDefinition): string {
   const parts = [quoteName(column.name)];
   if (rowNumberColumn(definition) === column) {
-    return `${parts[0]} INTEGER PRIMARY KEY${column.autoIncrement ? " AUTOINCREMENT" : ""}`;
+    const end = highestInteger(column.type);
+    // The file itself would count on beyond the column's type.
+    const counter = `AUTOINCREMENT CONSTRAINT "${counterEnd}${end}" CHECK (${parts[0]} <= ${end})`;
+    return `${parts[0]} INTEGER PRIMARY KEY${column.autoIncrement ? ` ${counter}` : ""}`;
   }
   parts.push(storageOf(column.type));
   if (column.generated) {

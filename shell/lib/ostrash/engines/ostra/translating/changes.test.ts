@@ -159,11 +159,13 @@ it("tells the number of the row that an INSERT has found instead of adding it", 
   expect([changed, client.value("SELECT name FROM t WHERE id = ?", id)]).toEqual([3, "new"]);
 });
 
-it("writes numbers into texts with all their digits", () => {
+it("writes numbers into texts with all their digits, and dates into numbers", () => {
   client.run("CREATE TABLE u (id INT, text VARCHAR(20))");
   client.run("INSERT INTO u VALUES (1, 1.50), (2, 10 / 4), (3, 1e20)");
   client.run("INSERT INTO u SELECT 4, price FROM t WHERE id = 1");
   expect(client.rows("SELECT text FROM u").join()).toBe("1.50,2.5000,1e20,1.50");
+  client.run("INSERT INTO u (id) VALUES (DATE '2024-01-02'), (TIME '10:11:12')");
+  expect(client.rows("SELECT id FROM u WHERE id > 4").join()).toBe("20240102,101112");
 });
 
 it("checks foreign keys and follows their rules", () => {

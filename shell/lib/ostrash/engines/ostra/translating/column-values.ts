@@ -1,12 +1,20 @@
 import { serverError } from "../errors";
 import { readExpression } from "../reading/expressions";
 import type { Expression } from "../reading/syntax";
+import { familyOf } from "../types/column-type";
 import type { ColumnDefinition } from "../types/definitions";
 import { emptyValue, type StoreTarget, storedValue } from "../types/store";
-import { asTextSql, constantText, isFreeText, isNumeric } from "./comparisons";
+import {
+  asNumber,
+  asTextSql,
+  constantText,
+  isFreeText,
+  isNumeric,
+  isTemporal,
+} from "./comparisons";
 import { expression } from "./expressions";
 import { Scope } from "./scope";
-import { type Piece, type Translation, writeValue } from "./translation";
+import { type Piece, type Translation, types, writeValue } from "./translation";
 
 /** The value in the form that the column keeps. */
 export function stored(
@@ -25,6 +33,11 @@ export function stored(
     replaceNull: t.lenient,
     warn: t.around.warn,
   };
+  if (isTemporal(piece.type) && isNumeric(column.type)) {
+    const isYear = familyOf(column.type) === "year" && familyOf(piece.type!) !== "time";
+    const sql = isYear ? `substr(${piece.sql}, 1, 4)` : asNumber(t, piece);
+    return stored(t, { sql, type: types.bigint }, column, row);
+  }
   const isWritten = isNumeric(piece.type) && isFreeText(column.type);
   if (piece.constant !== undefined) {
     const { constant } = piece;

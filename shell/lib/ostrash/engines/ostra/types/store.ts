@@ -38,6 +38,12 @@ const integerBits: Record<string, bigint> = {
 
 const largestStored = 2n ** 63n - 1n;
 
+/** The end of an integer type, as far as the number of a row can go. */
+export function highestInteger({ name, unsigned }: ColumnType): bigint {
+  const highest = 2n ** (integerBits[name] - (unsigned ? 0n : 1n)) - 1n;
+  return highest > largestStored ? largestStored : highest;
+}
+
 /** Brings a value into the form in which a column of the type keeps it. */
 export function storedValue(value: Value, target: StoreTarget, row: number): Value {
   if (value === null) {
