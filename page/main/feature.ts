@@ -3,7 +3,7 @@ import type { DocumentModels } from "../app";
 import type { Command, CommandTable, TreeCommand } from "../app/commands/commands";
 import type { CdmEntityType } from "../app/entries/entity-types";
 import type { AccordionSectionDescription, IconGlyph } from "../controls";
-import type { CdmEntry, TreeCommands } from "./connections/tree/cdm-entry";
+import type { CdmEntry, LoadProgress, TreeCommands } from "./connections/tree/cdm-entry";
 import type { ConnectionPage, DocumentKind, StandalonePlace } from "./documents/open-document";
 import type { OpenDocumentEntry } from "./documents/open-document-entry";
 import type { SideBarMode } from "./side-bar/modes";
@@ -60,7 +60,9 @@ export interface Feature {
   /** For the entries of the connections' trees. */
   commands?: readonly TreeCommand<CdmEntry>[];
   /** Load what lies below entries of these types. */
-  branches?: Partial<Record<CdmEntityType, (entry: CdmEntry) => Promise<boolean>>>;
+  branches?: Partial<
+    Record<CdmEntityType, (entry: CdmEntry, progress?: LoadProgress) => Promise<boolean>>
+  >;
   /** Shows the traffic with the backend, in a workspace of its own. */
   debugger?: ComponentType<DebuggerProperties>;
   /**

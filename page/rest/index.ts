@@ -11,5 +11,7 @@ import { updateKaloRoot } from "./tree/loaders";
 export const rest: Feature = {
   commands: kaloCommands,
   dialogs: [RestDialogs, LoginDialog],
-  branches: { [CdmEntityType.KaloRoot]: (entry) => updateKaloRoot(entry as KaloRootEntry) },
+  branches: {
+    [CdmEntityType.KaloRoot]: (entry, progress) => updateKaloRoot(entry as KaloRootEntry, progress),
+  },
 };

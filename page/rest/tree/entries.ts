@@ -3,6 +3,7 @@ import { formatBytes, uuid } from "../../base";
 import {
   type CdmEntry,
   type ConnectionEntry,
+  type LoadProgress,
   removeFrom,
 } from "../../main/connections/tree/cdm-entry";
 import type { KaloRootEntry } from "../../main/connections/tree/rest-service";
@@ -22,7 +23,7 @@ import { isPrivate, routerVersion, serviceStatus } from "./status-texts";
 type Parent = CdmEntry & { readonly connection: ConnectionEntry };
 
 /** Loads what lies below an entry. False when that failed; the user has been told then. */
-type Load<Entry> = (entry: Entry) => Promise<boolean>;
+type Load<Entry> = (entry: Entry, progress?: LoadProgress) => Promise<boolean>;
 
 /** An entry below the REST services of a connection, with the backend's record of it. */
 abstract class KaloEntry<Details> implements CdmEntry {
@@ -179,7 +180,7 @@ export class KaloGroupEntry implements CdmEntry {
   readonly state = createTreeEntryState();
   entries: CdmEntry[] = [];
   /** Absent where the root's own load fills the group. */
-  readonly refresh?: () => Promise<boolean>;
+  readonly refresh?: CdmEntry["refresh"];
 
   constructor(
     readonly type: CdmEntityType.KaloRouterGroup | CdmEntityType.KaloAuthAppGroup,
@@ -187,7 +188,7 @@ export class KaloGroupEntry implements CdmEntry {
     readonly caption: string,
     load?: Load<KaloGroupEntry>,
   ) {
-    if (load) this.refresh = () => load(this);
+    if (load) this.refresh = (progress) => load(this, progress);
   }
 
   get connection(): ConnectionEntry {

@@ -1,7 +1,7 @@
 import { CdmEntityType } from "../../app";
 import { compareVersions, errorText, ui } from "../../base";
 import { RouterInterface } from "../../main/connections/storing/router-interface";
-import type { CdmEntry } from "../../main/connections/tree/cdm-entry";
+import type { CdmEntry, LoadProgress } from "../../main/connections/tree/cdm-entry";
 import type { KaloRootEntry } from "../../main/connections/tree/rest-service";
 import type { DataModelChange } from "../../main/documents/data-model";
 import type { KaloRouter, KaloService } from "../../messaging/shell/kalo-records";
@@ -65,7 +65,8 @@ const serviceCaption = ({ urlContextRoot, urlHostName }: KaloService) =>
   urlHostName ? `${urlContextRoot} (${urlHostName})` : urlContextRoot;
 
 /** Lists the services and routers of a connection. */
-export function updateKaloRoot(root: KaloRootEntry): Promise<boolean> {
+export function updateKaloRoot(root: KaloRootEntry, progress?: LoadProgress): Promise<boolean> {
+  progress?.("Loading KALO services and routers ...");
   const { accessManager, backend } = root.connection;
   return loaded("An error occurred while retrieving KALO content:", async () => {
     root.routerGroup ??= new KaloGroupEntry(CdmEntityType.KaloRouterGroup, root, "Ostra Routers");
@@ -100,7 +101,8 @@ function routerEntry(group: KaloGroupEntry, details: KaloRouter): KaloRouterEntr
   return new KaloRouterEntry(group, details, isOld, updateKaloRouter);
 }
 
-function updateKaloAuthAppGroup(group: KaloGroupEntry): Promise<boolean> {
+function updateKaloAuthAppGroup(group: KaloGroupEntry, progress?: LoadProgress): Promise<boolean> {
+  progress?.("Loading KALO auth apps ...");
   return loaded("An error occurred while retrieving KALO content:", async () => {
     const { accessManager, backend } = group.connection;
     group.state.initialized = true;
@@ -163,7 +165,8 @@ async function updateKaloSchema(schema: KaloSchemaEntry): Promise<boolean> {
     const { id, serviceId } = schema.details;
     const details = await kalo.getSchema(id, serviceId);
     const place = details.hostCtx.slice(Math.max(details.hostCtx.indexOf("/"), 0));
-    hasMoved = place !== schema.parent.caption;
+    // The service's caption can name its host, too.
+    hasMoved = place !== schema.parent.details.urlContextRoot;
     if (hasMoved) return;
     schema.dbObjects = [];
     schema.show(details);
