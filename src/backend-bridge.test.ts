@@ -61,6 +61,23 @@ it("sends a reply to the window that asked, and everything else to all", async (
   await until(() => linesOf(main).at(-1).request_id === "b");
 });
 
+it("lets other windows in, also later ones, when a user has signed in", async () => {
+  const { bridge, main } = createBridge(`
+    const say = (record) => console.log(JSON.stringify(record));
+    say({ event: "ready" });
+    say({ session_uuid: "s", local_user_mode: false, active_profile: null });
+    process.stdin.on("data", () => say({ request_id: "a", active_profile: { id: 1 } }));`);
+  const other = new FakeWindow({ title: "other" } as never);
+  bridge.addWindow(other);
+  await bridge.connect();
+  bridge.send('{"request_id":"a"}', main);
+  await until(() => linesOf(main).length === 2);
+  const [, announcement] = linesOf(other);
+  expect(announcement).toMatchObject({ session_uuid: "s", active_profile: { id: 1 } });
+  expect(linesOf(main)[1]).toEqual({ request_id: "a", active_profile: { id: 1 } });
+  expect((await bridge.connect()).map((line) => JSON.parse(line))).toEqual([announcement]);
+});
+
 it("comes back with a new backend when the page disconnects and connects at once", async () => {
   const { bridge, main } = createBridge(echoingBackend);
   const sessions: string[] = [];

@@ -103,8 +103,21 @@ export class DesktopBackendBridge {
 
   private onLine = (line: OutputLine, record: JsonRecord) => {
     if ("session_uuid" in record) this.latestWebSessionMessage = line.toString();
+    else if ("active_profile" in record) this.shareSignIn(record);
     if (!this.sendToRequestWindow(record, line)) this.sendToWindows(channels.backendMessage, line);
   };
+
+  /** The windows share one session: who signs in or out in one of them does so for all. */
+  private shareSignIn({ active_profile, request_id }: JsonRecord) {
+    const announcement = JSON.parse(this.latestWebSessionMessage ?? "{}");
+    const request_state = { type: "OK", msg: "Session recovered" };
+    const message = JSON.stringify({ ...announcement, request_state, active_profile });
+    this.latestWebSessionMessage = message;
+    if (!active_profile) return;
+    const sender = this.windowByRequestId.get(String(request_id));
+    const others = [...this.windows].filter((window) => window !== sender);
+    this.sendToWindows(channels.backendMessage, message, others);
+  }
 
   /** False when the line answers no request, or the window that sent it is gone. */
   private sendToRequestWindow(record: JsonRecord, line: OutputLine) {

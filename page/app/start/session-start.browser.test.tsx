@@ -123,7 +123,7 @@ it.each([
     { userName: "ann", password: "secret" },
     ["authenticate ann:secret", "profileLoaded", check, "profileLoaded", "shown"],
   ],
-  [undefined, ["logout undefined:undefined", "logged out"]],
+  [undefined, ["logged out"]],
 ])("signs in again with the credentials %j when the backend has ended", async (kept, expected) => {
   vi.spyOn(webSession, "decryptCredentials").mockResolvedValueOnce(kept);
   setUi({ ...ui, showWarningMessage: async () => undefined } as UiLayer);

@@ -90,6 +90,8 @@ export class SessionStart {
     if (isResumed && activeProfile) {
       this.loadAuthenticatedProfile(activeProfile);
     } else if (!localUserMode) {
+      // The announcement comes again when another window has signed in.
+      this.startingSession = undefined;
       if (this.isReturning) void this.signInAgain();
       else this.events.onLoginNeeded();
     } else if (isValid(activeProfile)) {
@@ -177,6 +179,8 @@ export class SessionStart {
     } catch (error) {
       console.error(error);
     }
+    // Another window may have been faster.
+    if (!this.isReturning) return;
     webSession.clearCredentials();
     await requisitions.execute("userLoggedOut");
   }
@@ -219,7 +223,8 @@ export class SessionStart {
   };
 
   private userLoggedOut = async (): Promise<boolean> => {
-    ShellInterface.users.logout().catch((error) => console.error(error));
+    // A new backend knows nobody yet, or whom another window has signed in.
+    if (!this.isReturning) ShellInterface.users.logout().catch((error) => console.error(error));
     this.defaultProfile = undefined;
     this.isReturning = false;
     webSession.clearSessionData();

@@ -177,7 +177,7 @@ class Backend {
   private logout(request: Request): void {
     Object.assign(this.session, { userId: undefined, profileId: undefined });
     this.webSessions.save(this.session);
-    request.finish(undefined);
+    request.finishWith({ active_profile: null });
   }
 }
 
