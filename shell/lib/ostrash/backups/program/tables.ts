@@ -57,6 +57,8 @@ export function addFunctions(database: Database.Database): void {
     sessionId: 0,
     variable: () => null,
     setVariable() {},
+    isDirect: () => true,
+    noteChanged() {},
     noteUpdated() {},
     warn() {},
     namedLock: () => null,

@@ -102,6 +102,10 @@ const messages = {
   argumentCount: [1318, "Incorrect number of arguments for % %; expected %, got %"],
   unknownCondition: [1319, "Undefined CONDITION: %"],
   caseNotFound: [1339, "Case not found for CASE statement"],
+  usedByStatement: [
+    1442,
+    "Can't update table '%' in stored function/trigger because it is already used by statement which invoked this stored function/trigger.",
+  ],
   noHandler: [1645, "RESIGNAL when handler not active"],
   fetchVariables: [1328, "Incorrect number of FETCH variables"],
   columnTwice: [1110, "Column '%' specified twice"],

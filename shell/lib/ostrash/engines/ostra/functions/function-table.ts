@@ -7,10 +7,13 @@ import type { Kind } from "./arguments";
 export interface FunctionContext {
   sessionId: number;
   variable(name: string): Value;
-  setVariable(name: string, value: Value): void;
+  setVariable(name: string, value: Value, type?: ColumnType): void;
   warn(message: string, code: number): void;
   /** Locks by name, shared by all sessions. */
   namedLock(action: "get" | "release" | "holder", name: string, seconds?: number): Value;
+  isDirect(schema: string, table: string): boolean;
+  /** An UPDATE has come to a row that gets another value. */
+  noteChanged(): void;
   /** An INSERT has found its row and updates it. */
   noteUpdated(autoValue: Value): void;
   nextAutoValue(counter: number, value: Value): Value;

@@ -284,6 +284,20 @@ export const serverHelpers: FunctionTable = {
     varies: true,
     run: ([counter, value], { nextAutoValue }) => nextAutoValue(Number(counter), value),
   },
+  /** Whether a table's rows change by themselves, not because those that they belong to do. */
+  IS_DIRECT: {
+    count: [2],
+    varies: true,
+    run: ([schema, table], { isDirect }) => isDirect(asText(schema), asText(table)),
+  },
+  NOTE_CHANGED: {
+    nulls: true,
+    varies: true,
+    run: ([isChanged], { noteChanged }) => {
+      if (isChanged) noteChanged();
+      return true;
+    },
+  },
   NOTE_UPDATED: {
     nulls: true,
     varies: true,
@@ -293,11 +307,13 @@ export const serverHelpers: FunctionTable = {
     },
   },
   SET_VARIABLE: {
-    count: [2],
+    count: [2, 4],
     nulls: true,
     varies: true,
-    run: ([name, value], { setVariable }) => {
-      setVariable(asText(name), value);
+    // A decimal brings the length and the scale of its type.
+    run: ([name, value, length, scale], { setVariable }) => {
+      const type = length === undefined ? undefined : { name: "decimal", length, scale };
+      setVariable(asText(name), value, type);
       return value;
     },
   },

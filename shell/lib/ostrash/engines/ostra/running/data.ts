@@ -201,6 +201,10 @@ export function runChange(session: ServerSession, node: Change, run: Run): void 
     requireKey(session, change, t);
   }
   session.autoValues.start(t, session.connection);
+  session.changing.clear();
+  for (let one: TranslatedChange | undefined = change; one; one = one.next) {
+    session.changing.set(`${one.table.schema}.${one.table.definition.name}`.toLowerCase(), true);
+  }
   const rowsAffected =
     node.kind === "insert" && node.replace
       ? replaceRows(session, change, t)
@@ -241,7 +245,7 @@ function changeOnce(session: ServerSession, change: TranslatedChange, t: Transla
       session.variables.lastInsertId = updated.last;
     }
   }
-  return changes + updated.count;
+  return change.writesAll ? session.autoValues.changed : changes + updated.count;
 }
 
 /**

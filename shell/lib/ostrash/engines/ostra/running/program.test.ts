@@ -207,6 +207,33 @@ describe("a trigger", () => {
     expect(client.value("SELECT place FROM stock ORDER BY id DESC LIMIT 1")).toBe("c");
   });
 
+  it("sees rows that are replaced or stay as they are, but none that go with others", () => {
+    client.run("CREATE TABLE seen (what VARCHAR(20))");
+    client.run("CREATE TABLE box (id INT PRIMARY KEY, n INT, changed DATETIME ON UPDATE NOW())");
+    client.run(`CREATE TABLE thing (id INT PRIMARY KEY, box_id INT,
+      FOREIGN KEY (box_id) REFERENCES box (id) ON DELETE CASCADE)`);
+    for (const [table, event] of ["box DELETE", "box UPDATE", "thing DELETE"].map((one) =>
+      one.split(" "),
+    )) {
+      client.run(`CREATE TRIGGER ${table}_${event} AFTER ${event} ON ${table} FOR EACH ROW
+        INSERT INTO seen VALUES ('${table} ${event}')`);
+    }
+    const seen = (sql: string) => {
+      client.run("DELETE FROM seen");
+      return [client.run(sql), ...client.rows("SELECT what FROM seen").flat()];
+    };
+    client.run("INSERT INTO box (id, n) VALUES (1, 1), (2, 2)");
+    client.run("INSERT INTO thing VALUES (1, 1), (2, 2), (3, 2)");
+    expect(seen("UPDATE box SET n = 1 WHERE id = 1")).toEqual([0, "box UPDATE"]);
+    expect(client.value("SELECT changed FROM box WHERE id = 1")).toBeNull();
+    expect(seen("DELETE FROM box WHERE id = 1")).toEqual([1, "box DELETE"]);
+    expect(client.rows("SELECT id FROM thing")).toEqual([[2], [3]]);
+    expect(seen("DELETE FROM thing WHERE id = 3")).toEqual([1, "thing DELETE"]);
+    expect(seen("REPLACE INTO box (id, n) VALUES (2, 3)")).toEqual([2, "box DELETE"]);
+    client.run("CREATE TRIGGER own AFTER INSERT ON box FOR EACH ROW UPDATE box SET n = 0");
+    expect(client.error("INSERT INTO box (id) VALUES (3)")).toMatch(/^1442/);
+  });
+
   it("changes the new row, writes elsewhere and refuses", () => {
     client.run("CREATE TABLE log (line VARCHAR(50))");
     client.run(

@@ -1,7 +1,6 @@
 import { serverError } from "../errors";
 import type { StatementOf } from "../reading/statement";
 import type { ServerSession } from "../session/server-session";
-import { quoteName } from "../translating/translation";
 
 export function begin(
   session: ServerSession,
@@ -32,19 +31,24 @@ export function savepoint(
   session: ServerSession,
   { kind, name }: { kind: "savepoint" | "rollback to" | "release"; name: string },
 ): void {
-  const { database, inTransaction } = session.connection;
+  const { database, inTransaction, savepoints } = session.connection;
   session.enterTransaction();
   if (!inTransaction && !database.inTransaction) {
     // Without a transaction the savepoint ends with its own statement.
     if (kind !== "savepoint") throw missing(name);
     return;
   }
-  const words = { savepoint: "SAVEPOINT", "rollback to": "ROLLBACK TO", release: "RELEASE" };
-  try {
-    database.exec(`${words[kind]} ${quoteName(`point ${name.toLowerCase()}`)}`);
-  } catch {
-    throw missing(name);
+  const known = savepoints.lastIndexOf(name.toLowerCase());
+  if (kind === "savepoint") {
+    // An older one of the same name is forgotten, while those between them stay.
+    if (known >= 0) savepoints[known] = "";
+    savepoints.push(name.toLowerCase());
+    database.exec(`SAVEPOINT "point ${savepoints.length - 1}"`);
+    return;
   }
+  if (known < 0) throw missing(name);
+  database.exec(`${kind === "release" ? "RELEASE" : "ROLLBACK TO"} "point ${known}"`);
+  savepoints.length = kind === "release" ? known : known + 1;
 }
 
 export function lockTables(session: ServerSession, { tables }: StatementOf<"lock tables">): void {

@@ -1,5 +1,6 @@
 import { serverError } from "../errors";
 import { type ProgramStatement, readProgramStatement } from "../reading/programs";
+import type { Statement } from "../reading/statement";
 import type { ServerSession } from "../session/server-session";
 import { translateDelete, translateInsert, translateUpdate } from "../translating/changes";
 import { expression } from "../translating/expressions";
@@ -28,7 +29,7 @@ export function createTriggers(
   const { database, schemas } = session.connection;
   const alias = schemas.attach(schema);
   const texts = triggersOf(t, schema, table).flatMap((trigger) =>
-    triggerTexts(t, alias, table, trigger),
+    triggerTexts(t, schema, alias, table, trigger),
   );
   for (const text of texts.reverse()) {
     database.exec(text);
@@ -69,8 +70,19 @@ function dropTriggers(session: ServerSession, schema: string, table: string): vo
   }
 }
 
+/** Whether foreign keys may change rows of the table, which no trigger is to notice. */
+function followsParents({ foreignKeys }: TableDefinition, { event }: TriggerDefinition): boolean {
+  return foreignKeys.some(({ onDelete, onUpdate }) =>
+    event === "DELETE"
+      ? onDelete === "CASCADE"
+      : event === "UPDATE" &&
+        [onDelete, onUpdate].some((rule) => rule.startsWith("SET") || onUpdate === "CASCADE"),
+  );
+}
+
 function triggerTexts(
   t: Translation,
+  schema: string,
   alias: string,
   table: TableDefinition,
   trigger: TriggerDefinition,
@@ -92,7 +104,7 @@ function triggerTexts(
     if (changesRow && (trigger.timing === "AFTER" || trigger.event === "DELETE")) {
       throw serverError("newRowFixed", `${trigger.timing} ${trigger.event}`);
     }
-    for (const step of stepsOf(t, scope, body, [], changesRow)) {
+    for (const step of stepsOf(t, scope, table, body, [], changesRow)) {
       const group = groups.at(-1);
       if (group?.[0].when.join() === step.when.join()) {
         group.push(step);
@@ -100,8 +112,11 @@ function triggerTexts(
         groups.push([step]);
       }
     }
+    const direct = followsParents(table, trigger)
+      ? [t.call("is_direct", quoteText(schema), quoteText(table.name))]
+      : [];
     return groups.map((steps, index) => {
-      const [{ when }] = steps;
+      const when = [...direct, ...steps[0].when];
       const test = when.length > 0 ? ` WHEN ${when.join(" AND ")}` : "";
       const statements = steps.map(({ sql }) => `${sql};`).join(" ");
       return (
@@ -118,12 +133,13 @@ function triggerTexts(
 function stepsOf(
   t: Translation,
   scope: Scope,
+  table: TableDefinition,
   node: ProgramStatement,
   when: string[],
   changesRow: boolean,
 ): Step[] {
   const all = (body: ProgramStatement[], conditions: string[]) =>
-    body.flatMap((one) => stepsOf(t, scope, one, conditions, changesRow));
+    body.flatMap((one) => stepsOf(t, scope, table, one, conditions, changesRow));
   switch (node.kind) {
     case "block":
       return all(node.body, when);
@@ -136,17 +152,30 @@ function stepsOf(
       const [code, message] = signalOf(t, scope, node).map(({ constant }) => constant);
       return [{ when, sql: `SELECT RAISE(ABORT, ${quoteText(`~signal:${code}:${message}`)})` }];
     }
-    case "statement":
-      return stepsOfStatement(t, scope, node.statement, when);
+    case "statement": {
+      const target = writtenBy(node.statement);
+      if (target === undefined || !sameName(target, table.name)) {
+        return stepsOfStatement(t, scope, node.statement, when);
+      }
+      const { code, message } = serverError("usedByStatement", table.name);
+      return [{ when, sql: `SELECT RAISE(ABORT, ${quoteText(`~signal:${code}:${message}`)})` }];
+    }
     default:
       throw serverError("notSupported", `${node.kind.toUpperCase()} in a trigger`);
   }
 }
 
+/** The table that a statement writes to, if there is a single one. */
+function writtenBy(statement: Statement): string | undefined {
+  if (statement.kind === "insert") return statement.table.name;
+  const isChange = statement.kind === "update" || statement.kind === "delete";
+  return isChange && statement.source.kind === "table" ? statement.source.name : undefined;
+}
+
 function stepsOfStatement(
   t: Translation,
   scope: Scope,
-  statement: Extract<ProgramStatement, { kind: "statement" }>["statement"],
+  statement: Statement,
   when: string[],
 ): Step[] {
   switch (statement.kind) {

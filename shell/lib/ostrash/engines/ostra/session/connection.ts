@@ -24,6 +24,8 @@ export class Connection {
   readonly schemas: Schemas;
   /** Schemas that the open transaction has written to. */
   readonly written = new Set<string>();
+  /** The names of the open transaction's savepoints, in lower case. */
+  readonly savepoints: string[] = [];
   /** Seconds to wait for somebody else's lock. */
   patience = 50;
   private waited = 0;
@@ -38,6 +40,8 @@ export class Connection {
   ) {
     // Waiting is done here, where it can be seen by others, not within SQLite.
     this.database = openDatabase(":memory:", 0);
+    // Without it REPLACE would delete rows behind the back of their triggers.
+    this.database.pragma("recursive_triggers = on");
     this.natives = new Natives(this.database, context);
     this.schemas = new Schemas(this.database, server, (names) => this.natives.useKnown(names));
   }
@@ -67,6 +71,7 @@ export class Connection {
   }
 
   private ended(): void {
+    this.savepoints.length = 0;
     if (this.began !== undefined) {
       const milliseconds = Date.now() - this.began;
       this.began = undefined;

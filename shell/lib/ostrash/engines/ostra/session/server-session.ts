@@ -126,6 +126,23 @@ export class ServerSession {
     runStatement(this, statement, run);
   }
 
+  /** The tables that the running statement changes, and those found to be changed by triggers. */
+  readonly changing = new Map<string, boolean>();
+
+  private isDirect(schema: string, table: string): boolean {
+    const key = `${schema}.${table}`.toLowerCase();
+    let known = this.changing.get(key);
+    if (known === undefined) {
+      const triggers = this.connection.schemas.file(schema).objects("trigger");
+      const name = table.toLowerCase();
+      known = triggers.some(
+        (one) => one.table.toLowerCase() !== name && one.body.text.toLowerCase().includes(name),
+      );
+      this.changing.set(key, known);
+    }
+    return known;
+  }
+
   /** SELECT … INTO without a row warns, unless a handler of the program waits for it. */
   noRow = (): void => {
     const { message, code } = serverError("noData");
@@ -275,16 +292,20 @@ export class ServerSession {
         const { value = null, type } = variables.user.get(name) ?? {};
         return comparableValue(value, type);
       },
-      setVariable: (name, value) => {
+      setVariable: (name, value, type) => {
         if (name === "~last_insert_id") {
           variables.lastInsertId = value;
           this.autoValues.isChosen = true;
         } else {
-          variables.user.set(name, { value });
+          variables.user.set(name, { value, type });
         }
       },
       warn: this.warnings.add,
       namedLock: (action, name, seconds) => this.locks.named(action, name, seconds),
+      isDirect: (schema, table) => this.isDirect(schema, table),
+      noteChanged: () => {
+        this.autoValues.changed++;
+      },
       noteUpdated: (last) => {
         this.autoValues.updated = { count: this.autoValues.updated.count + 1, last };
       },

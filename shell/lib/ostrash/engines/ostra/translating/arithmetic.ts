@@ -6,6 +6,7 @@ import {
   exactDigits,
   isTooLong,
   operations,
+  packed,
   readDecimal,
   rounded,
   wholeDigits,
@@ -183,6 +184,8 @@ export function calculateWhole(
 ): Value {
   const result = operations[mark](one, other, 0);
   if (!result) return null;
+  // A variable can hold a fraction where a whole number was expected.
+  if (result.scale > 0) return packed(result);
   const { units } = result;
   const [lowest, highest] = isUnsigned ? [0n, 2n ** 64n] : [-(2n ** 63n), 2n ** 63n];
   if (units < lowest || units >= highest) {

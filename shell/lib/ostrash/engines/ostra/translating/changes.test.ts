@@ -168,6 +168,20 @@ it("writes numbers into texts with all their digits, and dates into numbers", ()
   expect(client.rows("SELECT id FROM u WHERE id > 4").join()).toBe("20240102,101112");
 });
 
+it("goes back to the younger of two savepoints with one name, and forgets the older", () => {
+  client.run("START TRANSACTION");
+  for (const n of [1, 2]) {
+    client.run(`UPDATE t SET n = ${n}`);
+    client.run("SAVEPOINT here");
+  }
+  client.run("UPDATE t SET n = 3");
+  client.run("ROLLBACK TO here");
+  client.run("RELEASE SAVEPOINT here");
+  expect(client.error("ROLLBACK TO here")).toMatch(/^1305/);
+  expect(client.value("SELECT MAX(n) FROM t")).toBe(2);
+  client.run("ROLLBACK");
+});
+
 it("checks foreign keys and follows their rules", () => {
   client.run(
     "CREATE TABLE u (t_id INT, CONSTRAINT up FOREIGN KEY (t_id) REFERENCES t (id) ON UPDATE CASCADE)",

@@ -11,7 +11,7 @@ import { familyOf } from "../types/column-type";
 import type { ColumnDefinition, TableDefinition } from "../types/definitions";
 import { defaultOf, stored } from "./column-values";
 import { condition, expression } from "./expressions";
-import { rowTriggers } from "./new-rows";
+import { rowTriggers, triggersOf } from "./new-rows";
 import {
   tableColumns,
   translateLimit,
@@ -33,6 +33,8 @@ export interface TranslatedChange {
   gather?: { sql: string; binding: string };
   /** The rows as they would become, to find the one that a unique key refuses. */
   candidates?: { columns: string[]; sql: string };
+  /** Rows are written although nothing changes in them, since triggers are to see them. */
+  writesAll?: boolean;
   /** Finds the rows of an UPDATE in its order, and changes the one bound as `row`. */
   ordered?: { rows: string; sql: string };
   /** Another table that the same statement changes. */
@@ -276,16 +278,22 @@ function settingAll(
   const differences = [...all].map(
     ([name, { sql }]) => `${columnSql(source, { name })} COLLATE BINARY IS NOT ${sql}`,
   );
+  const changes = differences.length > 0 ? `(${differences.join(" OR ")})` : "true";
   const sets = [...all].map(([name, { sql }]) => `${quoteName(name)} = ${sql}`);
   for (const column of table.definition.columns) {
     if (column.updatedNow && !all.has(column.name)) {
       const now = { kind: "now" as const, digits: column.type.length ?? 0 };
-      sets.push(
-        `${quoteName(column.name)} = ${defaultOf(t, { ...column, default: now }, 1, true)}`,
-      );
+      const time = defaultOf(t, { ...column, default: now }, 1, true);
+      const before = columnSql(source, column);
+      sets.push(`${quoteName(column.name)} = CASE WHEN ${changes} THEN ${time} ELSE ${before} END`);
     }
   }
-  return { sets, changed: differences.length > 0 ? `(${differences.join(" OR ")})` : "true" };
+  return { sets, changed: changes };
+}
+
+/** Lets an UPDATE write every row that it finds, and count those that change. */
+function writingAll(t: Translation, { sets, changed }: Assigned, where = "true"): Assigned {
+  return { sets, changed: `CASE WHEN ${where} THEN ${t.call("note_changed", changed)} END` };
 }
 
 const and = (...parts: (string | undefined)[]) => {
@@ -330,8 +338,12 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
     translateOrder(t, scope, update.order) +
       (update.limit ? translateLimit(t, scope, { count: update.limit }) : "");
   scope.clause = "field list";
-  const { sets, changed } = assignments(t, scope, source, table, update.assignments);
+  const assigned = assignments(t, scope, source, table, update.assignments);
   const conflict = update.ignore ? "OR IGNORE " : "";
+  const writesAll =
+    !t.lasting &&
+    triggersOf(t, table.schema, table.definition).some(({ event }) => event === "UPDATE");
+  const { sets, changed } = writesAll ? writingAll(t, assigned, chosen ?? where) : assigned;
   const filter = and(chosen ?? where, changed);
   const columns = table.definition.columns.map((column) => column.name);
   const values = columns.map(
@@ -341,6 +353,7 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   const id = `${source.sql}.${rowNumber(table.definition)}`;
   return {
     table,
+    writesAll,
     sql: start + filter,
     ordered: order
       ? {

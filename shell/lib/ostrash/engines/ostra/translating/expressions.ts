@@ -94,12 +94,17 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
 
   variable(t, _, { name }) {
     const { value, type } = t.around.variable(name);
-    return { sql: t.call("variable", writeValue(name)), type: type ?? typeOfValue(value) };
+    const known = t.assigned.get(name) ?? type ?? typeOfValue(value);
+    return { sql: t.call("variable", writeValue(name)), type: known };
   },
 
   assign(t, scope, { name, value }) {
     const piece = expression(t, scope, value);
-    return { sql: t.call("set_variable", writeValue(name), piece.sql), type: piece.type };
+    if (piece.type) t.assigned.set(name, piece.type);
+    const { type } = piece;
+    const digits =
+      type && familyOf(type) === "decimal" ? [type.length ?? 10, type.scale ?? 0].map(String) : [];
+    return { sql: t.call("set_variable", writeValue(name), piece.sql, ...digits), type };
   },
 
   setting(t, _, { scope, name }) {

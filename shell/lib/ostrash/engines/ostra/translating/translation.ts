@@ -92,6 +92,8 @@ export class Translation {
   /** The same tables by the names that SQLite's plans call them. */
   readonly named = new Map<string, FoundTable>();
   readonly autoCounters: { table: string; column: string }[] = [];
+  /** The types of the user's variables that the statement itself sets. */
+  readonly assigned = new Map<string, ColumnType>();
   currentSchema: string;
   private definer?: string;
   /** The schema's triggers as they are to be, while one of them comes or goes. */
