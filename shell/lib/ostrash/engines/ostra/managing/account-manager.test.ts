@@ -122,6 +122,11 @@ it("revokes a global privilege for one schema, and gives it back", () => {
   expect(root.rows("SHOW GRANTS FOR ann").flat()).toContain(
     "REVOKE SELECT ON `shop`.* FROM `ann`@`%`",
   );
+  root.run("CREATE USER heir");
+  root.run("GRANT ann TO heir");
+  expect(root.rows("SHOW GRANTS FOR heir USING ann").flat()).toContain(
+    "REVOKE SELECT ON `shop`.* FROM `heir`@`%`",
+  );
   root.run("GRANT SELECT ON shop.customers TO ann");
   root.run("REVOKE SELECT ON shop.customers FROM ann");
   expect(ann.error("SELECT * FROM shop.orders")).toMatch(/^1142/);

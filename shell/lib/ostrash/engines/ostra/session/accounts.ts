@@ -411,19 +411,23 @@ export class Accounts {
   /** An account as if what its roles hold were its own. */
   withRoles(account: Account, chosen?: AccountName[]): Account {
     const { global, grants } = this.holdings(account, chosen);
-    const [, ...roles] = global;
-    const inherited = roles.flatMap((role) => role.globalPrivileges);
-    const joined: Account = {
-      ...account,
-      globalPrivileges: [...new Set([...account.globalPrivileges, ...inherited])],
-      grants: [],
-      partialRevokes: account.partialRevokes
-        .map(({ privileges, schema }) => ({
-          schema,
-          privileges: privileges.filter((one) => !inherited.includes(one)),
-        }))
-        .filter(({ privileges }) => privileges.length > 0),
-    };
+    const globalPrivileges = [...new Set(global.flatMap((holder) => holder.globalPrivileges))];
+    const isMissing = (privilege: string, schema: string) =>
+      !global.some(
+        (holder) =>
+          holder.globalPrivileges.includes(privilege) &&
+          !revokedIn(holder, schema).includes(privilege),
+      );
+    const schemas = new Set(
+      global.flatMap(({ partialRevokes }) => partialRevokes.map(({ schema }) => schema)),
+    );
+    const partialRevokes = [...schemas]
+      .map((schema) => ({
+        schema,
+        privileges: globalPrivileges.filter((one) => isMissing(one, schema)),
+      }))
+      .filter(({ privileges }) => privileges.length > 0);
+    const joined: Account = { ...account, globalPrivileges, partialRevokes, grants: [] };
     for (const { kind, object, privileges, schema } of grants) {
       const target = { kind: kind === "SCHEMA" ? "TABLE" : kind, schema, object: object || "*" };
       const held = heldPrivileges(joined, target, true)!;
