@@ -2,7 +2,9 @@ import { Component, type CSSProperties, type ReactNode, type RefObject } from "r
 import { MessageType } from "../../base";
 import { Container } from "../container";
 import { Grid, GridCell } from "../grid";
+import { Icon } from "../icon";
 import { IconButton } from "../icon-button";
+import { IconGlyph } from "../icon-glyph";
 import { Label, Message } from "../label";
 import { ContentAlignment, Orientation } from "../layout";
 import { Tabview } from "../tabview";
@@ -113,7 +115,10 @@ export class ValueEditForm extends Component<ValueEditFormProperties> {
     return (
       <GridCell key={`${sectionKey}.${part.key}`} columnSpan={8}>
         <details className="collapsibleValueGroup" open={part.expanded}>
-          <summary>{part.caption}</summary>
+          <summary>
+            <Icon src={IconGlyph.ChevronRight} />
+            {part.caption}
+          </summary>
           <Grid className="collapsibleValueGroupContent" columns={8} rowGap={16} columnGap={16}>
             {part.runs.map((run) => this.renderRun(sectionKey, section, run))}
           </Grid>
