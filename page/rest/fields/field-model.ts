@@ -184,7 +184,10 @@ export class FieldModel {
   addKaloObject(): Promise<void> {
     const { defaultKaloObjectName, kaloObjects } = this.values;
     const count = kaloObjects.length;
-    const name = count > 1 ? `${defaultKaloObjectName}${count}` : defaultKaloObjectName;
+    const isTaken = (wanted: string) => kaloObjects.some((one) => one.name === wanted);
+    let name = count > 1 ? `${defaultKaloObjectName}${count}` : defaultKaloObjectName;
+    // One before it may have gone, and its number with it.
+    for (let next = count + 1; isTaken(name); next++) name = `${defaultKaloObjectName}${next}`;
     const object = this.newObject(name, count, "RESULT");
     object.fields = [];
     kaloObjects.push(object);

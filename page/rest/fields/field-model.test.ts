@@ -12,7 +12,7 @@ import { updateKaloObjectFields } from "./write-back";
 const next: Record<string, string> = { branches: "cities", cities: "countries" };
 
 /** Branches lie in cities, and those in countries. */
-function open(stored?: EditedObject): Promise<FieldModel> {
+function open(stored?: EditedObject, objectType = "TABLE"): Promise<FieldModel> {
   const columns = (table = ""): KaloTableColumn[] => {
     const flags = { notNull: true, isPrimary: false, isUnique: false, isGenerated: false };
     const plain = ["id", "name"].map((name, position) => ({
@@ -27,8 +27,9 @@ function open(stored?: EditedObject): Promise<FieldModel> {
     getObjects: async () => (stored ? [{ ...stored, fields: undefined }] : []),
     getObjectFieldsWithReferences: async () => structuredClone(stored?.fields ?? []),
     getTableColumnsWithReferences: async (_path, table) => columns(table),
+    getDbObjectParameters: async () => [],
   };
-  const dbObject = { id: "1", name: "branches", schemaName: "geo", objectType: "TABLE" };
+  const dbObject = { id: "1", name: "branches", schemaName: "geo", objectType };
   const values = { dbObject, dbSchemaName: "geo", kaloObjects: [], defaultKaloObjectName: "B" };
   const model = FieldModel.of(
     { ...values, currentTreeItems: [] } as unknown as KaloObjectFieldEditorValues,
@@ -68,4 +69,19 @@ it.each(["inner", "outer"])("merges tables within tables, the %s one first", asy
   expect(names(values.currentTreeItems)).toEqual(before);
   expect(names(city.children)).toEqual(["id", "name", "countries"]);
   expect(names(country.children)).toEqual(["id", "name"]);
+});
+
+it("gives each result of a procedure a name of its own", async () => {
+  const model = await open(undefined, "PROCEDURE");
+  const { kaloObjects } = model.values;
+  for (let count = 0; count < 3; count++) await model.addKaloObject();
+  await model.setCurrentKaloObject(kaloObjects[2]);
+  await model.removeCurrentKaloObject();
+  await model.addKaloObject();
+  expect(kaloObjects.map(({ name, position }) => [name, position])).toEqual([
+    ["BParams", 0],
+    ["B", 1],
+    ["B3", 2],
+    ["B4", 3],
+  ]);
 });
