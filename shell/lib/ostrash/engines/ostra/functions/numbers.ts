@@ -88,9 +88,8 @@ const rounding = (cut: boolean): ServerFunction => ({
     const family = familyOf(numberType(type));
     const isWhole = family === "integer";
     if (isWhole && (!places || Number(places.constant) >= 0)) return value;
-    const name = family === "float" ? "float_round" : "decimal_round";
-    const sql = t.call(name, value, digits, flag(cut));
-    return isWhole ? `CAST(${sql} AS INTEGER)` : sql;
+    const name = isWhole ? "whole_round" : family === "float" ? "float_round" : "decimal_round";
+    return t.call(name, value, digits, flag(cut));
   },
   run: ([value, digits = 0]) => packed(rounded(exact(value), limited(digits), cut)),
 });
@@ -282,6 +281,9 @@ export const numberHelpers: FunctionTable = {
       );
       return bits.reduce((sum, bit) => sum | bit, 0n);
     },
+  },
+  WHOLE_ROUND: {
+    run: ([value, digits, cut]) => rounded(exact(value), limited(digits), cut === 1).units,
   },
   TO_SIDE: { run: ([value, up]) => toSideOf(value, up === 1) },
 };

@@ -6,7 +6,7 @@ import type { Value } from "../reading/syntax";
 import { isTemporal } from "../translating/comparisons";
 import { types } from "../translating/translation";
 import { asText, type StoreTarget, storedValue } from "../types/store";
-import { parseDuration } from "../types/temporal";
+import { parseDuration, parseMoment } from "../types/temporal";
 import type { FunctionTable, ServerFunction } from "./function-table";
 
 const { text, bigint, bytes, flag } = types;
@@ -266,7 +266,8 @@ export const serverHelpers: FunctionTable = {
     count: [2],
     run: ([value, type], { warn }) => {
       const target = readTarget(asText(type));
-      const isValid = !isTemporal(target.type) || parseDuration(value) !== null;
+      const read = target.type.name === "time" ? parseDuration : parseMoment;
+      const isValid = !isTemporal(target.type) || read(value) !== null;
       const kept = storedValue(value, { ...target, warn }, 1);
       return isValid ? kept : null;
     },

@@ -1,14 +1,41 @@
 import { cut } from "../../../characters";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
-import { isNumeric } from "../translating/comparisons";
-import { types } from "../translating/translation";
+import { asNumber, isNumeric, tellsCase } from "../translating/comparisons";
+import { type Piece, type Translation, types } from "../translating/translation";
+import { familyOf } from "../types/column-type";
 import { decimalText } from "../types/decimal";
 import { asText, bytesToInteger } from "../types/store";
 import { toWhole } from "./arguments";
 import type { FunctionTable } from "./function-table";
 
 const { text, bigint, bytes, flag } = types;
+
+/** Whether texts are compared letter by letter, with regard to case. */
+const isExact = (pieces: Piece[]) =>
+  pieces.some(({ type }) => tellsCase(type) || (type && familyOf(type) === "bytes"));
+
+/** Folds the case of texts that ignore it, for functions that compare letter by letter. */
+const folding =
+  (name: string) =>
+  (args: string[], t: Translation, pieces: Piece[]): string =>
+    t.call(isExact(pieces) ? `${name}_exact` : name, ...args);
+
+/** Patterns tell case apart where their texts do. The numbers stand before the mode. */
+const matching =
+  (name: string, ...numbers: string[]) =>
+  (args: string[], t: Translation, pieces: Piece[]): string => {
+    const texts = name === "regexp_replace" ? 3 : 2;
+    const isOpen = args.length <= texts + numbers.length && isExact(pieces.slice(0, 2));
+    const rest = isOpen ? [...numbers.slice(args.length - texts), "'c'"] : [];
+    return t.call(name, ...args, ...rest);
+  };
+
+function placeOf(part: string, source: string, from: number): number {
+  if (from < 1 || from > lengthOf(source) + 1) return 0;
+  const at = source.indexOf(part, cut(source, from - 1).length);
+  return at < 0 ? 0 : lengthOf(source.slice(0, at)) + 1;
+}
 
 const isSame = (one: Value, other: Value) =>
   asText(one).toLowerCase() === asText(other).toLowerCase();
@@ -150,6 +177,8 @@ function grouped(number: string, locale: string): string {
   return fraction === undefined ? groups : groups + mark("decimal") + fraction;
 }
 
+const ordered = (one: string, other: string) => (one === other ? 0 : one < other ? -1 : 1);
+
 export const textFunctions: FunctionTable = {
   ASCII: { type: bigint, takes: "bytes", run: ([value]: Uint8Array[]) => value[0] ?? 0 },
   BIN: { type: text, takes: "bits", run: ([value]: bigint[]) => value.toString(2) },
@@ -203,6 +232,12 @@ export const textFunctions: FunctionTable = {
     type: bigint,
     takes: "text",
     nulls: true,
+    sql(args, t, pieces) {
+      // Only texts among themselves are compared as such.
+      return pieces.every(({ type }) => !isNumeric(type))
+        ? folding("field")(args, t, pieces)
+        : t.call("field_number", ...pieces.map((piece) => asNumber(t, piece)));
+    },
     run: ([value, ...items]) =>
       value === null ? 0 : items.findIndex((item) => item !== null && isSame(item, value)) + 1,
   },
@@ -210,6 +245,7 @@ export const textFunctions: FunctionTable = {
     count: [2],
     type: bigint,
     takes: "text",
+    sql: folding("find_in_set"),
     run: ([value, list]: string[]) =>
       list === "" ? 0 : list.split(",").findIndex((item) => isSame(item, value)) + 1,
   },
@@ -250,7 +286,10 @@ export const textFunctions: FunctionTable = {
     count: [2],
     type: bigint,
     takes: "text",
-    sql: ([source, part]) => `instr(lower(${source}), lower(${part}))`,
+    sql: ([source, part], _, pieces) =>
+      isExact(pieces)
+        ? `instr(CAST(${source} AS TEXT), CAST(${part} AS TEXT))`
+        : `instr(lower(${source}), lower(${part}))`,
   },
   LCASE: { type: text, takes: "text", run: ([value]: string[]) => value.toLowerCase() },
   LEFT: {
@@ -264,12 +303,9 @@ export const textFunctions: FunctionTable = {
     count: [2, 3],
     type: bigint,
     takes: ["text", "text", "whole"],
-    run: ([part, source, from = 1]: [string, string, number?]) => {
-      if (from < 1 || from > lengthOf(source) + 1) return 0;
-      const start = cut(source, from - 1).length;
-      const at = source.toLowerCase().indexOf(part.toLowerCase(), start);
-      return at < 0 ? 0 : lengthOf(source.slice(0, at)) + 1;
-    },
+    sql: folding("locate"),
+    run: ([part, source, from = 1]: [string, string, number?]) =>
+      placeOf(part.toLowerCase(), source.toLowerCase(), from),
   },
   LOWER: { type: text, takes: "text", run: ([value]: string[]) => value.toLowerCase() },
   LPAD: {
@@ -308,6 +344,7 @@ export const textFunctions: FunctionTable = {
     count: [2, 6],
     type: bigint,
     takes: ["text", "text", "whole", "whole", "whole", "text"],
+    sql: matching("regexp_instr", "1", "1", "0"),
     run: ([source, pattern, from, nth, end, mode]: [
       string,
       string,
@@ -324,12 +361,14 @@ export const textFunctions: FunctionTable = {
     count: [2, 3],
     type: flag,
     takes: "text",
+    sql: matching("regexp_like"),
     run: ([source, pattern, mode]: string[]) => regularExpression(pattern, mode).test(source),
   },
   REGEXP_REPLACE: {
     count: [3, 6],
     type: text,
     takes: ["text", "text", "text", "whole", "whole", "text"],
+    sql: matching("regexp_replace", "1", "0"),
     run: ([source, pattern, part, from = 1, nth = 0, mode]: [
       string,
       string,
@@ -356,6 +395,7 @@ export const textFunctions: FunctionTable = {
     count: [2, 5],
     type: text,
     takes: ["text", "text", "whole", "whole", "text"],
+    sql: matching("regexp_substr", "1", "1"),
     run: ([source, pattern, from, nth, mode]: [string, string, number?, number?, string?]) =>
       findPattern(source, pattern, from, nth, mode)?.text ?? null,
   },
@@ -392,10 +432,8 @@ export const textFunctions: FunctionTable = {
     count: [2],
     type: bigint,
     takes: "text",
-    run: ([one, other]: string[]) => {
-      const [a, b] = [one.toLowerCase(), other.toLowerCase()];
-      return a === b ? 0 : a < b ? -1 : 1;
-    },
+    sql: folding("strcmp"),
+    run: ([one, other]: string[]) => ordered(one.toLowerCase(), other.toLowerCase()),
   },
   SUBSTRING: {
     count: [2, 3],
@@ -443,6 +481,25 @@ export const textFunctions: FunctionTable = {
 
 /** What the reader and the translator themselves call. */
 export const textHelpers: FunctionTable = {
+  FIELD_EXACT: {
+    takes: "text",
+    nulls: true,
+    run: ([value, ...items]) => (value === null ? 0 : items.indexOf(value) + 1),
+  },
+  FIELD_NUMBER: {
+    takes: "number",
+    nulls: true,
+    run: ([value, ...items]) => (value === null ? 0 : items.indexOf(value) + 1),
+  },
+  FIND_IN_SET_EXACT: {
+    takes: "text",
+    run: ([value, list]: string[]) => (list === "" ? 0 : list.split(",").indexOf(value) + 1),
+  },
+  LOCATE_EXACT: {
+    takes: ["text", "text", "whole"],
+    run: ([part, source, from = 1]: [string, string, number?]) => placeOf(part, source, from),
+  },
+  STRCMP_EXACT: { takes: "text", run: ([one, other]: string[]) => ordered(one, other) },
   CHAR_TEXT: {
     count: [1, 99],
     type: text,

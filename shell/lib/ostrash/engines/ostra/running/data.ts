@@ -208,7 +208,7 @@ export function runChange(session: ServerSession, node: Change, run: Run): void 
   const rowsAffected =
     node.kind === "insert" && node.replace
       ? replaceRows(session, change, t)
-      : change.gather
+      : change.gather || change.keep
         ? session.connection.atomically(() => changeAll(session, change, t))
         : changeOnce(session, change, t);
   session.variables.rowCount = rowsAffected;
@@ -220,7 +220,7 @@ function requireKey(session: ServerSession, change: TranslatedChange, t: Transla
   for (let one: TranslatedChange | undefined = change; one; one = one.next) {
     const { schema, definition } = one.table;
     const lines = session.connection.database
-      .prepare(`EXPLAIN QUERY PLAN ${one.gather?.sql ?? one.sql}`)
+      .prepare(`EXPLAIN QUERY PLAN ${(one.gather ?? one.keep ?? one).sql}`)
       .all(toBindings(t.bindings)) as { detail: string }[];
     const isScanned = lines.some(({ detail }) => {
       const table = t.named.get(/^SCAN (.+?)(?: USING .*)?$/.exec(detail)?.[1] ?? "");
@@ -270,21 +270,27 @@ function changeInOrder({ connection }: ServerSession, change: TranslatedChange, 
   });
 }
 
-/** Rows of several joined tables are found before the first of them goes. */
+/** Rows of several joined tables are found before the first of them goes or changes. */
 function changeAll(session: ServerSession, first: TranslatedChange, t: Translation): number {
   const all: TranslatedChange[] = [];
   for (let change: TranslatedChange | undefined = first; change; change = change.next) {
     all.push(change);
   }
-  for (const { gather } of all) {
-    t.bindings[gather!.binding] = formatJson(
-      session.connection.values(gather!.sql, t.bindings) as Json[],
-    );
+  const { connection } = session;
+  for (const { gather, keep } of all) {
+    if (gather) {
+      const rows = connection.values(gather.sql, t.bindings);
+      t.bindings[gather.binding] = formatJson(rows as Json[]);
+    }
+    if (keep) {
+      connection.run(`CREATE TABLE ${keep.table} AS ${keep.sql}`, t.bindings);
+    }
   }
-  return all.reduce(
-    (sum, change) => sum + session.connection.change(change, t.bindings).changes,
-    0,
-  );
+  const count = all.reduce((sum, change) => sum + connection.change(change, t.bindings).changes, 0);
+  for (const { keep } of all) {
+    if (keep) connection.run(`DROP TABLE ${keep.table}`);
+  }
+  return count;
 }
 
 /** A replaced row counts twice. */

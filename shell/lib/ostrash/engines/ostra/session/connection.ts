@@ -164,6 +164,10 @@ export class Connection {
     return this.database.prepare(sql).pluck().all(toBindings(bindings)).map(fromSqlite);
   }
 
+  run(sql: string, bindings: Record<string, Value> = {}): void {
+    this.database.prepare(sql).run(toBindings(bindings));
+  }
+
   /** Runs a change and answers how many rows it has changed. */
   change(change: TranslatedChange, bindings: Record<string, Value>): Database.RunResult {
     const { schema } = change.table;

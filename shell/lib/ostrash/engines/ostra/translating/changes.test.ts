@@ -210,6 +210,23 @@ it("takes rows out of joined tables by keys beyond 2^53", () => {
   ]);
 });
 
+it("changes several joined tables from the rows that were there before", () => {
+  client.run("CREATE TABLE u (t_id INT, n INT)");
+  client.run("INSERT INTO u VALUES (1, 100), (2, 200), (9, 50)");
+  const join =
+    "UPDATE t JOIN u ON u.t_id = t.id SET t.n = u.n, u.n = t.n, name = CONCAT(t_id, 'x')";
+  expect(client.run(`${join} WHERE u.n < 256`)).toBe(4);
+  expect(client.rows("SELECT name, n FROM t")).toEqual([
+    ["1x", 100],
+    ["2x", 200],
+    ["three", 7],
+  ]);
+  expect(client.rows("SELECT n FROM u")).toEqual([[7], [7], [50]]);
+  client.run("UPDATE u SET n = 300 WHERE t_id = 2");
+  expect(client.error("UPDATE t JOIN u ON u.t_id = t.id SET u.n = 0, t.n = u.n")).toMatch(/^1264/);
+  expect(client.rows("SELECT n FROM u")).toEqual([[7], [300], [50]]);
+});
+
 it("puts the empty value for NULL when it is told to ignore errors", () => {
   client.run("INSERT IGNORE INTO t (name, price) VALUES ('x', NULL)");
   client.run("INSERT IGNORE INTO t (name, price) SELECT 'y', day FROM t WHERE id = 1");

@@ -31,6 +31,8 @@ export interface TranslatedChange {
   generatesId?: boolean;
   /** Row numbers to gather before anything is deleted, bound under the name. */
   gather?: { sql: string; binding: string };
+  /** Rows to keep in a table of their own before anything is changed. */
+  keep?: { table: string; sql: string };
   /** The rows as they would become, to find the one that a unique key refuses. */
   candidates?: { columns: string[]; sql: string };
   /** Rows are written although nothing changes in them, since triggers are to see them. */
@@ -397,32 +399,38 @@ function updateJoined(
   common: string,
 ): TranslatedChange {
   const from = translateSource(t, update.source, scope);
-  const owners = new Set(update.assignments.map(({ path }) => ownerOf(scope, path)));
-  const [owner] = owners;
-  if (owners.size !== 1) throw serverError("notSupported", "UPDATE of columns in several tables");
-  const node = tablesOf(update.source).find((one) => sameName(one.alias ?? one.name, owner.name));
-  if (!node) throw serverError("notUpdatableView", owner.name, "UPDATE");
-  const table = targetTable(t, node, "UPDATE", columnsOf(update.assignments));
+  const owners = [...new Set(update.assignments.map(({ path }) => ownerOf(scope, path)))];
   scope.clause = "where clause";
   const where = update.where && condition(t, scope, update.where);
   scope.clause = "field list";
-  const values = new Map<string, Piece>();
-  const rows = update.assignments.flatMap((node, index) => {
-    const [column, sql] = assigned(t, scope, table, node);
-    if (sql === undefined) return [];
-    values.set(column.name, { sql: `"~new"."~${index}"`, type: column.type });
-    return `${sql} AS "~${index}"`;
+  // Several tables are changed one after the other, but from rows that were read before the first.
+  const changes = owners.map((owner, place): TranslatedChange => {
+    const nodes = update.assignments.filter(({ path }) => ownerOf(scope, path) === owner);
+    const node = tablesOf(update.source).find((one) => sameName(one.alias ?? one.name, owner.name));
+    if (!node) throw serverError("notUpdatableView", owner.name, "UPDATE");
+    const table = targetTable(t, node, "UPDATE", columnsOf(nodes));
+    const id = rowNumber(table.definition);
+    const values = new Map<string, Piece>();
+    const rows = nodes.flatMap((one, index) => {
+      const [column, sql] = assigned(t, scope, table, one);
+      if (sql === undefined) return [];
+      values.set(column.name, { sql: `"~new"."~${index}"`, type: column.type });
+      return `${sql} AS "~${index}"`;
+    });
+    const target = { name: owner.name, sql: '"~target"', columns: tableColumns(table.definition) };
+    const { sets, changed } = settingAll(t, target, table, values);
+    const query = `SELECT ${[`${owner.sql}.${id} AS "~id"`, ...rows].join(", ")} FROM ${from}${and(where)}`;
+    const kept = owners.length > 1 ? `temp."~new ${place}"` : undefined;
+    return {
+      table,
+      sql:
+        `${kept ? "" : common}UPDATE ${table.sql} AS "~target" SET ${sets.join(", ")} ` +
+        `FROM ${kept ?? `(${query})`} AS "~new" ` +
+        `WHERE "~target".${id} = "~new"."~id" AND ${changed}`,
+      keep: kept ? { table: kept, sql: common + query } : undefined,
+    };
   });
-  const id = rowNumber(table.definition);
-  const target = { name: owner.name, sql: '"~target"', columns: tableColumns(table.definition) };
-  const { sets, changed } = settingAll(t, target, table, values);
-  return {
-    table,
-    sql:
-      `${common}UPDATE ${table.sql} AS "~target" SET ${sets.join(", ")} FROM ` +
-      `(SELECT ${owner.sql}.${id} AS "~id", ${rows.join(", ")} FROM ${from}${and(where)}) AS "~new" ` +
-      `WHERE "~target".${id} = "~new"."~id" AND ${changed}`,
-  };
+  return changes.reduceRight((next, change) => ({ ...change, next }));
 }
 
 function ownerOf(scope: Scope, path: string[]): Source {
