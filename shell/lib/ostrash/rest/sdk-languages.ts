@@ -1,5 +1,5 @@
 import type { ServedRoutine } from "./http/catalog";
-import type { MappedColumn, MappedTable } from "./http/mapping";
+import { type MappedColumn, type MappedTable, withoutNested } from "./http/mapping";
 import { pascal, routineTypes, tableTypes, typeOfColumn } from "./sdk-types";
 
 type Fields = Array<[name: string, type: string]>;
@@ -99,8 +99,12 @@ function language(
         ...columns.map(typed),
         ...references.flatMap((reference): Fields => {
           if (reference.isMerged) return fieldsOf(reference.table, path);
-          const value = reference.table.columns.find((one) => one.name === reference.reducedTo);
-          if (value) return [[reference.name, list(typed(value)[1])]];
+          const value =
+            reference.reducedTo !== undefined &&
+            fieldsOf(withoutNested(reference.table), path).find(
+              ([one]) => one === reference.reducedTo,
+            );
+          if (value) return [[reference.name, list(value[1])]];
           const type = `${path}${pascal(reference.name)}`;
           nested.push(record(type, fieldsOf(reference.table, type), true));
           return [[reference.name, reference.isList ? list(type) : orNull(type)]];

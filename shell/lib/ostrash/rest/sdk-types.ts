@@ -1,5 +1,5 @@
 import type { ServedRoutine } from "./http/catalog";
-import type { MappedColumn, MappedTable } from "./http/mapping";
+import { type MappedColumn, type MappedTable, withoutNested } from "./http/mapping";
 
 /** What of the runtime the declared types need. */
 export const runtimeTypes = [
@@ -57,8 +57,10 @@ export function tableTypes(name: string, table: MappedTable): string {
     ...columns.map(typed),
     ...references.flatMap((reference): Fields => {
       if (reference.isMerged) return fieldsOf(reference.table, path).map(orNull);
-      const value = reference.table.columns.find((one) => one.name === reference.reducedTo);
-      if (value) return [[reference.name, `Array<${typed(value)[1]}>`]];
+      const value =
+        reference.reducedTo !== undefined &&
+        fieldsOf(withoutNested(reference.table), path).find(([one]) => one === reference.reducedTo);
+      if (value) return [[reference.name, `Array<${value[1]}>`]];
       const { sdkType = "" } = reference;
       const type = /^\w+$/.test(sdkType) ? sdkType : `${path}${pascal(reference.name)}`;
       nested.push(`export interface ${type} ${record(fieldsOf(reference.table, type))}`);

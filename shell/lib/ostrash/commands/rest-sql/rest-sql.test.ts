@@ -70,7 +70,12 @@ it("finds the relation and the value that a mapping means", async () => {
        FOREIGN KEY (from_city) REFERENCES trips.cities (id), FOREIGN KEY (to_city) REFERENCES trips.cities (id))`,
     "INSERT INTO trips.cities VALUES (1, 'Rome'), (2, 'Kyoto'), (3, 'Lima')",
     "INSERT INTO trips.trips VALUES (1, 1, 2), (2, 1, 3)",
+    "CREATE TABLE trips.legs (id INT PRIMARY KEY, trip INT, FOREIGN KEY (trip) REFERENCES trips.trips (id))",
+    "INSERT INTO trips.legs VALUES (1, 1), (2, 2)",
     "CREATE REST SCHEMA /t ON SERVICE /trips FROM trips AUTHENTICATION NOT REQUIRED",
+    `CREATE REST VIEW /legs ON SERVICE /trips SCHEMA /t AS trips.legs {
+       id: id, trips: trips.trips @UNNEST { citiesToCity: trips.cities @UNNEST { to: name } }
+     } AUTHENTICATION NOT REQUIRED`,
     `CREATE REST VIEW /trips ON SERVICE /trips SCHEMA /t AS trips.trips {
        id: id, citiesToCity: trips.cities { name: name } } AUTHENTICATION NOT REQUIRED`,
     `CREATE REST VIEW /cities ON SERVICE /trips SCHEMA /t AS trips.cities {
@@ -82,6 +87,14 @@ it("finds the relation and the value that a mapping means", async () => {
     (await (await fetch(`${address}/t/${path}`)).json()).items[0];
   expect(await first("trips")).toMatchObject({ id: 1, citiesToCity: { name: "Kyoto" } });
   expect(await first("cities")).toMatchObject({ id: 1, tripsFromCity: ["Kyoto", "Lima"] });
+  expect(await first('legs?q={"to":"Lima"}')).toMatchObject({ id: 2, to: "Lima" });
+  const { id } = (await root.run("kalo.list.services")).find(
+    (one: { url_context_root: string }) => one.url_context_root === "/trips",
+  );
+  const sdk = { sdk_language: "TypeScript", service_id: id, prepare_for_runtime: false };
+  expect(await root.run("kalo.get.sdk_service_classes", sdk)).toContain(
+    "tripsFromCity: Array<MaybeNull<string>>;",
+  );
 });
 
 it("changes what is named and nothing else, and nothing at all when it cannot read the end", async () => {

@@ -127,7 +127,8 @@ function fieldCondition(
 }
 
 function hasField({ columns, references }: MappedTable, name: string): boolean {
-  return [...columns, ...references].some((one) => one.name === name);
+  const isInside = references.some((one) => one.isMerged && hasField(one.table, name));
+  return isInside || [...columns, ...references].some((one) => one.name === name);
 }
 
 function columnCondition(value: unknown, sql: string, column: MappedColumn): Condition {

@@ -145,6 +145,12 @@ export function forUser(table: MappedTable, userId?: string): MappedTable {
   return { ...table, references, ...(table.owner && { owner: { ...table.owner, userId } }) };
 }
 
+/** What of a table can stand for one of its rows: its columns, and those of merged rows. */
+export const withoutNested = (table: MappedTable): MappedTable => ({
+  ...table,
+  references: table.references.filter(({ isMerged }) => isMerged),
+});
+
 /** All names that a document of this table has, those of merged rows included. */
 export function fieldNames({ columns, references }: MappedTable): string[] {
   return [
