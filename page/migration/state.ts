@@ -2,8 +2,9 @@ import {
   type MigrationMessageLevel,
   type MigrationProject,
   type MigrationStepData,
-  type MigrationSubStepId,
+  MigrationSubStepId,
   type MigrationSubStepState,
+  MigrationSubStepStatus,
   type MigrationSummary,
   type MigrationValues,
   MigrationWorkStatus,
@@ -199,6 +200,18 @@ export function changedState(state: MigrationState, change: StateChange): Migrat
 /** The cloud can be used: it is configured on this computer, and a profile is chosen. */
 export function hasNimbraAccess({ hasNimbraConfig, formGroupValues }: MigrationState): boolean {
   return hasNimbraConfig && Boolean(formGroupValues.profile);
+}
+
+/** How far the backend says a sub-step of the plan is. That of the profile holds the target's form, too. */
+export function planStatus(
+  { backendState }: Pick<MigrationState, "backendState">,
+  id: MigrationSubStepId,
+): MigrationSubStepStatus | undefined {
+  const status = backendState[id]?.status;
+  const { NIMBRA_PROFILE, TARGET_OPTIONS } = MigrationSubStepId;
+  return id === NIMBRA_PROFILE && status === MigrationSubStepStatus.FINISHED
+    ? (backendState[TARGET_OPTIONS]?.status ?? status)
+    : status;
 }
 
 /** What a sub-step tells beside its values, as far as it has told it yet. */

@@ -1,7 +1,6 @@
 import {
   type MigrationProject,
   MigrationSubStepId,
-  type MigrationSubStepState,
   MigrationSubStepStatus,
 } from "../../../protocol/migration-records";
 import { errorText, ui } from "../../base";
@@ -12,7 +11,7 @@ import { showFailure } from "../plan/failures";
 import { buildTiles, stepIdOf } from "../plan/step-tree";
 import { refreshFromBackend } from "../plan/submit";
 import { findProject } from "../projects/projects";
-import type { MigrationState } from "../state";
+import { type MigrationState, planStatus } from "../state";
 import { monitorWorkProgress } from "../work/watch";
 import { takesChanges } from "../work/work-status";
 import { openSubStep, setSubStep } from "./navigation";
@@ -120,19 +119,10 @@ async function openNextSection(assistant: MigrationAssistant): Promise<void> {
   await openSubStep(assistant, subStepId);
 }
 
-export function firstUnfinished({
-  backendState,
-  tiles,
-}: Pick<MigrationState, "backendState" | "tiles">): MigrationSubStepId | undefined {
-  const isUnfinished = (record?: MigrationSubStepState) =>
-    record !== undefined && record.status !== MigrationSubStepStatus.FINISHED;
-  // The form of the target stands in the section of the profile.
-  const { NIMBRA_PROFILE, TARGET_OPTIONS } = MigrationSubStepId;
-  return tiles[0]?.steps
-    .map(({ id }) => id)
-    .find(
-      (id) =>
-        isUnfinished(backendState[id]) ||
-        (id === NIMBRA_PROFILE && isUnfinished(backendState[TARGET_OPTIONS])),
-    );
+export function firstUnfinished(
+  state: Pick<MigrationState, "backendState" | "tiles">,
+): MigrationSubStepId | undefined {
+  const { FINISHED } = MigrationSubStepStatus;
+  return state.tiles[0]?.steps.find(({ id }) => (planStatus(state, id) ?? FINISHED) !== FINISHED)
+    ?.id;
 }

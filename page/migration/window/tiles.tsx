@@ -8,7 +8,7 @@ import {
 import { classNames, KeyboardKeys } from "../../base";
 import type { MigrationAssistant } from "../assistant";
 import type { Tile } from "../plan/step-tree";
-import type { MigrationState } from "../state";
+import { type MigrationState, planStatus } from "../state";
 import { getCurrentStepInfo } from "./navigation";
 import { redrawnFor } from "./redrawn-for";
 import { MigrationStatus } from "./step-status";
@@ -32,7 +32,7 @@ export const StepTiles = redrawnFor(
 );
 
 function Tiles({ assistant, state }: StepTilesProperties): ReactNode {
-  const { backendState, migrationInProgress, tiles } = state;
+  const { migrationInProgress, tiles } = state;
   const inView = getCurrentStepInfo(state)?.number ?? 0;
   return (
     <div className="tiles">
@@ -58,9 +58,7 @@ function Tiles({ assistant, state }: StepTilesProperties): ReactNode {
               <li key={id} id={`tile-sub-step-${id}`}>
                 <span className="mark">
                   <MigrationStatus
-                    status={
-                      backendState[id]?.status ?? (isStopped(workStage) ? NOT_STARTED : status)
-                    }
+                    status={planStatus(state, id) ?? (isStopped(workStage) ? NOT_STARTED : status)}
                     enabled={workStage?.enabled}
                     work={tile.number > 1 && id !== MigrationSubStepId.CONGRATS}
                   />
