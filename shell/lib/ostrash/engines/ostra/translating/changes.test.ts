@@ -159,6 +159,16 @@ it("tells the number of the row that an INSERT has found instead of adding it", 
   expect([changed, client.value("SELECT name FROM t WHERE id = ?", id)]).toEqual([3, "new"]);
 });
 
+it("lets a value name the columns before it", () => {
+  client.run("CREATE TABLE u (a INT, b DECIMAL(5, 2), c VARCHAR(20))");
+  client.run("INSERT INTO u (b, a, c) VALUES (1.5, b * 3, CONCAT(a, '/', b)), (2, 1, 'x')");
+  expect(client.rows("SELECT * FROM u")).toEqual([
+    [5, "1.50", "5/1.50"],
+    [1, "2.00", "x"],
+  ]);
+  expect(client.error("INSERT INTO u (a, b) VALUES (b, 1)")).toMatch(/^1054/);
+});
+
 it("writes numbers into texts with all their digits, and dates into numbers", () => {
   client.run("CREATE TABLE u (id INT, text VARCHAR(20))");
   client.run("INSERT INTO u VALUES (1, 1.50), (2, 10 / 4), (3, 1e20)");

@@ -140,8 +140,7 @@ function insertedRow(
       throw serverError("generatedColumn", column.name, table.definition.name);
     }
   }
-  const values = columns.map((column) => {
-    const node = row[given.indexOf(column)];
+  const value = (column: ColumnDefinition, node?: Expression) => {
     if (!node || (node.kind === "default" && !node.column)) {
       return column.autoIncrement
         ? autoValue(t, table, column, { sql: "NULL", constant: null })
@@ -154,8 +153,18 @@ function insertedRow(
     return column.autoIncrement
       ? autoValue(t, table, column, piece)
       : stored(t, piece, column, number);
-  });
-  return `(${values.join(", ")})`;
+  };
+  const values = new Map<ColumnDefinition, string>();
+  const isPlain = row.every(({ kind }) => kind === "literal");
+  for (const [index, column] of given.entries()) {
+    const sql = value(column, row[index]);
+    values.set(column, sql);
+    // Values further on may name the columns before them.
+    if (!isPlain && !column.autoIncrement) {
+      scope.aliases.set(column.name.toLowerCase(), { sql: `(${sql})`, type: column.type });
+    }
+  }
+  return `(${columns.map((column) => values.get(column) ?? value(column)).join(", ")})`;
 }
 
 /** NULL asks for the next number, and so does 0 unless the SQL mode says otherwise. */

@@ -14,6 +14,8 @@ import type {
   Window,
 } from "../reading/syntax";
 import { isSystemSchema } from "../storage/schemas";
+import { familyOf } from "../types/column-type";
+import { readDecimal, rounded } from "../types/decimal";
 import type { ColumnDefinition, ViewDefinition } from "../types/definitions";
 import { parseInterval } from "../types/temporal";
 import { collated, isNumeric, isTemporal, sortable, sortsByItself, unified } from "./comparisons";
@@ -290,18 +292,27 @@ function distanceFrame(t: Translation, scope: Scope, window: Window): string[] |
   const isDistance = /^RANGE\b.*(?:\d|INTERVAL)/is.test(window.frame);
   const [item] = window.order;
   if (!isDistance || !item) return undefined;
-  const piece = expression(t, scope, item.expression);
-  if (isNumeric(piece.type) && sortsByItself(piece.type)) return undefined;
+  const { sql, type } = expression(t, scope, item.expression);
+  const direction = item.descending ? " DESC" : "";
+  if (isNumeric(type) && sortsByItself(type)) {
+    if (familyOf(type!) !== "decimal") return undefined;
+    // Distances between whole numbers are exact.
+    const fractions = (window.frame.match(/\.\d+/g) ?? []).map((digits) => digits.length - 1);
+    const scale = Math.max(type!.scale ?? 0, ...fractions);
+    const frame = window.frame.replace(/[\d.]+/g, (distance) =>
+      String(rounded(readDecimal(distance)!, scale).units),
+    );
+    return [`ORDER BY CAST(round(${sql} * ${10 ** scale}) AS INTEGER)${direction}`, frame];
+  }
   const frame = window.frame.replace(/INTERVAL\s+([\d.]+)\s+(\w+)/gi, (_, amount, unit) => {
     const interval = parseInterval(amount, unit.toUpperCase());
     if (!interval || interval.months) throw serverError("notSupported", `RANGE by ${unit}`);
     return String(interval.micros);
   });
-  if (frame === window.frame || !isTemporal(piece.type)) {
+  if (frame === window.frame || !isTemporal(type)) {
     throw serverError("notSupported", "RANGE by a distance that is no number or INTERVAL");
   }
-  const direction = item.descending ? " DESC" : "";
-  return [`ORDER BY ${t.call("temporal_micros", piece.sql)}${direction}`, frame];
+  return [`ORDER BY ${t.call("temporal_micros", sql)}${direction}`, frame];
 }
 
 export function translateLimit(t: Translation, scope: Scope, limit?: Limit): string {
