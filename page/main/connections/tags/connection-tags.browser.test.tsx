@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { connectionBadgesKey, Settings } from "../../../app";
-import { requisitions, ShellInterface } from "../../../messaging";
+import { requisitions, ShellInterface, webSession } from "../../../messaging";
 import { signIn } from "../testing/sign-in";
 import { allBadges, badgeProblem, ConnectionBadgeEditor } from "./connection-badge-editor";
 import { ConnectionTags } from "./connection-tags";
@@ -21,6 +21,12 @@ it("keeps names as they were typed, and the definitions of the last request", as
   expect(await stored()).toEqual(last);
   ConnectionTags.loaded = false;
   expect(await ConnectionTags.load()).toEqual(last);
+
+  const { dbConnections, users } = ShellInterface;
+  await users.createUser("ann", "pass word", "");
+  await users.authenticate("ann", "pass word");
+  expect(await dbConnections.listConnectionTags(webSession.currentProfileId)).toEqual({});
+  expect(await ConnectionTags.load()).toEqual({});
 });
 
 it("moves the tags of older versions out of the settings", async () => {

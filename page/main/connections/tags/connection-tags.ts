@@ -8,14 +8,17 @@ import { sanitizeTags, type TagDefinitions } from "./tag-definitions";
 // biome-ignore lint/complexity/noStaticOnlyClass: one store for the whole page, named like its file.
 export class ConnectionTags {
   static loaded = false;
+  /** Whose they are: the next user of the page has others. */
+  private static profileId = -1;
   static definitions: TagDefinitions = {};
   /** The last store in line. Each sends all definitions, so none may overtake another. */
   static pendingStore: Promise<void> = Promise.resolve();
 
   static async load(): Promise<TagDefinitions> {
-    if (!ConnectionTags.loaded) {
+    const { currentProfileId } = webSession;
+    if (!ConnectionTags.loaded || ConnectionTags.profileId !== currentProfileId) {
       const { dbConnections } = ShellInterface;
-      const stored = await dbConnections.listConnectionTags(webSession.currentProfileId);
+      const stored = await dbConnections.listConnectionTags(currentProfileId);
       ConnectionTags.definitions = ConnectionTags.sanitize(stored);
       if (Object.keys(ConnectionTags.definitions).length === 0) {
         // Older versions kept them in the settings.
@@ -25,6 +28,7 @@ export class ConnectionTags {
         }
       }
       ConnectionTags.loaded = true;
+      ConnectionTags.profileId = currentProfileId;
     }
     return ConnectionTags.definitions;
   }
@@ -39,6 +43,7 @@ export class ConnectionTags {
   static updateCache(definitions: unknown): void {
     ConnectionTags.definitions = ConnectionTags.sanitize(definitions);
     ConnectionTags.loaded = true;
+    ConnectionTags.profileId = webSession.currentProfileId;
   }
 
   /** Stores new definitions, then tells every page of them. */

@@ -2,6 +2,7 @@
 import type { EntityType } from "../../../app/entries/entity-types";
 import { ResultDatabase } from "../../../app/results/result-database";
 import { errorText, ui, uuid } from "../../../base";
+import { webSession } from "../../../messaging";
 import type { ConnectionPage, DocumentContent, DocumentTab } from "../open-document";
 import type { ConnectionDocumentEntry } from "../open-document-entry";
 import type { TextFormat } from "./text-format";
@@ -18,6 +19,8 @@ interface KeptText {
   format?: TextFormat;
   /** When it was written here, in milliseconds. */
   time?: number;
+  /** Several users can share a computer; texts of older versions belong to whoever comes. */
+  userId?: number;
   /** The window that it is open in. A lock of this name tells that it is still there. */
   owner: string;
 }
@@ -37,6 +40,7 @@ export class UnsavedTexts {
   /** What they tell while they end is no news. */
   private readonly closed = new WeakSet<DocumentTab>();
   private pause = 1000;
+  private latestUserId = -1;
 
   /** Texts of a connection that was deleted come back with any other one. */
   constructor(private readonly isListed: (connectionId: number) => Promise<boolean>) {}
@@ -103,6 +107,12 @@ export class UnsavedTexts {
     );
   }
 
+  /** The session forgets its user while there is no backend. */
+  private get userId(): number {
+    if (webSession.userId >= 0) this.latestUserId = webSession.userId;
+    return this.latestUserId;
+  }
+
   private get database(): Promise<ResultDatabase> {
     if (!this.opening) {
       // Held for as long as the window lives.
@@ -119,7 +129,9 @@ export class UnsavedTexts {
       const texts = await (await this.database).getAll<KeptText>(store);
       const { held = [] } = await navigator.locks.query();
       const owners = new Set(held.map(({ name }) => name));
-      const lost = texts.filter(({ owner }) => !owners.has(owner));
+      const lost = texts.filter(
+        ({ owner, userId = this.userId }) => !owners.has(owner) && userId === this.userId,
+      );
       if (connectionId === undefined) return lost;
       const isHere = await Promise.all(
         lost.map(
@@ -161,6 +173,7 @@ export class UnsavedTexts {
         content: { text, fileName: file.fileName },
         format: file.format,
         time: Date.now(),
+        userId: this.userId,
         owner: this.owner,
       } satisfies KeptText);
     } catch (error) {
