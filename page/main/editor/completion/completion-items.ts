@@ -8,7 +8,11 @@ export interface Suggestion {
   insertText: string;
   /** Also the order: first by kind, then by name. */
   sortText: string;
-  /** What is compared with the typed word, where that is not the label. */
+  /**
+   * What is compared with the typed word, where that is not the label. The editor prefers what is
+   * written in the same case. Words of the dialect are therefore given in upper case, whatever they
+   * look like: so "n" means a column "name" first, then NULL, and only then "nullif()".
+   */
   filterText?: string;
   /** Whether it is the one meant before a word is begun, wherever it stands in the list. */
   preselect?: boolean;
@@ -100,7 +104,7 @@ export function suggestKeyword(keyword: string, upperCase: boolean): Suggestion 
   const label = upperCase ? keyword : keyword.toLowerCase();
   const [order, documentation, icon] = kinds[CompletionKind.Keyword];
   // A blank ends the word: "IS " is no start of LOCK IN SHARE MODE.
-  const filterText = label.replaceAll(" ", "_");
+  const filterText = keyword.replaceAll(" ", "_");
   const sortText = `${order}.${label}`;
   return { label, insertText: label, sortText, filterText, documentation, icon };
 }
@@ -109,5 +113,7 @@ export function suggestKeyword(keyword: string, upperCase: boolean): Suggestion 
 export function suggestFunction(call: string): Suggestion {
   const label = call.toLowerCase();
   const sortText = `08.${label}`;
-  return { label, insertText: label, sortText, documentation: "Function", icon: "Keyword" };
+  const filterText = label.toUpperCase();
+  const documentation = "Function";
+  return { label, insertText: label, sortText, filterText, documentation, icon: "Keyword" };
 }

@@ -125,7 +125,8 @@ class NameSource {
         const bareName = symbol.name.replace(/^@@/, "");
         const suggestion = suggestName(kind, hasNoSigns ? bareName : symbol.name, true);
         // Who writes "SET autoc" means "@@autocommit".
-        return { ...suggestion, symbol, filterText: hasSign ? symbol.name : bareName };
+        const filterText = (hasSign ? symbol.name : bareName).toUpperCase();
+        return { ...suggestion, symbol, filterText };
       }),
       ...own.map((name) => suggestName(kind, name, false)),
     ];
