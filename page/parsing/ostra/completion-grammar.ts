@@ -113,6 +113,7 @@ export const wordsBeforeTable: ReadonlyMap<number, readonly number[]> = new Map(
   [Parser.RULE_loadStatement, [Tokens.TABLE_SYMBOL]],
   [Parser.RULE_alterTable, [Tokens.TABLE_SYMBOL]],
   [Parser.RULE_createIndexTarget, [Tokens.ON_SYMBOL]],
+  [Parser.RULE_references, [Tokens.REFERENCES_SYMBOL]],
 ]);
 
 /** Other words for the same, offered with the keyword. */

@@ -75,6 +75,8 @@ it.each([
   ["SELECT a FROM t ORDER BY a |", []],
   ["GRANT SELECT ON t TO |", ["User"]],
   ["SELECT * FROM t JOIN u USING (|", ["Column db t+u"]],
+  ["UPDATE t JOIN u USING (|", ["Column db t+u"]],
+  ["CREATE TABLE t (a INT, FOREIGN KEY (a) REFERENCES s.u (|", ["Column s+db u"]],
   ["WITH x AS (SELECT 1) SELECT * FROM |", ["Schema", "Table db", "Table x", "View db"]],
   ["WITH x AS (SELECT * FROM |", ["Schema", "Table db", "View db"]],
   [

@@ -149,8 +149,8 @@ export function completionsAt(
     } else if (unqualifiedColumns.has(rule)) {
       const [reference] = context.tablesFor(rulesAround);
       if (reference) dbObjects.push(columnsOf(reference, currentSchema));
-    } else if (rule === OstraKaloParser.RULE_identifier && isInUsing(rulesAround)) {
-      const columns = context.columns(context.collectTableReferences(), currentSchema).dbObjects;
+    } else if (rule === OstraKaloParser.RULE_identifier && isInColumnList(rulesAround)) {
+      const columns = context.columns(context.tablesFor(rulesAround), currentSchema).dbObjects;
       dbObjects.push(...columns.filter(({ kind }) => kind === CompletionKind.Column));
     } else {
       dbObjects.push(...(listings.get(rule)?.(context, currentSchema) ?? []));
@@ -164,10 +164,11 @@ export function completionsAt(
   return { keywords, functions: [], dbObjects, tables };
 }
 
-/** The columns that both tables of a join have are named there, though the grammar takes any name. */
-function isInUsing(rulesAround: readonly number[]): boolean {
+/** Behind USING and REFERENCES columns are named, though the grammar takes any name there. */
+function isInColumnList(rulesAround: readonly number[]): boolean {
   const list = rulesAround.indexOf(OstraKaloParser.RULE_identifierListWithParentheses);
-  return list > 0 && rulesAround[list - 1] === OstraKaloParser.RULE_joinedTable;
+  const rule = rulesAround[list - 1];
+  return rule === OstraKaloParser.RULE_joinedTable || rule === OstraKaloParser.RULE_references;
 }
 
 const columnsOf = ({ schema, table }: TableReference, currentSchema: string) => ({
