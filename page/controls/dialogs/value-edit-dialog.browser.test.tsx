@@ -115,12 +115,13 @@ test("a form with messages stays open, and shows what they are about", async () 
     const isWrong = closing && sections.get("section0")?.values.name.value !== "ok";
 
     return isWrong
-      ? { messages: { limit: "Too low." }, requiredContexts: ["advanced"] }
+      ? { messages: { limit: "Too low.\n".repeat(20) }, requiredContexts: ["advanced"] }
       : { messages: {} };
   };
+  const longText: DialogValue = { type: "text", multiLine: true, multiLineCount: 60 };
   const { screen } = await showForm(
     form(
-      { values: { name: { type: "text", value: "o" } } },
+      { values: { name: { type: "text", value: "o" }, note: longText } },
       { contexts: ["advanced"], values: { limit: { type: "number", value: 1 } } },
     ),
     { onClose, onValidate, advancedActionCaption: "Advanced" },
@@ -128,7 +129,7 @@ test("a form with messages stays open, and shows what they are about", async () 
   expect(byId("limit")).toBeNull();
 
   await screen.getByText("OK").click();
-  await expect.element(screen.getByText("Too low.")).toBeVisible();
+  await expect.element(screen.getByText("Too low.")).toBeInViewport({ ratio: 0.95 });
   await expect.element(screen.getByRole("checkbox")).toHaveClass("checked");
   await expect.element(byId("limit")).toHaveFocus();
   expect(onClose).not.toHaveBeenCalled();

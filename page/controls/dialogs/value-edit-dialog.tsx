@@ -257,7 +257,7 @@ export class ValueEditDialog extends ComponentBase<
               <Label caption={title} />
             </>
           }
-          header={heading && <Label id="dialogHeading" caption={heading} />}
+          header={heading && <Label id="dialogHeading" wrap caption={heading} />}
           content={
             <ValueEditForm
               innerRef={this.formRef}
@@ -448,6 +448,8 @@ export class ValueEditDialog extends ComponentBase<
     this.forceUpdate(() => {
       const cell = this.formRef.current?.querySelector<HTMLElement>(".valueCell:has(> .message)");
       if (cell && !cell.contains(document.activeElement)) focusableElements(cell)[0]?.focus();
+      // The message stands below the field.
+      cell?.scrollIntoView({ block: "nearest" });
     });
   }
 
