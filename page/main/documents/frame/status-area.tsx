@@ -18,6 +18,7 @@ export function StatusArea({
   const { canStop, isStopping } = runStateOf(workplace);
   const isOffline = page?.connection.isOffline === true;
   const target = targetText(details) || workspace.caption;
+  const activity = activityText(workplace);
   const version = isOffline ? "OFFLINE" : versionText(details);
   return (
     <div className="desktopStatusArea">
@@ -31,13 +32,15 @@ export function StatusArea({
         {(canStop || isStopping) && (
           <Icon className="codicon-modifier-spin" src={IconGlyph.Loading} />
         )}
-        <Label caption={activityText(workplace)} />
+        <Label className={activity === disconnected ? "offline" : ""} caption={activity} />
         {tab?.busySince !== undefined && <RunTimer key={tab.busySince} since={tab.busySince} />}
       </div>
       {page && !isOffline && renderIndicators(page)}
     </div>
   );
 }
+
+const disconnected = "Disconnected";
 
 function activityText(workplace: Workplace): string {
   const { canStop, isStopping } = runStateOf(workplace);
@@ -46,7 +49,7 @@ function activityText(workplace: Workplace): string {
   if (!page) return canStop ? "Executing" : "";
   // A session goes with the backend, which its connection doesn't notice.
   const { backend, isOpen } = page.connection;
-  if (!isOpen || !backend.hasSession || page.work.isLost) return "Disconnected";
+  if (!isOpen || !backend.hasSession || page.work.isLost) return disconnected;
   return canStop ? "Executing SQL" : "Connected";
 }
 
