@@ -409,7 +409,11 @@ export const textFunctions: FunctionTable = {
     count: [3],
     type: text,
     takes: "text",
-    sql: ([source, part, other]) => `replace(${source}, ${part}, ${other})`,
+    // SQLite does not look at the third text when the second is empty.
+    sql: ([source, part, other]) =>
+      /^'[^']*'$/.test(other)
+        ? `replace(${source}, ${part}, ${other})`
+        : `iif(${other} IS NULL, NULL, replace(${source}, ${part}, ${other}))`,
   },
   REVERSE: { type: text, takes: "text", run: ([value]: string[]) => [...value].reverse().join("") },
   RIGHT: {

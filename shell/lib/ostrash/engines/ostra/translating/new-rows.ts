@@ -100,7 +100,8 @@ export function triggersOf(
   schema: string,
   table: TableDefinition,
 ): TriggerDefinition[] {
-  return (t.triggers ?? t.around.triggers(schema))
+  return t
+    .triggersIn(schema)
     .filter((trigger) => sameName(trigger.table, table.name))
     .sort((one, other) => (one.createdAt < other.createdAt ? -1 : 1));
 }

@@ -113,6 +113,7 @@ export class Translation {
   /** Whether an INSERT leaves numbers to the server. */
   generatesId = false;
   private count = 0;
+  private readonly knownTriggers = new Map<string, TriggerDefinition[]>();
 
   constructor(
     readonly around: Surroundings,
@@ -121,6 +122,16 @@ export class Translation {
     readonly lasting = false,
   ) {
     this.currentSchema = around.currentSchema;
+  }
+
+  triggersIn(schema: string): TriggerDefinition[] {
+    if (this.triggers) return this.triggers;
+    let known = this.knownTriggers.get(schema);
+    if (!known) {
+      known = this.around.triggers(schema);
+      this.knownTriggers.set(schema, known);
+    }
+    return known;
   }
 
   /** Hands a value over beside the text. */
