@@ -7,12 +7,7 @@ import type { DatumDataType, IBarGraphConfiguration } from "./graph-options";
 
 export function drawBars(element: SVGSVGElement, series: IBarGraphConfiguration, look: Look): void {
   const { colors, height, pixel, width } = look;
-  const {
-    marginBottom = 30 * pixel,
-    marginLeft = 0,
-    marginRight = 0,
-    marginTop = 100 * pixel,
-  } = series;
+  const { marginBottom = 30 * pixel, marginLeft = 0, marginRight = 0, marginTop = 100 } = series;
   const { xDomain, xPadding = 0.1, xTitle, yDomain, yFormat, yLabel } = series;
   const drawing = drawingOf(element);
   const all = barsOf(series.data);
