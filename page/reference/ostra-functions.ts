@@ -50,7 +50,7 @@ DATE					(expr)		The date in a date and time
 DATEDIFF				numeric	(later, earlier)		The number of days between two dates
 DATE_ADD					(date, INTERVAL expr unit)		The date moved on by an interval
 DATE_SUB					(date, INTERVAL expr unit)		The date moved back by an interval
-DATE_FORMAT				string	(date, format)		The date written by a pattern
+DATE_FORMAT				string	(date, format)	date (date) => the date;format (string) => the pattern, such as %Y-%m-%d %H:%i:%s	The date written by a pattern
 DAY					(date)		The day of the month, from 1 to 31
 DAYNAME				string	(date)		The name of the weekday
 DAYOFMONTH					(date)		The day of the month, from 1 to 31
@@ -79,7 +79,7 @@ PERIOD_DIFF							The number of months between two periods of year and month
 QUARTER					(date)		The quarter of the year, from 1 to 4
 SECOND					(time)		The second of a time
 SEC_TO_TIME				time	(seconds)		A number of seconds written as a time
-STR_TO_DATE				datetime	(text, format)		The date that a text stands for, read by a pattern
+STR_TO_DATE				datetime	(text, format)	text (string) => the text;format (string) => the pattern, such as %Y-%m-%d %H:%i:%s	The date that a text stands for, read by a pattern
 SUBDATE					(date, INTERVAL expr unit);(date, days)		The date moved back by an interval or by so many days
 SUBTIME				mixed	(time, taken)		The time moved back by another time
 SYSDATE					([precision])		The date and time at this very moment, not at the start of the statement
@@ -88,7 +88,7 @@ TIMEDIFF				time	(later, earlier)		The time between two times
 TIMESTAMP					(expr);(expr, time)		The value as a date and time, moved on by a time if one is given
 TIMESTAMPADD					(unit, interval, date)		The date moved on by a number of units
 TIMESTAMPDIFF					(unit, from, to)		The number of whole units between two dates
-TIME_FORMAT				string	(time, format)		The time written by a pattern
+TIME_FORMAT				string	(time, format)	time (time) => the time;format (string) => the pattern, such as %H:%i:%s	The time written by a pattern
 TIME_TO_SEC				numeric	(time)		The time as a number of seconds
 TO_BASE64				string	(text)		The bytes of a value written in base 64
 TO_DAYS				numeric	(date)		The number of days from the year 0 to a date
