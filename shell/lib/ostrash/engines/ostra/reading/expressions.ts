@@ -579,12 +579,15 @@ function readCase(cursor: Cursor): ExpressionKind {
 
 function readInterval(cursor: Cursor): ExpressionKind {
   cursor.expect("INTERVAL");
+  const start = cursor.at;
   const amount = readExpression(cursor);
   if (intervalUnits.has(cursor.token.upper)) {
     return { kind: "interval", amount, unit: cursor.next().upper };
   }
-  // INTERVAL(5, 1, 10) tells the place of a number in a list.
-  return amount.kind === "row" ? call("INTERVAL", amount.items) : cursor.fail();
+  // INTERVAL(5, 1, 10) tells the place of a number in a list. What follows is no part of it.
+  if (cursor.tokens[start].value !== "(") cursor.fail();
+  cursor.at = start + 1;
+  return call("INTERVAL", readArguments(cursor));
 }
 
 function readMatch(cursor: Cursor): ExpressionKind {
