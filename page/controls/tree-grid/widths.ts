@@ -20,14 +20,13 @@ export function fitToLongest(
   const { columnManager, rowManager } = this.table;
   if (rowManager.element.offsetParent === null) return;
   const rows = rowManager.getVisibleRows().filter(({ type }) => type === "row");
-  const ruler = document.createElement("canvas").getContext("2d")!;
   const { fontFamily, fontSize } = getComputedStyle(rowManager.element);
-  ruler.font = `${fontSize} ${fontFamily}`;
+  const widthOf = rulerFor(`${fontSize} ${fontFamily}`);
   const samples = document.createElement("div");
   samples.className = "tabulator-row widthSamples";
   for (const column of open) {
     column.element.style.width = "";
-    samples.append(sampleOf(rows, column, ruler));
+    samples.append(sampleOf(rows, column, widthOf));
   }
   rowManager.element.append(samples);
   const widths = open.map(({ element }, index) =>
@@ -42,12 +41,12 @@ export function fitToLongest(
 }
 
 /** A copy of the column's cell with the longest value. */
-function sampleOf(rows: GridRow[], column: GridColumn, ruler: CanvasRenderingContext2D): Node {
+function sampleOf(rows: GridRow[], column: GridColumn, widthOf: (text: string) => number): Node {
   let longest: GridRow | undefined;
   let length = -1;
   for (const row of rows) {
     const value = row.data[column.field];
-    const own = typeof value === "object" ? 0 : widthOf(String(value), ruler);
+    const own = typeof value === "object" ? 0 : widthOf(String(value));
     if (own > length) [longest, length] = [row, own];
   }
   const cell = longest?.getCell(column);
@@ -59,9 +58,24 @@ function sampleOf(rows: GridRow[], column: GridColumn, ruler: CanvasRenderingCon
   return sample;
 }
 
-/** More than is needed is not measured. */
-function widthOf(text: string, ruler: CanvasRenderingContext2D): number {
-  return text.length > enoughText ? Infinity : ruler.measureText(text).width;
+/** Adds up letters, each measured once: whole texts take too long where there are many columns. */
+function rulerFor(font: string): (text: string) => number {
+  const context = document.createElement("canvas").getContext("2d")!;
+  context.font = font;
+  const widths = new Map<string, number>();
+  return (text) => {
+    if (text.length > enoughText) return Infinity;
+    let sum = 0;
+    for (const letter of text) {
+      let width = widths.get(letter);
+      if (width === undefined) {
+        width = context.measureText(letter).width;
+        widths.set(letter, width);
+      }
+      sum += width;
+    }
+    return sum;
+  };
 }
 
 interface GridRow {
