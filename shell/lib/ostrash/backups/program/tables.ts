@@ -64,6 +64,7 @@ export function addFunctions(database: Database.Database): void {
     namedLock: () => null,
     nextAutoValue: (_, value) => value,
     now: () => "",
+    zone: () => undefined,
   });
   // biome-ignore lint/correctness/useHookAtTopLevel: it is no hook, whatever its name
   natives.useKnown(names as string[]);

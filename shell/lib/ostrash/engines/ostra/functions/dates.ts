@@ -325,7 +325,8 @@ function difference(unit: string, from: Moment, to: Moment): number {
   return Number(micros / size);
 }
 
-const seconds = (moment: Moment) => {
+const seconds = (moment: Moment, ahead?: number) => {
+  if (ahead !== undefined) return Number(toMicros(moment)) / 1e6 - ahead * 60;
   const zone = new Date(
     moment.year,
     moment.month - 1,
@@ -413,19 +414,13 @@ export const dateFunctions: FunctionTable = {
     count: [1, 2],
     type: ([, pattern]) => (pattern ? text : datetime),
     takes: ["number", "text"],
-    run: ([value, pattern]: [number, string?]) => {
+    run: ([value, pattern]: [number, string?], { zone }) => {
       if (value < 0 || value >= 32_536_771_200) return null;
-      const local = new Date(Math.floor(value) * 1000);
-      const moment: Moment = {
-        year: local.getFullYear(),
-        month: local.getMonth() + 1,
-        day: local.getDate(),
-        hour: local.getHours(),
-        minute: local.getMinutes(),
-        second: local.getSeconds(),
-        micro: Math.round((value % 1) * 1e6),
-        hasTime: true,
-      };
+      const ahead = zone() ?? -new Date(value * 1000).getTimezoneOffset();
+      const moment = fromMicros(
+        BigInt(Math.round(value * 1e6)) + BigInt(ahead) * 60_000_000n,
+        true,
+      );
       return pattern === undefined ? formatMoment(moment) : format(moment, pattern);
     },
   },
@@ -591,9 +586,9 @@ export const dateHelpers: FunctionTable = {
   },
   SECONDS_SINCE_1970: {
     type: bigint,
-    run: ([value]) => {
+    run: ([value], { zone }) => {
       const moment = parseMoment(value);
-      return moment && Math.max(0, seconds(moment));
+      return moment && Math.max(0, seconds(moment, zone()));
     },
   },
   TEMPORAL_NUMBER: {

@@ -1,4 +1,5 @@
 import { createHash, randomBytes, randomUUID } from "node:crypto";
+import { isIPv4, isIPv6 } from "node:net";
 import { deflateSync, inflateSync } from "node:zlib";
 import { EngineError } from "../../engine";
 import { serverError } from "../errors";
@@ -74,6 +75,38 @@ function readTarget(text: string): StoreTarget {
   return target;
 }
 
+/** An address as 4 or 16 bytes. */
+function addressBytes(address: string): Uint8Array | null {
+  if (isIPv4(address)) return Buffer.from(address.split(".").map(Number));
+  if (!isIPv6(address) || address.includes("%")) return null;
+  const old = /\d+(\.\d+){3}$/.exec(address)?.[0];
+  const [a, b, c, d] = (old ?? "0.0.0.0").split(".").map(Number);
+  const last = `${(a * 256 + b).toString(16)}:${(c * 256 + d).toString(16)}`;
+  const text = old ? address.slice(0, -old.length) + last : address;
+  const [front, back] = text.split("::").map((part) => part.split(":").filter(Boolean));
+  const zeros = Array.from({ length: 8 - front.length - (back?.length ?? 0) }, () => "0");
+  const groups = back ? [...front, ...zeros, ...back] : front;
+  return Buffer.from(groups.map((group) => group.padStart(4, "0")).join(""), "hex");
+}
+
+/** The shortest way to write an address. */
+function addressText(bytes: Uint8Array): string | null {
+  if (bytes.length === 4) return bytes.join(".");
+  if (bytes.length !== 16) return null;
+  const hex = Buffer.from(bytes).toString("hex");
+  const isOld = /^0{20}(ffff|0000(?!0000))/.test(hex);
+  const groups = hex.match(/.{4}/g)!.map((group) => group.replace(/^0{1,3}/, ""));
+  const text = isOld
+    ? [...groups.slice(0, 6), bytes.slice(12).join(".")].join(":")
+    : groups.join(":");
+  const runs = text.match(/(?<![\da-f])0(:0)+(?![\da-f.])/g) ?? [];
+  const longest = runs.reduce((one, other) => (other.length > one.length ? other : one), "");
+  if (!longest) return text;
+  const at = text.search(new RegExp(`(?<![\\da-f])${longest}(?![\\da-f.])`));
+  const [before, after] = [text.slice(0, at), text.slice(at + longest.length)];
+  return `${before.replace(/:$/, "")}::${after.replace(/^:/, "")}`;
+}
+
 export const serverFunctions: FunctionTable = {
   BIN_TO_UUID: {
     count: [1, 2],
@@ -139,6 +172,18 @@ export const serverFunctions: FunctionTable = {
         ? null
         : [24, 16, 8, 0].map((shift) => Math.floor(value / 2 ** shift) % 256).join("."),
   },
+  INET6_ATON: {
+    type: types.bytes,
+    takes: "text",
+    run: ([value]: string[]) => addressBytes(value),
+  },
+  INET6_NTOA: {
+    type: text,
+    takes: "bytes",
+    run: ([value]: Uint8Array[]) => addressText(value),
+  },
+  IS_IPV4: { type: types.flag, takes: "text", run: ([value]: string[]) => isIPv4(value) },
+  IS_IPV6: { type: types.flag, takes: "text", run: ([value]: string[]) => isIPv6(value) },
   IS_FREE_LOCK: {
     type: bigint,
     varies: true,

@@ -57,3 +57,13 @@ it("changes rows only by a key while updates are to be safe", () => {
   expect(client.run("DELETE FROM t LIMIT 1")).toBe(1);
   client.run("ROLLBACK");
 });
+
+it("turns seconds into the time of the session's zone, and back", () => {
+  client.run("SET time_zone = '+02:00'");
+  expect(
+    client.rows(
+      "SELECT FROM_UNIXTIME(0), UNIX_TIMESTAMP('1970-01-01 02:00:05'), UNIX_TIMESTAMP(UTC_TIMESTAMP()) - UNIX_TIMESTAMP()",
+    ),
+  ).toEqual([["1970-01-01 02:00:00", 5, -7200]]);
+  client.run("SET time_zone = DEFAULT");
+});

@@ -310,6 +310,7 @@ export class ServerSession {
         this.autoValues.updated = { count: this.autoValues.updated.count + 1, last };
       },
       nextAutoValue: (counter, value) => this.autoValues.next(counter, value),
+      zone: () => offsetOf(String(this.settings.get("", "time_zone"))),
       now: (utc) =>
         clockText(new Date(), utc ? 0 : offsetOf(String(this.settings.get("", "time_zone")))),
     };
