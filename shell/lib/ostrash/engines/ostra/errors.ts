@@ -110,6 +110,7 @@ const messages = {
   fetchVariables: [1328, "Incorrect number of FETCH variables"],
   columnTwice: [1110, "Column '%' specified twice"],
   noReturn: [1321, "FUNCTION % ended without RETURN"],
+  cursorOpen: [1325, "Cursor is already open"],
   unknownCursor: [1324, "Undefined CURSOR: %"],
   cursorNotOpen: [1326, "Cursor is not open"],
   noData: [1329, "No data - zero rows fetched, selected, or processed"],

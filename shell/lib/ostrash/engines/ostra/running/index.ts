@@ -112,6 +112,7 @@ const runners: { [K in Kind]: Runner<K> } = {
   }),
   prepare: quietly((session, { name, text }, run) => {
     const sql = String(evaluate(session, [text], run)[0].value ?? "");
+    session.prepared.delete(name.toLowerCase());
     parseStatement(sql, session.settings.readingMode());
     session.prepared.set(name.toLowerCase(), sql);
   }),

@@ -73,6 +73,16 @@ describe("a procedure", () => {
       [[["Bread knife;Cast iron pan;Chopping board;"]]],
     ],
     [
+      "the handler that names an error most closely",
+      `BEGIN
+        DECLARE EXIT HANDLER FOR SQLEXCEPTION SELECT 'any';
+        DECLARE EXIT HANDLER FOR SQLSTATE '42S02' SELECT 'state';
+        DECLARE EXIT HANDLER FOR 1146 SELECT 'number';
+        SELECT * FROM missing;
+      END`,
+      [[["number"]]],
+    ],
+    [
       "a handler that leaves its block",
       `BEGIN
         DECLARE message TEXT DEFAULT 'none';
@@ -105,6 +115,21 @@ describe("a procedure", () => {
         IF TRUE THEN SELECT * FROM missing; END IF;
       END`,
       "1146: Table 'shop.missing_too' doesn't exist",
+    ],
+    [
+      "a cursor that is opened twice",
+      "BEGIN DECLARE c CURSOR FOR SELECT 1; OPEN c; OPEN c; END",
+      "1325: Cursor is already open",
+    ],
+    [
+      "a statement that could not be prepared anew",
+      `BEGIN
+        DECLARE CONTINUE HANDLER FOR 1064 BEGIN END;
+        PREPARE one FROM 'SELECT 1';
+        PREPARE one FROM 'SELECT FROM';
+        EXECUTE one;
+      END`,
+      "1243: Unknown prepared statement handler (one) given to EXECUTE",
     ],
     [
       "CASE without a branch that fits",

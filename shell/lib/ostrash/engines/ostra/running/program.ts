@@ -209,9 +209,16 @@ export class Program {
     const state =
       (error as EngineError & { state?: string }).state ?? states[error.code] ?? "HY000";
     for (let block: Block | undefined = this.block; block; block = block.parent) {
-      const handler = block.handlers.find((one) =>
-        one.conditions.some((condition) => this.matches(condition, error.code, state)),
-      );
+      // Within a block the handler counts that names the error most closely.
+      const closeness = ({ conditions }: Node<"declare handler">) =>
+        Math.max(
+          ...conditions.map((condition) =>
+            this.matches(condition, error.code, state) ? this.closenessOf(condition) : 0,
+          ),
+        );
+      const handler = block.handlers
+        .filter((one) => closeness(one) > 0)
+        .sort((one, other) => closeness(other) - closeness(one))[0];
       if (handler) {
         this.lastError = { code: error.code, state, message: error.message };
         const inner = this.block;
@@ -229,6 +236,11 @@ export class Program {
       }
     }
     throw error;
+  }
+
+  private closenessOf(condition: Condition): number {
+    if (condition.kind === "named") return this.closenessOf(this.condition(condition.name));
+    return { class: 1, state: 2, code: 3 }[condition.kind];
   }
 
   private matches(condition: Condition, code: number, state: string): boolean {
@@ -306,13 +318,16 @@ export class Program {
     },
     open: ({ cursor: name }) => {
       const cursor = this.cursor(name);
+      if (cursor.rows) throw serverError("cursorOpen");
       const t = this.session.translation(this.text);
       const { sql, columns } = translateQuery(t, cursor.query);
       this.session.prepare(t);
       cursor.rows = [...readRows(this.session, t, sql, columns)];
     },
     close: ({ cursor: name }) => {
-      this.cursor(name).rows = undefined;
+      const cursor = this.cursor(name);
+      if (!cursor.rows) throw serverError("cursorNotOpen");
+      cursor.rows = undefined;
     },
     fetch: ({ cursor: name, into }) => {
       const { rows } = this.cursor(name);
