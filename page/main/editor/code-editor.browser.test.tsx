@@ -238,10 +238,12 @@ it("completes names from the database, each list of which it asks for once", asy
   // The blank ends the word, though that entry has one behind an S as well.
   await userEvent.keyboard(" N");
   await expect.element(suggestion("NULL")).toBeVisible();
+  await userEvent.keyboard("{Escape}; SHOW TA");
+  await expect.element(page.getByRole("option", { name: /^TABLES/ })).toHaveClass("focused");
   await userEvent.keyboard("{Escape}; SELECT `placed_`");
   const written = "pl\n; SELECT * FROM CRM.`crm notes`; SET @@global.autocommit; SET autoc";
   expect(state.model.getValue()).toContain(written);
-  expect(state.model.getValue()).toContain("ORDER BY placed_at IS N; SELECT `placed_`");
+  expect(state.model.getValue()).toContain("ORDER BY placed_at IS N; SHOW TA; SELECT `placed_`");
   await end();
 });
 

@@ -77,9 +77,14 @@ async function collectSuggestions(
     (await names.suggest(objects)).map((each) => {
       return objects.kind === meant ? { ...each, preselect: true } : each;
     });
+  const meantWord = dbObjects.length === 0 ? meantKeyword(keywords) : undefined;
+  const suggestWord = (keyword: string) => {
+    const suggestion = suggestKeyword(keyword, upperCase);
+    return keyword === meantWord ? { ...suggestion, preselect: true } : suggestion;
+  };
   const found = [
     // Between quotes a name can stand, and nothing else.
-    ...(isQuoted ? [] : keywords.map((keyword) => suggestKeyword(keyword, upperCase))),
+    ...(isQuoted ? [] : keywords.map(suggestWord)),
     ...(isQuoted ? [] : functions.map(suggestFunction)),
     ...(await Promise.all(dbObjects.map(suggestNames))).flat(),
   ];
@@ -93,6 +98,12 @@ function meantKind(dbObjects: readonly DatabaseObjects[]): CompletionKind | unde
   if (kinds.has(Column)) return Column;
   // Where functions can stand, a table only begins the name of a column.
   return kinds.has(SystemFunction) ? undefined : Table;
+}
+
+/** SHOW TABLES and VALUES are written every day, but TABLE STATUS and VALUE come before them. */
+function meantKeyword(keywords: readonly string[]): string | undefined {
+  if (keywords.includes("VALUE")) return "VALUES";
+  return keywords.includes("TABLE") ? undefined : "TABLES";
 }
 
 /** Where a system variable is named without "@@": in "@@global.autocommit" and "SET GLOBAL autocommit". */
