@@ -159,6 +159,18 @@ it("tells the number of the row that an INSERT has found instead of adding it", 
   expect([changed, client.value("SELECT name FROM t WHERE id = ?", id)]).toEqual([3, "new"]);
 });
 
+it.each([
+  ["TIMESTAMP", "'1969-12-30'", /^1292/],
+  ["TIMESTAMP", "'2040-01-01'", /^1292/],
+  ["FLOAT", "1e39", /^1264/],
+  ["DOUBLE UNSIGNED", "-1", /^1264/],
+  ["DOUBLE(5, 2)", "1000", /^1264/],
+  ["TIME", "'839:00:00'", /^1292/],
+])("refuses for %s the value %s", (type, value, error) => {
+  client.run(`CREATE TABLE u (a ${type} NULL)`);
+  expect(client.error(`INSERT INTO u VALUES (${value})`)).toMatch(error);
+});
+
 it("lets a value name the columns before it", () => {
   client.run("CREATE TABLE u (a INT, b DECIMAL(5, 2), c VARCHAR(20))");
   client.run("INSERT INTO u (b, a, c) VALUES (1.5, b * 3, CONCAT(a, '/', b)), (2, 1, 'x')");

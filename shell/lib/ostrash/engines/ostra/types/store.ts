@@ -9,6 +9,7 @@ import {
   formatDuration,
   formatMoment,
   longestDuration,
+  type Moment,
   parseDuration,
   parseMoment,
   roundMoment,
@@ -173,8 +174,18 @@ function storedFloat(value: Value, target: StoreTarget, row: number): Value {
     refuseKind("double", value, target, row);
     return Number.parseFloat(asText(value)) || 0;
   }
-  return target.type.name === "float" ? Number(Math.fround(number).toPrecision(7)) : number;
+  const { name, length = 0, scale, unsigned } = target.type;
+  const kept = name === "float" ? Number(Math.fround(number).toPrecision(7)) : number;
+  const unit = 10 ** (scale ?? 0);
+  const result = scale === undefined ? kept : Math.round(kept * unit) / unit;
+  const widest = name === "float" ? largestFloat : Number.MAX_VALUE;
+  const limit = scale === undefined ? widest : (10 ** length - 1) / unit;
+  if (Math.abs(result) <= limit && !(unsigned && result < 0)) return result;
+  refuse("outOfRange", target, row);
+  return result > 0 ? limit : unsigned ? 0 : -limit;
 }
+
+const largestFloat = 3.402823e38;
 
 function storedText(text: string, target: StoreTarget, row: number): string {
   const { name, length } = target.type;
@@ -277,6 +288,13 @@ function storedJson(value: Value, { column }: StoreTarget): string {
   }
 }
 
+/** A TIMESTAMP counts the seconds since 1970 in 31 bits; its zero stands for none. */
+function fitsTimestamp(moment: Moment): boolean {
+  const { year, month, day, hour, minute, second } = moment;
+  const seconds = new Date(year, month - 1, day, hour, minute, second).getTime() / 1000;
+  return month === 0 || (seconds > 0 && seconds < 2 ** 31);
+}
+
 function storedTemporal(value: Value, target: StoreTarget, row: number): Value {
   const { name, length = 0 } = target.type;
   if (name === "time") {
@@ -290,7 +308,8 @@ function storedTemporal(value: Value, target: StoreTarget, row: number): Value {
     return formatDuration(((micros + (micros < 0n ? -unit : unit) / 2n) / unit) * unit, length);
   }
   const moment = parseMoment(asText(value));
-  if (!moment || (target.noZeroDates && moment.month === 0)) {
+  const isBeyond = name === "timestamp" && moment !== null && !fitsTimestamp(moment);
+  if (!moment || isBeyond || (target.noZeroDates && moment.month === 0)) {
     refuseKind(name === "date" ? "date" : "datetime", value, target, row);
     return name === "date" ? "0000-00-00" : "0000-00-00 00:00:00";
   }
