@@ -181,6 +181,19 @@ it("lets a value name the columns before it", () => {
   expect(client.error("INSERT INTO u (a, b) VALUES (b, 1)")).toMatch(/^1054/);
 });
 
+it("updates a row that is there already from the table that an INSERT reads", () => {
+  client.run("CREATE TABLE u (k INT, v TINYINT UNSIGNED, d DECIMAL(8, 4))");
+  client.run("INSERT INTO u VALUES (1, 50, 1.2345), (9, 60, 0)");
+  const insert = "INSERT INTO t (id, n, price) SELECT k, v, d FROM u AS x ON DUPLICATE KEY UPDATE";
+  client.run(`${insert} n = x.v + v`);
+  expect(client.rows("SELECT id, n FROM t WHERE n > 7")).toEqual([
+    [1, 100],
+    [9, 60],
+  ]);
+  // The price would come rounded.
+  expect(client.error(`${insert} price = x.d * 100`)).toMatch(/^1054/);
+});
+
 it("writes numbers into texts with all their digits, and dates into numbers", () => {
   client.run("CREATE TABLE u (id INT, text VARCHAR(20))");
   client.run("INSERT INTO u VALUES (1, 1.50), (2, 10 / 4), (3, 1e20)");

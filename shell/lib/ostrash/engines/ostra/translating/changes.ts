@@ -222,12 +222,44 @@ function onDuplicate(t: Translation, table: Target, insert: Insert): string {
     });
     scope.add({ name, columns: renamed }, "excluded");
   }
+  const read = columnsRead(t, table, insert);
+  if (read) scope.add(read, "excluded");
   scope.preferred = source;
   const { sets, changed } = assignments(t, scope, source, table, insert.onDuplicate!);
   if (t.lasting) return ` ON CONFLICT DO UPDATE SET ${sets.join(", ")} WHERE ${changed}`;
   const counted = table.definition.columns.find((column) => column.autoIncrement);
   const updated = t.call("note_updated", counted ? columnSql(source, counted) : "NULL");
   return ` ON CONFLICT DO UPDATE SET ${sets.join(", ")} WHERE CASE WHEN ${changed} THEN ${updated} END`;
+}
+
+/**
+ * The table that INSERT … SELECT reads, with those of its columns that arrive in the new row just
+ * as they are. SQLite knows no others once the row is there.
+ */
+function columnsRead(
+  t: Translation,
+  { schema, definition }: Target,
+  { query, columns }: Insert,
+): Omit<Source, "sql"> | undefined {
+  const isBare = query?.kind === "select" && !query.group && !query.distinct;
+  const from = isBare && query.from?.kind === "table" ? query.from : undefined;
+  const triggers = triggersOf(t, schema, definition);
+  if (!isBare || !from || triggers.some(({ event }) => event === "INSERT")) return undefined;
+  const name = from.alias ?? from.name;
+  const { table } = t.touch(from);
+  if (table.kind !== "table" || sameName(name, definition.name)) return undefined;
+  const given =
+    columns ?? definition.columns.filter((one) => !one.invisible).map((one) => one.name);
+  const arriving = query.items.flatMap(({ expression: node }, index): OutputColumn[] => {
+    const path = node.kind === "column" ? node.path : [];
+    const before = table.definition.columns.find((one) => sameName(one.name, path.at(-1) ?? ""));
+    const after = definition.columns.find((one) => sameName(one.name, given[index] ?? ""));
+    const isSame = before && after && JSON.stringify(before.type) === JSON.stringify(after.type);
+    return isSame
+      ? [{ name: before.name, type: after.type, column: true, origin: after.name }]
+      : [];
+  });
+  return { name, schema: from.alias ? undefined : table.schema, columns: arriving };
 }
 
 interface Assigned {
