@@ -288,7 +288,7 @@ describe("a dialog", () => {
     const start = join(test.folder, "notes");
     mkdirSync(start);
     for (const name of ["a", "b"]) writeFileSync(join(start, name), "");
-    const file = page.getByRole("option", { name: "a" });
+    const file = page.getByRole("option", { name: /^a / });
     const paths = test.shell.openDialog(window, { start, many: true });
     // From elsewhere, with all texts selected.
     await page.getByText("Open", { exact: true }).first().click();

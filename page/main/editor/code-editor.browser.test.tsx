@@ -4,6 +4,7 @@ import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DBType, EditorMode, MessageType } from "../../base";
 import { getDataTypeInfo } from "../../controls";
+import { ostraTokens } from "../../controls/ostra-tokens";
 import { requisitions } from "../../messaging";
 import type { ScriptExecutionOptions } from "./block-runs";
 import type { ExecutionContext } from "./blocks/execution-context";
@@ -94,6 +95,8 @@ it("runs what was selected when the key was pressed", async () => {
 it("has a bracket once that was typed at the end of several lines", async () => {
   const state = createEditorState("", "ostra", { tabId: "test" });
   const { end } = await showEditor(state);
+  // They say what a bracket is.
+  await ostraTokens();
   await userEvent.keyboard("SELECT (({Enter}1{Enter}), 2);");
   expect(state.model.getValue()).toBe("SELECT ((\n    1\n), 2);");
   await end();
