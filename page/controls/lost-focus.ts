@@ -9,9 +9,12 @@ const delay = 50;
  */
 export function followLostFocus(): void {
   let isKeyboard = false;
+  let search = 0;
   document.addEventListener("keydown", () => (isKeyboard = true), { capture: true });
   document.addEventListener("pointerdown", () => (isKeyboard = false), { capture: true });
 
+  // Whoever has the focus by then can lose it in turn, which is a search of its own.
+  document.addEventListener("focusin", () => clearTimeout(search));
   document.addEventListener("focusout", ({ relatedTarget, target }) => {
     const lost = target as Element;
     if (!isKeyboard || relatedTarget || !document.hasFocus()) return;
@@ -24,7 +27,7 @@ export function followLostFocus(): void {
       places.push({ parent, next, previous: previousElementSibling });
       element = element.parentElement;
     }
-    setTimeout(() => {
+    const findNeighbour = () => {
       if (lost.isConnected || document.activeElement !== document.body) return;
       for (const place of places) {
         const neighbour = place.parent.isConnected && neighbourAt(place);
@@ -33,7 +36,11 @@ export function followLostFocus(): void {
           return;
         }
       }
-    }, delay);
+    };
+    // Counted from the end of what goes on now, however long that takes.
+    search = window.setTimeout(() => {
+      search = window.setTimeout(findNeighbour, delay);
+    });
   });
 }
 
