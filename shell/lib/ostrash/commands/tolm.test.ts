@@ -74,7 +74,8 @@ async function saveJob(settings = {}): Promise<string> {
 /** Makes a backup and answers its line in the history. */
 async function backUp(uuid: string, mode = "full") {
   const started = await run("start_profile_execution", { profile_uuid: uuid, backup_mode: mode });
-  expect(started.recent_activity[0]).toMatchObject({ status: "Running", profile_id: uuid });
+  // It can be done by now.
+  expect(started.recent_activity[0]).toMatchObject({ profile_id: uuid });
   const latest = async () => (await run("get_status")).recent_activity[0];
   await expect.poll(async () => (await latest()).status).not.toBe("Running");
   return latest();
