@@ -78,8 +78,8 @@ export function hubRequests(
       const entry = page?.connection ?? (await find({ id: connectionId!, folderPath }));
       return entry !== undefined && (await opening.open(entry.details, request)) !== undefined;
     },
+    // Also at once: who has a connection in hand need not wait until all of them are read.
     openConnectionWorkspace: async ({ connection, createNewWorkspace, initialEditor: editor }) => {
-      if (!isReady()) return false;
       await opening.open(connection.details, { createNewWorkspace, editor });
       // Nothing is to be asked again: the user knows why no page came.
       return true;
