@@ -1,6 +1,6 @@
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
-import { quoteText, type Translation, types } from "../translating/translation";
+import { type Piece, quoteText, type Translation, types } from "../translating/translation";
 import { type ColumnType, familyOf } from "../types/column-type";
 import { asText } from "../types/store";
 import {
@@ -293,18 +293,20 @@ function dayFound({ year, dayOfYear: day, week, weekMode = 0, weekday }: FoundPa
   return { month: 0, day: 0 };
 }
 
+/** A date stays one when whole days are added. */
+function movedType({ type }: Piece, unit: string): ColumnType {
+  const family = type && familyOf(type);
+  if (family === "time") return time;
+  const isDayUnit = /\b(DAY|WEEK|MONTH|QUARTER|YEAR|YEAR_MONTH)'$/.test(
+    unit.replace("SQL_TSI_", ""),
+  );
+  return family === "date" && isDayUnit ? date : family === "text" ? text : datetime;
+}
+
 /** DATE_ADD and its like: the interval comes as its amount and its unit. */
 const adding = (sign: 1 | -1): ServerFunction => ({
   count: [2],
-  type: ([value, interval]) => {
-    if (value.type && familyOf(value.type) === "time") return time;
-    const dateUnit = /'(DAY|WEEK|MONTH|QUARTER|YEAR|YEAR_MONTH)'$/.test(interval.sql);
-    return value.type && familyOf(value.type) === "date" && dateUnit
-      ? date
-      : value.type && familyOf(value.type) === "text"
-        ? text
-        : datetime;
-  },
+  type: ([value, interval]) => movedType(value, interval.sql),
   sql: ([value, interval], t) => t.call("add_interval", value, interval, String(sign)),
 });
 
@@ -533,7 +535,7 @@ export const dateFunctions: FunctionTable = {
   },
   TIMESTAMPADD: {
     count: [3],
-    type: datetime,
+    type: ([unit, , value]) => movedType(value, unit.sql),
     run: ([unit, amount, value]) =>
       addedInterval(value, amount, asText(unit).replace("SQL_TSI_", ""), 1),
   },
@@ -608,7 +610,7 @@ export const dateHelpers: FunctionTable = {
   TIME_FROM_NUMBER: {
     count: [2],
     type: time,
-    run: ([number, digits]) => formatDuration(parseDuration(number)!, Number(digits)),
+    run: ([number, digits]) => formatDuration(parseDuration(number)!, Number(digits) || undefined),
   },
   NOW_AT_RUN: {
     count: [3],

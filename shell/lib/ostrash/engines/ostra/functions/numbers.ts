@@ -288,12 +288,12 @@ export const numberHelpers: FunctionTable = {
   TO_SIDE: { run: ([value, up]) => toSideOf(value, up === 1) },
 };
 
-function toSideOf(value: Value, up: boolean): bigint {
+function toSideOf(value: Value, up: boolean): Value {
   const decimal = exact(value);
-  const whole = rounded(decimal, 0, true).units;
-  if (whole * 10n ** BigInt(decimal.scale) === decimal.units) return whole;
-  const isPositive = decimal.units > 0n;
-  return up === isPositive ? whole + (up ? 1n : -1n) : whole;
+  const cut = rounded(decimal, 0, true).units;
+  const isWhole = cut * 10n ** BigInt(decimal.scale) === decimal.units;
+  const isMoved = !isWhole && up === decimal.units > 0n;
+  return packed({ units: isMoved ? cut + (up ? 1n : -1n) : cut, scale: 0 });
 }
 
 /** Sums up the different values of a group, which SQLite hands over as a JSON list. */

@@ -42,8 +42,11 @@ export function tellsCase(type?: ColumnType): boolean {
 }
 
 /** The piece with the server's way of comparing texts, where SQLite itself finds equal ones. */
-export function collated(piece: Piece): string {
-  return !piece.column && ignoresCase(piece.type) ? `${piece.sql} COLLATE NOCASE` : piece.sql;
+export function collated({ sql, type, column }: Piece): string {
+  if (column) return sql;
+  if (ignoresCase(type)) return `${sql} COLLATE NOCASE`;
+  // SQLite would go by what an argument of a function is told.
+  return tellsCase(type) && sql.includes(" COLLATE ") ? `${sql} COLLATE BINARY` : sql;
 }
 
 /** The piece as something that SQLite sorts in the server's order. */
@@ -124,6 +127,10 @@ export function comparable(
   if (isOrdered && isJson(left.type) && isJson(right.type)) {
     return [sortKeyOf(t, left), sortKeyOf(t, right)];
   }
+  if (isTemporal(left.type) && isTemporal(right.type) && isTime(left.type) !== isTime(right.type)) {
+    const type: ColumnType = { name: "datetime" };
+    return [unified(t, left, type), unified(t, right, type)];
+  }
   const [one, other] = [adapted(t, left, right), adapted(t, right, left)];
   if (left.type && right.type && isTextual(left.type) && isTextual(right.type)) {
     const both = ignoresCase(left.type) && ignoresCase(right.type);
@@ -150,14 +157,15 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
   if (family === "json" && otherFamily !== "json") return t.call("json_scalar", piece.sql);
   if (isTemporal(other.type) && piece.constant !== undefined) {
     const isLonger = family === "datetime" && otherFamily === "date";
-    return asTemporalConstant(piece, isLonger ? piece.type : other.type);
+    return temporalConstant(piece, isLonger ? piece.type : other.type) ?? piece.sql;
   }
   if (isTemporal(piece.type) && isTemporal(other.type)) return lengthened(piece, other.type);
   if (isLongDecimal(piece.type) || isLongDecimal(other.type)) {
     const isFloating = [piece, other].some(({ type }) => familyOf(type!) === "float");
     return isFloating ? `CAST(${asNumber(t, piece)} AS REAL)` : decimalKey(t, piece);
   }
-  const isDateOfNumber = isTemporal(piece.type) && other.constant !== undefined;
+  const isDateOfNumber =
+    isTemporal(piece.type) && temporalConstant(other, piece.type) !== undefined;
   if (isNumeric(other.type) && !isNumeric(piece.type) && !isDateOfNumber) return asNumber(t, piece);
   // Whole numbers beyond 64 bits are texts, which SQLite takes for larger than any float.
   if (otherFamily === "float" && piece.type.unsigned) return `CAST(${piece.sql} AS REAL)`;
@@ -184,15 +192,16 @@ function lengthened({ sql, type }: Piece, wanted: ColumnType): string {
   return clock + fraction ? `(${sql} || '${clock}${fraction}')` : sql;
 }
 
-function asTemporalConstant({ constant, sql }: Piece, type: ColumnType): string {
-  if (constant === null || constant === undefined) return sql;
+/** The constant as a column of the type keeps it, if it can be read as a date or time. */
+function temporalConstant({ constant }: Piece, type: ColumnType): string | undefined {
+  if (constant === null || constant === undefined) return undefined;
   const text = asText(constant);
   if (type.name === "time") {
     const micros = parseDuration(text);
-    return micros === null ? sql : writeValue(formatDuration(micros, type.length ?? 0));
+    return micros === null ? undefined : writeValue(formatDuration(micros, type.length ?? 0));
   }
   const moment = parseMoment(text);
-  if (!moment) return sql;
+  if (!moment) return undefined;
   if (type.name === "date") {
     // A time of day makes the constant differ from every bare date, but not its order.
     const isMidnight = moment.hour + moment.minute + moment.second + moment.micro === 0;
@@ -201,12 +210,22 @@ function asTemporalConstant({ constant, sql }: Piece, type: ColumnType): string 
   return writeValue(formatMoment(moment, type.length ?? (moment.micro ? 6 : 0)));
 }
 
+/** A time where a date is wanted is one of today. */
+export function today(t: Translation, { sql }: Piece): string {
+  const date = t.lasting
+    ? t.call("now_at_run", "0", "-1", "0")
+    : quoteText(t.around.now.slice(0, 10));
+  return t.call("timestamp", date, sql);
+}
+
 /** The piece in the form that the common type asks for. */
 export function unified(t: Translation, piece: Piece, type?: ColumnType): string {
   if (!type || !piece.type) return piece.sql;
   if (isTextual(type) && !isTextual(piece.type)) return asTextSql(t, piece);
   const [wanted, _family] = [familyOf(type), familyOf(piece.type)];
-  if (isTemporal(type) && isTemporal(piece.type)) return lengthened(piece, type);
+  if (isTemporal(type) && isTemporal(piece.type)) {
+    return isTime(piece.type) && !isTime(type) ? today(t, piece) : lengthened(piece, type);
+  }
   if (wanted === "float" && isLongDecimal(piece.type)) return `CAST(${piece.sql} AS REAL)`;
   return wanted === "decimal" && piece.type.name === "bigint"
     ? t.call("decimal_round", piece.sql, "0", "0")

@@ -19,7 +19,9 @@ import {
   ignoresCase,
   isFreeText,
   isNumeric,
+  isTemporal,
   tellsCase,
+  today,
   unified,
 } from "./comparisons";
 import { translateQuery } from "./queries";
@@ -370,7 +372,9 @@ export function cast(t: Translation, piece: Piece, type: ColumnType): Piece {
     }
     default: {
       const target = { type, column: "", nullable: true, strict: false };
-      return { sql: t.call("cast_value", piece.sql, writeValue(JSON.stringify(target))), type };
+      const isOfToday = piece.type?.name === "time" && isTemporal(type) && name !== "time";
+      const value = isOfToday ? today(t, piece) : piece.sql;
+      return { sql: t.call("cast_value", value, writeValue(JSON.stringify(target))), type };
     }
   }
 }

@@ -118,9 +118,9 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
   const group = inClause("group statement", () =>
     query.group?.map((item) => {
       const place = position(item, items.length);
-      return collated(
-        place ? { ...items[Number(place) - 1].piece, sql: place } : expression(t, scope, item),
-      );
+      return place
+        ? collated({ ...items[Number(place) - 1].piece, sql: place })
+        : notPlace(collated(expression(t, scope, item)));
     }),
   );
   const having = inClause("having clause", () => query.having && condition(t, scope, query.having));
@@ -237,20 +237,22 @@ export function itemName(t: Translation, node: Expression): string {
 
 /** A whole number stands for the place of a column in the select list. */
 export function position(item: Expression, count: number): string | undefined {
-  if (item.kind !== "literal" || typeof item.value !== "number") return undefined;
+  if (item.kind !== "literal" || typeof item.value !== "number" || item.value < 0) return undefined;
   if (item.value < 1 || item.value > count) {
     throw serverError("unknownColumn", String(item.value), "order clause");
   }
   return String(item.value);
 }
 
+/** SQLite takes any whole number for the place of a column, also one that comes of `1 + 1`. */
+const notPlace = (sql: string) => (/^[\s(+-]*\d+[\s)]*$/.test(sql) ? "NULL" : sql);
+
 /** A column of the select list that ORDER BY names, or counts from 1. */
 function ownColumn(t: Translation, node: Expression, items: Item[]): string | undefined {
   const item = ownItem(node, items);
   if (!item) return undefined;
   if (!sortsByItself(item.piece.type)) return sortable(t, item.piece);
-  const place = String(items.indexOf(item) + 1);
-  return node.kind === "literal" ? place : collated({ ...item.piece, sql: place });
+  return collated({ ...item.piece, sql: String(items.indexOf(item) + 1) });
 }
 
 function ownItem(node: Expression, items: Item[]): Item | undefined {
@@ -268,7 +270,7 @@ export function translateOrder(
 ): string {
   if (!order) return "";
   const items = order.map(({ expression: node, descending }) => {
-    const sql = own(node) ?? sortable(t, expression(t, scope, node));
+    const sql = own(node) ?? notPlace(sortable(t, expression(t, scope, node)));
     return descending ? `${sql} DESC` : sql;
   });
   return ` ORDER BY ${items.join(", ")}`;
