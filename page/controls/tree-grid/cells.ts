@@ -9,7 +9,11 @@ export function pressCell(cell: CellComponent): void {
 }
 
 /** Puts the values of cells on the clipboard, as spreadsheets take them. */
-export function copyCells(event: ClipboardEvent, cells: () => CellComponent[][]): void {
+export function copyCells(
+  event: ClipboardEvent,
+  cells: () => CellComponent[][],
+  textOf = valueText,
+): void {
   const isText = (event.target as Element).closest(editableParts);
   if (event.defaultPrevented || isText || !getSelection()?.isCollapsed) return;
 
@@ -25,7 +29,7 @@ export function isCommandKey({ altKey, ctrlKey, metaKey }: KeyboardEvent): boole
   return altKey || ctrlKey || metaKey;
 }
 
-function textOf(cell: CellComponent): string {
+function valueText(cell: CellComponent): string {
   const value: unknown = cell.getValue();
   // What an object stands for, only its cell knows.
   return typeof value === "object" && value !== null

@@ -2,6 +2,7 @@ import type { CellComponent, ColumnComponent, Tabulator } from "tabulator-tables
 import { KeyboardKeys } from "../../base";
 import { copyCells, isCommandKey, pressCell } from "./cells";
 import { internalsOf } from "./internals";
+import type { TreeGridOptions } from "./options";
 import type { RowFinder } from "./row-finder";
 import { editableParts } from "./wheel";
 
@@ -58,8 +59,7 @@ export class CurrentCell {
   constructor(
     private readonly grid: Tabulator,
     private readonly rows: RowFinder,
-    /** The Tab key goes from cell to cell, and Escape leads out. */
-    private readonly hasTabInCells = false,
+    private readonly options: () => TreeGridOptions,
   ) {
     const area = internalsOf(grid).rowManager.element;
     this.area = area;
@@ -165,12 +165,13 @@ export class CurrentCell {
       return;
     }
 
-    if (this.hasTabInCells && event.key === KeyboardKeys.Escape && this.place) {
+    const { hasTabInCells } = this.options();
+    if (hasTabInCells && event.key === KeyboardKeys.Escape && this.place) {
       this.place = undefined;
       this.focus();
       return;
     }
-    if (event.key === KeyboardKeys.Tab && !this.hasTabInCells) return;
+    if (event.key === KeyboardKeys.Tab && !hasTabInCells) return;
 
     const rowHeight = this.cell?.getElement().offsetHeight || 24;
     const size = {
@@ -185,7 +186,16 @@ export class CurrentCell {
   };
 
   private readonly handleCopy = (event: ClipboardEvent): void =>
-    copyCells(event, () => (this.cell ? [[this.cell]] : []));
+    copyCells(event, () => this.copiedCells, this.options().copiedText);
+
+  /** Several selected rows, or else the cell. */
+  private get copiedCells(): CellComponent[][] {
+    const { cell, grid } = this;
+    if (grid.getSelectedRows().length < 2) return cell ? [[cell]] : [];
+    // In the order that the user sees.
+    const rows = grid.getRows("active").filter((row) => row.isSelected());
+    return rows.map((row) => row.getCells());
+  }
 
   /** The editor has taken the focus along, unless the user went on elsewhere. */
   private readonly returnFocus = (): void => {

@@ -1,4 +1,4 @@
-import type { Options, RowComponent } from "tabulator-tables";
+import type { CellComponent, Options, RowComponent } from "tabulator-tables";
 import { SelectionType } from "../../base";
 import { cellElement } from "../cell-elements";
 import { glyphClassNames } from "../icon";
@@ -22,6 +22,8 @@ export interface TreeGridOptions {
   hasCurrentCell?: boolean;
   /** With a current cell, the Tab key goes from cell to cell, and Escape leads out. */
   hasTabInCells?: boolean;
+  /** With a current cell: what is copied of a cell, where that is not its value. */
+  copiedText?(cell: CellComponent): string;
   /** "virtual" draws only the columns in view: for results with many of them. */
   renderHorizontal?: "virtual" | "basic";
   layoutColumnsOnNewData?: boolean;

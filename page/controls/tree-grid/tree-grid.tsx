@@ -323,7 +323,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     const selection = new RowSelection(grid, rows, options);
     let keepFocus = (draw: () => void) => draw();
     if (this.options.hasCurrentCell) {
-      const cell = new CurrentCell(grid, rows, this.options.hasTabInCells);
+      const cell = new CurrentCell(grid, rows, options);
       keepFocus = (draw) => cell.keepFocus(draw);
     } else if ((this.options.selectionType ?? SelectionType.None) >= SelectionType.Single) {
       new RowKeys(grid, rows, options);

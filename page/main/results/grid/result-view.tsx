@@ -1,10 +1,4 @@
-import {
-  type ClipboardEvent,
-  Component,
-  createRef,
-  type KeyboardEvent,
-  type ReactNode,
-} from "react";
+import { Component, createRef, type KeyboardEvent, type ReactNode } from "react";
 import { Settings } from "../../../app";
 import {
   DialogType,
@@ -97,6 +91,14 @@ export class ResultView extends Component<ResultViewProperties> {
     }),
   );
 
+  private readonly options = {
+    ...gridOptions,
+    copiedText: (cell: CellComponent) => {
+      const value = cell.getValue();
+      return value === null ? "" : copiedText(value, kindOf(this.infoOf(cell)), false);
+    },
+  };
+
   /** The rows that the grid has drawn so far, by what they show. */
   private readonly drawnRows = new WeakMap<RowRecord, RowComponent>();
   private changes = new Map<RowRecord, RowChange>();
@@ -127,16 +129,12 @@ export class ResultView extends Component<ResultViewProperties> {
   override render(): ReactNode {
     const { isEditable, updatable } = this.set;
     return (
-      <div
-        className="resultView"
-        onKeyDownCapture={this.handleKeys}
-        onCopyCapture={this.handleCopy}
-      >
+      <div className="resultView" onKeyDownCapture={this.handleKeys}>
         <TreeGrid
           ref={this.gridRef}
           className="resultGrid"
           columns={this.columns}
-          options={gridOptions}
+          options={this.options}
           onFormatRow={this.formatRow}
           onCellContext={this.openMenu}
           onVerticalScroll={this.handleScroll}
@@ -365,19 +363,6 @@ export class ResultView extends Component<ResultViewProperties> {
     event.preventDefault();
     event.stopPropagation();
     action();
-  };
-
-  /** The value of the cell, or several selected rows as spreadsheets take them. */
-  private readonly handleCopy = (event: ClipboardEvent): void => {
-    const { focusedCell: cell } = this;
-    if (!cell || !getSelection()?.isCollapsed) return;
-    const rows = this.gridRef.current!.getRows("active")!.filter((row) => row.isSelected());
-    const cells = rows.length > 1 ? rows.map((row) => row.getCells()) : [[cell]];
-    const textOf = (each: CellComponent) =>
-      each.getValue() === null ? "" : copiedText(each.getValue(), kindOf(this.infoOf(each)), false);
-    const lines = cells.map((row) => row.map(textOf).join("\t"));
-    event.clipboardData.setData("text/plain", lines.join("\n"));
-    event.preventDefault();
   };
 
   private readonly openMenu = (event: Event, cell: CellComponent): void => {
