@@ -39,6 +39,7 @@ export interface AccordionProperties extends ComponentProperties {
 
   onSectionExpand?(props: Readonly<AccordionProperties>, id: string, expand: boolean): void;
   onSectionAction?(command: AccordionCommand): void;
+  /** Gets the open sections: a closed one has the height of its title, and keeps its own. */
   onSectionResize?(props: Readonly<AccordionProperties>, panes: PaneRecord[]): void;
 }
 
@@ -84,12 +85,18 @@ export class Accordion extends ComponentBase<AccordionProperties> {
           className="accordionContent"
           orientation={Orientation.TopDown}
           panes={sections.map(this.createPane)}
-          onPaneResized={(panes) => this.props.onSectionResize?.(this.props, panes)}
+          onPaneResized={this.handleResize}
         />
         {footer && <Label className="footer">{footer}</Label>}
       </Container>
     );
   }
+
+  private handleResize = (panes: PaneRecord[]): void => {
+    const { onSectionResize, sections = [] } = this.props;
+    const open = panes.filter((_pane, index) => sections[index].expanded !== false);
+    onSectionResize?.(this.props, open);
+  };
 
   private createPane = (section: AccordionSectionDescription): SplitPane => {
     const { actions, caption, content, dimmed, expanded = true, id = "", ref } = section;

@@ -133,9 +133,7 @@ export class Section extends Component {
                   this.sectionRef.current.showProgress = !this.sectionRef.current.showProgress;
                 }
               }}
-              onSectionResize={(_props, panes) =>
-                this.keepSizes(panes.filter(({ id }) => this.state.expanded[id]))
-              }
+              onSectionResize={(_props, panes) => this.keepSizes(panes)}
             />
           </div>
         </Specimen>

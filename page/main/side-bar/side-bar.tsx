@@ -77,13 +77,9 @@ export class SideBar extends Component<SideBarProperties> {
           const ofAll = this.props.commands.get(command);
           if (ofAll) void runCommand(ofAll, this.context!.connectionsDataModel.rootGroup);
         }}
-        onSectionResize={(_props, panes) => {
-          // A closed section has the height of its title, and gets its own back when it opens.
-          const isOpen = (id: string) =>
-            shown.some((section) => section.id === id && this.stateOf(section).expanded);
-          const open = panes.filter(({ id }) => isOpen(id));
-          this.change(Object.fromEntries(open.map(({ currentSize: size, id }) => [id, { size }])));
-        }}
+        onSectionResize={(_props, panes) =>
+          this.change(Object.fromEntries(panes.map(({ currentSize: size, id }) => [id, { size }])))
+        }
       />
     );
   }
