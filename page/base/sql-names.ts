@@ -1,8 +1,8 @@
+import { quoted, quotedName } from "../../protocol/quoted-names";
+
 /** Writing and reading quoted names and texts of SQL. */
 
-export function quoteIdentifier(name: string): string {
-  return "`" + name.replaceAll("`", "``") + "`";
-}
+export { quotedName as quoteIdentifier };
 
 export function unquoteIdentifier(text: string): string {
   const trimmed = text.trim();
@@ -16,7 +16,7 @@ export function unquoteIdentifier(text: string): string {
 export function buildQualifiedIdentifier(first: string, second?: string, third?: string): string {
   const parts = second ? [first, second] : [first];
   if (second && third) parts.push(third);
-  return parts.map(quoteIdentifier).join(".");
+  return quoted(...parts);
 }
 
 /** Reads the first back-quoted name of a text, wherever it begins. */

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { quoteIdentifier } from "../../base";
 import { CopyButton, type DialogValues, Input, ValueEditCustom } from "../../controls";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import { queryRecords } from "../../messaging/shell/query-records";
@@ -6,7 +7,7 @@ import type { Account } from "./account";
 
 /** In quotes that nothing in the name can end, whatever SQL mode holds. */
 export const sqlStringLiteral = (text: string) =>
-  text.includes("\\") ? `\`${text.replaceAll("`", "``")}\`` : `'${text.replaceAll("'", "''")}'`;
+  text.includes("\\") ? quoteIdentifier(text) : `'${text.replaceAll("'", "''")}'`;
 
 /** The statements that would make an account again. */
 export async function accountStatements(
