@@ -1,4 +1,4 @@
-import { type ComponentType, createRef, type ReactNode } from "react";
+import { createRef, type ReactNode } from "react";
 import {
   type CloudDialogType,
   CommonDialogValueOption,
@@ -28,7 +28,6 @@ const announce: Slot = (response) => void requisitions.execute("dialogResponse",
 export class DialogHost extends ComponentBase {
   private static instance?: DialogHost;
   private static readonly cloudDialogs = new Map<CloudDialogType, typeof ValueDialogBase>();
-  private static readonly furtherDialogs: ComponentType[] = [];
 
   private readonly valueDialogRef = createRef<ValueEditDialog>();
   private readonly confirmDialogRef = createRef<ConfirmDialog>();
@@ -62,12 +61,6 @@ export class DialogHost extends ComponentBase {
     DialogHost.instance?.forceUpdate();
   }
 
-  /** Adds a dialog of a feature module that opens by itself, on events of its own. */
-  static addDialog(dialog: ComponentType): void {
-    DialogHost.furtherDialogs.push(dialog);
-    DialogHost.instance?.forceUpdate();
-  }
-
   override componentDidMount(): void {
     DialogHost.instance = this;
     this.lifetime.own(requisitions.register("showDialog", this.showDialogNoWait));
@@ -90,10 +83,6 @@ export class DialogHost extends ComponentBase {
   override render(): ReactNode {
     return (
       <>
-        {DialogHost.furtherDialogs.map((Dialog, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: dialogs are only ever added
-          <Dialog key={index} />
-        ))}
         <ValueEditDialog ref={this.valueDialogRef} onClose={this.handleValueDialogClose} />
         <ConfirmDialog ref={this.confirmDialogRef} onClose={this.handleConfirmDialogClose} />
         {Array.from(DialogHost.cloudDialogs, ([type, CloudDialog]) => (

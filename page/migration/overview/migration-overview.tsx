@@ -130,7 +130,6 @@ function Diagram(properties: MigrationOverviewProperties): ReactNode {
               address={remoteIp || "..."}
             />
             <HostCard
-              className="jump-host"
               icon={pictures.computeIcon}
               title="Jump Host"
               version=""

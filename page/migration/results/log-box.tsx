@@ -73,7 +73,7 @@ export class LogBox extends Component<LogBoxProperties, LogBoxState> {
     const first = Math.max(0, Math.floor(this.state.scrollTop / lineHeight) - spare);
     const count = Math.ceil(height / lineHeight) + 2 * spare;
     return (
-      <div className="log-lines" style={{ height: lines.length * lineHeight }}>
+      <div style={{ height: lines.length * lineHeight }}>
         <div style={{ transform: `translateY(${first * lineHeight}px)` }}>
           {lines.slice(first, first + count).map((line, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a log only grows at its end.

@@ -80,7 +80,6 @@ export class TreeDropdownSelector extends Component<
         </div>
         <Popup
           ref={this.popupRef}
-          className="tree-dropdown-popup"
           placement={ComponentPlacement.BottomLeft}
           showArrow={false}
           onOpen={this.handleOpen}

@@ -109,7 +109,7 @@ export class Offers extends Component<OffersProperties, OffersState> {
           data-tooltip={refusal ?? `Add ${name}`}
           onClick={once(() => onAdd(name))}
         >
-          <span className="offerName">{name}</span>
+          <span>{name}</span>
           {isInherited && <span className="pill informational">INHERITED</span>}
           {category !== undefined && <span className="offerCategory">{category}</span>}
           <Icon src={IconGlyph.Add} data-tooltip="inherit" />

@@ -61,7 +61,6 @@ export class RightsDialog extends Component<RightsDialogProperties> {
       <ValueEditDialog
         ref={this.dialogRef}
         id="manageRolesAndPrivilegesDialog"
-        className="rightsDialog"
         confirmCaption="Apply"
         onClose={(closure, values, subject) =>
           closure === DialogResponseClosure.Accept &&

@@ -70,7 +70,6 @@ export class ConnectionDetails extends Component<
     if (showDetails) {
       return (
         <Tabview
-          className="connectionTabs"
           stretchTabs={false}
           canReorderTabs={false}
           selectedId={selectedTab}

@@ -116,7 +116,6 @@ export function AnswerGrid(properties: {
   );
   return (
     <TreeGrid
-      className="answerGrid"
       height={rowHeight * (rows.length + 1) + scrollbarHeight}
       columns={definitions}
       tableData={rows as object[]}
