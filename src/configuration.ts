@@ -79,7 +79,7 @@ function webAddress(text: string | undefined) {
   throw new Error(`The development page address is no web address: ${text}`);
 }
 
-export function defaultUserDataFolder(platform: string, environment: Environment) {
+function defaultUserDataFolder(platform: string, environment: Environment) {
   const home = homedir();
   const parent =
     platform === "win32"

@@ -161,7 +161,7 @@ export class StatusBar extends ComponentBase<{}, StatusBarState> {
 }
 
 /** Draws references like "$(bell)" and "$(loading~spin)" in a text as icons. */
-export function renderStatusText(text: string): ReactNode[] {
+function renderStatusText(text: string): ReactNode[] {
   return text
     .replace(/[\r\n]/g, "")
     .split(/(\$\([a-z~-]+\))/)

@@ -3,7 +3,7 @@ import type { BackupStatus } from "../../../protocol/backup-records";
 import { Figure } from "../../app/admin-pages/page-frame";
 
 /** The parts of a disk in percent. What is there shows, however small it is. */
-export function storageParts(
+function storageParts(
   backups: number | null | undefined,
   other: number | null | undefined,
 ): Record<"backups" | "other" | "available", number> {

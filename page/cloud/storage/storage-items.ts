@@ -37,7 +37,7 @@ function itemBelow(parent: StorageItem | undefined, details: Details): StorageIt
 }
 
 /** Stands for what will be known once its parent was opened. */
-export function loadingItem(parent?: StorageItem): StorageItem {
+function loadingItem(parent?: StorageItem): StorageItem {
   return itemBelow(parent, { kind: "loading", caption: "Loading ..." });
 }
 

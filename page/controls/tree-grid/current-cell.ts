@@ -13,7 +13,7 @@ export interface CellPlace {
 }
 
 /** Where a key leads from a cell. Nothing when the key means nothing here. */
-export function nextCell(
+function nextCell(
   {
     key,
     ctrlKey,

@@ -37,14 +37,14 @@ export class Connection {
 }
 
 /** From the right edge of one figure to the left edge of the other, wherever they stand. */
-export function connectionEnds(from: Box, to: Box): [Point, Point] {
+function connectionEnds(from: Box, to: Box): [Point, Point] {
   return [
     { x: from.x + from.width - 2, y: from.y + from.height / 2 },
     { x: to.x, y: to.y + to.height / 2 },
   ];
 }
 
-export function connectionPath(from: Point, to: Point, style: ConnectionLineStyle): string {
+function connectionPath(from: Point, to: Point, style: ConnectionLineStyle): string {
   const middle = (from.x + to.x) / 2;
   const start = `M${from.x} ${from.y}`;
   switch (style) {

@@ -66,7 +66,7 @@ interface TableTraits {
   keyLength: number;
 }
 
-export function tableProblem({ isTable, isView, keyLength }: TableTraits): string | undefined {
+function tableProblem({ isTable, isView, keyLength }: TableTraits): string | undefined {
   if (isView) return "Using views are not permitted in JSON Duality views.";
   if (!isTable) return "Table does not exist.";
   if (keyLength === 0) return "Table has no primary key.";

@@ -62,7 +62,7 @@ function searchedBelow(entry: CdmEntry): readonly CdmEntry[] {
   return entry.getChildren?.() ?? [];
 }
 
-export function contextBelow({ caption, type }: CdmEntry, context: SearchContext): SearchContext {
+function contextBelow({ caption, type }: CdmEntry, context: SearchContext): SearchContext {
   return {
     schema: type === CdmEntityType.Schema ? caption : context.schema,
     table: withMembers.has(type) ? caption : context.table,

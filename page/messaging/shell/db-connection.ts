@@ -146,7 +146,7 @@ export class ShellInterfaceDbConnection extends withCommands(CommandFamily, {
 }
 
 /** What the backend keeps of a connection. */
-export function storedForm(connection: ConnectionDetails): Record<string, unknown> {
+function storedForm(connection: ConnectionDetails): Record<string, unknown> {
   const { dbType, caption, description, options, settings = {}, tags = null } = connection;
   return { dbType, caption, description, options, settings, tags };
 }

@@ -83,7 +83,7 @@ export function AnimatedDashedArrow(properties: ArrowProperties): ReactNode {
   );
 }
 
-export function linePath(x1: number, y1: number, x2: number, y2: number, curve: number): string {
+function linePath(x1: number, y1: number, x2: number, y2: number, curve: number): string {
   if (curve === 0) return `M${x1},${y1} L${x2},${y2}`;
   const length = Math.hypot(x2 - x1, y2 - y1) || 1;
   const x = (x1 + x2) / 2 - ((y2 - y1) / length) * curve;

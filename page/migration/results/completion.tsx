@@ -80,7 +80,7 @@ export function Completion({ assistant, state }: SubStepViewProperties): ReactNo
   );
 }
 
-export function sshCommand({ jumpHostKeyPath, jumpHostPublicIP }: MigrationSummary): string {
+function sshCommand({ jumpHostKeyPath, jumpHostPublicIP }: MigrationSummary): string {
   return `ssh -i"${jumpHostKeyPath}" -oIdentityAgent=none ${jumpHostUser}@${jumpHostPublicIP}`;
 }
 

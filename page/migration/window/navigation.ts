@@ -142,7 +142,7 @@ export async function goNext(assistant: MigrationAssistant): Promise<void> {
   }
 }
 
-export async function submitAndAdvance(
+async function submitAndAdvance(
   assistant: MigrationAssistant,
   id?: MigrationSubStepId,
 ): Promise<void> {

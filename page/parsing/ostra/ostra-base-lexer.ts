@@ -4,7 +4,7 @@ import { isKeyword, isReservedKeyword, versionFromNumber } from "./server-versio
 import { SqlMode, sqlModesFromText } from "./sql-modes";
 
 /** What `keywordFromText` gives for a text that is no keyword. No token set holds it. */
-export const noKeyword = -2;
+const noKeyword = -2;
 
 const symbolSuffix = "_SYMBOL";
 

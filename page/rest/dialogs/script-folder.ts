@@ -44,7 +44,7 @@ export async function inspectFolder(
   return { language, definitions };
 }
 
-export function errorLine(error: ScriptError): string {
+function errorLine(error: ScriptError): string {
   const kind = error.script ? "SCRIPT" : error.interface ? "INTERFACE" : undefined;
   if (!kind) return `ERROR: ${error.message}`;
   const { lineNumberStart } = (error.script ?? error.interface)!.codePosition;

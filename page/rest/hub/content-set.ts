@@ -20,7 +20,7 @@ export interface ContentSetRequest {
 }
 
 /** The name of the project that a folder belongs to, as a path. */
-export function pathForFolder(directory?: string): string {
+function pathForFolder(directory?: string): string {
   if (!directory) return "/content";
   const project = directory.replace(/(?<=\/[^/]+)\/(build|output|out|web)$/, "");
   const name = project.slice(Math.max(project.lastIndexOf("/"), 0));

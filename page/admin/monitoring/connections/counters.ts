@@ -40,7 +40,7 @@ export async function readCounters(
   return countersOf(variables, status);
 }
 
-export function countersOf(
+function countersOf(
   variables: ReadonlyMap<string, string>,
   status: ReadonlyMap<string, string>,
 ): Counters {

@@ -57,7 +57,7 @@ export async function readTableSizes(backend: Backend): Promise<SchemaSize[]> {
 const names = new Intl.Collator();
 
 /** The largest schema first. */
-export function bySchema(tables: readonly TableSize[]): SchemaSize[] {
+function bySchema(tables: readonly TableSize[]): SchemaSize[] {
   const schemas = new Map<string, SchemaSize>();
   for (const table of tables) {
     const { schema } = table;

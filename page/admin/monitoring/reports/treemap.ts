@@ -138,7 +138,7 @@ function stripe({ data: { table }, x0, x1, y0, y1 }: Tile): string {
 }
 
 /** Black or white, whichever reads better on a colour such as "#2f7fd1". */
-export function textColor(color: string): string {
+function textColor(color: string): string {
   const [red, green, blue] = [1, 3, 5].map((start) => {
     const channel = Number.parseInt(color.slice(start, start + 2), 16) / 255;
     return channel <= 0.04045 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4;

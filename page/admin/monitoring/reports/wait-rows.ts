@@ -75,7 +75,7 @@ function columnsOf(latencies: Record<string, string>): string {
     .join(", ");
 }
 
-export function waitsQuery(viewId: WaitViewId): string {
+function waitsQuery(viewId: WaitViewId): string {
   const { from, label, ...view } = waitViews[viewId];
   if ("isGrouped" in view) {
     const average = "ifnull(sum(w.total_latency) / nullif(sum(w.total), 0), 0)";

@@ -66,7 +66,7 @@ function flag(label: string, read: (values: ServerValues) => string | undefined)
 }
 
 /** Whether something is there at all: an unknown value means that it is not installed. */
-export function featureState(value = "", expected?: string): Switch {
+function featureState(value = "", expected?: string): Switch {
   if (expected !== undefined && value === expected) return "on";
   if (value === "OFF" || value === "NO") return "off";
   return expected === undefined && value !== "" ? "on" : "not installed";
@@ -114,7 +114,7 @@ const passwordPolicy = ({ variables }: ServerValues) =>
 const hasFirewall = ({ variables }: ServerValues) =>
   featureState(variables.get("ostra_firewall_mode")) === "on";
 
-export const statusSections: readonly StatusSection[] = [
+const statusSections: readonly StatusSection[] = [
   {
     id: "serverSettings",
     title: "General",

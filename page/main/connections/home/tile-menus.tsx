@@ -47,7 +47,7 @@ export class TileMenus extends Component<TileMenusProperties> {
 }
 
 export const migrationCommand = "vyr.startOstraCloudMigrationAssistant";
-export const newSessionCommand = "vyr.newSessionUsingConnection";
+const newSessionCommand = "vyr.newSessionUsingConnection";
 
 function connectionMenu(commands: TreeCommands, moveToFolder: MenuEntry<CdmEntry>): Entries {
   return [

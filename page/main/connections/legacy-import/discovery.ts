@@ -30,7 +30,7 @@ export function pendingPages({ davenloft, projects, vscode }: LegacyDiscovery): 
 const hasWork = (connections: LegacyConnections | undefined) =>
   connections !== undefined && (connections.connectionsPending || connections.issues.length > 0);
 
-export const pendingSources = ({ sources }: NonNullable<LegacyDiscovery["projects"]>) =>
+const pendingSources = ({ sources }: NonNullable<LegacyDiscovery["projects"]>) =>
   sources.filter(({ copyPending, issueCount }) => copyPending || issueCount > 0);
 
 export const sumOf = <Item>(items: readonly Item[], count: (item: Item) => number): number =>

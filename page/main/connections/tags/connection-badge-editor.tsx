@@ -20,7 +20,7 @@ import { ConnectionTags } from "./connection-tags";
 import type { TagDefinitions } from "./tag-definitions";
 import "./connection-badge-editor.css";
 
-export const maxBadgeLength = 16;
+const maxBadgeLength = 16;
 
 interface BadgeValues {
   badges: TagDefinitions;

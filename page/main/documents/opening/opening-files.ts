@@ -99,7 +99,7 @@ export function canOpenNotebooks({ documents }: Workplace): boolean {
 }
 
 /** What shows a file, by its ending. */
-export function documentOfFile(
+function documentOfFile(
   path: string,
   dbType: DBType,
 ): Pick<DocumentRequest, "type" | "language"> | undefined {

@@ -25,7 +25,7 @@ export function startLanguage({ allowed, sqlDialect, start }: BlockLanguages): s
 }
 
 /** The language that a line like "\js" switches to. */
-export function switchedLanguage(
+function switchedLanguage(
   line: string,
   { allowed, sqlDialect }: BlockLanguages,
 ): string | undefined {

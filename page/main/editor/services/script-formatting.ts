@@ -5,7 +5,7 @@ import { ScriptFile } from "./script-file";
 type Options = Pick<languages.FormattingOptions, "insertSpaces" | "tabSize">;
 
 /** How far a code is indented as a whole, by its first line. */
-export function initialIndent(code: string, tabSize: number): number {
+function initialIndent(code: string, tabSize: number): number {
   const blanks = /^[ \t]*/.exec(code)![0];
   const width = [...blanks].reduce((sum, blank) => sum + (blank === "\t" ? tabSize : 1), 0);
   return Math.floor(width / tabSize);

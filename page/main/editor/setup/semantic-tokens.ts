@@ -16,7 +16,7 @@ const modifiers =
   );
 
 /** Numbers as the editor component wants them: each place is told from the one before. */
-export function encodeTokens(tokens: readonly LineToken[]): Uint32Array {
+function encodeTokens(tokens: readonly LineToken[]): Uint32Array {
   const data: number[] = [];
   let [lastLine, lastColumn] = [0, 0];
   for (const { column, length, line, type } of tokens) {

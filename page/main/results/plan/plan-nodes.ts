@@ -32,7 +32,7 @@ const notListed = ["data-tooltip", "data-operation"];
 /** These say what the access is to, and follow it. */
 const accessed = ["data-table_name", "data-index_name", "data-index"];
 
-export function tooltipText(node: Element): string {
+function tooltipText(node: Element): string {
   const names = node
     .getAttributeNames()
     .filter((name) => name.startsWith("data-") && !notListed.includes(name));

@@ -48,7 +48,7 @@ async function routineInvocation(routine: SchemaObject): Promise<string> {
 
 type ParameterRow = [name: unknown, mode: unknown];
 
-export function invocationStatement(
+function invocationStatement(
   schema: string,
   name: string,
   isProcedure: boolean,

@@ -17,7 +17,7 @@ export function showPageOf({ connection }: CdmEntry): Promise<boolean> {
 }
 
 /** Puts a text at the caret of the page's editor. */
-export async function insertIntoEditor(entry: CdmEntry, text: string): Promise<void> {
+async function insertIntoEditor(entry: CdmEntry, text: string): Promise<void> {
   if (!(await showPageOf(entry))) return;
   // Offered until the editor is there to take it.
   await requisitions.execute("job", [{ requestType: "editorInsertText", parameter: text }]);

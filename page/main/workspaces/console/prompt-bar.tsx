@@ -71,7 +71,7 @@ export function addressOf({ host, port, session, socket }: PromptDescriptor): st
   return session === "x" ? `${place}+` : place;
 }
 
-export function descriptionOf({ host, port, session, ssl }: PromptDescriptor): string {
+function descriptionOf({ host, port, session, ssl }: PromptDescriptor): string {
   const protocol = `, using the ${session === "x" ? "X" : "classic"} protocol`;
   const encryption = ssl === "SSL" ? " (encrypted)" : "";
   return `Connection to server ${host ?? "localhost"}${port ? ` at port ${port}` : ""}${protocol}${encryption}`;

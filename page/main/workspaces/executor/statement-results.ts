@@ -142,7 +142,7 @@ export class StatementResults {
 const notYet = { executionInfo: undefined, hasMoreRows: undefined };
 
 /** What the packet says that ends a result. Of a page, one row more than fits has been fetched. */
-export function endOfResult(
+function endOfResult(
   { executionTime, rowsAffected, totalRowCount = 0 }: SqlExecutionResult,
   pageSize?: number,
 ): { hasMoreRows: boolean; executionInfo: StatusInfo } {

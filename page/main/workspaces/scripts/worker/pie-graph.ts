@@ -34,7 +34,7 @@ export function pieGraph(
   return { series: [pie] };
 }
 
-export function pieDatum(row: Row, keys?: { name: string; value: string }) {
+function pieDatum(row: Row, keys?: { name: string; value: string }) {
   const fields = Object.keys(row);
   const isNamed = "name" in row && "value" in row;
   if (!keys && !isNamed && fields.length > 2) {
