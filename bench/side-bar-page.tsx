@@ -6,8 +6,10 @@ import {
   type DocumentModels,
 } from "../page/app";
 import { DBType } from "../page/base";
+import type { CdmEntry } from "../page/main/connections/tree/cdm-entry";
 import type { ConnectionEntryImpl } from "../page/main/connections/tree/connection-entry";
 import { SchemaEntry } from "../page/main/connections/tree/schema-objects";
+import { DataModel } from "../page/main/documents/data-model";
 import type { ConnectionPage } from "../page/main/documents/open-document";
 import { SchemasSection } from "../page/main/side-bar/schemas-section";
 
@@ -17,7 +19,11 @@ const answer = <Value,>(value: Value) =>
   new Promise<Value>((resolve) => setTimeout(() => resolve(value)));
 
 /** A server that answers with the next turn, so that only the page's own work counts. */
-function connectionOf(schemas: number, tables: number): ConnectionEntryImpl {
+function connectionOf(
+  schemas: number,
+  tables: number,
+  model: DataModel<CdmEntry>,
+): ConnectionEntryImpl {
   const names = Array.from(
     { length: tables },
     (_, index) => `${words[index % words.length]}_${index}`,
@@ -34,7 +40,7 @@ function connectionOf(schemas: number, tables: number): ConnectionEntryImpl {
     state: createTreeEntryState(),
     details: { dbType: DBType.Ostra, version: 80_400 },
     currentSchema: "schema_0",
-    accessManager: { notifySubscribers: () => {} },
+    accessManager: model,
     backend,
   } as unknown as ConnectionEntryImpl;
   connection.schemaEntries = Array.from(
@@ -59,8 +65,9 @@ async function search([schemas, tables]: [number, number]): Promise<[number, num
   const host = document.createElement("div");
   host.style.cssText = "display: flex; flex-direction: column; width: 250px; height: 600px";
   document.body.replaceChildren(host);
-  const models = { connectionsDataModel: { subscribe: () => () => {} } };
-  const connection = connectionOf(schemas, tables);
+  const connectionsDataModel = new DataModel<CdmEntry>();
+  const models = { connectionsDataModel };
+  const connection = connectionOf(schemas, tables, connectionsDataModel);
   createRoot(host).render(
     <DocumentContext.Provider value={models as unknown as DocumentModels}>
       <SchemasSection

@@ -22,8 +22,8 @@ export function SchemasSection(properties: SectionProperties): ReactNode {
 
 const noSchemas = "no schemas available";
 
-/** So long after the last notice the objects are looked through again: a reload brings many. */
-const calm = 100;
+/** How long notices are collected before the objects are looked through again: a reload brings many. */
+const newsInterval = 100;
 
 function Schemas({
   commands,
@@ -35,19 +35,19 @@ function Schemas({
   const selected = useRef<CdmEntry>(undefined);
   const [, redraw] = useState(0);
 
-  // Lists that a search needs arrive one by one, and each may hold what is looked for.
-  useEffect(() => {
-    if (search.trim() === "") return;
-    return loadForSearch(connection, () => redraw((count) => count + 1), track);
-  }, [connection, search, track]);
-
   const isSearching = search.trim() !== "";
   useEffect(() => {
+    // With each key: what has failed is asked for again.
+    if (search.trim() !== "") return loadForSearch(connection, track);
+  }, [connection, search, track]);
+  useEffect(() => {
     if (!isSearching) return;
-    let timer: ReturnType<typeof setTimeout>;
+    let timer: ReturnType<typeof setTimeout> | undefined;
     const end = model.subscribe(() => {
-      clearTimeout(timer);
-      timer = setTimeout(() => redraw((count) => count + 1), calm);
+      timer ??= setTimeout(() => {
+        timer = undefined;
+        redraw((count) => count + 1);
+      }, newsInterval);
     });
     return () => {
       clearTimeout(timer);
