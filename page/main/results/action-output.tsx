@@ -148,7 +148,7 @@ export class ActionOutput extends Component<ActionOutputProperties> {
   /** What scrolls: the rows or, below a block, the box around them. The notebook stays where it is. */
   private get boxes(): Element[] {
     const rows = this.hostRef.current!;
-    return [rows, ...[rows.closest(".scrolled") ?? []].flat()];
+    return [rows, rows.closest(".scrolled")].filter((box) => box !== null);
   }
 
   private readonly copiedText = (): string => {

@@ -102,9 +102,8 @@ export class DocumentModule extends Component<
       }
     }
     let isReady = false;
-    window.addEventListener("resize", this.handleResize);
+    this.lifetime.listen(window, "resize", this.handleResize);
     this.lifetime.own(
-      () => window.removeEventListener("resize", this.handleResize),
       () => void connectionsDataModel.closeAllConnections(),
       () => void this.workplace.end(),
       this.report.end,
