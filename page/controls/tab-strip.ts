@@ -1,27 +1,26 @@
+import { Lifetime } from "../base";
+
 /**
  * Scrolls a strip of tabs that is longer than its room: with a slim slider, with the wheel, and to
  * the selected tab.
  */
 export class TabStrip {
+  private readonly lifetime = new Lifetime();
   private lastPointerX?: number;
 
   constructor(
     private readonly area: HTMLElement,
     private readonly slider: HTMLElement,
   ) {
-    slider.addEventListener("pointerdown", this.startTracking);
-    slider.addEventListener("pointermove", this.track);
-    slider.addEventListener("pointerup", this.stopTracking);
-    area.addEventListener("wheel", this.scrollWithWheel, { passive: false });
-    area.addEventListener("scroll", this.moveSlider);
+    this.lifetime.listen(slider, "pointerdown", this.startTracking);
+    this.lifetime.listen(slider, "pointermove", this.track);
+    this.lifetime.listen(slider, "pointerup", this.stopTracking);
+    this.lifetime.listen(area, "wheel", this.scrollWithWheel, { passive: false });
+    this.lifetime.listen(area, "scroll", this.moveSlider);
   }
 
   dispose(): void {
-    this.slider.removeEventListener("pointerdown", this.startTracking);
-    this.slider.removeEventListener("pointermove", this.track);
-    this.slider.removeEventListener("pointerup", this.stopTracking);
-    this.area.removeEventListener("wheel", this.scrollWithWheel);
-    this.area.removeEventListener("scroll", this.moveSlider);
+    this.lifetime.end();
   }
 
   /** Fits the slider to what can be seen of the strip. */

@@ -1,5 +1,5 @@
 import { createRef, type ReactNode, type RefObject } from "react";
-import { ComponentPlacement, KeyboardKeys } from "../base";
+import { ComponentPlacement, KeyboardKeys, Lifetime } from "../base";
 import { Button } from "./button";
 import { ComponentBase, type ComponentProperties } from "./component-base";
 import { IconButton } from "./icon-button";
@@ -39,6 +39,8 @@ export class UIExplainer extends ComponentBase<UIExplainerProperties, { stepInde
   private completed = false;
   private previouslyFocused?: HTMLElement;
   private positionAnimationFrame?: number;
+  /** While a balloon is there. */
+  private readonly following = new Lifetime();
   private readonly sizeObserver = new ResizeObserver(() => this.schedulePositionUpdate());
 
   override componentDidUpdate(previous: UIExplainerProperties): void {
@@ -216,9 +218,9 @@ export class UIExplainer extends ComponentBase<UIExplainerProperties, { stepInde
   }
 
   private handleOpen = (): void => {
-    window.addEventListener("resize", this.schedulePositionUpdate);
-    window.addEventListener("scroll", this.schedulePositionUpdate, true);
-    document.addEventListener("keydown", this.handleKeys, true);
+    this.following.listen(window, "resize", this.schedulePositionUpdate);
+    this.following.listen(window, "scroll", this.schedulePositionUpdate, { capture: true });
+    this.following.listen(document, "keydown", this.handleKeys, { capture: true });
     this.balloonRef.current?.focus();
   };
 
@@ -231,9 +233,7 @@ export class UIExplainer extends ComponentBase<UIExplainerProperties, { stepInde
   };
 
   private stopFollowing(): void {
-    window.removeEventListener("resize", this.schedulePositionUpdate);
-    window.removeEventListener("scroll", this.schedulePositionUpdate, true);
-    document.removeEventListener("keydown", this.handleKeys, true);
+    this.following.end();
     this.sizeObserver.disconnect();
     if (this.positionAnimationFrame !== undefined) {
       cancelAnimationFrame(this.positionAnimationFrame);

@@ -48,10 +48,10 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
   }
 
   override componentDidMount(): void {
-    document.body.addEventListener("mouseover", this.handleMouseOver);
-    for (const type of useEvents) window.addEventListener(type, this.hide, { capture: true });
+    this.lifetime.listen(document.body, "mouseover", this.handleMouseOver);
+    for (const type of useEvents) this.lifetime.listen(window, type, this.hide, { capture: true });
     // Another window may have opened below the pointer.
-    document.documentElement.addEventListener("mouseleave", this.hide);
+    this.lifetime.listen(document.documentElement, "mouseleave", this.hide);
   }
 
   override componentDidUpdate(_previous: TooltipProviderProperties, before: TooltipState): void {
@@ -67,9 +67,6 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
     super.componentWillUnmount();
     clearTimeout(this.tooltipTimer);
     this.changes.disconnect();
-    document.body.removeEventListener("mouseover", this.handleMouseOver);
-    for (const type of useEvents) window.removeEventListener(type, this.hide, { capture: true });
-    document.documentElement.removeEventListener("mouseleave", this.hide);
   }
 
   override render(): ReactNode {
