@@ -1,5 +1,6 @@
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
+import { temporalText } from "../translating/comparisons";
 import { type Piece, quoteText, type Translation, types } from "../translating/translation";
 import { type ColumnType, familyOf } from "../types/column-type";
 import { asText } from "../types/store";
@@ -293,14 +294,15 @@ function dayFound({ year, dayOfYear: day, week, weekMode = 0, weekday }: FoundPa
   return { month: 0, day: 0 };
 }
 
-/** A date stays one when whole days are added. */
+/** A date stays one when whole days are added, and what could be either of two stays a text. */
 function movedType({ type }: Piece, unit: string): ColumnType {
   const family = type && familyOf(type);
   if (family === "time") return time;
   const isDayUnit = /\b(DAY|WEEK|MONTH|QUARTER|YEAR|YEAR_MONTH)'$/.test(
     unit.replace("SQL_TSI_", ""),
   );
-  return family === "date" && isDayUnit ? date : family === "text" ? text : datetime;
+  if (family === "date") return isDayUnit ? date : datetime;
+  return family === "datetime" ? datetime : text;
 }
 
 /** DATE_ADD and its like: the interval comes as its amount and its unit. */
@@ -605,6 +607,13 @@ export const dateHelpers: FunctionTable = {
       const isTime = /^-?\d+:/.test(asText(value));
       const moment = isTime ? null : parseMoment(value);
       return moment ? toMicros(moment) : parseDuration(value);
+    },
+  },
+  /** A text that is compared with a date or time; what cannot be read as one stays as it is. */
+  TEMPORAL_TEXT: {
+    run: ([value, name, digits]) => {
+      const type = { name: asText(name), length: Number(digits) || undefined };
+      return temporalText(asText(value), type) ?? value;
     },
   },
   TIME_FROM_NUMBER: {

@@ -1,16 +1,20 @@
 import { createHash } from "node:crypto";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
-import { isNumeric, toNumber } from "../translating/comparisons";
-import { type Piece, types } from "../translating/translation";
+import { asTextSql, isNumeric, toNumber } from "../translating/comparisons";
+import { type Piece, type Translation, types } from "../translating/translation";
+import { familyOf } from "../types/column-type";
 import {
   changeAt,
   contains,
   findAll,
   findsMany,
+  Fraction,
   formatJson,
   insertAt,
+  isNested,
   isObject,
+  isSameJson,
   type Json,
   jsonType,
   merge,
@@ -64,21 +68,22 @@ const building = (form: "array" | "object"): ServerFunction => ({
   type: json,
   sql(args, t, pieces) {
     if (form === "object" && args.length % 2) throw serverError("functionArguments", "json_object");
-    return t.call(`build_${form}`, kindsOf(pieces), ...args);
+    return t.call(`build_${form}`, ...jsonArguments(t, pieces));
   },
 });
 
-function kindsOf(pieces: Piece[]): string {
-  const letters = pieces.map(({ type, constant }) => {
-    if (type?.name === "json") return "j";
+/** Values for a document, behind a text that tells by letters what becomes of each. */
+export function jsonArguments(t: Translation, pieces: Piece[]): string[] {
+  const items = pieces.map((piece): [letter: string, sql: string] => {
+    const { type, constant, sql } = piece;
+    if (type?.name === "json") return ["j", sql];
     // TRUE and FALSE are flags in a document, not 1 and 0.
-    return type === types.flag && (constant === 0 || constant === 1)
-      ? "b"
-      : isNumeric(type)
-        ? "n"
-        : "v";
+    if (type === types.flag && (constant === 0 || constant === 1)) return ["b", sql];
+    // Decimals keep the zeros behind their point.
+    if (type && familyOf(type) === "decimal") return ["j", asTextSql(t, piece)];
+    return [isNumeric(type) ? "n" : "v", sql];
   });
-  return `'${letters.join("")}'`;
+  return [`'${items.map(([letter]) => letter).join("")}'`, ...items.map(([, sql]) => sql)];
 }
 
 export function jsonItems(kinds: Value, values: Value[]): Json[] {
@@ -104,7 +109,7 @@ const changing = (mode: "set" | "insert" | "replace" | "array_insert"): ServerFu
   nulls: true,
   sql([document, ...changes], t, [, ...pieces]) {
     if (changes.length % 2) throw serverError("functionArguments", `json_${mode}`);
-    return t.call("change_json", `'${mode}'`, document, kindsOf(pieces), ...changes);
+    return t.call("change_json", `'${mode}'`, document, ...jsonArguments(t, pieces));
   },
 });
 
@@ -117,8 +122,7 @@ const read =
   };
 
 function depth(value: Json): number {
-  const children =
-    value !== null && typeof value === "object" ? (Object.values(value) as Json[]) : [];
+  const children: Json[] = isNested(value) ? Object.values(value) : [];
   return 1 + Math.max(0, ...children.map(depth));
 }
 
@@ -130,8 +134,8 @@ function unquoted(value: Value): string {
 /** The value itself when it is a single one, so that it compares like any other. */
 function scalar(value: Value): Value {
   const document = documentOf(value);
-  if (typeof document === "boolean") return Number(document);
-  return document !== null && typeof document === "object" ? value : document;
+  if (typeof document === "boolean" || document instanceof Fraction) return Number(document);
+  return isNested(document) ? value : document;
 }
 
 function searched(value: Json, pattern: RegExp, path = "$"): string[] {
@@ -155,8 +159,8 @@ export const jsonFunctions: FunctionTable = {
   JSON_ARRAY_APPEND: {
     count: [3],
     type: json,
-    sql: ([document, path, value], t, [, , piece]) =>
-      t.call("append_json", document, path, kindsOf([piece]), value),
+    sql: ([document, path], t, [, , piece]) =>
+      t.call("append_json", document, path, ...jsonArguments(t, [piece])),
   },
   JSON_ARRAY_INSERT: changing("array_insert"),
   JSON_CONTAINS: {
@@ -196,9 +200,7 @@ export const jsonFunctions: FunctionTable = {
   JSON_LENGTH: {
     count: [1, 2],
     type: bigint,
-    run: read((value) =>
-      value !== null && typeof value === "object" ? Object.keys(value).length : 1,
-    ),
+    run: read((value) => (isNested(value) ? Object.keys(value).length : 1)),
   },
   JSON_MERGE_PATCH: {
     count: [2, 99],
@@ -265,7 +267,7 @@ export const jsonFunctions: FunctionTable = {
     count: [2],
     type: text,
     run: read((value) =>
-      value === null || typeof value === "object"
+      value === null || isNested(value)
         ? null
         : typeof value === "string"
           ? value
@@ -275,7 +277,7 @@ export const jsonFunctions: FunctionTable = {
   MEMBER_OF: {
     count: [2],
     type: flag,
-    sql: ([value, list], t, [piece]) => t.call("json_member", kindsOf([piece]), value, list),
+    sql: ([, list], t, [piece]) => t.call("json_member", ...jsonArguments(t, [piece]), list),
     run: ([value, list]) => {
       const items = documentOf(list, 2);
       return (Array.isArray(items) ? items : [items]).some(
@@ -346,12 +348,13 @@ export const jsonHelpers: FunctionTable = {
       return `${orderKey(document)}\u0001${formatJson(document)}`;
     },
   },
+  JSON_ORDER: { run: ([value]) => orderKey(documentOf(value)) },
   JSON_FROM_KEY: { run: ([key]) => asText(key).slice(asText(key).lastIndexOf("\u0001") + 1) },
   JSON_MEMBER: {
     run: ([kind, value, list]) => {
-      const [wanted] = jsonItems(kind, [value]).map(formatJson);
+      const [wanted] = jsonItems(kind, [value]);
       const items = documentOf(list, 2);
-      return (Array.isArray(items) ? items : [items]).some((item) => formatJson(item) === wanted);
+      return (Array.isArray(items) ? items : [items]).some((item) => isSameJson(item, wanted));
     },
   },
   JSON_SCALAR: { run: ([value]) => scalar(value) },

@@ -182,7 +182,8 @@ function readUnary(cursor: Cursor): Expression {
     }
     if (operand.kind === "literal" && operand.type === "decimal") {
       const text = String(operand.value);
-      return spanned({ ...operand, value: text.startsWith("-") ? text.slice(1) : `-${text}` });
+      const sign = /[1-9]/.test(text) ? "-" : "";
+      return spanned({ ...operand, value: text.startsWith("-") ? text.slice(1) : sign + text });
     }
     return spanned({ kind: "unary", operator: "-", operand });
   }

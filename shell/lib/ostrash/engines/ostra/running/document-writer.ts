@@ -4,7 +4,7 @@ import type { Value } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
 import { sameName } from "../translating/scope";
 import type { DualityObject, DualityOperation, TableDefinition } from "../types/definitions";
-import { formatJson, isObject, type Json, parseJson } from "../types/json";
+import { formatJson, isObject, isSameJson, type Json, parseJson } from "../types/json";
 
 export type Document = { [key: string]: Json };
 
@@ -210,7 +210,7 @@ export function refuse(problem: string): never {
 }
 
 const isSame = (one: Json | undefined, other: Json | undefined) =>
-  one !== undefined && other !== undefined && formatJson(one) === formatJson(other);
+  one !== undefined && other !== undefined && isSameJson(one, other);
 
 /** Sets a value that a document can tell in several places. */
 function put(row: Row, column: string, value: Json): void {

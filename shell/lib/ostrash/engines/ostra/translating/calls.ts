@@ -2,7 +2,7 @@ import { serverError } from "../errors";
 import { userFunctions } from "../functions";
 import { type Kind, kindOf } from "../functions/arguments";
 import type { ServerFunction } from "../functions/function-table";
-import { jsonFunctions } from "../functions/json";
+import { jsonArguments, jsonFunctions } from "../functions/json";
 import { textHelpers } from "../functions/text";
 import type { Expression, FunctionCall } from "../reading/syntax";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
@@ -266,12 +266,13 @@ const rowFunctions: Record<string, Form | undefined> = {
     const piece = expression(t, scope, item);
     const filter = withoutNulls ? ` FILTER (WHERE ${piece.sql} IS NOT NULL)` : "";
     const name = window ? "moving_json_list" : "json_list";
-    return { sql: t.call(name, jsonKind(piece), piece.sql) + filter, type: types.json };
+    return { sql: t.call(name, ...jsonArguments(t, [piece])) + filter, type: types.json };
   },
   JSON_OBJECTAGG(t, scope, { arguments: [key, item], over: window }) {
     const piece = expression(t, scope, item);
-    const args = [jsonKind(piece), expression(t, scope, key).sql, piece.sql];
-    return { sql: t.call(window ? "moving_json_map" : "json_map", ...args), type: types.json };
+    const [kind, value] = jsonArguments(t, [piece]);
+    const name = window ? "moving_json_map" : "json_map";
+    return { sql: t.call(name, kind, expression(t, scope, key).sql, value), type: types.json };
   },
   ROW_NUMBER: ranking("row_number"),
   RANK: ranking("rank"),
@@ -286,10 +287,6 @@ const rowFunctions: Record<string, Form | undefined> = {
   NTH_VALUE: ranking("nth_value"),
   GROUPING: () => ({ sql: "0", type: types.bigint }),
 };
-
-function jsonKind({ type }: Piece): string {
-  return type?.name === "json" ? "'j'" : isNumeric(type) ? "'n'" : "'v'";
-}
 
 function total(
   t: Translation,

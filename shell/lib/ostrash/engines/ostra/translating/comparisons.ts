@@ -124,8 +124,9 @@ export function comparable(
     if (place) return [String(place), asNumber(t, right)];
     if (otherPlace) return [asNumber(t, left), String(otherPlace)];
   }
-  if (isOrdered && isJson(left.type) && isJson(right.type)) {
-    return [sortKeyOf(t, left), sortKeyOf(t, right)];
+  if (isJson(left.type) && isJson(right.type)) {
+    const key = isOrdered ? "json_key" : "json_order";
+    return [t.call(key, left.sql), t.call(key, right.sql)];
   }
   if (isTemporal(left.type) && isTemporal(right.type) && isTime(left.type) !== isTime(right.type)) {
     const type: ColumnType = { name: "datetime" };
@@ -159,7 +160,13 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
     const isLonger = family === "datetime" && otherFamily === "date";
     return temporalConstant(piece, isLonger ? piece.type : other.type) ?? piece.sql;
   }
-  if (isTemporal(piece.type) && isTemporal(other.type)) return lengthened(piece, other.type);
+  if (isTemporal(other.type)) {
+    if (isTemporal(piece.type)) return lengthened(piece, other.type);
+    const { name, length = 0 } = other.type;
+    if (isFreeText(piece.type)) {
+      return t.call("temporal_text", piece.sql, quoteText(name), String(length));
+    }
+  }
   if (isLongDecimal(piece.type) || isLongDecimal(other.type)) {
     const isFloating = [piece, other].some(({ type }) => familyOf(type!) === "float");
     return isFloating ? `CAST(${asNumber(t, piece)} AS REAL)` : decimalKey(t, piece);
@@ -192,22 +199,25 @@ function lengthened({ sql, type }: Piece, wanted: ColumnType): string {
   return clock + fraction ? `(${sql} || '${clock}${fraction}')` : sql;
 }
 
-/** The constant as a column of the type keeps it, if it can be read as a date or time. */
 function temporalConstant({ constant }: Piece, type: ColumnType): string | undefined {
-  if (constant === null || constant === undefined) return undefined;
-  const text = asText(constant);
+  const value = constant == null ? undefined : temporalText(asText(constant), type);
+  return value && writeValue(value);
+}
+
+/** The text as a column of the type keeps it, if it can be read as a date or time. */
+export function temporalText(text: string, type: ColumnType): string | undefined {
   if (type.name === "time") {
     const micros = parseDuration(text);
-    return micros === null ? undefined : writeValue(formatDuration(micros, type.length ?? 0));
+    return micros === null ? undefined : formatDuration(micros, type.length ?? 0);
   }
   const moment = parseMoment(text);
   if (!moment) return undefined;
   if (type.name === "date") {
-    // A time of day makes the constant differ from every bare date, but not its order.
+    // A time of day makes the text differ from every bare date, but not its order.
     const isMidnight = moment.hour + moment.minute + moment.second + moment.micro === 0;
-    return writeValue(isMidnight ? formatDate(moment) : formatMoment(moment));
+    return isMidnight ? formatDate(moment) : formatMoment(moment);
   }
-  return writeValue(formatMoment(moment, type.length ?? (moment.micro ? 6 : 0)));
+  return formatMoment(moment, type.length ?? (moment.micro ? 6 : 0));
 }
 
 /** A time where a date is wanted is one of today. */

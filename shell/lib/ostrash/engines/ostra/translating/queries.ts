@@ -244,8 +244,8 @@ export function position(item: Expression, count: number): string | undefined {
   return String(item.value);
 }
 
-/** SQLite takes any whole number for the place of a column, also one that comes of `1 + 1`. */
-const notPlace = (sql: string) => (/^[\s(+-]*\d+[\s)]*$/.test(sql) ? "NULL" : sql);
+/** SQLite would take a whole number for the place of a column, also one that comes of `1 IS NULL`. */
+const notPlace = (sql: string) => (/"|\w\(/.test(sql) ? sql : "NULL");
 
 /** A column of the select list that ORDER BY names, or counts from 1. */
 function ownColumn(t: Translation, node: Expression, items: Item[]): string | undefined {

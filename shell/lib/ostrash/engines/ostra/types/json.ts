@@ -1,25 +1,42 @@
-export type Json = null | boolean | number | bigint | string | Json[] | { [key: string]: Json };
+export type Json =
+  | null
+  | boolean
+  | number
+  | bigint
+  | string
+  | Fraction
+  | Json[]
+  | { [key: string]: Json };
 
-const bigMark = "\u0000big:";
+/** A number whose fraction ends with zeros, which a float would lose: 1.0 or 24.90. */
+export class Fraction {
+  constructor(readonly digits: string) {}
 
-/** Reads JSON without losing digits of whole numbers. */
+  toString(): string {
+    return this.digits;
+  }
+}
+
+const numberMark = "\u0000number:";
+
+/** Reads JSON without losing digits of whole numbers or zeros behind the point. */
 export function parseJson(text: string): Json {
-  if (!/\d{16}/.test(text)) return JSON.parse(text);
-  const marked = text.replace(/"(?:[^"\\]|\\.)*"|(?<![\d.])-?\d{16,}(?![\d.eE])/g, (part) =>
-    part.startsWith('"') ? part : JSON.stringify(bigMark + part),
+  if (!/\d{16}|\.\d*0(?!\d)/.test(text)) return JSON.parse(text);
+  const marked = text.replace(/"(?:[^"\\]|\\.)*"|-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/g, (part) =>
+    /^-?(\d{16,}|\d+\.\d*0)$/.test(part) ? JSON.stringify(numberMark + part) : part,
   );
-  return JSON.parse(marked, (_, value) =>
-    typeof value === "string" && value.startsWith(bigMark)
-      ? BigInt(value.slice(bigMark.length))
-      : value,
-  );
+  return JSON.parse(marked, (_, value) => {
+    if (typeof value !== "string" || !value.startsWith(numberMark)) return value;
+    const digits = value.slice(numberMark.length);
+    return digits.includes(".") ? new Fraction(digits) : BigInt(digits);
+  });
 }
 
 /** Writes JSON as the server does, with a blank behind each comma and colon. */
 export function formatJson(value: Json): string {
   if (Array.isArray(value)) return `[${value.map(formatJson).join(", ")}]`;
-  if (typeof value === "bigint") return String(value);
-  if (value !== null && typeof value === "object") {
+  if (typeof value === "bigint" || value instanceof Fraction) return String(value);
+  if (isObject(value)) {
     const members = sortedKeys(value).map(
       (key) => `${JSON.stringify(key)}: ${formatJson(value[key])}`,
     );
@@ -50,8 +67,16 @@ export function prettyJson(value: Json, indent = ""): string {
 }
 
 export function isObject(value: Json | undefined): value is { [key: string]: Json } {
-  return value !== null && typeof value === "object" && !Array.isArray(value);
+  return isNested(value) && !Array.isArray(value);
 }
+
+/** Whether a value holds others. */
+export function isNested(value: Json | undefined): value is Json[] | { [key: string]: Json } {
+  return value !== null && typeof value === "object" && !(value instanceof Fraction);
+}
+
+/** Whether two values are equal, as 1 and 1.0 are. */
+export const isSameJson = (one: Json, other: Json) => orderKey(one) === orderKey(other);
 
 interface Place {
   index: number;
@@ -195,7 +220,7 @@ export function contains(target: Json, candidate: Json): boolean {
       )
     );
   }
-  return formatJson(target) === formatJson(candidate);
+  return isSameJson(target, candidate);
 }
 
 /** Puts a value into a list in front of another one. */
@@ -209,14 +234,13 @@ export function insertAt(root: Json, steps: PathStep[], value: Json): Json {
 
 /** Whether two documents have a member, an entry or all of a single value in common. */
 export function overlaps(one: Json, other: Json): boolean {
-  const isSame = (a: Json, b: Json) => formatJson(a) === formatJson(b);
   if (isObject(one) && isObject(other)) {
     return Object.keys(one).some(
-      (key) => Object.hasOwn(other, key) && isSame(one[key], other[key]),
+      (key) => Object.hasOwn(other, key) && isSameJson(one[key], other[key]),
     );
   }
   const [items, others] = [one, other].map((value) => (Array.isArray(value) ? value : [value]));
-  return items.some((item) => others.some((another) => isSame(item, another)));
+  return items.some((item) => others.some((another) => isSameJson(item, another)));
 }
 
 const orderedBytes = Buffer.alloc(8);
@@ -238,7 +262,11 @@ export function orderKey(value: Json): string {
   if (typeof value === "number" || typeof value === "bigint") return `1${numberKey(value)}`;
   if (typeof value === "boolean") return value ? "51" : "50";
   if (Array.isArray(value)) return `4${value.map((item) => `${orderKey(item)}\u0001`).join("")}`;
-  if (isObject(value)) return `3${formatJson(value)}`;
+  if (value instanceof Fraction) return `1${numberKey(Number(value.digits))}`;
+  if (isObject(value)) {
+    const members = sortedKeys(value).map((key) => `${orderKey(key)}\u0001${orderKey(value[key])}`);
+    return `3${members.join("\u0001")}`;
+  }
   return `2${value.replace(/\p{Cc}/gu, "\u0002$&")}`;
 }
 
@@ -271,6 +299,7 @@ export function merge(one: Json, other: Json): Json {
 export function jsonType(value: Json): string {
   if (value === null) return "NULL";
   if (Array.isArray(value)) return "ARRAY";
+  if (value instanceof Fraction) return "DOUBLE";
   const types: Record<string, string> = {
     boolean: "BOOLEAN",
     string: "STRING",
