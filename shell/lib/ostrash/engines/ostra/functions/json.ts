@@ -7,9 +7,9 @@ import { familyOf } from "../types/column-type";
 import {
   changeAt,
   contains,
+  Fraction,
   findAll,
   findsMany,
-  Fraction,
   formatJson,
   insertAt,
   isNested,

@@ -2,7 +2,14 @@ import { crc32 } from "../../../crc32";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import { calculateDecimal, calculateWhole } from "../translating/arithmetic";
-import { collated, isLongDecimal, keyReader, sortable, unified } from "../translating/comparisons";
+import {
+  collated,
+  isLongDecimal,
+  keyReader,
+  sortable,
+  toNumber,
+  unified,
+} from "../translating/comparisons";
 import { decimalType, types } from "../translating/translation";
 import { commonType, numberType } from "../translating/value-types";
 import { familyOf } from "../types/column-type";
@@ -247,7 +254,10 @@ export const numberHelpers: FunctionTable = {
       return packed({ units: units < 0n ? -units : units, scale });
     },
   },
-  DECIMAL_TEXT: { run: ([value, scale]) => decimalText(value, Number(scale)) },
+  DECIMAL_TEXT: {
+    run: ([value, scale, length = 0]) =>
+      decimalText(value, Number(scale)).padStart(Number(length), "0"),
+  },
   ENUM_NUMBER: { run: ([value, values]) => valuesOf(values).indexOf(asText(value)) + 1 },
   FLOAT_REMAINDER: { takes: "number", run: ([value, divisor]) => Number(value) % Number(divisor) },
   FLOAT_ROUND: {
@@ -285,6 +295,7 @@ export const numberHelpers: FunctionTable = {
   WHOLE_ROUND: {
     run: ([value, digits, cut]) => rounded(exact(value), limited(digits), cut === 1).units,
   },
+  TEXT_NUMBER: { run: ([value]) => toNumber(value) },
   TO_SIDE: { run: ([value, up]) => toSideOf(value, up === 1) },
 };
 

@@ -16,7 +16,7 @@ import { condition, expression } from "../translating/expressions";
 import { translateQuery } from "../translating/queries";
 import { type OutputColumn, Scope } from "../translating/scope";
 import type { Translation } from "../translating/translation";
-import type { ColumnType } from "../types/column-type";
+import { type ColumnType, filledLength } from "../types/column-type";
 import { formatJson, type Json } from "../types/json";
 import { resultColumn, valueReader } from "../types/result-columns";
 import { storedValue } from "../types/store";
@@ -36,13 +36,15 @@ export function runQuery(session: ServerSession, query: Query, run: Run): void {
   }
   const describe = () =>
     run.sink.columns(columns.map(({ name, type }) => resultColumn(name, type)));
+  const lengths = columns.map(({ type }) => (type ? filledLength(type) : 0));
+  const isFilled = lengths.some((length) => length > 0);
   let count = 0;
   for (const row of readRows(session, t, sql, columns)) {
     // A query that fails on its first row has no result, not an empty one.
     if (count++ === 0) {
       describe();
     }
-    run.sink.row(row);
+    run.sink.row(isFilled ? row.map((value, index) => filled(value, lengths[index])) : row);
   }
   if (count === 0) {
     describe();
@@ -54,6 +56,9 @@ export function runQuery(session: ServerSession, query: Query, run: Run): void {
   session.variables.rowCount = -1;
   run.sink.end({ rowsAffected: 0 });
 }
+
+const filled = (value: unknown, length: number) =>
+  length === 0 || value === null ? value : String(value).padStart(length, "0");
 
 /** The query with the limit that the session sets for those without; stored programs have none. */
 export function shortened(session: ServerSession, query: Query): Query {

@@ -14,7 +14,6 @@ import {
   collated,
   ignoresCase,
   isFreeText,
-  isNumeric,
   keyReader,
   sortable,
   tellsCase,

@@ -1,5 +1,11 @@
 import type { Value } from "../reading/syntax";
-import { type ColumnType, familyOf, isTextual, type TypeFamily } from "../types/column-type";
+import {
+  type ColumnType,
+  familyOf,
+  filledLength,
+  isTextual,
+  type TypeFamily,
+} from "../types/column-type";
 import { decimalText, exactDigits, floatText, readDecimal, sortKey } from "../types/decimal";
 import { asText, bytesToInteger } from "../types/store";
 import {
@@ -173,7 +179,13 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
   }
   const isDateOfNumber =
     isTemporal(piece.type) && temporalConstant(other, piece.type) !== undefined;
-  if (isNumeric(other.type) && !isNumeric(piece.type) && !isDateOfNumber) return asNumber(t, piece);
+  if (isNumeric(other.type) && !isNumeric(piece.type) && !isDateOfNumber) {
+    // Whole numbers beyond 64 bits are kept as texts of one length, which SQLite cannot make.
+    const isLong = other.type.unsigned && other.type.name === "bigint" && isFreeText(piece.type);
+    return isLong && piece.constant === undefined
+      ? t.call("text_number", piece.sql)
+      : asNumber(t, piece);
+  }
   // Whole numbers beyond 64 bits are texts, which SQLite takes for larger than any float.
   if (otherFamily === "float" && piece.type.unsigned) return `CAST(${piece.sql} AS REAL)`;
   if (family === "bytes" && isTextual(other.type) && piece.constant !== undefined) {
@@ -260,7 +272,9 @@ export function asTextSql(t: Translation, piece: Piece): string {
   if (family === "float") return t.call("number_text", piece.sql);
   // Whole numbers beyond 64 bits are kept with zeros in front.
   if (family === "decimal" || piece.type?.unsigned) {
-    return t.call("decimal_text", piece.sql, String(piece.type!.scale ?? 0));
+    const { scale = 0 } = piece.type!;
+    const length = filledLength(piece.type!);
+    return t.call("decimal_text", piece.sql, String(scale), ...(length ? [String(length)] : []));
   }
   return family === "integer" ? `CAST(${piece.sql} AS TEXT)` : piece.sql;
 }

@@ -177,7 +177,24 @@ function readTypeOptions(cursor: Cursor, type: ColumnType, family: TypeFamily): 
   }
 }
 
+/** The digits that ZEROFILL fills up to where nothing else is said. */
+const filledLengths: Record<string, number | undefined> = {
+  tinyint: 3,
+  smallint: 5,
+  mediumint: 8,
+  int: 10,
+  bigint: 20,
+};
+
+/** How many characters a number of the type has at least. */
+export function filledLength({ zerofill, length = 0, scale }: ColumnType): number {
+  return zerofill ? length + (scale ? 1 : 0) : 0;
+}
+
 function completed(type: ColumnType, family: TypeFamily): ColumnType {
+  if (type.zerofill) {
+    type.length ??= filledLengths[type.name];
+  }
   if (family === "decimal") {
     type.length ??= 10;
     type.scale ??= 0;

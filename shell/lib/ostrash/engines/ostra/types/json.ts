@@ -1,12 +1,5 @@
 export type Json =
-  | null
-  | boolean
-  | number
-  | bigint
-  | string
-  | Fraction
-  | Json[]
-  | { [key: string]: Json };
+  null | boolean | number | bigint | string | Fraction | Json[] | { [key: string]: Json };
 
 /** A number whose fraction ends with zeros, which a float would lose: 1.0 or 24.90. */
 export class Fraction {
