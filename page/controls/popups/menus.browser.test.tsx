@@ -98,7 +98,7 @@ test.each([
   await screen.getByText("Copy").click();
   await new Promise((resolve) => setTimeout(resolve, 20));
 
-  expect(document.querySelectorAll(".popup.menu").length > 0).toBe(isOpen);
+  await expect.poll(() => document.querySelectorAll(".popup.menu").length > 0).toBe(isOpen);
   await userEvent.keyboard("{Escape}");
 });
 

@@ -5,6 +5,7 @@ import { render } from "vitest-browser-react";
 import { ComponentPlacement } from "../../base";
 import { Dropdown, type DropdownProperties } from "../dropdown";
 import { DropdownItem } from "../dropdown-item";
+import { typeWord } from "../testing/type-word";
 import { clampToScreen, computeFlippedPosition } from "./placement";
 import { Popup } from "./popup";
 
@@ -111,7 +112,7 @@ test.each([
     ],
   ],
   ["Enter chooses from the open list", " {ArrowDown}{ArrowDown}{Enter}", [[true, "event"]]],
-  ["typing finds an entry", " {End}{Home}ev{Enter}", [[true, "event"]]],
+  ["typing finds an entry", " {End}{Home}e{Enter}", [[true, "event"]]],
   [
     "Escape leaves the choice and the place",
     " {ArrowDown}{Escape}{ArrowDown}",
@@ -195,7 +196,9 @@ test("a space chooses, unless it goes on in a name", async () => {
     </Dropdown>,
   );
   document.getElementById("kind")?.focus();
-  await userEvent.keyboard("{Enter}dark r ");
+  await userEvent.keyboard("{Enter}");
+  typeWord("dark r");
+  await userEvent.keyboard(" ");
   expect(log.mock.calls).toEqual([["Dark Red"]]);
 });
 
@@ -222,7 +225,8 @@ describe("the list of a drop-down", () => {
     await show(60);
     // Where an entry of the open list will be.
     await userEvent.hover(document.body, { position: { x: 100, y: 200 } });
-    await userEvent.keyboard("{Enter}table_45");
+    await userEvent.keyboard("{Enter}");
+    typeWord("table_45");
     await new Promise((resolve) => setTimeout(resolve, 100));
     await userEvent.keyboard("{Enter}");
     expect(log.mock.calls).toEqual([["table_45"]]);

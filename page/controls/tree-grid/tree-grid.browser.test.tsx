@@ -4,6 +4,7 @@ import { cdp, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { CheckState, SelectionType, SetDataAction } from "../../base";
 import { cellCheckbox } from "../cell-elements";
+import { typeWord } from "../testing/type-word";
 import {
   type CellComponent,
   type RowComponent,
@@ -343,14 +344,13 @@ describe("a click on a row with children", () => {
 });
 
 describe("by keyboard", () => {
+  /** The clipboard itself belongs to all tests that run at the same time. */
   const copied = async () => {
-    const field = document.body.appendChild(document.createElement("textarea"));
-    const former = document.activeElement as HTMLElement;
-    field.focus();
-    await userEvent.keyboard("{Control>}v{/Control}");
-    field.remove();
-    former.focus();
-    return field.value;
+    const { promise, resolve } = Promise.withResolvers<string>();
+    const note = (event: ClipboardEvent) => resolve(event.clipboardData!.getData("text"));
+    document.addEventListener("copy", note, { once: true });
+    await userEvent.keyboard("{Control>}c{/Control}");
+    return promise;
   };
 
   test("a tree opens, closes and uses its branches, and copies where the user is", async () => {
@@ -367,7 +367,7 @@ describe("by keyboard", () => {
     expect([selected(), shownNames()]).toEqual([["c"], ["a", "a1", "b", "c"]]);
     expect(log.mock.calls).toEqual([["a"]]);
 
-    await userEvent.keyboard("b{Shift>}{ArrowDown}{/Shift}{Control>}c{/Control}");
+    await userEvent.keyboard("b{Shift>}{ArrowDown}{/Shift}");
     expect(await copied()).toBe("b\nc");
   });
 
@@ -385,10 +385,7 @@ describe("by keyboard", () => {
       options: { selectionType: SelectionType.Single },
     });
     await userEvent.keyboard("{Tab}{ArrowDown} ");
-    // At once: after a pause a name begins anew.
-    for (const key of "web s") {
-      document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
-    }
+    typeWord("web s");
     expect(log.mock.calls).toEqual([["web"]]);
     expect(idsOf(ref.current!.getSelectedRows())).toEqual(["web shop"]);
   });
@@ -424,7 +421,7 @@ describe("by keyboard", () => {
     await show({ columns: editable, tableData: data, options: { hasCurrentCell: true } });
     const current = () => document.activeElement?.textContent;
     const next = document.body.appendChild(document.createElement("button"));
-    await userEvent.keyboard("{Tab}{ArrowDown}{ArrowDown}{ArrowRight}{Control>}c{/Control}");
+    await userEvent.keyboard("{Tab}{ArrowDown}{ArrowDown}{ArrowRight}");
     expect(current()).toBe("row 2");
     expect(await copied()).toBe("row 2");
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { typeWord } from "../../../controls/testing/type-word";
 import { requisitions, ShellInterface, ShellInterfaceDbConnection } from "../../../messaging";
 import { showCatalogue } from "../testing/catalogue-page";
 
@@ -68,7 +69,7 @@ it("makes, opens, duplicates, moves and deletes a connection with the keyboard a
   await expect.poll(stored).toEqual([{ Old: ["Notes 2"] }, "Sample Shop", "Notes"]);
 
   (tile("Sample Shop").element().closest(".connectionTile") as HTMLElement).focus();
-  await press("no");
+  typeWord("no");
   await press("a");
   await expect.element(menuItem("Delete Connection…")).toBeVisible();
   await press("{ArrowUp}{Enter}");
