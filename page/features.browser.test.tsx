@@ -25,7 +25,6 @@ it("runs a statement of the document on the screen", async () => {
   await desktopCommandRegistry.execute("run.execute");
   await expect.element(page.getByRole("gridcell", { name: "Bread knife" })).toBeVisible();
   await unmount();
-  // The whole page is read file by file here, which takes its time on a machine at work.
 });
 
 it("shows the traffic with the backend below the pages, where no host has a place for it", async () => {

@@ -48,8 +48,6 @@ const show = async (more: { isOffline?: boolean; details?: Partial<ConnectionDet
   unmount = screen.unmount;
 };
 
-/** Until the next polls have been. */
-
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const press = (name: string) => button(name).click();
 const rowOf = (text: string) => page.getByRole("row").filter({ hasText: text });
@@ -140,12 +138,14 @@ it("sets the tool up from nothing, one valid step after the other", async () => 
 it("starts the selected job, though others come before it, and none while one runs", async () => {
   const weekly = { ...profile, uuid: "weekly", label: "Weekly" };
   status = backupStatus({ profiles: [profile, weekly] });
-  answers.startProfileExecution = () => status;
+  answers.startProfileExecution = () => {
+    status = { ...status, recentActivity: [activity("", { status: "Running" })] };
+    return status;
+  };
   await show();
   await rowOf("Weekly").click();
   status = backupStatus({ profiles: [{ ...profile, uuid: "new", label: "A" }, profile, weekly] });
   await expect.element(page.getByText("A", { exact: true })).toBeVisible();
-  status = { ...status, recentActivity: [activity("", { status: "Running" })] };
   await press("Start Backup");
   await expect.element(button("Start Backup")).toHaveAttribute("aria-disabled", "true");
   expect(sent.at(-1)).toEqual([

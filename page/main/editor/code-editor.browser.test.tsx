@@ -200,7 +200,6 @@ it("maximizes a query's result in a script of its own, and others where they are
   await end();
 });
 
-// The workers load their grammars first.
 it("completes names from the database, each list of which it asks for once", async () => {
   const asked: string[] = [];
   const answer = (key: string, names: string[]) => {

@@ -121,7 +121,8 @@ it("takes what is typed for the cell that has the focus, which a new row gets at
   await userEvent.keyboard("new{Enter}");
   await expect.element(cell("new")).toBeVisible();
   await button("Add New Row").click();
-  await expect.poll(() => document.activeElement?.textContent).toBe("");
+  const focused = () => document.activeElement?.closest("[role=gridcell]")?.textContent;
+  await expect.poll(focused).toBe("");
   await userEvent.keyboard("77{Enter}");
   await expect.element(cell("77")).toBeVisible();
   expect(set.rows.map((row) => row[0])).toEqual([1, 2, 3, 4, 5, 77]);

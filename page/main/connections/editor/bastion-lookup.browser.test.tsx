@@ -11,9 +11,6 @@ const messages: string[] = [];
 let shown: Record<string, string | string[]>;
 let lookup: BastionLookup;
 
-/** The cloud takes its time on a machine at work. */
-const seen = (read: () => unknown) => expect.poll(read);
-
 const system = (name: string) => `nimbrad1.dbsystem.harbour.${name}`;
 const bastion = "nimbrad1.bastion.harbour.shop-bastion";
 
@@ -62,13 +59,15 @@ it("finds the bastion that leads to a DB System, and names both", async () => {
   lookup.begin(record({ "profile-name": "DEFAULT", "ostra-db-system-id": system("shop-main") }));
   expect(await lookup.findBastion()).toBe(bastion);
   lookup.showNames();
-  await seen(() => shown).toEqual({ bastionName: "shop-bastion", ostraDbSystemName: "shop-main" });
+  await expect
+    .poll(() => shown)
+    .toEqual({ bastionName: "shop-bastion", ostraDbSystemName: "shop-main" });
 
   lookup.changeDbSystem(system("gone"));
-  await seen(() => shown.ostraDbSystemName).toBe("<error loading vesk database info>");
+  await expect.poll(() => shown.ostraDbSystemName).toBe("<error loading vesk database info>");
   expect(messages).toEqual([expect.stringContaining("Get QUOR Database Error: ")]);
   lookup.changeDbSystem("");
-  await seen(() => shown.ostraDbSystemName).toBe("");
+  await expect.poll(() => shown.ostraDbSystemName).toBe("");
 });
 
 it("offers a stored profile that is gone, and none", async () => {
@@ -87,7 +86,7 @@ it("puts nothing into the fields of the next connection", async () => {
   const created = lookup.createBastion(isShown);
   const other = lookup.begin(record({ ...place, "bastion-id": bastion }));
   lookup.showNames();
-  await seen(() => shown.bastionName).toBe("shop-bastion");
+  await expect.poll(() => shown.bastionName).toBe("shop-bastion");
   release();
   expect(await created).toBe(true);
   expect([isShown(), other()]).toEqual([false, true]);

@@ -6,7 +6,6 @@ import { documentPlace } from "../testing/document-place";
 import { openConnection } from "../testing/open-connection";
 import { NotebookDocument } from "./notebook-document";
 
-// The first statement waits for the grammars.
 it("recalls what has run, and then what was being written", async () => {
   const connection = await openConnection(DBType.Sqlite);
   const place = documentPlace(connection);

@@ -11,8 +11,6 @@ import { documentPlace } from "../testing/document-place";
 import { openConnection } from "../testing/open-connection";
 import { scriptRuntimeDeclarations } from "./runtime-declarations";
 
-/** In milliseconds: the TypeScript service is large, and starts with the first text. */
-
 let connection: ConnectionEntryImpl;
 let notebook: NotebookDocument;
 let place: DocumentPlace;
