@@ -67,7 +67,7 @@ it("brings back from a backup what was deleted", async () => {
   await button(page, "Create User").click();
   await button(page, "Finish").click();
   await page.locator("[data-tooltip='New Job']").click();
-  await page.keyboard.type("nightly");
+  await page.getByLabel("Backup Profile Name").fill("nightly");
   await button(page, "Save").click();
   await button(page, "Start Backup").click();
   await page.getByText("Completed OK").waitFor();

@@ -7,9 +7,13 @@ import type { HostApplication } from "./host-application";
 /** Opens the application's preferences at the setting. */
 async function openSetting(application: HostApplication, id: string) {
   const page = await application.page();
-  await page.locator(".applicationHost").waitFor();
-  await page.keyboard.press("Control+,");
   const setting = page.locator(`[id="${id}"]`);
+  // The host's menu hears of its commands a little after they can be seen.
+  const isThere = async () => {
+    await page.keyboard.press("Control+,");
+    return (await setting.count()) > 0;
+  };
+  await expect.poll(isThere).toBe(true);
   await setting.scrollIntoViewIfNeeded();
   return { page, setting };
 }

@@ -15,14 +15,16 @@ it("draws a schema in a tab of its own, as it was left when the tab comes back",
   await page.getByRole("button", { name: "Sample Shop" }).click();
   await open();
   await film.getByText("Film", { exact: true }).click();
+  const before = (await film.boundingBox())!;
   await page.keyboard.press("ArrowRight");
-  const place = await film.boundingBox();
+  const place = { ...before, x: before.x + 10 };
+  await expect.poll(() => film.boundingBox()).toEqual(place);
 
   await page.getByText("General", { exact: true }).click();
   await page.getByText("Sample Shop").last().click();
   await open();
   await expect.poll(() => tabs.count()).toBe(2);
-  expect((await film.boundingBox())?.x).toBe(place!.x - 10);
+  await expect.poll(() => film.boundingBox()).toEqual(before);
   await tabs.first().click();
   await expect.poll(() => film.boundingBox()).toEqual(place);
   await tabs.first().locator(".closeButton").click();

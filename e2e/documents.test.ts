@@ -102,9 +102,7 @@ it("brings back what was not saved when the application is killed", async ({ sta
   await expect.poll(() => next.evaluate(keptTexts)).toBe("[]");
 });
 
-/** Texts are written some seconds after they were typed. */
-
-/** What the window has on disk, in the browser's own words. */
+/** What the window has on disk, in the browser's own words. Texts get there some seconds later. */
 function keptTexts(): Promise<string> {
   return new Promise((resolve) => {
     const opening = indexedDB.open("unsaved-texts");

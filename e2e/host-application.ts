@@ -17,6 +17,9 @@ import { type Browser, chromium } from "playwright";
 
 const checkout = join(import.meta.dirname, "..");
 
+/** In milliseconds, as long as the tests themselves wait for anything. */
+const patience = 120_000;
+
 /**
  * An app folder with the built host and the backend of the checkout. It shows the client, or an empty
  * page with the given script.
@@ -75,7 +78,8 @@ export class HostApplication {
     this.process.stderr?.on("data", (text) => {
       this.errorOutput += text;
     });
-    this.exited = once(this.process, "exit").then(([code, signal]) => signal ?? code);
+    // Behind its exit, the last of what it has written may still be on the way.
+    this.exited = once(this.process, "close").then(([code, signal]) => signal ?? code);
   }
 
   /**
@@ -87,12 +91,14 @@ export class HostApplication {
     await this.until(() => this.log().includes("main window load resolved"));
     const port = readFileSync(portFile, "utf8").split("\n")[0];
     // Anew each time: a driver takes a page that has crashed once for lost.
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, {
+      timeout: patience,
+    });
     this.browsers.push(browser);
     // Questions of the pages are the host's to answer; without a listener the driver does it.
     for (const context of browser.contexts()) {
       context.on("dialog", () => {});
-      context.setDefaultTimeout(120_000);
+      context.setDefaultTimeout(patience);
     }
     const find = () =>
       browser
@@ -134,7 +140,7 @@ export class HostApplication {
 
   /** Waits for something that the application does in its own time. */
   async until(condition: () => unknown) {
-    const giveUp = Date.now() + 50_000;
+    const giveUp = Date.now() + patience;
     while (!condition()) {
       if (Date.now() > giveUp) throw new Error(`In vain: ${condition}\n${this.log()}`);
       await delay(20);

@@ -63,7 +63,7 @@ it("comes back to one backend and a page that answers after ten reloads", async 
   expect(await shown.evaluate(ask)).toBe("ERROR");
   await application.until(() => backends(application).length === 1);
   // Each page had a backend of its own: none inherits sessions and locks of the one before.
-  expect(application.log().match(/ostrash exited ready/g)).toHaveLength(10);
+  await expect.poll(() => application.log().match(/ostrash exited ready/g)).toHaveLength(10);
 });
 
 it("survives the end of its backend and of its page", async () => {
@@ -156,7 +156,7 @@ it("opens one window for two starts at once, and no port", async () => {
   expect(loser.status).toBe(0);
   const winner = both.find((application) => application !== loser.application)!;
   await winner.until(() => backends(winner).length === 1);
-  expect(winner.log().match(/main window load resolved/g)).toHaveLength(1);
+  await expect.poll(() => winner.log().match(/main window load resolved/g)).toHaveLength(1);
 
   const own = [winner.process.pid, ...winner.processes("")];
   const sockets = execFileSync("ss", ["-Hlntup"], { encoding: "utf8" }).split("\n");
