@@ -5,9 +5,6 @@ import { join } from "node:path";
 import { build } from "rolldown";
 import { afterAll, beforeAll, expect, it } from "vitest";
 
-/** Waits as long as a busy machine needs. */
-const eventually = <Value>(read: () => Value) => expect.poll(read);
-
 const folder = mkdtempSync(join(tmpdir(), "instance-test-"));
 const program = join(folder, "start.mjs");
 const running: ChildProcess[] = [];
@@ -59,7 +56,7 @@ it("lets one of many simultaneous starts win, also over the lock of a killed one
     const winners = starts.filter(({ verdict }) => verdict === "first");
     expect(winners).toHaveLength(1);
     const [winner] = winners;
-    await eventually(winner.timesTold).toBe(11);
+    await expect.poll(winner.timesTold).toBe(11);
     // Killed, it leaves its lock behind.
     winner.child.kill("SIGKILL");
   }

@@ -12,9 +12,6 @@ interface PageWorld {
   frameSees: string;
 }
 
-/** Waits as long as a busy machine needs. */
-const eventually = <Value>(read: () => Value) => expect.poll(read);
-
 type TestShell = Awaited<ReturnType<typeof startTestShell>>;
 let test: TestShell;
 
@@ -53,9 +50,9 @@ describe("messages", () => {
     // Bytes are a text that nobody has read on the way.
     for (const text of ["short €", long]) window.post("line", Buffer.from(text));
     lines.push("short €", long);
-    await eventually(() =>
-      page.evaluate(() => (globalThis as unknown as PageWorld).got.length),
-    ).toBe(lines.length);
+    await expect
+      .poll(() => page.evaluate(() => (globalThis as unknown as PageWorld).got.length))
+      .toBe(lines.length);
     const got = await page.evaluate(() => (globalThis as unknown as PageWorld).got);
     // Shortened, or a failure would print megabytes.
     const brief = (line: unknown) => JSON.stringify(line)?.replace(/(.{20}).*(.{20})/, "$1…$2");
@@ -114,7 +111,7 @@ describe("closing", () => {
     });
     const page = await test.page();
     await page.close({ runBeforeUnload: true });
-    await eventually(() => test.heard).toEqual(["asked"]);
+    await expect.poll(() => test.heard).toEqual(["asked"]);
     const tell = (word: string) =>
       page.evaluate(
         (text) => (globalThis as unknown as PageWorld).host.request("tell", text),
@@ -140,7 +137,7 @@ describe("closing", () => {
     expect(await gone).toBe("crashed");
     await window.load("app://renderer/");
     window.post("ping");
-    await eventually(() => test.heard).toEqual(["here"]);
+    await expect.poll(() => test.heard).toEqual(["here"]);
 
     const ended = new Promise((resolve) => test.shell.on("processGone", (...all) => resolve(all)));
     const allClosed = new Promise<void>((resolve) => test.shell.on("allClosed", resolve));
@@ -155,7 +152,7 @@ it("knows the normal size of a window that opens maximised, time and again", asy
   const normal = { x: 40, y: 50, width: 700, height: 500 };
   for (let round = 0; round < 3; ++round) {
     const window = await test.open({ ...normal, maximized: true });
-    await eventually(() => window.state()).toBe("maximized");
+    await expect.poll(() => window.state()).toBe("maximized");
     expect(window.normalBounds()).toEqual(normal);
   }
 });
@@ -175,16 +172,15 @@ describe("the page", () => {
       window.open("https://example.org/popup");
     });
     await page.click("a");
-    await eventually(() => test.heard).toEqual([
-      "new window: https://example.org/popup",
-      "new window: https://example.org/link",
-    ]);
+    await expect
+      .poll(() => test.heard)
+      .toEqual(["new window: https://example.org/popup", "new window: https://example.org/link"]);
 
     for (const address of ["https://example.org/plain", "mailto:someone@example.org"]) {
       await page.evaluate((to) => {
         location.href = to;
       }, address);
-      await eventually(() => asked.at(-1)).toBe(address);
+      await expect.poll(() => asked.at(-1)).toBe(address);
     }
     expect(page.url()).toBe("https://renderer.localhost/");
     expect(page.context().pages()).toHaveLength(1);
@@ -221,7 +217,7 @@ describe("a menu key", () => {
     const page = await test.page();
     await page.focus("textarea");
     await page.keyboard.press("Control+Enter");
-    await eventually(() => click.mock.calls.length).toBe(1);
+    await expect.poll(() => click.mock.calls.length).toBe(1);
 
     // Also a listener that came after the shell's own and stands at the same place.
     await page.evaluate(() => {
@@ -232,12 +228,12 @@ describe("a menu key", () => {
       });
     });
     await page.keyboard.press("Control+Enter");
-    await eventually(() => test.heard).toEqual(["the page ran it"]);
+    await expect.poll(() => test.heard).toEqual(["the page ran it"]);
 
     await page.getByText("Script", { exact: true }).click();
     await page.keyboard.press("ArrowDown");
     await page.keyboard.press("Enter");
-    await eventually(() => click.mock.calls.length).toBe(2);
+    await expect.poll(() => click.mock.calls.length).toBe(2);
     expect(test.heard).toEqual(["the page ran it"]);
   });
 });
@@ -249,8 +245,8 @@ it("draws the menu bar no larger in a zoomed page", async () => {
   const height = () => script.boundingBox().then((box) => box?.height);
   const before = (await height())!;
   window.setZoom(2);
-  await eventually(() => page.evaluate(() => innerWidth)).toBe(400);
-  await eventually(height).toBe(before / 2);
+  await expect.poll(() => page.evaluate(() => innerWidth)).toBe(400);
+  await expect.poll(height).toBe(before / 2);
   await script.click();
   await page.getByText("Run", { exact: true }).click();
   window.setZoom(1);
