@@ -25,6 +25,15 @@ it.each([
   expect(client.rows(sql)).toEqual(rows);
 });
 
+it("gives what is set for all sessions to new ones only", () => {
+  client.run("CREATE TABLE child (t_id INT, FOREIGN KEY (t_id) REFERENCES t (id))");
+  client.run("SET GLOBAL foreign_key_checks = 0");
+  expect(client.error("INSERT INTO child VALUES (9)")).toMatch(/^1452/);
+  expect(server.connect().run("INSERT INTO child VALUES (9)")).toBe(1);
+  client.run("SET GLOBAL foreign_key_checks = DEFAULT");
+  client.run("DROP TABLE child");
+});
+
 it("refuses settings that it would have to ignore", () => {
   expect(client.error("SET lc_time_names = 'de_DE'")).toMatch(/^1235/);
   client.run("SET lc_time_names = 'en_US'");

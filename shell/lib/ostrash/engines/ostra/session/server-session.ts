@@ -93,6 +93,9 @@ export class ServerSession {
     this.rights = new Rights(accounts, account, () => parts.chosenRoles);
     this.locks = new Locks(server, host.sessionId, () => host.sessions().map(({ id }) => id));
     this.connection = new Connection(server, this.functionContext(), this.locks);
+    if (!settings.get("", "foreign_key_checks")) {
+      this.connection.database.pragma("foreign_keys = off");
+    }
     this.tableLocks = new TableLocks(this.locks, this.connection);
     this.connection.onTransactionEnd = (milliseconds) => {
       this.readOnlyTransaction = false;

@@ -44,6 +44,10 @@ export class Settings {
       version_compile_os: process.platform,
       version_compile_zlib: process.versions.zlib ?? "",
     };
+    // What is set for all sessions later on holds for new ones.
+    for (const { name } of server.all<{ name: string }>("SELECT name FROM settings")) {
+      if (Object.hasOwn(sessionSettings, name)) this.own.set(name, this.global(name));
+    }
     if (details.sqlMode !== undefined) {
       this.own.set("sql_mode", normalizedMode(details.sqlMode));
     }
@@ -57,7 +61,7 @@ export class Settings {
     if (!isSession && !Object.hasOwn(globalSettings, name)) {
       throw serverError("unknownVariable", name);
     }
-    if (isSession && scope !== "GLOBAL" && this.own.has(name)) return this.own.get(name)!;
+    if (isSession && scope !== "GLOBAL") return this.own.get(name) ?? sessionSettings[name];
     if (!isSession && scope === "SESSION") throw serverError("globalVariable", name);
     return this.global(name);
   }
