@@ -141,6 +141,11 @@ export class Accounts {
     return row && accountFrom(row.record);
   }
 
+  /** The same, but only to be read. */
+  private known(name: AccountName): Readonly<Account> | undefined {
+    return this.server.lookUp(`account ${described(name)}`, () => this.find(name));
+  }
+
   save(account: Account): void {
     // What is no longer held everywhere cannot be missing somewhere.
     account.partialRevokes = account.partialRevokes
@@ -398,7 +403,7 @@ export class Accounts {
 
   /** The roles that work for an account: the chosen ones that it still has, or else its default ones. */
   rolesInUse(account: AccountName, chosen?: AccountName[]): AccountName[] {
-    const { defaultRoles = [], roles = [] } = this.find(account) ?? {};
+    const { defaultRoles = [], roles = [] } = this.known(account) ?? {};
     return chosen ? roles.filter((role) => chosen.some((one) => isSame(one, role))) : defaultRoles;
   }
 
@@ -441,7 +446,7 @@ export class Accounts {
     const seen = new Set<string>();
     const all: Holdings = { global: [], grants: [] };
     const collect = (name: AccountName) => {
-      const known = seen.has(described(name)) ? undefined : this.find(name);
+      const known = seen.has(described(name)) ? undefined : this.known(name);
       seen.add(described(name));
       if (!known) return;
       const { globalPrivileges, partialRevokes } = known;

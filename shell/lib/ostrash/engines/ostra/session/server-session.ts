@@ -126,7 +126,7 @@ export class ServerSession {
     if (!asksForWarnings) {
       this.warnings.list = [];
     }
-    runStatement(this, statement, run);
+    this.parts.server.steadily(() => runStatement(this, statement, run));
   }
 
   /** The tables that the running statement changes, and those found to be changed by triggers. */

@@ -67,9 +67,8 @@ export class Settings {
   }
 
   private global(name: string): SettingValue {
-    const row = this.server.get<{ value: SettingValue }>(
-      "SELECT value FROM settings WHERE name = ?",
-      name,
+    const row = this.server.lookUp(`setting ${name}`, () =>
+      this.server.get<{ value: SettingValue }>("SELECT value FROM settings WHERE name = ?", name),
     );
     const start = sessionSettings[name] ?? globalSettings[name];
     return row ? (typeof start === "boolean" ? Boolean(row.value) : row.value) : start;

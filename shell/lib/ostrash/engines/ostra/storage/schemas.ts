@@ -48,7 +48,9 @@ export class Schemas {
   }
 
   find(name: string): SchemaRow | undefined {
-    return this.server.get<SchemaRow>(`SELECT ${columns} FROM schemas WHERE name = ?`, name);
+    return this.server.lookUp(`schema ${name}`, () =>
+      this.server.get<SchemaRow>(`SELECT ${columns} FROM schemas WHERE name = ?`, name),
+    );
   }
 
   create(name: string, options: SchemaOptions): void {

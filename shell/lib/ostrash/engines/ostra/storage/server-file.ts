@@ -9,6 +9,9 @@ import { openDatabase } from "./open-database";
 export class ServerFile {
   private readonly database;
   private readonly statements = new Map<string, import("better-sqlite3").Statement>();
+  private readonly known = new Map<string, unknown>();
+  private knownVersion = 0;
+  private isSteady = false;
 
   constructor(readonly folder: string) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
@@ -110,6 +113,32 @@ export class ServerFile {
     );
   }
 
+  /** Runs a statement, for which accounts, schemas and settings stay as others have left them before. */
+  steadily(work: () => void): void {
+    const before = this.isSteady;
+    this.forgetChanged();
+    this.isSteady = true;
+    try {
+      work();
+    } finally {
+      this.isSteady = before;
+    }
+  }
+
+  /** Keeps what is read until the file changes. */
+  lookUp<T>(key: string, read: () => T): T {
+    if (!this.isSteady) this.forgetChanged();
+    if (!this.known.has(key)) this.known.set(key, read());
+    return this.known.get(key) as T;
+  }
+
+  /** SQLite counts what others have changed; own changes forget by themselves. */
+  private forgetChanged(): void {
+    const { data_version: version } = this.get<{ data_version: number }>("PRAGMA data_version")!;
+    if (version !== this.knownVersion) this.known.clear();
+    this.knownVersion = version;
+  }
+
   all<Row = Record<string, unknown>>(sql: string, ...values: unknown[]): Row[] {
     return this.prepare(sql).all(...values) as Row[];
   }
@@ -119,12 +148,22 @@ export class ServerFile {
   }
 
   run(sql: string, ...values: unknown[]): number {
-    return this.prepare(sql).run(...values).changes;
+    const { changes } = this.prepare(sql).run(...values);
+    this.known.clear();
+    return changes;
   }
 
   /** Runs the work alone: other sessions wait with their writes until it is done. */
   alone<T>(work: () => T): T {
-    return this.database.transaction(work).immediate();
+    const transaction = this.database.transaction(() => {
+      this.known.clear();
+      return work();
+    });
+    try {
+      return transaction.immediate();
+    } finally {
+      this.known.clear();
+    }
   }
 
   close(): void {
