@@ -37,6 +37,12 @@ export type { CellComponent, ColumnComponent, ColumnDefinition, RowComponent };
 /** A row as its owner keeps it. The grid reads the fields that columns and options name. */
 export type RowData = object;
 
+/** A column that rows are sorted by. */
+export interface Sorting {
+  column: string;
+  dir: "asc" | "desc";
+}
+
 export interface TreeGridProperties extends ComponentProperties {
   height?: string | number;
   columns?: ColumnDefinition[];
@@ -220,6 +226,16 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
 
   getSelectedRows(): RowComponent[] {
     return this.ready?.grid.getSelectedRows() ?? [];
+  }
+
+  get sorting(): Sorting[] {
+    const sorters = this.ready?.grid.getSorters() ?? [];
+    return sorters.map(({ dir, field }) => ({ column: field, dir }));
+  }
+
+  async sortBy(sorting: readonly Sorting[]): Promise<void> {
+    await this.table;
+    this.ready?.grid.setSort([...sorting]);
   }
 
   /** Selects the rows at these positions, counted from 1. */

@@ -1,6 +1,6 @@
 import type { ResultStoreName } from "../../app";
 import { type End, uuid, type VisualExplainOptions } from "../../base";
-import type { ColumnInfo, RowRecord, StatusInfo } from "../../controls";
+import type { ColumnInfo, RowRecord, Sorting, StatusInfo } from "../../controls";
 import { type EditingInfo, noEdits, withEdits } from "./editing-info";
 import { type RowsView, StoredRows } from "./stored-rows";
 
@@ -97,6 +97,8 @@ export class ResultSet {
   affectedRows?: number;
   /** Where a new grid begins, from 1. */
   topRowIndex = 1;
+  /** How the last grid was sorted. */
+  sorting: readonly Sorting[] = [];
   /**
    * Takes over what is still being typed, or drops it. False when that cannot be taken. There while a
    * grid is shown.

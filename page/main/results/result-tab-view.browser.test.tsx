@@ -128,6 +128,26 @@ it("takes what is typed for the cell that has the focus, which a new row gets at
   expect(set.rows.map((row) => row[0])).toEqual([1, 2, 3, 4, 5, 77]);
 });
 
+it("loses no key that comes right behind the one that ends an edit", async () => {
+  await type("row 2", "new");
+  const enter = { key: "Enter", bubbles: true, cancelable: true };
+  document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", enter));
+  expect(document.activeElement).toHaveTextContent(/^new$/);
+});
+
+it("edits the row that is seen when the rows are sorted, and sorts new grids in the same way", async () => {
+  const header = page.getByRole("columnheader", { name: "name" });
+  await header.click();
+  await header.click();
+  await expect.poll(texts).toEqual(["row 5", "row 4", "row 3", "row 2", "row 1"]);
+  await type("row 4", "new{Enter}");
+  expect(set.editing?.rowChanges.get(3)?.pkValues).toEqual([4]);
+
+  await page.getByRole("radio", { name: "Preview Changes as SQL" }).click();
+  await page.getByRole("radio", { name: "Data Grid" }).click();
+  await expect.poll(texts).toEqual(["row 5", "row 3", "row 2", "row 1", "new"]);
+});
+
 it("records nothing of an edit that is cancelled or changes nothing", async () => {
   await type("row 2", "new");
   await userEvent.keyboard("{Escape}");

@@ -120,6 +120,7 @@ export class CellEditor {
     }
 
     this.edit = undefined;
+    const hadFocus = host.contains(document.activeElement);
     cell.getTable().element.removeEventListener("scroll", this.handleScroll, { capture: true });
     // Storing an equal value would end the edit without any word from the grid.
     if (accepted && accepted.value !== previous) edit.store(accepted.value);
@@ -127,6 +128,8 @@ export class CellEditor {
     // The control may be in the middle of an event of its own.
     setTimeout(() => edit.root.unmount());
     this.cells.onEnd({ cell, previous, accepted });
+    // The focus went with the editor. At once: the next key may be waiting already.
+    if (hadFocus) cell.getElement().focus({ preventScroll: true });
     return true;
   }
 

@@ -3,6 +3,7 @@ import { DataType, defaultCellValue } from "../../../base";
 import { copiedRows, copiedText, shownText } from "./cell-texts";
 import { type ColumnKind, editedKind, kindOf } from "./column-kinds";
 import { areEqualValues, bytesText, editedText, readTyped, valueOfBytes } from "./typed-values";
+import { compareValues } from "./value-order";
 
 it.each<[ColumnKind, unknown, string]>([
   ["date", "2024-02-29", "02/29/2024"],
@@ -80,6 +81,17 @@ it("takes a number and its text for the same value, but not nothing and an empty
     true,
     false,
   ]);
+});
+
+it.each<[ColumnKind, unknown[]]>([
+  ["integer", [null, -5, 9, 10n, 9007199254740992n, 9007199254740993n, "12a"]],
+  ["number", [null, "-10.5", "-9.5", "9.25", "10.00"]],
+  ["text", [null, 7, "", "apple", "Pear", "z"]],
+  ["time", [null, "-10:00:00", "-09:00:00", "99:00:00", "100:00:00"]],
+  ["binary", [btoa("\0"), btoa("A"), btoa("\xff")]],
+])("puts the values of a %s column in order", (kind, inOrder) => {
+  const compare = (a: unknown, b: unknown) => compareValues(a, b, kind);
+  expect(inOrder.toReversed().sort(compare)).toEqual(inOrder);
 });
 
 it("copies rows in all formats", () => {

@@ -32,6 +32,7 @@ import { type ColumnKind, editedKind, kindOf } from "./column-kinds";
 import { columnLayout, fieldsWithLongTexts, longestFigures } from "./columns";
 import { areEqualValues, bytesText, editedText, readTyped, valueOfBytes } from "./typed-values";
 import { valueEditor } from "./value-editors";
+import { compareValues } from "./value-order";
 import "./result-view.css";
 
 export interface ResultViewProperties {
@@ -82,8 +83,8 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly columns = this.set.columns.map(
     (info): ColumnDefinition => ({
       ...columnLayout(info),
-      // Changes are kept by the place of their row.
-      headerSort: !this.set.updatable,
+      sorter: (a, b) => compareValues(a, b, kindOf(info)),
+      headerSortTristate: true,
       formatter: (cell) => this.formatCell(cell),
       editable: (cell) => this.canEdit(cell),
       editor: this.editor.open,
@@ -123,6 +124,7 @@ export class ResultView extends Component<ResultViewProperties> {
   }
 
   override componentWillUnmount(): void {
+    this.set.sorting = this.gridRef.current?.sorting ?? [];
     this.lifetime.end();
   }
 
@@ -217,6 +219,7 @@ export class ResultView extends Component<ResultViewProperties> {
     if (isOther) this.shownPage = currentPage;
     this.collectChanges();
     const grid = this.gridRef.current!;
+    if (isNew && this.set.sorting.length > 0) await grid.sortBy(this.set.sorting);
     if (replace) this.formerTop = !isOther && rows.length < topRowIndex ? topRowIndex : undefined;
     await grid.setData(rows, replace ? SetDataAction.Replace : SetDataAction.Add);
     if (isOther || !replace) this.widenFor(rows);
@@ -231,11 +234,18 @@ export class ResultView extends Component<ResultViewProperties> {
       column?.setWidth(this.wideColumnWidth);
     }
     const selected = editing?.selectedRowIndex;
-    if (selected !== undefined) grid.selectRows([selected + 1]);
-    const top = selected === undefined ? topRowIndex : selected + 1;
+    const place = selected === undefined ? undefined : this.placeOf(this.set.rows[selected]);
+    if (place) grid.selectRows([place]);
+    const top = place ?? topRowIndex;
     // A grid that has just been filled begins there; scrolling would draw it twice.
     if (top > 1 || !isNew) await grid.scrollToRow(top);
   };
+
+  /** Where sorting has put a row, from 1. */
+  private placeOf(data: RowRecord): number | undefined {
+    const rows = this.gridRef.current?.getRows("active") ?? [];
+    return rows.findIndex((row) => row.getData() === data) + 1 || undefined;
+  }
 
   /** The grid fits its columns to the rows that are first in view; others may hold longer numbers. */
   private widenFor(rows: readonly RowRecord[]): void {
@@ -282,7 +292,7 @@ export class ResultView extends Component<ResultViewProperties> {
     this.set.edit((editing) => addRow(editing, rows.length - 1, changes));
     this.collectChanges();
     await this.gridRef.current?.setData([row], SetDataAction.Add);
-    await this.gridRef.current?.scrollToBottom();
+    await this.gridRef.current?.scrollToRow(this.placeOf(row) ?? 1);
     // What is typed next is meant for the new row.
     this.drawnRows.get(row)?.getCells()[0]?.getElement().focus();
   };
