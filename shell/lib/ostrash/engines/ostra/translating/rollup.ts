@@ -1,6 +1,6 @@
 import type { Expression, OrderItem, Query, QueryTail, Select } from "../reading/syntax";
-import { aggregates } from "./expression-tree";
-import { itemName } from "./queries";
+import { aggregates, children } from "./expression-tree";
+import { itemName, position } from "./queries";
 import { sameName } from "./scope";
 import type { Translation } from "./translation";
 
@@ -14,44 +14,56 @@ const nothing: Expression = { kind: "literal", type: "null", value: null, ...now
  * each, down to the total. SQLite has no subtotals of its own.
  */
 export function withSubtotals(t: Translation, query: Grouped): Query {
-  const group = query.group ?? [];
   const text = (node: Expression) => t.sourceText.slice(node.start, node.end).toLowerCase();
   const names = query.items.map((item) => item.alias ?? itemName(t, item.expression));
   const isNamed = (item: Expression, name: string) =>
     item.kind === "column" && item.path.length === 1 && sameName(item.path[0], name);
+  const group = (query.group ?? []).map((item): Grouping => {
+    const place = position(item, query.items.length);
+    // A name means a column first, so that COALESCE(city, 'all') AS city is grouped by the city.
+    const index = place
+      ? Number(place) - 1
+      : query.items.findIndex(
+          ({ expression }, at) => isNamed(item, names[at]) && !mentions(expression, names[at]),
+        );
+    return { item, value: query.items[index]?.expression ?? item };
+  });
 
   // What the list does not hold is worked out with each group, to sort by it afterwards.
   const isListed = (item: Expression) =>
     item.kind === "literal" || names.some((name) => isNamed(item, name));
-  const hidden = (query.order ?? [])
-    .filter((item) => !isListed(item.expression))
+  const sorting = query.order ?? subtotalsLast(group);
+  const hidden = sorting
+    .filter((item) => !(query.order && isListed(item.expression)))
     .map((item, index) => ({ item, alias: `~order${index}` }));
-  const order = query.order?.map((item) => {
+  const order = sorting.map((item) => {
     const alias = hidden.find((one) => one.item === item)?.alias;
     return alias === undefined ? item : { ...item, expression: columnNamed(alias) };
   });
 
   const level = (count: number): Query => {
     const [kept, gone] = [group.slice(0, count), group.slice(count)];
-    const isIn = (list: Expression[]) => (node: Expression) =>
-      list.some((item) => text(item) === text(node));
+    const isIn = (list: Grouping[]) => (node: Expression) =>
+      list.some(({ item, value }) =>
+        node.kind === "column"
+          ? isColumn(item, node.path) || isColumn(value, node.path)
+          : text(value) === text(node),
+      );
     const summedUp = { isKept: isIn(kept), isGone: isIn(gone) };
     const items = query.items.map(({ expression }, index) => ({
       alias: names[index],
-      expression: gone.some((item) => isNamed(item, names[index]))
-        ? nothing
-        : withoutGroups(expression, summedUp),
+      expression: withoutGroups(expression, summedUp),
     }));
-    const sorting = hidden.map(({ item, alias }) => ({
+    const keys = hidden.map(({ item, alias }) => ({
       alias,
       expression: withoutGroups(item.expression, summedUp),
     }));
     const { order: _, limit: __, rollup: ___, ...rest } = query;
     return {
       ...rest,
-      items: [...items, ...sorting],
+      items: [...items, ...keys],
       having: withoutGroups(query.having, summedUp),
-      group: count > 0 ? kept : [nothing],
+      group: count > 0 ? kept.map(({ value }) => value) : [nothing],
       ...nowhere,
     };
   };
@@ -69,14 +81,7 @@ export function withSubtotals(t: Translation, query: Grouped): Query {
         : [{ expression: { kind: "star", path: [], ...nowhere } }],
     from: { kind: "derived", query: all, alias: "~query", columns: [] },
     windows: [],
-    order:
-      order ??
-      subtotalsLast(
-        group,
-        names,
-        (item, index) =>
-          isNamed(item, names[index]) || text(item) === text(query.items[index].expression),
-      ),
+    order,
     limit: query.limit,
     ...nowhere,
   };
@@ -84,26 +89,31 @@ export function withSubtotals(t: Translation, query: Grouped): Query {
 
 const columnNamed = (name: string): Expression => ({ kind: "column", path: [name], ...nowhere });
 
-/** Each subtotal follows the rows that it sums up. */
-function subtotalsLast(
-  group: Expression[],
-  names: string[],
-  isItem: (item: Expression, index: number) => boolean,
-): OrderItem[] {
-  return group.flatMap((item) => {
-    const name = names.find((_, index) => isItem(item, index));
-    if (name === undefined) return [];
-    const column = columnNamed(name);
-    const isTotal: Expression = {
-      kind: "is",
-      operand: column,
-      test: "NULL",
-      not: false,
-      ...nowhere,
-    };
-    return [isTotal, column].map((expression) => ({ expression, descending: false }));
-  });
+/** What GROUP BY names, and the expression that this stands for. */
+interface Grouping {
+  item: Expression;
+  value: Expression;
 }
+
+const mentions = (node: Expression, name: string): boolean =>
+  isColumn(node, [name]) || children(node).some((child) => mentions(child, name));
+
+/** Whether an expression is the column, which either may name with its table. */
+function isColumn(node: Expression, path: string[]): boolean {
+  if (node.kind !== "column") return false;
+  const length = Math.min(node.path.length, path.length);
+  const [one, other] = [node.path.slice(-length), path.slice(-length)];
+  return one.every((name, index) => sameName(name, other[index]));
+}
+
+/** Each subtotal follows the rows that it sums up. */
+const subtotalsLast = (group: Grouping[]): OrderItem[] =>
+  group
+    .flatMap(({ value }): Expression[] => [
+      { kind: "call", name: "GROUPING", arguments: [value], ...nowhere },
+      value,
+    ])
+    .map((expression) => ({ expression, descending: false }));
 
 /** What GROUP BY names: what the rows of a level are still grouped by, and what they are summed up over. */
 interface Level {
