@@ -46,7 +46,11 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
       const count = node.arguments.length;
       if (count < least || count > most) throw serverError("functionArguments", name);
       if (node.over && node.distinct) throw serverError("notSupported", `${name}(DISTINCT) OVER`);
+      const { itemsFirst } = scope;
+      // What is summed up are columns, whatever the select list calls the sum.
+      if (rowFunctions[name]) scope.itemsFirst = new Set();
       const { finish, ...piece } = special(t, scope, node);
+      scope.itemsFirst = itemsFirst;
       const sql = node.over ? piece.sql + over(t, scope, node) : piece.sql;
       return { ...piece, sql: finish ? finish(sql) : sql };
     }

@@ -77,9 +77,9 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
         return { sql: t.bind(comparableValue(value, type)), type, constant: value };
       }
     }
-    const found =
-      scope.column(path) ??
-      (path.length === 1 ? scope.aliases.get(path[0].toLowerCase()) : undefined);
+    const name = path.length === 1 ? path[0].toLowerCase() : "";
+    const item = scope.aliases.get(name);
+    const found = scope.itemsFirst.has(name) ? item : (scope.column(path) ?? item);
     if (!found) throw serverError("unknownColumn", path.join("."), scope.clause);
     return found;
   },

@@ -123,7 +123,12 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
         : notPlace(collated(expression(t, scope, item)));
     }),
   );
+  const names = items.map(({ column }) => column.name);
+  const hasStar = query.items.some(({ expression: node }) => node.kind === "star");
+  const plain = hasStar ? withoutStars(query, scope, items) : query;
+  scope.itemsFirst = itemsBeforeColumns(plain, names);
   const having = inClause("having clause", () => query.having && condition(t, scope, query.having));
+  scope.itemsFirst = new Set();
   const windows = query.windows.map(
     ({ name, window }) => `${quoteName(name)} AS ${translateWindow(t, scope, window)}`,
   );
@@ -131,9 +136,6 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
     translateOrder(t, scope, query.order, (item) => ownColumn(t, item, items)),
   );
 
-  const names = items.map(({ column }) => column.name);
-  const hasStar = query.items.some(({ expression: node }) => node.kind === "star");
-  const plain = hasStar ? withoutStars(query, scope, items) : query;
   if (t.around.onlyFullGroups) checkGroups(scope, plain, names);
   const groups = group !== undefined || query.items.some((item) => isAggregate(item.expression));
   // SQLite knows HAVING only for groups; without any it filters rows like WHERE.
@@ -191,6 +193,16 @@ function sortedFirst(
   const columns = source ? `${name}.*` : "1";
   const limit = translateLimit(t, scope, query.limit);
   return `(${materialized(`SELECT ${columns}${rest}${order}${limit}`)}) AS ${name}`;
+}
+
+/** HAVING looks for a name in the select list, unless a column of that name makes the groups. */
+function itemsBeforeColumns({ group = [], items }: Select, names: string[]): Set<string> {
+  const isGroup = (name: string) =>
+    group.some((node) => node.kind === "column" && sameName(node.path.at(-1)!, name));
+  const first = names.filter(
+    (name, index) => items[index].expression.kind === "column" || !isGroup(name),
+  );
+  return new Set(first.map((name) => name.toLowerCase()));
 }
 
 /** The same query with the columns that its stars stand for. */

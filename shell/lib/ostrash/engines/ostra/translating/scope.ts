@@ -43,6 +43,8 @@ export class Scope {
   readonly merged = new Set<string>();
   /** The select list, which later clauses may name. */
   readonly aliases = new Map<string, Piece>();
+  /** Those of them that come before columns of the same name, as in HAVING. */
+  itemsFirst = new Set<string>();
   /** For the error about an unknown column. */
   clause = "field list";
   /** The table that a column belongs to when several have it. */
