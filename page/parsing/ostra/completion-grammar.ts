@@ -1,6 +1,7 @@
 import { Token } from "antlr4ng";
 import { OstraKaloParser as Parser } from "./generated/OstraKaloParser";
 import * as Tokens from "./generated/tokens";
+import { delimiterTypes, operators } from "./ostra-base-lexer";
 
 /** The tokens by which the parts of a statement are told apart. */
 export const grammarTokens = {
@@ -23,34 +24,9 @@ export const grammarTokens = {
   isScript: false,
 };
 
-const operators = [
-  Tokens.EQUAL_OPERATOR,
-  Tokens.ASSIGN_OPERATOR,
-  Tokens.NULL_SAFE_EQUAL_OPERATOR,
-  Tokens.GREATER_OR_EQUAL_OPERATOR,
-  Tokens.GREATER_THAN_OPERATOR,
-  Tokens.LESS_OR_EQUAL_OPERATOR,
-  Tokens.LESS_THAN_OPERATOR,
-  Tokens.NOT_EQUAL_OPERATOR,
-  Tokens.NOT_EQUAL2_OPERATOR,
-  Tokens.PLUS_OPERATOR,
-  Tokens.MINUS_OPERATOR,
-  Tokens.MULT_OPERATOR,
-  Tokens.DIV_OPERATOR,
-  Tokens.MOD_OPERATOR,
-  Tokens.LOGICAL_NOT_OPERATOR,
-  Tokens.BITWISE_NOT_OPERATOR,
-  Tokens.SHIFT_LEFT_OPERATOR,
-  Tokens.SHIFT_RIGHT_OPERATOR,
-  Tokens.LOGICAL_AND_OPERATOR,
-  Tokens.BITWISE_AND_OPERATOR,
-  Tokens.BITWISE_XOR_OPERATOR,
-  Tokens.LOGICAL_OR_OPERATOR,
-  Tokens.BITWISE_OR_OPERATOR,
-  Tokens.DOT_SYMBOL,
-  Tokens.COMMA_SYMBOL,
-  Tokens.SEMICOLON_SYMBOL,
-  Tokens.COLON_SYMBOL,
+const punctuation = [
+  ...operators,
+  ...delimiterTypes,
   Tokens.OPEN_PAR_SYMBOL,
   Tokens.CLOSE_PAR_SYMBOL,
   Tokens.OPEN_CURLY_SYMBOL,
@@ -59,11 +35,11 @@ const operators = [
 ];
 
 /** The tokens after which a new word begins without a blank. */
-export const noSeparatorRequiredFor: ReadonlySet<number> = new Set(operators);
+export const noSeparatorRequiredFor: ReadonlySet<number> = new Set(punctuation);
 
 /** The tokens that are never offered: punctuation, names, numbers and texts. */
 export const ignoredTokens: ReadonlySet<number> = new Set([
-  ...operators,
+  ...punctuation,
   Token.EOF,
   Tokens.UNDERLINE_SYMBOL,
   Tokens.AT_SIGN_SYMBOL,

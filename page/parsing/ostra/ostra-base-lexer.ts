@@ -8,7 +8,7 @@ const noKeyword = -2;
 
 const symbolSuffix = "_SYMBOL";
 
-const operators = [
+export const operators = [
   Tokens.EQUAL_OPERATOR,
   Tokens.ASSIGN_OPERATOR,
   Tokens.NULL_SAFE_EQUAL_OPERATOR,
@@ -34,7 +34,7 @@ const operators = [
   Tokens.BITWISE_OR_OPERATOR,
 ];
 
-const delimiterTypes = new Set([
+export const delimiterTypes: ReadonlySet<number> = new Set([
   Tokens.DOT_SYMBOL,
   Tokens.COMMA_SYMBOL,
   Tokens.SEMICOLON_SYMBOL,
