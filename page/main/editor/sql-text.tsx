@@ -4,15 +4,7 @@ import { createEditorState, disposeEditorState } from "./editor-model";
 
 const font = { fontFamily: "var(--vyr-monospace-font-family)", fontSize: 12, lineHeight: 18 };
 
-const scrollbar = {
-  useShadows: true,
-  verticalHasArrows: false,
-  horizontalHasArrows: false,
-  vertical: "auto",
-  horizontal: "auto",
-  verticalScrollbarSize: 8,
-  horizontalScrollbarSize: 8,
-} as const;
+const scrollbar = { verticalScrollbarSize: 8, horizontalScrollbarSize: 8 };
 
 /** A statement of the server's dialect to be read, as part of a form. Menus of the window don't mean it. */
 export class SqlText extends Component<{ text: string }> {

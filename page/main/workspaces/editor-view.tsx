@@ -77,12 +77,4 @@ const scriptLibraries = [{ path: "runtime", code: scriptRuntimeDeclarations }];
 
 const codeFont = { fontFamily: "var(--vyr-monospace-font-family)", fontSize: 12, lineHeight: 18 };
 
-const scrollbar = {
-  useShadows: true,
-  verticalHasArrows: false,
-  horizontalHasArrows: false,
-  vertical: "auto",
-  horizontal: "auto",
-  verticalScrollbarSize: 12,
-  horizontalScrollbarSize: 12,
-} as const;
+const scrollbar = { verticalScrollbarSize: 12, horizontalScrollbarSize: 12 };

@@ -116,12 +116,4 @@ class SimpleEditor extends Component<{ document: TextDocument; toolbar: ToolbarI
   }
 }
 
-const scrollbar = {
-  useShadows: true,
-  verticalHasArrows: false,
-  horizontalHasArrows: false,
-  vertical: "auto",
-  horizontal: "auto",
-  verticalScrollbarSize: 16,
-  horizontalScrollbarSize: 16,
-} as const;
+const scrollbar = { verticalScrollbarSize: 16, horizontalScrollbarSize: 16 };
