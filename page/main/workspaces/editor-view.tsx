@@ -3,7 +3,7 @@ import { Lifetime } from "../../base";
 import { requisitions } from "../../messaging";
 import { CodeEditor, type CodeEditorProperties } from "../editor/code-editor";
 import type { EditorDocument } from "./editor-document";
-import { EditorStatus } from "./editor-frame/editor-status";
+import { EditorStatus } from "./editor-status";
 import { scriptRuntimeDeclarations } from "./scripts/runtime-declarations";
 
 interface EditorViewProperties extends Partial<CodeEditorProperties> {
@@ -15,15 +15,14 @@ interface EditorViewProperties extends Partial<CodeEditorProperties> {
 /** The text of a document on the screen. */
 export class EditorView extends Component<EditorViewProperties> {
   private readonly lifetime = new Lifetime();
-  private readonly status = new EditorStatus();
+  private readonly status = new EditorStatus(() => ({
+    state: this.props.document.state,
+    language: this.props.languageText(),
+  }));
 
   override componentDidMount(): void {
     this.lifetime.own(
-      () => this.status.end(),
-      requisitions.register("editorCaretMoved", () => {
-        this.showStatus();
-        return false;
-      }),
+      this.status.end,
       requisitions.register("connectionItemDefaultAction", ({ caption }) => {
         const editor = this.props.document.editor.current;
         editor?.insertText(caption);
@@ -34,11 +33,11 @@ export class EditorView extends Component<EditorViewProperties> {
         this.props.document.editor.current?.addOrUpdateExtraLib(code, "kaloServiceSdk.d.ts"),
       ),
     );
-    this.showStatus();
+    this.status.update();
   }
 
   override componentDidUpdate(): void {
-    this.showStatus();
+    this.status.update();
   }
 
   override componentWillUnmount(): void {
@@ -66,10 +65,6 @@ export class EditorView extends Component<EditorViewProperties> {
         {...look}
       />
     );
-  }
-
-  private showStatus(): void {
-    this.status.show(this.props.document.state, this.props.languageText());
   }
 }
 

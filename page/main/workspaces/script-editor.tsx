@@ -6,7 +6,7 @@ import { ResultArea } from "../editor/results/result-area";
 import { kindOf } from "../editor/results/result-data";
 import { ResultTabView } from "../results/result-tab-view";
 import type { EditorDocument } from "./editor-document";
-import { caretText } from "./editor-frame/editor-status";
+import { caretText } from "./editor-status";
 import { EditorView } from "./editor-view";
 import "./script-editor.css";
 

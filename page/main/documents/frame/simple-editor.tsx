@@ -4,7 +4,7 @@ import { Assets, IconButton, Toolbar } from "../../../controls";
 import { desktopCommandRegistry, type HubHandlers, requisitions } from "../../../messaging";
 import { CodeEditor } from "../../editor/code-editor";
 import { createEditorState, disposeEditorState, type EditorState } from "../../editor/editor-model";
-import { EditorStatus } from "../../workspaces/editor-frame/editor-status";
+import { EditorStatus } from "../../workspaces/editor-status";
 import type {
   DocumentFile,
   DocumentStatus,
@@ -59,27 +59,26 @@ export class TextDocument implements OpenDocument {
 /** A plain text with a button that saves it. */
 class SimpleEditor extends Component<{ document: TextDocument; toolbar: ToolbarItems }> {
   private readonly lifetime = new Lifetime();
-  private readonly status = new EditorStatus();
+  private readonly status = new EditorStatus(() => {
+    const { editor, state } = this.props.document;
+    const caret = editor.current?.backend?.getPosition();
+    return { state, language: state.model.getLanguageId(), caret };
+  });
 
   override componentDidMount(): void {
     this.lifetime.own(
-      () => this.status.end(),
-      requisitions.register("editorCaretMoved", () => {
-        this.componentDidUpdate();
-        return false;
-      }),
+      this.status.end,
       requisitions.register("connectionItemDefaultAction", ({ caption }) => {
         this.props.document.editor.current?.insertText(caption);
         this.props.document.editor.current?.focus();
         return true;
       }),
     );
-    this.componentDidUpdate();
+    this.status.update();
   }
 
   override componentDidUpdate(): void {
-    const { editor, state } = this.props.document;
-    this.status.show(state, state.model.getLanguageId(), editor.current?.backend?.getPosition());
+    this.status.update();
   }
 
   override componentWillUnmount(): void {

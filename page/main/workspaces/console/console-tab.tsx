@@ -1,37 +1,31 @@
 import { Component, type ReactNode } from "react";
 import { Lifetime } from "../../../base";
-import { requisitions } from "../../../messaging";
 import { CodeEditor } from "../../editor/code-editor";
 import type { ResultHandlers } from "../../results/result-tab-view";
-import { EditorStatus } from "../editor-frame/editor-status";
+import { EditorStatus } from "../editor-status";
 import type { ConsoleDocument } from "./console-document";
 import { PromptBar } from "./prompt-bar";
 
 /** A console on the screen, below the place that it is connected to. */
 export class ConsoleTab extends Component<{ document: ConsoleDocument }> {
   private readonly lifetime = new Lifetime();
-  private readonly status = new EditorStatus();
+  private readonly status = new EditorStatus(() => {
+    const { state } = this.props.document;
+    return { state, language: state.model.getLanguageId() };
+  });
 
   override componentDidMount(): void {
     const { document } = this.props;
     document.work.onPromptChange = () => this.forceUpdate();
-    this.lifetime.own(
-      () => {
-        document.work.onPromptChange = undefined;
-        this.status.end();
-      },
-      requisitions.register("editorCaretMoved", () => {
-        this.componentDidUpdate();
-        return false;
-      }),
-    );
-    this.componentDidUpdate();
+    this.lifetime.own(() => {
+      document.work.onPromptChange = undefined;
+    }, this.status.end);
+    this.status.update();
     document.greet();
   }
 
   override componentDidUpdate(): void {
-    const { state } = this.props.document;
-    this.status.show(state, state.model.getLanguageId());
+    this.status.update();
   }
 
   override componentWillUnmount(): void {

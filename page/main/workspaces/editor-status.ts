@@ -1,21 +1,38 @@
 import type { IPosition } from "monaco-editor";
-import { StatusBarAlignment } from "../../../base";
-import { StatusBar } from "../../../controls";
-import type { EditorState } from "../../editor/editor-model";
+import { StatusBarAlignment } from "../../base";
+import { StatusBar } from "../../controls";
+import { requisitions } from "../../messaging";
+import type { EditorState } from "../editor/editor-model";
 
 /** Where the caret is, as the status bar and the frame of a script show it. */
 export function caretText(position: Partial<IPosition> | null | undefined): string {
   return `Ln ${position?.lineNumber || 1}, Col ${position?.column || 1}`;
 }
 
-/** What the status bar tells of the text on the screen. */
+interface ShownText {
+  state: EditorState;
+  /** Of the part at the caret. */
+  language: string;
+  /** For texts without blocks, which else tell it. */
+  caret?: IPosition | null;
+}
+
+/** What the status bar tells of the text on the screen, until the end. It follows the caret by itself. */
 export class EditorStatus {
   private readonly position = entry("editorPosition", 990);
   private readonly indent = entry("editorIndent", 985);
   private readonly lineEnding = entry("editorEOL", 980);
   private readonly language = entry("editorLanguage", 975);
+  private readonly stopFollowing = requisitions.register("editorCaretMoved", () => {
+    this.update();
+    return false;
+  });
 
-  show({ model, options }: EditorState, language: string, caret?: IPosition | null): void {
+  constructor(private readonly textOnScreen: () => ShownText) {}
+
+  update(): void {
+    const { caret, language, state } = this.textOnScreen();
+    const { model, options } = state;
     const { defaultEOL = "LF", indentSize = 4, insertSpaces, tabSize = 4 } = options;
     change(this.position, caretText(caret ?? model.executionContexts?.cursorPosition));
     change(this.indent, insertSpaces ? `Spaces: ${indentSize}` : `Tab Size: ${tabSize}`);
@@ -23,9 +40,10 @@ export class EditorStatus {
     change(this.language, language);
   }
 
-  end(): void {
+  readonly end = (): void => {
+    this.stopFollowing();
     for (const item of [this.position, this.indent, this.lineEnding, this.language]) item.dispose();
-  }
+  };
 }
 
 /** Every text goes to the host, which may show the bar. */
