@@ -33,8 +33,15 @@ function dateText(text: string): string {
   // Servers know dates that no calendar has, as 0000-00-00.
   if (!(date.getMonth() === month - 1 && date.getDate() === day)) return text;
   date.setFullYear(year);
-  return date.toLocaleDateString(undefined, { year: "numeric", month: "2-digit", day: "2-digit" });
+  return dates.format(date);
 }
+
+/** Made once, which takes much longer than to write a date: a grid has many of them. */
+const dates = new Intl.DateTimeFormat(undefined, {
+  year: "numeric",
+  month: "2-digit",
+  day: "2-digit",
+});
 
 function timeText(text: string): string {
   const [, hours, minutes, seconds] = /^(\d\d):(\d\d):(\d\d)$/.exec(text)?.map(Number) ?? [];
