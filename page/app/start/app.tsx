@@ -24,6 +24,7 @@ import { ApplicationDB } from "../results/application-db";
 import { type ThemeChange, ThemeManager } from "../theme/theme-manager";
 import { ErrorBoundary } from "./error-boundary";
 import { installCodiconStyles } from "./icon-font";
+import { applyPageStyles } from "./page-styles";
 import { SessionStart, type StartProblem } from "./session-start";
 import { startupPlaceholder, startupProgress } from "./waiting";
 import "./app.css";
@@ -149,25 +150,4 @@ export class App extends Component<{ Module: ComponentType }, AppState> {
 
 function isStandaloneFileViewer(): boolean {
   return new URLSearchParams(location.search).get("view") === "fileViewer";
-}
-
-/** Marks the page for the style sheets of the desktop host, and sets its font sizes. */
-function applyPageStyles(): () => void {
-  if (isDesktopHost()) {
-    const classes = ["desktopHost"];
-    if (navigator.userAgent.includes("Mac")) classes.push("desktopMacHost");
-    for (const element of [document.body, document.getElementById("root")]) {
-      element?.classList.add(...classes);
-    }
-  }
-
-  const fontSize = `${appParameters.fontSize || 14}px`;
-  document.documentElement.style.fontSize = fontSize;
-  const editorFontSize = appParameters.editorFontSize
-    ? `${appParameters.editorFontSize}px`
-    : fontSize;
-  const style = document.createElement("style");
-  style.textContent = `.vyr.codeEditor .zoneHost, .vyr.resultHost .resultView { font-size: ${editorFontSize}; }`;
-  document.head.append(style);
-  return () => style.remove();
 }

@@ -3,7 +3,8 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DialogHost } from "../../app";
-import { DataType, setUi, type UiLayer, ui } from "../../base";
+import { applyPageStyles } from "../../app/start/page-styles";
+import { appParameters, DataType, setUi, type UiLayer, ui } from "../../base";
 import type { ColumnInfo } from "../../controls";
 import type { CommitResult } from "./apply-edits";
 import type { EditStatement } from "./edit-statements";
@@ -235,6 +236,14 @@ it("shows numbers whole that are longer than the first ones", async () => {
   await expect.element(cell(String(id))).toBeVisible();
   const hidden = ({ clientWidth, scrollWidth }: Element) => scrollWidth - clientWidth;
   await expect.poll(() => hidden(cell(String(id)).element())).toBe(0);
+});
+
+it("has the font size that the page's address gives the editors", async () => {
+  appParameters.editorFontSize = 21;
+  const end = applyPageStyles();
+  expect(getComputedStyle(cell("row 1").element()).fontSize).toBe("21px");
+  appParameters.editorFontSize = undefined;
+  end();
 });
 
 it("copies the value of a cell as it is shown, and several selected rows", async () => {
