@@ -190,6 +190,7 @@ export function jsonText(value: unknown, level = 1): string {
     const isPlain = Number.isInteger(value) && value >= 0 && value < 2 ** 31;
     return isPlain || String(value).includes("e") ? String(value) : `${value}e0`;
   }
+  if (typeof value === "bigint") return `${value}e0`;
   if (typeof value !== "object" || value === null) return JSON.stringify(value);
   const isList = Array.isArray(value);
   const members = isList

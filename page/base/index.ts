@@ -9,6 +9,7 @@ export * from "./connection-details";
 export * from "./data-types";
 export * from "./dialogs";
 export * from "./element-children";
+export * from "./exact-json";
 export * from "./files";
 export * from "./help-link-list";
 export * from "./ids-and-bytes";

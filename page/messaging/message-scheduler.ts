@@ -3,6 +3,7 @@ import {
   convertSnakeToCamelCase,
   deepMapKeys,
   errorText,
+  exactJson,
   ResponseError,
   ResponseEventType,
   type ShellReply,
@@ -159,7 +160,7 @@ export class MessageScheduler {
     requestId: string,
     entry?: Pick<PendingRequest, "protocolType" | "caseConversionIgnores" | "onData">,
   ): Promise<Outcome> {
-    const text = JSON.stringify(message);
+    const text = exactJson(message);
     if (!this.connection) throw new ResponseError(connectionLost(requestId));
     if (this.traceEnabled) void requisitions.execute("debugger", { request: message });
     if (!entry) {

@@ -125,16 +125,17 @@ it("keeps everything when a form is accepted as it is", async () => {
   const { backend } = connection;
   const { kalo } = backend;
   const hub = await showHub();
-  const options = `COMMENT "it's" OPTIONS { "a": [1, null] } METADATA { "b": true }`;
+  const options = `COMMENT "it's" OPTIONS { "a": [1, null, 9007199254740992] } METADATA { "b": true }`;
   for (const sql of [
-    "CONFIGURE REST METADATA",
+    'CONFIGURE REST METADATA OPTIONS { "authentication": { "other": 1 }, "b": 2 }',
     'CREATE REST AUTH APP "Kept" VENDOR KALO DO NOT ALLOW NEW USERS COMMENT "for tests"',
     `CREATE REST USER "ann"@"Kept" IDENTIFIED BY "Long-enough-7" OPTIONS { "a": 1 }`,
+    'GRANT REST ROLE "Full Access" TO "ann"@"Kept" COMMENT "for a while"',
     `CREATE REST SERVICE /kept PUBLISHED ADD AUTH APP "Kept" ${options}`,
     `CREATE REST SCHEMA /s ON /kept FROM shop PRIVATE AUTHENTICATION REQUIRED ITEMS PER PAGE 7 ${options}`,
     `CREATE REST VIEW /o ON SERVICE /kept SCHEMA /s AS shop.orders CLASS O @INSERT @NOCHECK {
-       number: id @KEY @SORTABLE, note: note @NOFILTERING @ROWOWNERSHIP,
-       items: shop.order_items @DELETE { line: line, products: shop.products { name: name } },
+       note: note @NOFILTERING @ROWOWNERSHIP, number: id @KEY @SORTABLE,
+       items: shop.order_items @DELETE { products: shop.products { name: name }, line: line },
        customers: shop.customers @UNNEST { mail: email }
      } ITEMS PER PAGE 3 MEDIA TYPE "text/x" FORMAT ITEM ${options}`,
     `CREATE REST PROCEDURE /p ON SERVICE /kept SCHEMA /s AS shop.customer_report
@@ -147,15 +148,17 @@ it("keeps everything when a form is accepted as it is", async () => {
     const [schema] = await kalo.listSchemas(service.id);
     const [app] = await kalo.listAuthApps(service.id);
     const [user] = await kalo.listUsers(service.id, app.id);
+    const roles = (await kalo.listUserRoles(user.id!)).map(({ comments }) => comments);
     const objects = await kalo.listDbObjects(schema.id);
     const text = await kalo.getServiceCreateStatement(service.id, true);
-    return { app, objects, schema, service, text, user };
+    return { app, objects, roles, schema, service, text, user };
   };
   const before = await read();
   const { app, objects, schema, service, user } = await read();
   const ticked = (name: string) => page.getByRole("checkbox", { name, checked: true });
   const fields = page.getByText("}", { exact: true }).first();
   const forms: Array<[open: () => Promise<unknown>, shown: Locator]> = [
+    [() => hub.showKaloConfigurationDialog(connection), page.getByText("Caches")],
     [() => hub.showKaloServiceDialog(backend, service), ticked("Published")],
     [() => hub.showKaloAuthAppDialog(backend, app), ticked("Enabled")],
     [() => hub.showKaloUserDialog(backend, app, user), ticked("Permit Login")],
@@ -172,6 +175,8 @@ it("keeps everything when a form is accepted as it is", async () => {
     await stored;
   }
   expect(failures).toEqual([]);
+  const configuration = { authentication: { other: 1 }, b: 2 };
+  expect(await kalo.getConfigurationOptions()).toMatchObject(configuration);
   expect(await read()).toEqual({ ...before, app: { ...before.app, options: {} } });
 
   const added = hub.showKaloAuthAppDialog(backend);

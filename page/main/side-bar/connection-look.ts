@@ -4,6 +4,7 @@ import { Assets } from "../../controls";
 import type { AdminPageEntry } from "../connections/tree/administration";
 import type { CdmEntry } from "../connections/tree/cdm-entry";
 import { ColumnEntry, MemberGroup } from "../connections/tree/schema-objects";
+import { restLook } from "./rest-look";
 import type { EntryLook } from "./tree-rows";
 
 /** How an entry of the connections' trees looks. */
@@ -33,6 +34,7 @@ export function connectionLook(entry: CdmEntry): EntryLook {
     if (entry.inPK) return { icon: db.columnPkIcon };
     return { icon: entry.nullable ? db.columnNullableIcon : db.columnNotNullIcon };
   }
+  if (CdmEntityType[type].startsWith("Kalo")) return restLook(entry);
   const pageIcon = adminPageIcons.get((entry as AdminPageEntry).pageType);
   return {
     icon: pageIcon ?? cdmEntityIcons.get(type) ?? file.defaultIcon,

@@ -33,6 +33,9 @@ function Catalogue({
     return model.isLoaded && <Accordion.Item caption="<no connections>" />;
   }
   const { runNotebookIcon, runScriptIcon } = Assets.db;
+  const documentation = [
+    offered(commands, "KALO Service Documentation", "vyr.kalo.docs.service", Assets.misc.docsIcon),
+  ];
   const openWith = (what: string, id: string, icon: string) =>
     offered(commands, `Open New Connection using ${what}`, `vyr.openConnection:${id}`, icon);
   const buttons = [
@@ -49,7 +52,10 @@ function Catalogue({
       childrenOf={(entry) => inOrder((entry.getChildren?.() ?? []).filter(isShown))}
       lookOf={connectionLook}
       menuOf={(entry) => menuOf(entry, commands)}
-      buttonsOf={(entry) => (isConnection(entry) ? buttons : [])}
+      buttonsOf={(entry) => {
+        if (isConnection(entry)) return buttons;
+        return entry.type === CdmEntityType.KaloService ? documentation : [];
+      }}
       onUse={onUse}
       onOpen={open}
       track={track}

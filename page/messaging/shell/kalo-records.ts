@@ -240,6 +240,8 @@ export interface KaloRouter {
   id: number;
   address: string;
   version: string;
+  /** Has been heard of lately. */
+  active?: boolean;
   options?: FreeRecord;
 }
 

@@ -1,3 +1,4 @@
+import { exactJson } from "../../base";
 import type { DialogValues } from "../../controls";
 
 /** The values of a form by their keys, whatever section they stand in. */
@@ -65,5 +66,5 @@ function passwordProblem(password: string): string | undefined {
 
 /** As forms show a record that the user may edit. */
 export function jsonLines(record: unknown): string {
-  return record === undefined || record === null ? "" : JSON.stringify(record, undefined, 4);
+  return record === undefined || record === null ? "" : exactJson(record, 4);
 }

@@ -2,6 +2,7 @@ import {
   CommonDialogValueOption,
   type DialogRequest,
   type DialogResponseClosure,
+  exactJson,
 } from "../../base";
 import type { DialogSection, DialogValidation, DialogValue, DialogValues } from "../../controls";
 import type { FreeRecord, KaloStatus } from "../../messaging/shell/kalo-records";
@@ -39,7 +40,9 @@ export class KaloConfigurationDialog extends KaloDialog<KaloConfigurationDialogR
   override show(
     request: DialogRequest,
   ): Promise<KaloConfigurationDialogResult | DialogResponseClosure> {
-    return this.ask(request, () => this.dialogValues(request), processResults, {
+    const stored = (request.values?.options ?? {}) as FreeRecord;
+    const toResult = (entries: Record<string, unknown>) => processResults(entries, stored);
+    return this.ask(request, () => this.dialogValues(request), toResult, {
       title: "Ostra REST Service",
       contexts: [request.parameters?.init ? "init" : "config"],
     });
@@ -49,7 +52,7 @@ export class KaloConfigurationDialog extends KaloDialog<KaloConfigurationDialogR
     if (!values) return { id: "", sections: new Map() };
     const options = (values.options ?? {}) as FreeRecord;
     const others = Object.entries(options).filter(([name]) => !shownOptions.includes(name));
-    const otherText = others.length > 0 ? JSON.stringify(Object.fromEntries(others)) : "";
+    const otherText = others.length > 0 ? exactJson(Object.fromEntries(others)) : "";
     const config = (caption: string, shown: Record<string, DialogValue>): DialogSection => ({
       caption,
       contexts: ["config"],
@@ -312,7 +315,10 @@ function contentValues(options: FreeRecord): Record<string, DialogValue> {
   };
 }
 
-function processResults(entries: Record<string, unknown>): KaloConfigurationDialogResult {
+function processResults(
+  entries: Record<string, unknown>,
+  stored: FreeRecord,
+): KaloConfigurationDialogResult {
   const { updateToVersion } = entries;
   const isUpdate = Boolean(updateToVersion) && updateToVersion !== noUpdate;
   const isAdminWanted = Boolean(entries.kaloAdminCreation);
@@ -323,13 +329,13 @@ function processResults(entries: Record<string, unknown>): KaloConfigurationDial
   return {
     enabled: entries.enabled === "Enabled",
     version: String(isUpdate ? updateToVersion : entries.version),
-    options: optionsOf(entries),
+    options: optionsOf(entries, stored),
     ...(isAdminWanted && admin),
     ...(isUpdate && { performUpdate: true }),
   };
 }
 
-function optionsOf(entries: Record<string, unknown>): FreeRecord {
+function optionsOf(entries: Record<string, unknown>, stored: FreeRecord): FreeRecord {
   // What is empty or 0 is left to the server.
   const set = (name: string) => entries[name] || undefined;
   const size = (name: string) => ({ maxCacheSize: set(`${name}MaxCacheSize`) });
@@ -337,8 +343,7 @@ function optionsOf(entries: Record<string, unknown>): FreeRecord {
     minimumTimeBetweenRequestsInMs: set(`${who}MinimumTimeBetweenRequestsInMs`),
     maximumAttemptsPerMinute: set(`${who}MaximumAttemptsPerMinute`),
   });
-  return {
-    ...JSON.parse(textIn(entries, "options") || "{}"),
+  const shown: FreeRecord = {
     authentication: {
       throttling: {
         perAccount: throttle("perAccount"),
@@ -355,8 +360,23 @@ function optionsOf(entries: Record<string, unknown>): FreeRecord {
         refreshWhenIncreasesBy: set("gtidCacheRefreshWhenIncreasesBy"),
       },
     },
+  };
+  const kept = Object.entries(shown).map(([name, own]) => [name, changed(stored[name], own)]);
+  return {
+    ...JSON.parse(textIn(entries, "options") || "{}"),
+    ...Object.fromEntries(kept),
     defaultStaticContent: entries.defaultStaticContent,
     defaultRedirects: entries.defaultRedirects,
     directoryIndexDirective: entries.directoryIndexDirective,
   };
 }
+
+/** What the form doesn't show of a record stays in it. */
+function changed(stored: unknown, shown: unknown): unknown {
+  if (!isRecord(stored) || !isRecord(shown)) return shown;
+  const own = Object.entries(shown).map(([name, value]) => [name, changed(stored[name], value)]);
+  return { ...stored, ...Object.fromEntries(own) };
+}
+
+const isRecord = (value: unknown): value is FreeRecord =>
+  typeof value === "object" && value !== null && !Array.isArray(value);

@@ -1,4 +1,4 @@
-import { CheckState, classNames } from "../../base";
+import { CheckState, classNames, exactJson } from "../../base";
 import {
   Assets,
   cellButton,
@@ -153,7 +153,7 @@ function typeMark({ values }: FieldModel, { field }: KaloFieldTreeItem): HTMLEle
   const text = `: ${list}${getJsonFieldDatatype(values, field)}`;
   const element = cellElement("mappingMark kaloType", text);
   if (field.jsonSchemaDef) {
-    element.dataset.tooltip = JSON.stringify(field.jsonSchemaDef, undefined, 4);
+    element.dataset.tooltip = exactJson(field.jsonSchemaDef, 4);
   }
   return element;
 }

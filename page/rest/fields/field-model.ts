@@ -338,14 +338,14 @@ export class FieldModel {
     if (isRoutine(dbObject) && object.kind === "PARAMETERS") {
       const { name, objectType } = dbObject;
       const found = await this.backend.getDbObjectParameters(name, schema, undefined, objectType);
-      return parameterRows(found, level);
+      return inStoredOrder(parameterRows(found, level));
     }
     if (isTableLike(dbObject)) {
       const type = dbObject.objectType;
       const columns = await this.backend.getTableColumnsWithReferences(
         ...([undefined, table, undefined, undefined, schema, type] as const),
       );
-      return columnRows(columns, level);
+      return inStoredOrder(columnRows(columns, level));
     }
     const fields = isRoutine(dbObject) ? (object.fields ?? []) : stored;
     const gone = isRoutine(dbObject)
@@ -361,4 +361,9 @@ export class FieldModel {
 function plainColumn(name: string, datatype: string) {
   const flags = { notNull: false, isPrimary: false, isUnique: false, isGenerated: false };
   return { name, datatype, ...flags };
+}
+
+/** Answers of the service name their members in this order. */
+function inStoredOrder(rows: KaloFieldTreeItem[]): KaloFieldTreeItem[] {
+  return rows.toSorted(({ field: one }, { field: other }) => one.position - other.position);
 }

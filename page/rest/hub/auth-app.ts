@@ -2,6 +2,7 @@ import { KaloDialogType } from "../../base";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloAuthApp, KaloService } from "../../messaging/shell/kalo-records";
 import type { KaloAuthAppDialogResult } from "../dialogs/auth-app-dialog";
+import { jsonLines } from "../dialogs/checks";
 import { askAndStore, recordOf, report, type ShowDialog, succeeds } from "./asking";
 
 export async function editAuthApp(
@@ -29,7 +30,7 @@ export async function editAuthApp(
         enabled: app?.enabled ?? true,
         limitToRegisteredUsers: app?.limitToRegisteredUsers ?? true,
         defaultRoleId: role?.caption ?? "",
-        options: app?.options && JSON.stringify(app.options, undefined, 4),
+        options: jsonLines(app?.options),
       },
     };
     const store = async (result: KaloAuthAppDialogResult) => {

@@ -9,6 +9,7 @@ import {
 } from "../../base";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloContentSet } from "../../messaging/shell/kalo-records";
+import { jsonLines } from "../dialogs/checks";
 import type { KaloContentSetDialogResult } from "../dialogs/content-set-dialog";
 import { askAndStore, recordOf, report, type ShowDialog, succeeds, withStatus } from "./asking";
 
@@ -50,7 +51,7 @@ export async function uploadContentSet(
         requiresAuth: contentSet?.requiresAuth === 1,
         enabled: contentSet?.enabled ?? KaloServiceAccess.Enabled,
         comments: contentSet?.comments ?? "",
-        options: contentSet?.options ? JSON.stringify(contentSet.options) : "",
+        options: jsonLines(contentSet?.options),
         payload: { backend },
       },
     };

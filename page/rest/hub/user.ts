@@ -31,7 +31,11 @@ export async function editUser(
         if (caption === unknownRole) return unknown.splice(0, 1).map(({ roleId }) => roleId);
         return availableRoles.filter((role) => role.caption === caption).map(({ id }) => id);
       });
-      const roles = chosen.map((roleId) => ({ userId: user?.id, roleId }));
+      const roles = chosen.map((roleId) => ({
+        ...userRoles.find((one) => one.roleId === roleId),
+        userId: user?.id,
+        roleId,
+      }));
       const { authString, email, loginPermitted, mappedUserId, name, vendorUserId } = result;
       const [options, appOptions] = [recordOf(result.options), recordOf(result.appOptions)];
       if (user?.id) {

@@ -98,8 +98,6 @@ export class KaloSchemaEntry extends KaloEntry<KaloSchema> {
   constructor(
     override readonly parent: KaloServiceEntry,
     details: KaloSchema,
-    /** As it was when the service was loaded. */
-    private readonly showPrivateItems: boolean,
     private readonly load: Load<KaloSchemaEntry>,
   ) {
     super(parent, details, "");
@@ -112,7 +110,8 @@ export class KaloSchemaEntry extends KaloEntry<KaloSchema> {
   }
 
   getChildren(): CdmEntry[] {
-    return this.dbObjects.filter(({ details }) => this.showPrivateItems || !isPrivate(details));
+    const { showPrivateItems } = this.parent.parent;
+    return this.dbObjects.filter(({ details }) => showPrivateItems || !isPrivate(details));
   }
 
   removeChild(child: CdmEntry): boolean {
@@ -138,16 +137,21 @@ export class KaloContentSetEntry extends KaloEntry<KaloContentSet> {
   files: KaloContentFileEntry[] = [];
 
   constructor(
-    parent: KaloServiceEntry,
+    override readonly parent: KaloServiceEntry,
     details: KaloContentSet,
-    private readonly showPrivateItems: boolean,
     private readonly load: Load<KaloContentSetEntry>,
   ) {
     super(parent, details, details.requestPath);
   }
 
+  show(details: KaloContentSet): void {
+    this.details = details;
+    this.caption = details.requestPath;
+  }
+
   getChildren(): CdmEntry[] {
-    return this.files.filter(({ details }) => this.showPrivateItems || !isPrivate(details));
+    const { showPrivateItems } = this.parent.parent;
+    return this.files.filter(({ details }) => showPrivateItems || !isPrivate(details));
   }
 
   refresh(): Promise<boolean> {
@@ -215,12 +219,13 @@ export class KaloAuthAppEntry extends KaloEntry<KaloAuthApp> {
     private readonly load: Load<KaloAuthAppEntry>,
   ) {
     super(parent, details, "");
-    this.show();
+    this.show(details);
   }
 
-  show(): void {
-    this.caption = this.details.name || "unknown";
-    this.description = this.details.authVendor || "unknown";
+  show(details: KaloAuthApp): void {
+    this.details = details;
+    this.caption = details.name || "unknown";
+    this.description = details.authVendor || "unknown";
   }
 
   getChildren(): CdmEntry[] {

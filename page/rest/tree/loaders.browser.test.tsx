@@ -46,6 +46,8 @@ it("loads the services of a server branch by branch", async () => {
   const schema = child(service, "/shop (shop)");
   await schema.refresh!();
   expect(captions(schema)).toEqual(["/orders"]);
+  await service.refresh!();
+  expect(child(service, "/shop (shop)")).toBe(schema);
 
   const apps = child(root, "REST Authentication Apps");
   await apps.refresh!();

@@ -38,8 +38,8 @@ async function loaded(failure: string, load: () => Promise<unknown>): Promise<bo
   }
 }
 
-/** Services and routers that are still there keep their entries, so that trees keep them open. */
-function merge<Details extends { id: unknown }, Entry extends CdmEntry & { details: Details }>(
+/** What is still there keeps its entry, so that trees keep it open. */
+function merge<Details extends { id?: unknown }, Entry extends CdmEntry & { details: Details }>(
   former: Entry[],
   records: Details[],
   changes: Changes,
@@ -106,10 +106,14 @@ function updateKaloAuthAppGroup(group: KaloGroupEntry, progress?: LoadProgress):
   return loaded("An error occurred while retrieving KALO content:", async () => {
     const { accessManager, backend } = group.connection;
     group.state.initialized = true;
+    const former = group.entries as KaloAuthAppEntry[];
     group.entries = [];
-    const apps = await backend.kalo.listAuthApps();
-    group.entries = apps.map((app) => new KaloAuthAppEntry(group, app, updateKaloAuthApp));
-    accessManager.notifySubscribers(group.entries.map((entry) => ({ action: "add", entry })));
+    const changes: Changes = [];
+    group.entries = merge(former, await backend.kalo.listAuthApps(), changes, {
+      create: (app) => new KaloAuthAppEntry(group, app, updateKaloAuthApp),
+      update: (entry, app) => entry.show(app),
+    });
+    accessManager.notifySubscribers(changes);
   });
 }
 
@@ -120,20 +124,24 @@ function updateKaloService(service: KaloServiceEntry): Promise<boolean> {
     const { id, urlContextRoot, urlHostName } = service.details;
     const details = await backend.kalo.getService(id, urlContextRoot, urlHostName);
     service.show(details, details.urlContextRoot);
-    const isPrivateShown = Boolean(service.parent.showPrivateItems);
+    const { contentSets, schemas } = service;
+    const changes: Changes = [];
     service.schemas = [];
-    service.schemas = (await backend.kalo.listSchemas(id)).map(
-      (schema) => new KaloSchemaEntry(service, schema, isPrivateShown, updateKaloSchema),
-    );
+    service.schemas = merge(schemas, await backend.kalo.listSchemas(id), changes, {
+      create: (schema) => new KaloSchemaEntry(service, schema, updateKaloSchema),
+      update: (entry, schema) => entry.show(schema),
+    });
     service.contentSets = [];
-    service.contentSets = (await backend.kalo.listContentSets(id)).map(
-      (set) => new KaloContentSetEntry(service, set, isPrivateShown, updateKaloContentSet),
-    );
+    service.contentSets = merge(contentSets, await backend.kalo.listContentSets(id), changes, {
+      create: (set) => new KaloContentSetEntry(service, set, updateKaloContentSet),
+      update: (entry, set) => entry.show(set),
+    });
     service.authApps = [];
     service.authApps = (await backend.kalo.listAuthApps(id)).map(
       (app) => new KaloServiceAuthAppEntry(service, app),
     );
-    accessManager.notifySubscribers(service.authApps.map((entry) => ({ action: "add", entry })));
+    const added = service.authApps.map((entry) => ({ action: "add", entry }) as const);
+    accessManager.notifySubscribers([...changes, ...added]);
   });
 }
 
@@ -141,7 +149,7 @@ function updateKaloAuthApp(app: KaloAuthAppEntry): Promise<boolean> {
   return loaded("An error occurred while retrieving KALO auth app details:", async () => {
     const { kalo } = app.connection.backend;
     const { id = "", serviceId } = app.details;
-    app.show();
+    app.show(app.details);
     app.services = [];
     app.users = [];
     app.services = await kalo.listAppServices(id);

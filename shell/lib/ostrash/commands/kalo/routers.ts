@@ -15,7 +15,8 @@ export const routers: CommandFamily = {
   "list.routers": reading((metadata, _, context) => {
     const port = runningPort(metadata, context);
     if (port === undefined) return [];
-    return [{ id: ownId, address: `localhost:${port}`, version: "9.5.0", options: {} }];
+    const address = `localhost:${port}`;
+    return [{ id: ownId, address, version: "9.5.0", active: true, options: {} }];
   }),
   "get.router_services": reading(async (metadata) =>
     (await metadata.list("service")).map((service) => ({
