@@ -85,20 +85,31 @@ it("brings back what was not saved when the application is killed", async ({ sta
   };
   const killed = start();
   const page = await open(killed);
-  await page.keyboard.type("SELECT 'still here';");
-  await expect.poll(() => page.evaluate(keptTexts)).toContain("still here';");
+  for (const text of ["SELECT 1;", "SELECT 2;", "SELECT 'still here';"]) {
+    if (text !== "SELECT 1;") await page.keyboard.press("Control+N");
+    await expect.poll(() => page.locator(".view-lines").allTextContents()).toEqual([""]);
+    await page.keyboard.type(text);
+    await expect.poll(() => page.evaluate(keptTexts)).toContain(text);
+  }
+  await page.getByRole("tab", { name: "Untitled-1.sql" }).locator(".closeButton").click();
+  await page.getByRole("dialog").getByText("Discard", { exact: true }).click();
+  await expect.poll(() => page.evaluate(keptTexts)).not.toContain("SELECT 2;");
   killed.process.kill("SIGKILL");
   await killed.end();
 
   const next = await open(start());
   const text = next.locator(".view-lines").first();
   await expect.poll(() => text.textContent()).toBe("SELECT\u00a0'still\u00a0here';");
-  await next.locator(".dirtyIndicator").waitFor({ state: "attached" });
-  expect(await next.getByRole("tab", { name: "Untitled" }).count()).toBe(1);
+  await next.locator(".dirtyIndicator").first().waitFor({ state: "attached" });
+  const names = await next.getByRole("tab", { name: "Untitled" }).allTextContents();
+  expect(names).toEqual(["Untitled.sql", "Untitled-2.sql"]);
 
-  // Given up with the tab, it stays away.
-  await next.keyboard.press("Control+W");
-  await next.getByRole("dialog").getByText("Discard", { exact: true }).click();
+  // Given up with the tabs, they stay away.
+  for (const name of names.toReversed()) {
+    await next.keyboard.press("Control+W");
+    await next.getByRole("dialog").getByText("Discard", { exact: true }).click();
+    await next.getByRole("tab", { name }).waitFor({ state: "detached" });
+  }
   await expect.poll(() => next.evaluate(keptTexts)).toBe("[]");
 });
 

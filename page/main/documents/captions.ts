@@ -27,8 +27,8 @@ export function fileNameOfPath(path: string): string {
  * What tells an unsaved document from the others of its page. It keeps its number when others close:
  * a name that changes under the user's hands is none.
  */
-export function freeNumber({ connection, entry, tabs }: ConnectionPage): number {
-  let number = pageNumber(connection.details.caption, entry.caption) - 1;
+export function freeNumber({ connection, entry, tabs }: ConnectionPage, wanted?: number): number {
+  let number = wanted ?? pageNumber(connection.details.caption, entry.caption) - 1;
   while (tabs.some((tab) => tab.number === number)) number++;
   return number;
 }

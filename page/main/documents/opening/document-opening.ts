@@ -19,6 +19,8 @@ export interface DocumentRequest {
   /** When a document with this id is open, it is taken. */
   id?: string;
   caption?: string;
+  /** That it had before, and keeps as long as no other document has it. */
+  number?: number;
   /** Of a script; else that of the connection. */
   language?: string;
   /** Of an administration page. */
@@ -70,7 +72,7 @@ export class DocumentOpening {
       type,
       parameters: { ...parameters, language, pageType },
     } as OpenDocumentRequest) as ConnectionDocumentEntry;
-    const number = freeNumber(page);
+    const number = freeNumber(page, request.number);
     try {
       return await this.follow({ entry, number }, page, (changed) =>
         kind.open({ entry, page, changed, content }),
@@ -136,10 +138,10 @@ export class DocumentOpening {
 /** All that tab, title bar, menus and trees show of a document and its session. */
 function lookOf({ document, entry }: DocumentTab, page?: ConnectionPage): string {
   const { file, history, requests, status } = document;
-  const { autoCommit, transactionOpen } = page?.work ?? {};
+  const { autoCommit, isUncommitted } = page?.work ?? {};
   return JSON.stringify([
     [entry.caption, file?.fileName, status],
-    [autoCommit, transactionOpen, page?.connection.currentSchema],
+    [autoCommit, isUncommitted, page?.connection.currentSchema],
     [history?.canGoBack, history?.canGoForward, Object.keys(requests ?? {})],
   ]);
 }

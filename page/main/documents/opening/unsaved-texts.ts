@@ -14,6 +14,7 @@ interface KeptText {
   connectionCaption: string;
   type: EntityType.Notebook | EntityType.Script;
   caption: string;
+  number?: number;
   language?: string;
   content: DocumentContent;
   format?: TextFormat;
@@ -77,7 +78,11 @@ export class UnsavedTexts {
   /** Opens what was not saved when a window with this connection ended. */
   async reopen(page: ConnectionPage, open: (text: KeptText) => Promise<DocumentTab>) {
     const { details } = page.connection;
-    for (const text of await this.findLost(details.id)) {
+    const texts = await this.findLost(details.id);
+    // As they stood there, and on top what was written last.
+    texts.sort((a, b) => (a.number ?? 0) - (b.number ?? 0));
+    const latest = Math.max(...texts.map(({ time = 0 }) => time));
+    for (const text of texts) {
       // From now on it is ours, so that no further page of the connection opens it too.
       this.kept.set(text.id, 0);
       await (await this.database).put(store, { ...text, owner: this.owner });
@@ -86,7 +91,7 @@ export class UnsavedTexts {
         const { file } = tab.document;
         if (file)
           Object.assign(file, { format: text.format, savedVersion: -1, keptSince: text.time });
-        page.active = tab;
+        if ((text.time ?? 0) === latest) page.active = tab;
         tab.changed();
       } catch (error) {
         void ui.showErrorMessage(`${text.caption}: ${errorText(error)}`);
@@ -169,6 +174,7 @@ export class UnsavedTexts {
         connectionCaption: details.caption,
         type: type as KeptText["type"],
         caption,
+        number: tab.number,
         language,
         content: { text, fileName: file.fileName },
         format: file.format,
