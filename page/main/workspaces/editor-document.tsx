@@ -182,15 +182,15 @@ export abstract class EditorDocument implements OpenDocument {
 
   private async commitChanges(set: ResultSet): Promise<CommitResult | undefined> {
     const { connection, work } = this.place.page;
-    const { isInTransaction } = work;
-    if (isInTransaction) {
+    const { isUncommitted } = work;
+    if (isUncommitted) {
       const question =
         "Your open transaction will be committed together with these changes. Apply them now?";
       if ((await ui.confirm(question, "Apply", "Cancel")) !== "Apply") return undefined;
     }
     const result = await work.inTurn(async () => {
-      // A script that was still running can have opened one, of which nobody was asked.
-      if (work.isInTransaction && !isInTransaction) return "ask";
+      // A script that was still running can have changed something, of which nobody was asked.
+      if (work.isUncommitted && !isUncommitted) return "ask";
       const result = await applyEdits(connection, set, work.isInTransaction);
       if (work.isInTransaction && result.errors.length === 0) work.transactionEnded();
       return result;

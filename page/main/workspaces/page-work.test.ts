@@ -25,8 +25,13 @@ it("knows what a session would take back that commits nothing by itself", async 
   const backend = { getAutoCommit: async () => autoCommit };
   const connection = { details: { dbType: "Ostra" }, backend };
   const work = new PageWork(connection as unknown as ConnectionEntryImpl);
+  let told = false;
+  work.subscribe(() => {
+    told = work.isUncommitted;
+  });
   const isUncommittedAfter = async (sql: string, queryType: QueryType) => {
     await work.statementRan(sql, queryType);
+    expect(told).toBe(work.isUncommitted);
     return work.isUncommitted;
   };
   expect(await isUncommittedAfter("SET autocommit = 0", QueryType.SetAutoCommit)).toBe(false);

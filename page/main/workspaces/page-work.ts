@@ -137,6 +137,7 @@ export class PageWork implements SessionFollower {
             if (this.isUncommitted) this.transactionEnded();
           } else if (!this.autoCommit && (changesRows(queryType) || changesNames(queryType))) {
             this.hasChanges = true;
+            this.changed();
           }
       }
     });

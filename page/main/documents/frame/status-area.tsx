@@ -54,9 +54,9 @@ function activityText(workplace: Workplace): string {
 }
 
 function renderIndicators({ connection, work }: NonNullable<Workplace["page"]>): ReactNode {
-  const { autoCommit, transactionOpen } = work;
-  const { badge, info } = transactionTexts(autoCommit, transactionOpen);
-  const look = transactionOpen ? "open" : autoCommit ? "active" : "inactive";
+  const { autoCommit, isUncommitted } = work;
+  const { badge, info } = transactionTexts(autoCommit, isUncommitted);
+  const look = isUncommitted ? "open" : autoCommit ? "active" : "inactive";
   const sessions =
     Settings.get<boolean>("editor.showConnectionInfo", false) && sessionTexts(connection);
   return (
