@@ -181,6 +181,16 @@ export class DatabaseSession {
     });
   }
 
+  /** Forgets what its user has left: variables, settings, temporary tables, an open transaction. */
+  async renew(): Promise<void> {
+    const renewed = this.inTurn(async () => {
+      await this.send("close", []);
+      await this.begin();
+    });
+    // Nobody may go on with the old state.
+    await renewed.catch(() => this.end());
+  }
+
   /** Lets the engine close its files, then ends the process. */
   async close(): Promise<void> {
     if (this.process && !this.running) await this.call("close").catch(() => {});
@@ -218,6 +228,10 @@ export class DatabaseSession {
     process.once("exit", () => {
       if (this.process === process) this.lose();
     });
+    await this.begin();
+  }
+
+  private async begin(): Promise<void> {
     const { dataFolder } = this;
     const start = { ...this.target, sessionId: this.connectionId, dataFolder };
     this.info = ((await this.send("open", [start])) as { info: EngineInfo }).info;

@@ -54,8 +54,7 @@ const compare =
 
 const operators: Record<string, Operator> = {
   $eq: (value, column) => (value === null ? isNull(column) : compare("=")(value, column)),
-  $ne: (value, column) =>
-    value === null ? { sql: `${column} IS NOT NULL`, values: [] } : compare("<>")(value, column),
+  $ne: (value, column) => (value === null ? isNotNull(column) : compare("<>")(value, column)),
   $gt: compare(">"),
   $gte: compare(">="),
   $lt: compare("<"),
@@ -63,8 +62,6 @@ const operators: Record<string, Operator> = {
   $like: compare("LIKE"),
   $instr: (value, column) => ({ sql: `INSTR(${column}, ?) > 0`, values: [value] }),
   $ninstr: (value, column) => ({ sql: `INSTR(${column}, ?) = 0`, values: [value] }),
-  $null: (_, column) => isNull(column),
-  $notnull: (_, column) => ({ sql: `${column} IS NOT NULL`, values: [] }),
   $between: (value, column) => {
     if (!Array.isArray(value) || value.length !== 2) throw wrong("$between needs two values");
     const [low, high] = value;
@@ -76,6 +73,7 @@ const operators: Record<string, Operator> = {
 };
 
 const isNull = (column: string): Condition => ({ sql: `${column} IS NULL`, values: [] });
+const isNotNull = (column: string): Condition => ({ sql: `${column} IS NOT NULL`, values: [] });
 
 /** Turns a client's filter into a condition on the table with that alias. */
 export function conditionOf(filter: unknown, table: MappedTable, alias: string): Condition {
@@ -109,18 +107,20 @@ function fieldCondition(
     if (reference.name !== name && !isInside) continue;
     const inner = `${alias}r`;
     const wanted = isInside ? { [name]: value } : value;
-    const condition = join("AND", [
-      conditionOf(wanted, reference.table, inner),
-      ownRows(reference.table, inner),
-    ]);
+    const condition = conditionOf(wanted, reference.table, inner);
     const { schema, table: other } = reference.table;
-    const links = reference.keys.map(
-      ({ from, to }) => `${inner}.${quoted(to)} = ${alias}.${quoted(from)}`,
-    );
-    const source = `${quoted(schema, other)} ${inner}`;
+    const links = reference.keys.map(({ from, to }) => ({
+      sql: `${inner}.${quoted(to)} = ${alias}.${quoted(from)}`,
+      values: [],
+    }));
+    const link = join("AND", [...links, ownRows(reference.table, inner)]);
+    // Where no row is merged, its fields are null.
+    const source = isInside
+      ? `(SELECT 1) one LEFT JOIN ${quoted(schema, other)} ${inner} ON`
+      : `${quoted(schema, other)} ${inner} WHERE`;
     return {
-      sql: `EXISTS (SELECT 1 FROM ${source} WHERE ${links.join(" AND ")} AND ${condition.sql})`,
-      values: condition.values,
+      sql: `EXISTS (SELECT 1 FROM ${source} ${link.sql} ${isInside ? "WHERE" : "AND"} ${condition.sql})`,
+      values: [...link.values, ...condition.values],
     };
   }
   throw wrong(`there is no field "${name}"`);
@@ -146,6 +146,9 @@ function columnCondition(value: unknown, sql: string, column: MappedColumn): Con
         const parts = listOf(given, name).map((part) => columnCondition(part, sql, column));
         return join(name === "$and" ? "AND" : "OR", parts);
       }
+      // False turns the test around; null stands for true.
+      if (name === "$null") return given === false ? isNotNull(sql) : isNull(sql);
+      if (name === "$notnull") return given === false ? isNull(sql) : isNotNull(sql);
       if (!Object.hasOwn(operators, name)) throw wrong(`there is no operator "${name}"`);
       const isRange = name === "$between" && Array.isArray(given);
       const value = isRange ? given.map((one) => operand(one, column)) : operand(given, column);

@@ -99,6 +99,8 @@ it("lets in who proves the password, and nobody else", async () => {
   const stranger = new sdk.KaloBaseSchema(service, "/shop");
   const query = (schema: typeof stranger) => new sdk.KaloBaseObjectQuery(schema, "/notes").fetch();
   await expect(query(stranger)).rejects.toThrow("Not authenticated.");
+  const notes = new sdk.KaloBaseObject(stranger, "/notes");
+  await expect(notes.getMetadata()).rejects.toThrow("Not authenticated.");
   const schema = await signedIn();
   expect((await query(schema)).items).toEqual([]);
   expect(await schema.service.session.getAuthenticationStatus()).toMatchObject({
@@ -251,6 +253,10 @@ it("writes back what it has read, and finds it again: bytes, long numbers, JSON"
   expect((await send("GET", `/shop/files${other}`))[1]).toContain('"count":0');
   expect(await send("GET", "/shop/files/AQID%2Fw%3D%3D")).toMatchObject([200, expect.anything()]);
   expect((await send("PUT", "/shop/files/AQID%2Fw%3D%3D", '{"data":"no base64"}'))[0]).toBe(400);
+  expect((await send("PUT", "/shop/files/AQID%2Fw%3D%3D", '{"id":"AAAAAA=="}'))[0]).toBe(400);
+  expect((await send("POST", "/shop/files", '{"id":"AAAAAA==","size":1e400}'))[0]).toBe(400);
+  const long = `{"file":"${"A".repeat(12_000_000)}"}`;
+  expect((await send("POST", "/shop/files", long))[1]).toContain('no field \\"file\\"');
 });
 
 it("leaves what an update does not change to the server", async () => {
@@ -265,6 +271,18 @@ it("leaves what an update does not change to the server", async () => {
   expect(JSON.parse(changed).data).toEqual({ a: 1 });
   expect(JSON.parse(changed).seen).not.toMatch(/^2020/);
   expect((await send("PUT", "/shop/lengths/1", '{"mm":7}'))[0]).toBe(400);
+});
+
+it("lets only one of those win who change the same version", async () => {
+  await root.execute("CREATE TABLE shop.stock (id INT PRIMARY KEY, n INT)");
+  await root.execute("INSERT INTO shop.stock VALUES (1, 0)");
+  await publish("stock", { requires_auth: false });
+  const document = JSON.parse((await send("GET", "/shop/stock/1"))[1]);
+  const changes = Array.from({ length: 12 }, (_, n) =>
+    send("PUT", "/shop/stock/1", JSON.stringify({ ...document, n: n + 1 })),
+  );
+  const statuses = (await Promise.all(changes)).map(([status]) => status);
+  expect(statuses.toSorted()).toEqual([200, ...Array(11).fill(412)]);
 });
 
 it("deletes what is named, and nothing by a filter that leaves nothing out", async () => {
@@ -405,6 +423,10 @@ it("keeps rows with the one that they are written with", async () => {
     '"club_id":null,"clubs_name":null',
   );
   expect((await write('{"name":"Anna","clubs_name":null}'))[0]).toBe(200);
+  const count = async (text: string) =>
+    JSON.parse((await send("GET", `/shop/members${filter(text)}`))[1]).count;
+  expect(await count('{"clubs_name":null}')).toBe(1);
+  expect(await count('{"clubs_name":{"$null":false}}')).toBe(0);
   expect(await root.rows("SELECT name FROM shop.clubs")).toEqual([["Chess"], ["Choir of men"]]);
 });
 
@@ -521,6 +543,28 @@ it("calls procedures, and runs those that take long as tasks", async () => {
   const [first] = await Promise.all(dozing.map(async (one) => (await one.watch().next()).value));
   expect(first?.status).toMatch(/SCHEDULED|RUNNING/);
   await dozing[0].kill();
+});
+
+it("stops what nobody waits for, and leaves nothing of one call to the next", async () => {
+  await root.execute("CREATE PROCEDURE shop.sleep_long() BEGIN DO SLEEP(600); END");
+  await root.execute("CREATE PROCEDURE shop.keep() BEGIN SELECT @kept AS was; SET @kept = 1; END");
+  for (const name of ["sleep_long", "keep"]) {
+    await root.execute(
+      `CREATE REST PROCEDURE /${name} ON SERVICE /api SCHEMA /shop AS shop.${name} AUTHENTICATION NOT REQUIRED`,
+    );
+  }
+  const sleeping = async () =>
+    (await root.rows("SHOW PROCESSLIST")).filter((row) => String(row).includes("`sleep_long`"));
+  const leaving = new AbortController();
+  const request = { method: "POST", signal: leaving.signal };
+  const calls = Array.from({ length: 4 }, () => fetch(`${url}/shop/sleep_long`, request));
+  const given = Promise.allSettled(calls);
+  await expect.poll(async () => (await sleeping()).length).toBe(4);
+  leaving.abort();
+  await given;
+  for (let call = 0; call < 5; call++) {
+    expect((await send("POST", "/shop/keep"))[1]).toContain('"was":null');
+  }
 });
 
 it("offers code with a class for each published table", async () => {

@@ -9,22 +9,48 @@ import {
 } from "./packed-values";
 import { Refusal } from "./refusal";
 
-const textOrNumber = /"(?:[^"\\]|\\.)*"|-?\d[\d.eE+-]*/g;
-const plainNumber = /^-?(0|[1-9]\d*)(\.\d+)?$/;
+const jsonNumber = /^-?(0|[1-9]\d*)(\.\d+)?(e[+-]?\d+)?$/i;
 const numberMark = "\0number ";
 
 /** As `JSON.parse`, with something of the caller's for each number that would lose digits. */
 export function parseExactly(text: string, convert: (digits: string) => unknown): unknown {
-  const marked = text.replace(textOrNumber, (found) => {
-    const isSafe = !plainNumber.test(found) || String(Number(found)) === found;
-    return isSafe ? found : JSON.stringify(numberMark + found);
-  });
-  return JSON.parse(marked, (_, value) => {
+  return JSON.parse(withMarks(text), (_, value) => {
     if (typeof value !== "string" || !value.startsWith(numberMark)) return value;
     const digits = value.slice(numberMark.length);
     // A text of the client's own can look like a mark.
-    return plainNumber.test(digits) ? convert(digits) : value;
+    return jsonNumber.test(digits) ? convert(digits) : value;
   });
+}
+
+/** Texts can hold whole files, so that they are passed over rather than matched. */
+function withMarks(text: string): string {
+  const pieces: string[] = [];
+  let end = 0;
+  const tokens = /"|-?\d[\d.eE+-]*/g;
+  for (let found = tokens.exec(text); found; found = tokens.exec(text)) {
+    const [token] = found;
+    if (token === '"') tokens.lastIndex = endOfText(text, tokens.lastIndex);
+    else if (jsonNumber.test(token) && !isSafe(token)) {
+      pieces.push(text.slice(end, found.index), JSON.stringify(numberMark + token));
+      end = tokens.lastIndex;
+    }
+  }
+  return pieces.join("") + text.slice(end);
+}
+
+function isSafe(digits: string): boolean {
+  const number = Number(digits);
+  return /e/i.test(digits) ? Number.isFinite(number) : String(number) === digits;
+}
+
+/** Behind the next quote that has no backslash of its own before it. */
+function endOfText(text: string, start: number): number {
+  for (let quote = text.indexOf('"', start); quote >= 0; quote = text.indexOf('"', quote + 1)) {
+    let before = quote;
+    while (text[before - 1] === "\\") before--;
+    if ((quote - before) % 2 === 0) return quote + 1;
+  }
+  return text.length;
 }
 
 /** As `JSON.stringify`, with numbers of any length. */

@@ -104,9 +104,10 @@ async function replace(session: DatabaseSession, request: ObjectRequest): Promis
   const { table } = request.object;
   const document = bodyOf(request);
   const key = keyOf(request);
-  const held = await readOne(session, request, key);
   if (!table.allows.update)
     throw new Refusal(400, `Rows of ${table.table} cannot be updated here.`);
+  checkKey(table, key, document);
+  const held = await readOne(session, request, key, true);
   const { etag } = (document._metadata ?? {}) as { etag?: unknown };
   if (etag !== undefined && etag !== etagOf(held)) {
     throw new Refusal(412, "The document has been changed by somebody else since it was read.");
@@ -116,6 +117,16 @@ async function replace(session: DatabaseSession, request: ObjectRequest): Promis
   return jsonText(shown(await readOne(session, request, key), request));
 }
 
+/** The address names the document, and a key stays as it is. */
+function checkKey(table: MappedTable, key: Record<string, unknown>, document: Document): void {
+  const textOf = (value: unknown) => jsonText(value).replaceAll('"', "");
+  const changed = keyColumns(table).find(
+    ({ column, datatype, name }) =>
+      name in document && textOf(columnValue(document[name], datatype)) !== textOf(key[column]),
+  );
+  if (changed) throw new Refusal(400, `The field "${changed.name}" cannot be updated.`);
+}
+
 async function remove(session: DatabaseSession, request: ObjectRequest): Promise<string> {
   const { object, query } = request;
   const { table } = object;
@@ -123,7 +134,7 @@ async function remove(session: DatabaseSession, request: ObjectRequest): Promise
     throw new Refusal(400, `Rows of ${table.table} cannot be deleted here.`);
   if (request.key !== undefined) {
     const key = keyOf(request);
-    await readOne(session, request, key);
+    await readOne(session, request, key, true);
     await new DocumentWriter(session).delete(table, key);
     return jsonText({ itemsDeleted: 1 });
   }
@@ -134,7 +145,7 @@ async function remove(session: DatabaseSession, request: ObjectRequest): Promise
   if (keys.length === 0) throw new Refusal(400, `Rows of ${table.table} have no key here.`);
   const rows = await keyRows(
     session,
-    `SELECT ${keys.map((name) => `t.${quoted(name)}`)} FROM ${quoted(table.schema, table.table)} t WHERE ${sql}`,
+    `SELECT ${keys.map((name) => `t.${quoted(name)}`)} FROM ${quoted(table.schema, table.table)} t WHERE ${sql} FOR UPDATE`,
     values,
   );
   const writer = new DocumentWriter(session);
@@ -146,9 +157,10 @@ async function readOne(
   session: DatabaseSession,
   request: ObjectRequest,
   key: Record<string, unknown>,
+  forUpdate = false,
 ): Promise<FoundDocument> {
-  const condition = withValues(key, "t.");
-  const [found] = await readDocuments(session, request.object.table, { condition, limit: 1 });
+  const page = { condition: withValues(key, "t."), limit: 1, forUpdate };
+  const [found] = await readDocuments(session, request.object.table, page);
   if (!found) throw new Refusal(404, "There is no such document.");
   return found;
 }

@@ -12,6 +12,8 @@ export interface Page {
   order?: string[];
   limit: number;
   offset?: number;
+  /** Nobody else may change them before the transaction ends. */
+  forUpdate?: boolean;
 }
 
 export type Document = Record<string, unknown>;
@@ -44,7 +46,7 @@ export async function keyRows(
 export async function readDocuments(
   session: DatabaseSession,
   table: MappedTable,
-  { condition, limit, offset = 0, order = [] }: Page,
+  { condition, forUpdate, limit, offset = 0, order = [] }: Page,
 ): Promise<FoundDocument[]> {
   const { sql, values } = join("AND", [condition, ownRows(table, "t")]);
   // Without an order, the next page could bring the same rows again.
@@ -55,7 +57,8 @@ export async function readDocuments(
   const rows = await keyRows(
     session,
     `SELECT ${selection(table)} FROM ${quoted(table.schema, table.table)} t WHERE ${sql}
-     ${sorted.length > 0 ? `ORDER BY ${sorted.join(", ")}` : ""} LIMIT ? OFFSET ?`,
+     ${sorted.length > 0 ? `ORDER BY ${sorted.join(", ")}` : ""} LIMIT ? OFFSET ?
+     ${forUpdate ? "FOR UPDATE" : ""}`,
     [...values, limit, offset],
   );
   return documentsOf(session, table, rows);

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import { isRecord } from "../../arguments";
 import { EngineError } from "../../engines/engine";
 import type {
   DatabaseSession,
@@ -10,7 +11,7 @@ import { SessionLeases } from "../../sessions/leases";
 import { queryRows } from "../../sessions/query-rows";
 import type { Credentials } from "../../store/credentials";
 import { passwordName, restUser } from "../grants";
-import { RestMetadata } from "../metadata/metadata";
+import { type MetadataRow, RestMetadata } from "../metadata/metadata";
 import { isAllowed, type Operation, operationOf } from "../privileges";
 import { checkByProcedure } from "./authorization";
 import {
@@ -65,6 +66,7 @@ export class RestHttp {
   private readonly tasks = new Tasks();
   /** What takes long must keep neither others waiting nor the question how far it is. */
   private readonly requests: SessionLeases;
+  private readonly calls: SessionLeases;
   private readonly longWork: SessionLeases;
   /** Opens the service to scripts of notebooks. */
   readonly notebookKey = randomUUID();
@@ -73,6 +75,7 @@ export class RestHttp {
 
   constructor(private readonly services: HttpServices) {
     this.requests = new SessionLeases(services.sessions);
+    this.calls = new SessionLeases(services.sessions);
     this.longWork = new SessionLeases(services.sessions);
   }
 
@@ -116,6 +119,8 @@ export class RestHttp {
       const all = { ...answerHeaders(request, options), "Content-Type": type, ...headers };
       response.writeHead(status, all).end(content);
     };
+    const gone = new AbortController();
+    response.once("close", () => gone.abort());
     try {
       checkHost(request);
       const { pathname, searchParams } = new URL(request.url ?? "", "http://localhost");
@@ -128,9 +133,10 @@ export class RestHttp {
       if (!service) throw notFound();
       const { body, isForm } = await readBody(request);
       const path = pathname.slice(service.path.length);
-      const token = request.headers.authorization?.replace(/^Bearer /, "");
+      const token = request.headers.authorization?.replace(/^Bearer /i, "");
       const asked = {
         ...{ body, isForm, path, token },
+        signal: gone.signal,
         // Of the answer to HEAD, Node sends no more than the beginning.
         method: request.method === "HEAD" ? "GET" : (request.method ?? "GET"),
         query: searchParams,
@@ -143,12 +149,11 @@ export class RestHttp {
   }
 
   private async answer(request: Asked, service: ServedService, catalog: Catalog): Promise<Answer> {
-    const { body, method, path, query, token } = request;
+    const { body, method, path, query, signal, token } = request;
     const authPath = [service.authPath, "/authentication"].find((one) =>
       path.startsWith(`${one}/`),
     );
     if (authPath) return this.authenticate(path.slice(authPath.length), request, service, catalog);
-    if (path.endsWith("/_metadata") && method === "GET") return metadataAt(path, service);
 
     const object = longestAt(path, service.objects);
     const user = this.logins.userOf(token, service, catalog);
@@ -170,6 +175,11 @@ export class RestHttp {
       throw new Refusal(403, `Your roles do not allow ${operation} here.`);
     };
     if (!object) {
+      const described = method === "GET" && path.endsWith("/_metadata") && schemaAt(path, service);
+      if (described) {
+        checkUser(Boolean(described.requires_auth));
+        return JSON.stringify(described.metadata ?? {});
+      }
       const set = longestAt(path, service.contentSets);
       if (!set || method !== "GET") throw notFound();
       checkUser(Boolean(set.row.requires_auth));
@@ -181,25 +191,29 @@ export class RestHttp {
         ? redirect(`${service.path}${path}/${query.size > 0 ? `?${query}` : ""}`)
         : content;
     }
-    checkUser(object.requiresAuth, operationOf(method, object.routine !== undefined));
-    if (object.row.auth_stored_procedure) {
-      await this.work((session) => checkByProcedure(session, object, method, user?.id));
-    }
     const rest = path.slice(object.path.length + 1) || undefined;
+    const isDescription = rest === "_metadata" && method === "GET";
+    const operation = operationOf(method, object.routine !== undefined && !isDescription);
+    checkUser(object.requiresAuth, operation);
+    if (object.row.auth_stored_procedure) {
+      const check = (session: DatabaseSession) =>
+        checkByProcedure(session, object, method, user?.id);
+      await this.runRoutine(check, this.calls, signal);
+    }
+    if (isDescription) return JSON.stringify(object.row.metadata ?? {});
     if (object.routine) return this.callRoutine(request, object, object.routine, rest);
     const { table } = object;
     if (!table) throw notFound();
-    return this.work((session) =>
-      answerObject(session, {
-        method,
-        object: { ...object, table: forUser(table, user?.id) },
-        url: `http://localhost:${this.port}${service.path}${object.path}`,
-        key: rest,
-        query,
-        body,
-        withLinks: service.options.includeLinksInResults === true,
-      }),
-    );
+    const asked = {
+      method,
+      object: { ...object, table: forUser(table, user?.id) },
+      url: `http://localhost:${this.port}${service.path}${object.path}`,
+      key: rest,
+      query,
+      body,
+      withLinks: service.options.includeLinksInResults === true,
+    };
+    return this.work((session) => answerObject(session, asked), this.requests, signal);
   }
 
   private async authenticate(
@@ -277,7 +291,7 @@ export class RestHttp {
   }
 
   private async callRoutine(
-    { body, method }: Asked,
+    { body, method, signal }: Asked,
     { path }: ServedObject,
     routine: ServedRoutine,
     taskId?: string,
@@ -291,14 +305,15 @@ export class RestHttp {
       return jsonText(answer);
     }
     if (method !== "POST") throw notFound();
-    const parameters = withoutNullMarks(body ?? {}) as Record<string, unknown>;
+    const parameters = withoutNullMarks(body ?? {});
+    if (!isRecord(parameters)) throw new Refusal(400, "The parameters must be a record.");
     if (!routine.isTask) {
-      return this.work(async (session) =>
-        jsonText(await callRoutine(session, routine, parameters)),
-      );
+      const call = async (session: DatabaseSession) =>
+        jsonText(await callRoutine(session, routine, parameters));
+      return this.runRoutine(call, this.calls, signal);
     }
     const task = this.tasks.start(path, (began) =>
-      this.work(async (session) => {
+      this.runRoutine(async (session) => {
         began(session);
         const result = await callRoutine(session, routine, parameters);
         return routine.isFunction ? result : ((result.outParameters ?? {}) as typeof result);
@@ -307,14 +322,34 @@ export class RestHttp {
     return jsonText(task);
   }
 
+  /** The signal tells that nobody waits for the result any longer. */
   private work<Result>(
     task: (session: DatabaseSession) => Promise<Result>,
     leases = this.requests,
+    signal?: AbortSignal,
   ): Promise<Result> {
     return leases.use(this.target, async (session) => {
-      await queryRows(session, `SET SESSION korbe_lock_wait_timeout = ${patience}`);
-      return task(session);
+      const stop = () => void session.stopStatement();
+      signal?.addEventListener("abort", stop);
+      try {
+        signal?.throwIfAborted();
+        await queryRows(session, `SET SESSION korbe_lock_wait_timeout = ${patience}`);
+        signal?.throwIfAborted();
+        return await task(session);
+      } finally {
+        signal?.removeEventListener("abort", stop);
+      }
     });
+  }
+
+  /** What a routine leaves in its session is nothing for the next user. */
+  private runRoutine<Result>(
+    task: (session: DatabaseSession) => Promise<Result>,
+    leases: SessionLeases,
+    signal?: AbortSignal,
+  ): Promise<Result> {
+    const run = (session: DatabaseSession) => task(session).finally(() => session.renew());
+    return this.work(run, leases, signal);
   }
 
   /** Read again only when something has changed. */
@@ -337,6 +372,8 @@ interface Asked {
   /** Sent by a form of a page, not by a program. */
   isForm: boolean;
   token?: string;
+  /** Whether its sender has gone. */
+  signal: AbortSignal;
 }
 
 /** To a page that is read anew, whatever the request has sent. */
@@ -360,15 +397,10 @@ function longestAt<Served extends { path: string }>(
     .toSorted((one, other) => other.path.length - one.path.length)[0];
 }
 
-function metadataAt(path: string, { objects, row, schemas }: ServedService): string {
+/** What a request for metadata is about, where it is no object: a schema, or the service itself. */
+function schemaAt(path: string, { row, schemas }: ServedService): MetadataRow | undefined {
   const place = path.slice(0, -"/_metadata".length);
-  const found =
-    place === ""
-      ? row
-      : (schemas.find(({ request_path }) => request_path === place) ??
-        objects.find((object) => object.path === place)?.row);
-  if (!found) throw notFound();
-  return JSON.stringify(found.metadata ?? {});
+  return place === "" ? row : schemas.find(({ request_path }) => request_path === place);
 }
 
 const isFormRequest = ({ headers }: IncomingMessage) =>

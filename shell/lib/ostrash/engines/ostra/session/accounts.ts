@@ -113,10 +113,16 @@ function hashed(password: string, salt = randomBytes(12).toString("hex")): strin
     : `$A$005$${salt}$${scryptSync(password, salt, 32).toString("base64url")}`;
 }
 
+/** Comparing takes long on purpose, and a session that begins anew comes with the same password. */
+let lastMatch: { password: string; hash: string } | undefined;
+
 function matches(password: string, hash: string): boolean {
+  if (lastMatch?.password === password && lastMatch.hash === hash) return true;
   const given = Buffer.from(hashed(password, hash.split("$")[3]));
   const known = Buffer.from(hash);
-  return given.length === known.length && timingSafeEqual(given, known);
+  const isRight = given.length === known.length && timingSafeEqual(given, known);
+  if (isRight) lastMatch = { password, hash };
+  return isRight;
 }
 
 /** The server's accounts and roles, with what they may do. */
