@@ -76,6 +76,16 @@ export function tableTypes(name: string, table: MappedTable): string {
           : [[one.name, record(filterable(one.table), true)]],
     ),
   ];
+  const written = ({ columns, references }: MappedTable): Fields => [
+    ...columns.map(typed),
+    ...references.flatMap((one): Fields => {
+      if (one.isMerged) return written(one.table).map(orNull);
+      // Its values are not written.
+      if (one.reducedTo !== undefined) return [[one.name, "unknown"]];
+      const row = record(written(one.table), true);
+      return [[one.name, one.isList ? `Array<${row}>` : `MaybeNull<${row}>`]];
+    }),
+  ];
   const own = fieldsOf(table, `I${name}`);
   const keys = table.columns.filter(({ isKey }) => isKey);
   const hasActions = keys.length > 0 && (table.allows.update || table.allows.delete);
@@ -87,8 +97,9 @@ export function tableTypes(name: string, table: MappedTable): string {
     ...nested,
     `export interface I${name}Fields ${record(own)}`,
     `export type I${name} = ${hasActions ? `KaloKeyedDocumentView<I${name}Fields>` : `I${name}Fields`};`,
-    `export type INew${name} = Partial<I${name}Fields>;`,
-    `export type IUpdate${name} = Partial<I${name}Fields>;`,
+    `/** Whatever the service fills in by itself may be left out, in nested rows too. */
+export interface INew${name} ${record(written(table), true)}`,
+    `export type IUpdate${name} = INew${name};`,
     `export interface I${name}Filterable ${record(filterable(table))}`,
     `export interface I${name}UniqueFilterable ${record(keys.map(typed))}`,
     `export interface I${name}Sortable ${record(sortable.map(typed))}`,

@@ -1,8 +1,8 @@
 import { spawnSync } from "node:child_process";
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { request } from "node:http";
 import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { BackendClient, TestConnection } from "../../testing";
 import { sdkRuntime } from "../sdk-runtime";
@@ -567,6 +567,33 @@ it("stops what nobody waits for, and leaves nothing of one call to the next", as
   }
 });
 
+const monaco = "../../../../../node_modules/monaco-editor/esm/vs/languages/features/typescript/lib";
+
+/** Most projects have an older compiler than this one. The page's editor brings it along. */
+async function problemsForOthers(program: string): Promise<string[]> {
+  const { typescript: ts } = await import(/* @vite-ignore */ `${monaco}/typescriptServices.js`);
+  const { libFileMap } = await import(/* @vite-ignore */ `${monaco}/lib.js`);
+  const textOf = (name: string): string | undefined =>
+    libFileMap[basename(name)] ?? (existsSync(name) ? readFileSync(name, "utf8") : undefined);
+  const options = { strict: true, noEmit: true, target: 99, module: 99, moduleResolution: 100 };
+  const host = {
+    getSourceFile: (name: string, target: number) =>
+      textOf(name) && ts.createSourceFile(name, textOf(name), target),
+    getDefaultLibFileName: () => "/lib.esnext.full.d.ts",
+    getCurrentDirectory: () => "/",
+    getCanonicalFileName: (name: string) => name,
+    useCaseSensitiveFileNames: () => true,
+    getNewLine: () => "\n",
+    fileExists: (name: string) => textOf(name) !== undefined,
+    readFile: textOf,
+    writeFile: () => {},
+  };
+  const found = ts.getPreEmitDiagnostics(ts.createProgram([program], options, host));
+  return found.map(({ messageText }: { messageText: string | object }) =>
+    ts.flattenDiagnosticMessageText(messageText, "\n"),
+  );
+}
+
 it("offers code with a class for each published table", async () => {
   const { id: service_id } = (await run("list.services"))[0];
   const options = { service_id, sdk_language: "TypeScript" };
@@ -576,8 +603,11 @@ it("offers code with a class for each published table", async () => {
   writeFileSync(
     program,
     `import { ApiService } from "./Api.js";
-     const author = await new ApiService().shop.authors.findFirst();
-     export const changed = (await author?.update())?.name;`,
+     const { authors, sums } = new ApiService().shop;
+     const author = await authors.findFirst({ select: { name: true, books: { title: true } } });
+     export const changed = (await author?.update())?.name;
+     export const created = () => authors.create({ data: { books: [{ title: "Three" }] } });
+     export const data = () => sums.findUnique({ where: { id: 1 }, select: { data: true } });`,
   );
   writeFileSync(join(directory, "package.json"), '{ "type": "module" }');
   // As strict as the compiler makes new projects.
@@ -589,6 +619,7 @@ it("offers code with a class for each published table", async () => {
     { encoding: "utf8" },
   );
   expect(stdout).toBe("");
+  expect(await problemsForOthers(program)).toEqual([]);
   const { ApiService } = await import(/* @vite-ignore */ join(directory, "Api.ts"));
   const service = new ApiService();
   await service.authenticate({ app: "KALO", username: "eve", password: "Käse 7" });

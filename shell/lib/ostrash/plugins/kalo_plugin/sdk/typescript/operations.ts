@@ -7,11 +7,13 @@ import {
 import { KaloJSON } from "./exact-json";
 import type {
   Cursor,
+  Geometry,
   IKaloDeleteResult,
   IKaloFunctionResponse,
   IKaloProcedureResponse,
   IKaloRoutineMetadata,
   IKaloViewMetadata,
+  JsonObject,
   KaloDownstreamDocumentListData,
   PaginatedList,
 } from "./records";
@@ -80,12 +82,19 @@ export type ColumnOrder<Sortable> = { [Name in keyof Sortable]?: "ASC" | "DESC" 
 
 /** Which fields to include, or to leave out. */
 export type BooleanFieldMapSelect<Fields> = {
-  [Name in keyof Fields]?:
-    | boolean
-    | (NonNullable<Fields[Name]> extends Array<infer Item>
-        ? BooleanFieldMapSelect<Item>
-        : BooleanFieldMapSelect<NonNullable<Fields[Name]>>);
+  [Name in keyof Fields]?: boolean | SelectWithin<NonNullable<Fields[Name]>>;
 };
+
+/** Only documents have fields to choose from: JSON and geometries come whole. */
+type SelectWithin<Value> = JsonObject extends Value
+  ? never
+  : Value extends Geometry
+    ? never
+    : Value extends Array<infer Item>
+      ? SelectWithin<Item>
+      : Value extends object
+        ? BooleanFieldMapSelect<Value>
+        : never;
 
 /** With a "." between the levels. */
 export type FieldNameSelect = string[];
