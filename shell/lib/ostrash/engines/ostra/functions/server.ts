@@ -8,7 +8,7 @@ import { isTemporal } from "../translating/comparisons";
 import { types } from "../translating/translation";
 import { asText, type StoreTarget, storedValue } from "../types/store";
 import { parseDuration, parseMoment } from "../types/temporal";
-import type { FunctionTable, ServerFunction } from "./function-table";
+import type { FunctionContext, FunctionTable, ServerFunction } from "./function-table";
 
 const { text, bigint, bytes, flag } = types;
 
@@ -66,12 +66,15 @@ export function formatTime(value: Value): string {
 
 const targets = new Map<string, StoreTarget>();
 
-function readTarget(text: string): StoreTarget {
+/** Read once, since it comes with every row; the session that is to be warned can be another one. */
+function readTarget(value: Value, { warn }: FunctionContext): StoreTarget {
+  const text = asText(value);
   let target = targets.get(text);
   if (!target) {
     target = JSON.parse(text) as StoreTarget;
     targets.set(text, target);
   }
+  target.warn = warn;
   return target;
 }
 
@@ -309,11 +312,11 @@ export const serverHelpers: FunctionTable = {
   },
   CAST_VALUE: {
     count: [2],
-    run: ([value, type], { warn }) => {
-      const target = readTarget(asText(type));
+    run: ([value, type], context) => {
+      const target = readTarget(type, context);
       const read = target.type.name === "time" ? parseDuration : parseMoment;
       const isValid = !isTemporal(target.type) || read(value) !== null;
-      const kept = storedValue(value, { ...target, warn }, 1);
+      const kept = storedValue(value, target, 1);
       return isValid ? kept : null;
     },
   },
@@ -373,8 +376,8 @@ export const serverHelpers: FunctionTable = {
   STORE: {
     count: [3],
     nulls: true,
-    run: ([value, target, row], { warn }) =>
-      storedValue(value, { ...readTarget(asText(target)), warn }, Number(row)),
+    run: ([value, target, row], context) =>
+      storedValue(value, readTarget(target, context), Number(row)),
   },
   VARIABLE: { nulls: true, varies: true, run: ([name], { variable }) => variable(asText(name)) },
 };
