@@ -31,7 +31,8 @@ import { commonType } from "./value-types";
 export interface TranslatedQuery {
   sql: string;
   columns: OutputColumn[];
-  keys?: Keys;
+  /** Worked out only for a query around this one. */
+  keys?: () => Keys;
   /** The query with its values in the form of other types, where it can stand bare in a union. */
   as?(wanted: OutputColumn[]): string;
 }
@@ -72,7 +73,7 @@ export function translateWith(
         ...column,
         name: names[index] ?? column.name,
       }));
-      const renamedKeys = keys?.map((key) =>
+      const renamedKeys = keys?.().map((key) =>
         key.map((one) => named[columns.findIndex((column) => sameName(column.name, one))].name),
       );
       const table = { sql, columns: named, keys: renamedKeys };
@@ -146,7 +147,7 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
       return `${sql} AS ${quoteName(column.name)}`;
     })
     .join(", ");
-  const keys = resultKeys(scope, plain, names);
+  const keys = () => resultKeys(scope, plain, names);
   const columns = items.map(({ column }) => column);
   const rest = from + (filters.length > 0 ? ` WHERE ${filters.join(" AND ")}` : "");
   if (query.order && from && setsVariables(query) && (query.group || !groups)) {
@@ -441,7 +442,7 @@ export function translateSource(t: Translation, source: TableSource, scope: Scop
         scope,
         isNeeded ? materialized(sql) : sql,
         renamed(columns, source.columns),
-        { name: source.alias, keys: source.columns.length > 0 ? undefined : keys },
+        { name: source.alias, keys: source.columns.length > 0 ? undefined : keys?.() },
         source.columns.length > 0,
       );
     }
@@ -505,7 +506,7 @@ function translateTable(
     scope,
     view.sql,
     renamed(view.columns, definition.columns),
-    { ...name, keys: definition.columns.length > 0 ? undefined : view.keys, read },
+    { ...name, keys: definition.columns.length > 0 ? undefined : view.keys?.(), read },
     definition.columns.length > 0,
   );
 }
