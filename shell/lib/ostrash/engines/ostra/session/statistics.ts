@@ -57,6 +57,7 @@ export interface Digest extends PlanFlags {
   errors: number;
   firstSeen: number;
   lastSeen: number;
+  /** Of the session's process, looked up when the counts are written. */
   memory: number;
   /** Executions by the bucket of their time. */
   histogram: Record<number, number>;
@@ -188,6 +189,7 @@ export class Statistics {
   private write(): void {
     const { server, session } = this;
     for (const added of this.digests.values()) {
+      added.memory = this.thread.memory;
       const row = server.get<{ record: string }>(
         "SELECT record FROM digests WHERE schema = ? AND digest = ?",
         added.schema,
@@ -336,7 +338,7 @@ function asDigest(sample: StatementSample, digest: string, text: string, flags: 
     errors: sample.error ? 1 : 0,
     firstSeen: sample.startedAt,
     lastSeen: sample.startedAt,
-    memory: process.memoryUsage.rss(),
+    memory: 0,
     histogram: { [bucketOf(sample.time)]: 1 },
   };
 }
