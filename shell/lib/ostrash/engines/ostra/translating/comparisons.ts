@@ -244,10 +244,10 @@ export function today(t: Translation, { sql }: Piece): string {
 export function unified(t: Translation, piece: Piece, type?: ColumnType): string {
   if (!type || !piece.type) return piece.sql;
   if (isTextual(type) && !isTextual(piece.type)) return asTextSql(t, piece);
-  const [wanted, _family] = [familyOf(type), familyOf(piece.type)];
   if (isTemporal(type) && isTemporal(piece.type)) {
     return isTime(piece.type) && !isTime(type) ? today(t, piece) : lengthened(piece, type);
   }
+  const wanted = familyOf(type);
   if (wanted === "float" && isLongDecimal(piece.type)) return `CAST(${piece.sql} AS REAL)`;
   return wanted === "decimal" && piece.type.name === "bigint"
     ? t.call("decimal_round", piece.sql, "0", "0")

@@ -137,12 +137,21 @@ export function floatText(value: number): string {
     : `${digits}e${Number(exponent)}`;
 }
 
+/** A number with all digits of a scale, if it has no more than those: most are so, and quick. */
+function fixedText(value: Value, scale: number): string | undefined {
+  // Beyond these bounds a number has not all the digits that are asked for.
+  if (typeof value !== "number" || Math.abs(value) >= 10 ** (exactDigits - scale)) return undefined;
+  const text = value.toFixed(scale);
+  return Number(text) === value ? text : undefined;
+}
+
+/** Whether a number is one of a decimal type just as it stands. */
+export const fitsDecimal = (value: Value, length: number, scale: number): boolean =>
+  Math.abs(Number(value)) < 10 ** (length - scale) && fixedText(value, scale) !== undefined;
+
 /** A decimal with all digits of its type. */
 export function decimalText(value: Value, scale: number): string {
-  // Within these bounds a number has all digits that are asked for; most have no more than those.
-  if (typeof value === "number" && Math.abs(value) < 10 ** (exactDigits - scale)) {
-    const fixed = value.toFixed(scale);
-    if (Number(fixed) === value) return fixed;
-  }
+  const known = fixedText(value, scale);
+  if (known !== undefined) return known;
   return writeDecimal(rounded(readDecimal(value) ?? { units: 0n, scale: 0 }, scale));
 }

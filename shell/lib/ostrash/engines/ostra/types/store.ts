@@ -2,7 +2,7 @@ import { cut } from "../../../characters";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import { type ColumnType, familyOf, longDigits, textLengths } from "./column-type";
-import { nearestWhole, packed, readDecimal, rounded, wholeDigits } from "./decimal";
+import { fitsDecimal, nearestWhole, packed, readDecimal, rounded, wholeDigits } from "./decimal";
 import { formatJson, parseJson } from "./json";
 import {
   formatDate,
@@ -156,6 +156,7 @@ function storedInteger(value: Value, target: StoreTarget, row: number): Value {
 
 function storedDecimal(value: Value, target: StoreTarget, row: number): Value {
   const { length = 10, scale = 0, unsigned } = target.type;
+  if (!unsigned && fitsDecimal(value, length, scale)) return value;
   const decimal = rounded(readDecimal(storedNumber("decimal", value, target, row))!, scale);
   if (unsigned && decimal.units < 0n) {
     refuse("outOfRange", target, row);
