@@ -69,6 +69,17 @@ it("describes columns ahead of the rows of SQL, and keeps names and digits apart
   });
 });
 
+it("runs reports, and sets its options", async () => {
+  expect(await answer("\\show")).toContain("Lists the sessions of the server");
+  expect(await answer("\\show query SELECT 41 + 1 AS n")).toContain('"rows":[{"n":42}]');
+  expect(await answer("\\show threads")).toContain("SHOW FULL PROCESSLIST");
+  expect(await answer("\\show x")).toBe('{"error":"Unknown report: x"}');
+  expect(await answer("\\option maxRows=1")).toBe('{"info":"maxRows  1"}');
+  expect(await answer("\\sql SELECT 1 AS n UNION SELECT 2")).toContain('"rows":[{"n":1}]');
+  expect(await answer("\\option maxRows -1")).toContain("takes a whole number");
+  await answer("\\option maxRows 0");
+});
+
 it("tells what it can do and where it is connected, and ends the connection", async () => {
   expect(await answer("\\help")).toContain("\\\\disconnect");
   await answer("\\reconnect");

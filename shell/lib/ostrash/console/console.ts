@@ -7,7 +7,9 @@ import { readPacket } from "../sessions/packet-reader";
 import { addressOf, connectionOf } from "./connection-uri";
 import { consoleHelp } from "./help";
 import { consoleProcessFlag } from "./javascript-process";
+import { ConsoleOptions } from "./options";
 import { pythonProcess } from "./python-process";
+import { reportList, reportStatement } from "./reports";
 import { type Question, ScriptProcess } from "./script-process";
 import { SqlReplies } from "./sql-replies";
 
@@ -24,6 +26,7 @@ export class Console {
   /** A second command waits for the first. */
   private lastCommand: Promise<unknown> = Promise.resolve();
   private isStopping = false;
+  private readonly options = new ConsoleOptions();
   private readonly processes = {
     js: new ScriptProcess(process.execPath, [
       "--max-old-space-size=1000",
@@ -134,6 +137,13 @@ export class Console {
         await this.connected.reconnect();
         request.send({ info: "Connected anew." });
         return;
+      case "option":
+        request.send({ info: this.options.run(rest) });
+        return;
+      case "show":
+        if (rest) return this.runSql(reportStatement(rest), request);
+        request.send({ info: reportList });
+        return;
       case "status":
       case "s":
         request.send({ info: this.status });
@@ -151,7 +161,7 @@ export class Console {
   }
 
   private async runSql(sql: string, request: Request): Promise<void> {
-    const replies = new SqlReplies((reply) => request.send(reply));
+    const replies = new SqlReplies((reply) => request.send(reply), this.options.maxRows);
     await this.connected.execute(sql, [], packetSize, (json) => {
       replies.add(readPacket(json));
       return undefined;

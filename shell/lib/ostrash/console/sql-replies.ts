@@ -9,7 +9,11 @@ export class SqlReplies {
   rows: Row[] = [];
   private names: string[] = [];
 
-  constructor(private readonly send: (reply: object) => void = () => {}) {}
+  constructor(
+    private readonly send: (reply: object) => void = () => {},
+    /** The rest of a result is left out; 0 keeps all. */
+    private readonly maxRows = 0,
+  ) {}
 
   add({ columns, execution_time = 0, rows = [], rows_affected, total_row_count }: Packet): void {
     if (columns) {
@@ -18,6 +22,7 @@ export class SqlReplies {
       if (columns.length > 0) this.send(describe(columns, this.names));
     }
     for (const values of rows) {
+      if (this.maxRows > 0 && this.rows.length >= this.maxRows) break;
       this.rows.push(Object.fromEntries(this.names.map((name, index) => [name, values[index]])));
     }
     if (total_row_count === undefined) return;

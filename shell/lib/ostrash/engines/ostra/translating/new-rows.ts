@@ -254,5 +254,6 @@ interface NewColumn {
 
 export function newColumn(item: SetItem): NewColumn[] {
   if (item.kind !== "name" || item.path.length !== 2 || !sameName(item.path[0], "new")) return [];
-  return [{ name: item.path[1], value: item.value as Expression }];
+  if (item.value === "DEFAULT") throw serverError("notSupported", "NEW.… = DEFAULT");
+  return [{ name: item.path[1], value: item.value }];
 }
