@@ -6,6 +6,7 @@ import {
   restObjectStatement,
   type StatementObject,
 } from "../../../../protocol/rest-statement";
+import { loginName } from "./login-name";
 import type { MetadataRow, RestMetadata } from "./metadata/metadata";
 import type { MetadataTable } from "./metadata/tables";
 import { vendors } from "./vendors";
@@ -123,7 +124,7 @@ export async function userStatement(metadata: RestMetadata, id: string): Promise
   const user = await metadata.get("user", id);
   const app = await metadata.get("auth_app", String(user.auth_app_id));
   return statement(
-    `CREATE OR REPLACE REST USER ${quoted(String(user.name))}@${quoted(String(app.name))}`,
+    `CREATE OR REPLACE REST USER ${quoted(String(loginName(user)))}@${quoted(String(app.name))}`,
     [
       user.login_permitted ? undefined : "ACCOUNT LOCK",
       record("APP OPTIONS", user.app_options),

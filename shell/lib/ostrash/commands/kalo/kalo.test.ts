@@ -159,6 +159,9 @@ it("keeps passwords of users to itself", async () => {
 
   const ann = { auth_app_id, email: "ann@example.org", auth_string: "secret 7" };
   await run("add.user", ann);
+  const [, { id: user_id }] = await run("list.users", { auth_app_id });
+  const statement = await run("get.user_create_statement", { user_id });
+  expect(statement).toContain("REST USER `ann@example.org`@");
   await expect(run("add.user", { ...ann, email: "" })).rejects.toThrow("name or an email");
   await expect(run("add.user", ann)).rejects.toThrow('a user "ann@example.org" already');
 });

@@ -1,5 +1,6 @@
 import { CommandArguments } from "../../arguments";
 import type { Request } from "../../request";
+import { loginName } from "../../rest/login-name";
 import type { ModuleSession } from "../../sessions/module-sessions";
 import { queryRows } from "../../sessions/query-rows";
 import type { CommandContext } from "../command";
@@ -112,7 +113,7 @@ export async function findUser(
   const app = await findApp(place, appName);
   if (!app) return undefined;
   const all: Found[] = await place.run("list.users", { auth_app_id: app.id });
-  return all.find((one) => one.name === name);
+  return all.find((one) => loginName(one) === name);
 }
 
 export function missing(what: string): never {

@@ -1,5 +1,6 @@
 import { quotedName } from "../../../../../protocol/quoted-names";
 import { pathText } from "../../../../../protocol/rest-statement";
+import { loginName } from "../../rest/login-name";
 import { fullAccess, operations } from "../../rest/privileges";
 import { clausesOf, readClauses, withClauses } from "./clauses";
 import { type Definition, put, type Work } from "./definition";
@@ -136,7 +137,7 @@ const showRoles: Show = (reader) => {
 async function rolesOfUsers(place: Place, appName: string, userName?: string) {
   const app = (await findApp(place, appName)) ?? missing(`REST authentication app "${appName}"`);
   const users: Found[] = await place.run("list.users", { auth_app_id: app.id });
-  const meant = users.filter(({ name }) => userName === undefined || name === userName);
+  const meant = users.filter((one) => userName === undefined || loginName(one) === userName);
   if (userName !== undefined && meant.length === 0) missing(`REST user "${userName}"`);
   const links: Found[][] = [];
   for (const { id } of meant) links.push(await place.run("list.user_roles", { user_id: id }));
