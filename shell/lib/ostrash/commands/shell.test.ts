@@ -16,13 +16,12 @@ afterAll(async () => {
 const onPrompt = ({ prompt, type }: Record<string, unknown>) => `${type}:${prompt}`;
 
 /** All replies as one text, but for the last one, which describes the prompt. */
-async function answer(command: string): Promise<string> {
-  const replies = await backend.results("gui.shell.execute", { ...session, command }, { onPrompt });
+async function answer(command: string, onData?: () => void): Promise<string> {
+  const options = { onData, onPrompt };
+  const replies = await backend.results("gui.shell.execute", { ...session, command }, options);
   expect(replies.pop()).toHaveProperty("prompt_descriptor.mode");
   return replies.map((reply) => JSON.stringify(reply)).join(" ");
 }
-
-const stop = () => backend.run("gui.shell.kill_task", session);
 
 it("runs JavaScript with names that last, rows and questions within it, and places of errors", async () => {
   expect(await answer("let x = 20")).toBe("");
@@ -37,9 +36,12 @@ it("runs JavaScript with names that last, rows and questions within it, and plac
 });
 
 it("stops what runs for ever, and keeps the names", async () => {
-  const running = answer("let y = 5; while (true);");
-  setTimeout(stop, 500);
-  expect(await running).toBe('{"error":"Interrupted"}');
+  let running: Promise<string> | undefined;
+  await new Promise<void>((resolve) => {
+    running = answer("let y = 5; print('on'); while (true);", resolve);
+  });
+  await backend.run("gui.shell.kill_task", session);
+  expect(await running).toBe('{"info":"on"} {"error":"Interrupted"}');
   expect(await answer("y")).toBe('{"value":"5"}');
 });
 
