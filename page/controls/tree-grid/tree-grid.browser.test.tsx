@@ -513,7 +513,7 @@ test("the keys reach every cell of a wide result, and the wheel leaves it where 
   await new Promise((resolve) => setTimeout(resolve, 50));
   await update({ columns: wide, tableData: numbered(500), options });
   await new Promise((resolve) => setTimeout(resolve, 50));
-  expect([area.scrollTop, area.scrollHeight]).toEqual([end - 100, 500 * 24]);
+  await expect.poll(() => [area.scrollTop, area.scrollHeight]).toEqual([end - 100, 500 * 24]);
 });
 
 test("a column keeps its width when rows come while the user drags its edge", async () => {
