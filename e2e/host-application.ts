@@ -13,12 +13,10 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import { type Browser, chromium } from "playwright";
+import type { Browser } from "playwright";
+import { connectDriver, patience } from "../windowing/test-driver";
 
 const checkout = join(import.meta.dirname, "..");
-
-/** In milliseconds, as long as the tests themselves wait for anything. */
-const patience = 120_000;
 
 /**
  * An app folder with the built host and the backend of the checkout. It shows the client, or an empty
@@ -87,19 +85,10 @@ export class HostApplication {
    * OSTRA_TEST_BROWSER=1 in the environment of the start.
    */
   async page(address = "https://renderer.localhost/") {
-    const portFile = join(this.userData, "browser", "DevToolsActivePort");
     await this.until(() => this.log().includes("main window load resolved"));
-    const port = readFileSync(portFile, "utf8").split("\n")[0];
     // Anew each time: a driver takes a page that has crashed once for lost.
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, {
-      timeout: patience,
-    });
+    const browser = await connectDriver(this.userData);
     this.browsers.push(browser);
-    // Questions of the pages are the host's to answer; without a listener the driver does it.
-    for (const context of browser.contexts()) {
-      context.on("dialog", () => {});
-      context.setDefaultTimeout(patience);
-    }
     const find = () =>
       browser
         .contexts()

@@ -1,10 +1,11 @@
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { type Browser, chromium, type Page } from "playwright";
+import type { Browser, Page } from "playwright";
 import { expect } from "vitest";
 import { DesktopShell } from "./desktop-shell";
 import type { ShellWindow, WindowOptions } from "./shell";
+import { connectDriver } from "./test-driver";
 
 /** A hidden shell that serves the given files, with a test driver at its pages. */
 export async function startTestShell(files: Record<string, string>) {
@@ -52,20 +53,12 @@ export async function startTestShell(files: Record<string, string>) {
     },
     /** The page as a user has it: with real keys and clicks. */
     async page(): Promise<Page> {
-      const [port] = readFileSync(join(folder, "browser", "DevToolsActivePort"), "utf8").split(
-        "\n",
-      );
-      if (!driver?.isConnected()) {
-        driver = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-      }
+      if (!driver?.isConnected()) driver = await connectDriver(folder);
       const [context] = driver.contexts();
       // The last window takes a moment to go, and the new one to get from nowhere to its page.
       const addresses = () => context.pages().map((page) => page.url());
       await expect.poll(addresses).toEqual(["https://renderer.localhost/"]);
-      const [page] = context.pages();
-      // Questions of the page are the host's to answer.
-      page.on("dialog", () => {});
-      return page;
+      return context.pages()[0];
     },
     async end(): Promise<void> {
       await driver?.close();
