@@ -73,8 +73,7 @@ export interface ConnectionBrowserProperties extends ComponentProperties {
   toolbarItems?: { navigation: ReactNode[]; auxiliary: ReactNode[] };
   showToolbar?: boolean;
 
-  /** The owner stores what the user wants. */
-  /** An answer of false, or a promise of it, keeps the editor open. */
+  /** The owner stores what the user wants. An answer of false, or a promise of it, keeps the editor open. */
   onAddConnection?(entry: ConnectionEntryImpl): unknown;
   onUpdateConnection?(entry: ConnectionEntryImpl, details: ConnectionDetails): unknown;
   onRemoveConnection?(entry: ConnectionEntryImpl): void;
