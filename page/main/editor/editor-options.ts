@@ -57,6 +57,7 @@ export function editorOptions(
       addExtraSpaceOnTop: false,
     },
     fontLigatures: true,
+    fontFamily: "var(--vyr-monospace-font-family)",
     fontSize: 12,
     lineHeight: 18,
     ...look.font,

@@ -2,8 +2,6 @@ import { Component, type ReactNode } from "react";
 import { CodeEditor } from "./code-editor";
 import { createEditorState, disposeEditorState } from "./editor-model";
 
-const font = { fontFamily: "var(--vyr-monospace-font-family)", fontSize: 12, lineHeight: 18 };
-
 const scrollbar = { verticalScrollbarSize: 8, horizontalScrollbarSize: 8 };
 
 /** A statement of the server's dialect to be read, as part of a form. Menus of the window don't mean it. */
@@ -27,7 +25,6 @@ export class SqlText extends Component<{ text: string }> {
         lineNumbers="off"
         lineDecorationsWidth={8}
         minimap={{ enabled: false }}
-        font={font}
         scrollbar={scrollbar}
       />
     );

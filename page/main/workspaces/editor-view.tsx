@@ -53,7 +53,6 @@ export class EditorView extends Component<EditorViewProperties> {
         savedState={state}
         autoFocus
         allowSoftWrap
-        font={codeFont}
         scrollbar={scrollbar}
         canClose={mayLeave}
         onScriptExecution={runner.run}
@@ -69,7 +68,5 @@ export class EditorView extends Component<EditorViewProperties> {
 }
 
 const scriptLibraries = [{ path: "runtime", code: scriptRuntimeDeclarations }];
-
-const codeFont = { fontFamily: "var(--vyr-monospace-font-family)", fontSize: 12, lineHeight: 18 };
 
 const scrollbar = { verticalScrollbarSize: 12, horizontalScrollbarSize: 12 };

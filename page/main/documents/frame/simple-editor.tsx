@@ -105,7 +105,7 @@ class SimpleEditor extends Component<{ document: TextDocument; toolbar: ToolbarI
           autoFocus
           allowSoftWrap
           minimap={{ enabled: true }}
-          font={{ fontFamily: "var(--vyr-monospace-font-family)", lineHeight: 24 }}
+          font={{ lineHeight: 24 }}
           scrollbar={scrollbar}
           onModelChange={document.place.changed}
           onSave={(saveAs) => desktopCommandRegistry.execute(saveAs ? "file.saveAs" : "file.save")}

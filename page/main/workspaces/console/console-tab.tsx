@@ -56,11 +56,7 @@ export class ConsoleTab extends Component<{ document: ConsoleDocument }> {
   }
 }
 
-const consoleFont = {
-  fontFamily: "var(--vyr-monospace-font-family)",
-  fontSize: 15,
-  lineHeight: 24,
-};
+const consoleFont = { fontSize: 15, lineHeight: 24 };
 
 /** What a console shows is never asked for again, nor changed. */
 const readOnlyResults: ResultHandlers = {
