@@ -25,7 +25,7 @@ afterAll(() => server.stop());
 
 /** Values between commas, rows between semicolons, errors as "!" with their number. */
 function answerTo(text: string): string {
-  const sql = text.startsWith("SELECT ") ? text : `SELECT ${text}`;
+  const sql = /^\(?(SELECT|WITH) /.test(text) ? text : `SELECT ${text}`;
   try {
     const rows = client.rows(sql).map((row) => row.map((value) => String(value ?? "NULL")).join());
     return rows.join("; ");

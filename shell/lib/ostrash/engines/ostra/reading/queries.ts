@@ -51,9 +51,8 @@ export function readQuery(cursor: Cursor): Query {
   const tail = readTail(cursor);
   if (!common && Object.keys(tail).length === 0) return body;
   // What stands behind a union or a query in parentheses belongs to the whole.
-  const isWhole = body.start === start && !isParenthesized(cursor, body);
   const query: Query =
-    isWhole && !body.order && !body.limit
+    !isParenthesized(cursor, body) && !body.order && !body.limit
       ? { ...body, ...tail }
       : { ...wrapped(body), ...tail, start: body.start, end: cursor.end };
   return { ...query, with: common ?? query.with, start, end: cursor.end };

@@ -231,7 +231,7 @@ function translateItem(
   if (node.kind === "star") {
     return scope.star(node.path).map(({ column, sql }) => ({
       piece: { sql, type: column.type, column: column.column },
-      column,
+      column: { ...column, origin: undefined },
     }));
   }
   const piece = expression(t, scope, node);
@@ -470,9 +470,13 @@ function addDerived(
   const names = columns.map((column) => column.name.toLowerCase());
   const twice = names.find((one, index) => names.indexOf(one) !== index);
   if (twice !== undefined && name.name !== "~query") throw serverError("duplicateColumn", twice);
-  const { sql: alias } = scope.add({ ...name, columns });
-  if (!renames) return `(${sql}) AS ${alias}`;
-  const list = columns.map((column) => quoteName(column.name)).join(", ");
+  // A query in parentheses may name two columns alike, which are told apart by their places.
+  const own = twice
+    ? columns.map((column, index) => ({ ...column, origin: `~${index}` }))
+    : columns;
+  const { sql: alias } = scope.add({ ...name, columns: own });
+  if (!renames && !twice) return `(${sql}) AS ${alias}`;
+  const list = own.map((column) => quoteName(column.origin ?? column.name)).join(", ");
   return `(WITH "~t"(${list}) AS (${sql}) SELECT * FROM "~t") AS ${alias}`;
 }
 

@@ -16,6 +16,10 @@ const nothing: Expression = { kind: "literal", type: "null", value: null, ...now
 export function withSubtotals(t: Translation, query: Grouped): Query {
   const text = (node: Expression) => t.sourceText.slice(node.start, node.end).toLowerCase();
   const names = query.items.map((item) => item.alias ?? itemName(t, item.expression));
+  // Two columns can have one name, which the outer query must tell apart.
+  const aliases = names.map((name, index) =>
+    names.findIndex((one) => sameName(one, name)) === index ? name : `${name}~${index}`,
+  );
   const isNamed = (item: Expression, name: string) =>
     item.kind === "column" && item.path.length === 1 && sameName(item.path[0], name);
   const group = (query.group ?? []).map((item): Grouping => {
@@ -51,7 +55,7 @@ export function withSubtotals(t: Translation, query: Grouped): Query {
       );
     const summedUp = { isKept: isIn(kept), isGone: isIn(gone) };
     const items = query.items.map(({ expression }, index) => ({
-      alias: names[index],
+      alias: aliases[index],
       expression: withoutGroups(expression, summedUp),
     }));
     const keys = hidden.map(({ item, alias }) => ({
@@ -75,10 +79,7 @@ export function withSubtotals(t: Translation, query: Grouped): Query {
   return {
     kind: "select",
     distinct: query.distinct,
-    items:
-      hidden.length > 0
-        ? names.map((name) => ({ expression: columnNamed(name) }))
-        : [{ expression: { kind: "star", path: [], ...nowhere } }],
+    items: aliases.map((name, index) => ({ expression: columnNamed(name), alias: names[index] })),
     from: { kind: "derived", query: all, alias: "~query", columns: [] },
     windows: [],
     order,
