@@ -9,15 +9,20 @@ export interface Packet {
   execution_time?: number;
 }
 
-/** Numbers of so many digits would lose some: they stay texts. Texts themselves are passed over. */
-const longNumber = /"(?:[^"\\]|\\.)*"|(?<![\d.])-?\d{16,}(?![\d.eE])/g;
+/**
+ * Numbers of so many digits would lose some: they stay texts. Texts themselves are passed over, in pieces
+ * that end at each backslash: a pattern for the whole would fail on those of some megabytes.
+ */
+const longNumber = /(?:"|\\.)[^"\\]*"?|(?<![\d.])-?\d{16,}(?![\d.eE])/g;
 
 export function readPacket(json: readonly Uint8Array[]): Packet {
   return parseWithLongNumbers(Buffer.concat(json).toString()) as Packet;
 }
 
 export function parseWithLongNumbers(text: string): unknown {
-  return JSON.parse(text.replace(longNumber, (found) => (found[0] === '"' ? found : `"${found}"`)));
+  return JSON.parse(
+    text.replace(longNumber, (found) => (/^["\\]/.test(found) ? found : `"${found}"`)),
+  );
 }
 
 /** A record can hold a name once. */

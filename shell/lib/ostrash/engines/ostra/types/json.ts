@@ -15,7 +15,8 @@ const numberMark = "\u0000number:";
 /** Reads JSON without losing digits of whole numbers or zeros behind the point. */
 export function parseJson(text: string): Json {
   if (!/\d{16}|\.\d*0(?!\d)/.test(text)) return JSON.parse(text);
-  const marked = text.replace(/"(?:[^"\\]|\\.)*"|-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/g, (part) =>
+  // Texts are passed over in pieces: a pattern for the whole would fail on long ones.
+  const marked = text.replace(/(?:"|\\.)[^"\\]*"?|-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/g, (part) =>
     /^-?(\d{16,}|\d+\.\d*0)$/.test(part) ? JSON.stringify(numberMark + part) : part,
   );
   return JSON.parse(marked, (_, value) => {
