@@ -146,6 +146,9 @@ it.each([
   ["CREATE USER 'a'@'%' IDENTIFIED BY 'x', b@localhost REQUIRE SSL PASSWORD EXPIRE NEVER"],
   ["ALTER USER a IDENTIFIED WITH plug"],
   ["CREATE REST SERVICE /a;; CREATE REST SERVICE bob @/b PUBLISHED;"],
+  [
+    "CREATE REST USER eve@app ACCOUNT LOCK; GRANT REST ROLE r TO eve@app; DROP REST USER 'eve'@'app'",
+  ],
   [""],
 ])("accepts %s", (sql, sqlMode = "") => {
   expect(wordOfError(sql, latest, sqlMode)).toBeUndefined();
