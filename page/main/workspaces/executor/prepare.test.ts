@@ -34,6 +34,8 @@ it("takes given parameter values by name, in the order of the statement", () => 
 it.each([
   ["select 1", Select, true],
   ["show tables", QueryType.ShowTables, true],
+  ["show rest services", QueryType.Rest, true],
+  ["drop rest service /a", QueryType.Rest, false],
   ["explain delete from t", ExplainStatement, true],
   ["explain analyze format=tree (select 1)", ExplainStatement, true],
   ["explain analyze delete from t where a in (select 1)", ExplainStatement, false],

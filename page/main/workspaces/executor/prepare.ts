@@ -40,6 +40,7 @@ const { ExplainStatement, ExplainTable, Help, Select, ShowWarnings, Table, Value
 /** Whether a statement may be sent again unasked, for another page of its rows or the same. */
 export function isRepeatable(sql: string, queryType: QueryType): boolean {
   if (queryType === ExplainStatement) return !analyzed.test(sql) || analyzedQuery.test(sql);
+  if (queryType === QueryType.Rest) return /^\s*show\b/i.test(sql);
   const isShow = queryType >= QueryType.Show && queryType <= ShowWarnings;
   return isShow || [ExplainTable, Help, Select, Table, Values].includes(queryType);
 }

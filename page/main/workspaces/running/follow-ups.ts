@@ -18,6 +18,7 @@ const changes: Partial<Record<QueryType, SessionChange>> = {
 export function sessionChange(queryType: QueryType, sql: string): SessionChange | undefined {
   if (queryType === QueryType.Set && /sql_mode/i.test(sql)) return "sqlMode";
   if (/^\s*(shutdown|restart)\s*;?\s*$/i.test(sql)) return "end";
+  if (/^\s*(clone|configure|load)\s+rest\b/i.test(sql)) return "restServices";
   return changes[queryType];
 }
 
