@@ -145,7 +145,7 @@ it("masks secrets in the trace alone", async () => {
     username: "ann",
     password: "geheim",
     url: "ostra://ann:geheim@host",
-    sql: "alter user ann identified by 'x\\'geheim'; set password for 'ann' = 'geheim'",
+    sql: "alter user ann identified by 'x\\'geheim'; set password for 'ann' = 'geheim'; alter rest auth app a app secret 'geheim'",
   };
   void scheduler.sendRequest({ requestType: "authenticate", parameters }, false).catch(() => {});
   void scheduler.sendRequest(

@@ -3,9 +3,9 @@ import { ConnectionUriPattern } from "../base";
 
 const mask = "********";
 
-/** The password of an account in a statement, with its quotes. */
+/** The password of an account or the secret of an app in a statement, with its quotes. */
 const accountPassword =
-  /(\bidentified\b[^'"]*\bby\s+|\bpassword\b[^=]*=\s*)(?:'(?:[^'\\]|\\.|'')*'|"(?:[^"\\]|\\.|"")*")/gis;
+  /(\bidentified\b[^'"]*\bby\s+|\b(?:app|client)\s+secret\s+|\bpassword\b[^=]*=\s*)(?:'(?:[^'\\]|\\.|'')*'|"(?:[^"\\]|\\.|"")*")/gis;
 
 /** A copy of a request or reply that can be shown: rows as they are, secrets masked. */
 export function withoutSecrets(message: object): object {

@@ -7,6 +7,9 @@ it.each([
   ["set password for 'a'@'b' = 'x'; select 'b' = 'b'"],
   ["SET PASSWORD = PASSWORD('x')"],
   ["change replication source to source_user='a', source_password='x', source_port=1"],
+  [
+    "create rest auth app a vendor b app id 'z' app secret 'x' url 'z'; alter rest auth app a client secret \"y\"",
+  ],
   ["-- it's new\ncreate server s options (user 'a', password 'x')"],
 ])("masks the passwords in %s", (sql) => {
   expect(withoutSecrets(sql)).toBe(sql.replace(/'[xy]'|"y"/g, "'***'"));

@@ -2,7 +2,7 @@ import { type Token, tokenize } from "./tokens";
 
 const mask = "'***'";
 
-const speaksOfSecrets = /identified|password/i;
+const speaksOfSecrets = /identified|password|(?:app|client)\s+secret/i;
 
 /** What stands right before a password, once a statement has spoken of one. */
 const leads = new Set(["BY", "AS", "TO", "=", "("]);
@@ -25,7 +25,9 @@ export function withoutSecrets(sql: string): string {
   tokens.forEach((token, index) => {
     const start = sql.indexOf(token.text, position);
     const before = tokens[index - 1]?.word ?? "";
-    const isSecret = (expected && leads.has(before)) || /(^REPLACE|PASSWORD)$/.test(before);
+    const isOfApp = before === "SECRET" && /^(APP|CLIENT)$/.test(tokens[index - 2]?.word ?? "");
+    const isSecret =
+      isOfApp || (expected && leads.has(before)) || /(^REPLACE|PASSWORD)$/.test(before);
     if (token.kind === "string" && isSecret) {
       kept += sql.slice(position, start) + mask;
       expected = false;
