@@ -60,8 +60,11 @@ export interface PublishedObject {
   metadata?: unknown;
 }
 
-const text = (value: string) =>
-  `"${value.replaceAll("\\", "\\\\").replaceAll('"', '\\"').replaceAll("\n", "\\n")}"`;
+const escapes: Readonly<Record<string, string>> = { "\n": "\\n", "\r": "\\r" };
+
+/** On one line: editors change the ends of lines. */
+export const text = (value: unknown) =>
+  `"${String(value).replaceAll(/[\\"\n\r]/g, (sign) => escapes[sign] ?? `\\${sign}`)}"`;
 
 /** Plain paths stand as they are; others are quoted. */
 export const pathText = (path: string) =>

@@ -3,6 +3,7 @@ import type { Backups } from "../backups";
 import type { Migrations } from "../migration";
 import type { Request } from "../request";
 import type { RestServices } from "../rest";
+import type { RestMetadata } from "../rest/metadata/metadata";
 import type { SessionServices } from "../sessions/database-session";
 import type { ModuleSessions } from "../sessions/module-sessions";
 import type { Connections } from "../store/connections";
@@ -32,6 +33,8 @@ export interface CommandContext {
   sessions: SessionServices;
   backups: Backups;
   rest: RestServices;
+  /** Set while commands on REST services change something together. */
+  restChange?: RestMetadata;
   migrations: Migrations;
   /** The page's own sessions, by the ids that it was given. */
   moduleSessions: ModuleSessions;

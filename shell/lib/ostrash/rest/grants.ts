@@ -90,7 +90,7 @@ export function joinGrants(all: Grants[]): Grants {
 }
 
 /** With the rights of whoever publishes: nobody can open to others what is closed to them. */
-export async function grant({ session }: RestMetadata, grants: Grants): Promise<void> {
+async function grant({ session }: RestMetadata, grants: Grants): Promise<void> {
   for (const [target, privileges] of Object.entries(grants)) {
     await queryRows(session, `GRANT ${privileges.join(", ")} ON ${target} TO ${restAccount}`);
   }
@@ -104,8 +104,8 @@ async function revoke({ session }: RestMetadata, grants: Grants): Promise<void> 
   }
 }
 
-/** Takes back what no published object needs any more. */
-export async function revokeSurplus(metadata: RestMetadata): Promise<void> {
+/** What all published objects need. */
+async function allNeeded(metadata: RestMetadata): Promise<Grants> {
   const schemas = await metadata.list("db_schema");
   const definitions = await metadata.list("object");
   const needed = (await metadata.list("db_object")).map((one) => {
@@ -117,8 +117,36 @@ export async function revokeSurplus(metadata: RestMetadata): Promise<void> {
       own.map(({ definition }) => definition),
     );
   });
-  const all = joinGrants(needed);
-  const held = ((await metadata.config()).grants ?? {}) as Grants;
-  await revoke(metadata, missingGrants(held, all));
+  return joinGrants(needed);
+}
+
+const heldGrants = async (metadata: RestMetadata) =>
+  ((await metadata.config()).grants ?? {}) as Grants;
+
+/** Lets the HTTP service reach what a change publishes. Answers how to take it back. */
+export async function grantNeeded(
+  metadata: RestMetadata,
+  outside: RestMetadata,
+): Promise<() => Promise<void>> {
+  const held = await heldGrants(metadata);
+  const missing = missingGrants(await allNeeded(metadata), held);
+  const takeBack = () => revoke(outside, missing);
+  try {
+    await grant(outside, missing);
+  } catch (error) {
+    await takeBack();
+    throw error;
+  }
+  await metadata.changeConfig({ grants: joinGrants([held, missing]) });
+  return takeBack;
+}
+
+/** Takes back what no published object needs any more. */
+export async function revokeSurplus(metadata: RestMetadata): Promise<void> {
+  const all = await allNeeded(metadata);
+  const held = await heldGrants(metadata);
+  const surplus = missingGrants(held, all);
+  if (Object.keys(surplus).length === 0) return;
+  await revoke(metadata, surplus);
   await metadata.changeConfig({ grants: all });
 }

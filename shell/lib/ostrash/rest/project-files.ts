@@ -44,7 +44,9 @@ function inFrontFolder(files: Files): Files {
 
 async function download(source: string): Promise<Buffer> {
   checkAddress(source);
-  const response = await fetch(source, { signal: AbortSignal.timeout(60_000) });
+  const response = await fetch(source, { signal: AbortSignal.timeout(60_000) }).catch((error) => {
+    throw new Error(`${source} cannot be reached: ${(error.cause ?? error).message}`);
+  });
   // It may have led on to another one.
   checkAddress(response.url);
   if (!response.ok) throw new Error(`${source} answers ${response.status}.`);

@@ -5,6 +5,7 @@ import {
   pathText,
   restObjectStatement,
   type StatementObject,
+  text,
 } from "../../../../protocol/rest-statement";
 import { loginName } from "./login-name";
 import type { MetadataRow, RestMetadata } from "./metadata/metadata";
@@ -13,8 +14,6 @@ import { vendors } from "./vendors";
 
 type Values = Record<string, unknown>;
 
-const text = (value: unknown) =>
-  `"${String(value).replaceAll("\\", "\\\\").replaceAll('"', '\\"').replaceAll("\n", "\\n")}"`;
 const word = (name: string, value: unknown) => (value ? `${name} ${text(value)}` : undefined);
 const record = (name: string, value: unknown) => (value ? `${name} ${jsonText(value)}` : undefined);
 
@@ -112,7 +111,8 @@ export async function authAppStatement(metadata: RestMetadata, id: string): Prom
       app.enabled ? undefined : "DISABLED",
       word("COMMENT", app.description),
       `${app.limit_to_registered_users ? "DO NOT " : ""}ALLOW NEW USERS TO REGISTER`,
-      role ? `DEFAULT ROLE ${quoted(String(role.caption))}` : undefined,
+      // An empty name gives new users none.
+      `DEFAULT ROLE ${role ? quoted(String(role.caption)) : '""'}`,
       word("APP ID", app.app_id),
       word("URL", app.url),
     ],
@@ -186,7 +186,13 @@ export async function dbObjectStatement(metadata: RestMetadata, id: string): Pro
   const found = restObjectStatement(published, objects);
   if (!found) throw new Error(`The object ${row.request_path} has no mapping.`);
   const detects = row.auto_detect_media_type && !row.media_type;
-  const more = [detects ? "MEDIA TYPE AUTODETECT" : undefined, record("OPTIONS", row.options)];
+  // The usual number is left out, unless the schema has another one.
+  const isOwnNumber = schema.items_per_page && Number(row.items_per_page) === 25;
+  const more = [
+    isOwnNumber ? "ITEMS PER PAGE 25" : undefined,
+    detects ? "MEDIA TYPE AUTODETECT" : undefined,
+    record("OPTIONS", row.options),
+  ];
   return statement(found.slice(0, -1), more);
 }
 

@@ -44,6 +44,8 @@ export function zip(files: Files): Buffer {
   return Buffer.concat([...parts, directory, number(endHeader), end]);
 }
 
+export const isZip = (content: Buffer) => content.indexOf(number(localHeader)) === 0;
+
 /** Fails when the files would need more than `limit` bytes, whatever the archive claims. */
 export function unzip(archive: Buffer, limit: number): Files {
   const end = archive.lastIndexOf(number(endHeader));

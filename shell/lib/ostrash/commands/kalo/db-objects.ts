@@ -1,18 +1,10 @@
 import { type CommandArguments, isRecord } from "../../arguments";
-import {
-  type Grants,
-  grant,
-  joinGrants,
-  missingGrants,
-  neededGrants,
-  revokeSurplus,
-} from "../../rest/grants";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
 import { columnEntries } from "../../rest/relations";
 import { queryRows } from "../../sessions/query-rows";
 import type { CommandContext, CommandFamily } from "../command";
-import { leasing, reading, values } from "./metadata-command";
-import { checkItemsPerPage, checkPath } from "./paths";
+import { publishing, reading, values } from "./metadata-command";
+import { checkItemsPerPage, checkPath, moveGrants } from "./paths";
 import { addSchema } from "./schemas";
 
 const fields = `request_path enabled crud_operation_format requires_auth auto_detect_media_type options metadata
@@ -38,7 +30,7 @@ export const dbObjects: CommandFamily = {
       (one) => `${one.service_path}${one.schema_request_path}${one.request_path}` === path,
     );
   }),
-  "add.db_object": leasing(async (metadata, args) => {
+  "add.db_object": publishing(async (metadata, args) => {
     const record = {
       ...values(args, fields),
       name: args.text("db_object_name"),
@@ -48,7 +40,7 @@ export const dbObjects: CommandFamily = {
     const objects = args.has("objects") ? args.list("objects") : [];
     return publish(metadata, { ...record, db_schema_id: schemaId }, objects);
   }),
-  "update.db_object": leasing(async (metadata, args) => {
+  "update.db_object": publishing(async (metadata, args) => {
     const held = await metadata.get("db_object", args.text("db_object_id"));
     const { objects, ...value } = args.record("value");
     if (value.db_schema_id === undefined || value.db_schema_id === null) {
@@ -57,11 +49,18 @@ export const dbObjects: CommandFamily = {
     const record = { ...held, ...value };
     const isSent = Array.isArray(objects);
     await publish(metadata, record, isSent ? objects : await objectsOf(metadata, held.id));
+    const schema = await metadata.get("db_schema", String(held.db_schema_id));
+    const service = await metadata.get("service", String(schema.service_id));
+    const place = {
+      service_path: service.url_context_root,
+      schema_path: schema.request_path,
+      object_path: held.request_path,
+    };
+    await moveGrants(metadata, place, record.request_path);
   }),
-  "delete.db_object": leasing(async (metadata, args) => {
+  "delete.db_object": publishing(async (metadata, args) => {
     const { id } = await metadata.get("db_object", args.text("db_object_id"));
-    await metadata.change(() => metadata.delete("db_object", id));
-    await revokeSurplus(metadata);
+    await metadata.delete("db_object", id);
   }),
 
   "get.objects": reading(async (metadata, args) =>
@@ -127,7 +126,7 @@ export async function objectsOf(
     .map(({ definition, id }) => ({ ...(definition as Record<string, unknown>), id }));
 }
 
-/** Stores an object with all that it is made of, and lets the HTTP service reach it. */
+/** Stores an object with all that it is made of. */
 export async function publish(
   metadata: RestMetadata,
   record: Record<string, unknown>,
@@ -135,23 +134,7 @@ export async function publish(
 ): Promise<string> {
   checkItemsPerPage(record);
   const schema = await metadata.get("db_schema", String(record.db_schema_id));
-  const needed = neededGrants(record, schema.name, objects);
-  const held = ((await metadata.config()).grants ?? {}) as Grants;
-  await grant(metadata, missingGrants(needed, held));
-  const id = await metadata.change(async () => {
-    checkPath(record, await metadata.list("db_object", { db_schema_id: schema.id }));
-    await metadata.changeConfig({ grants: joinGrants([held, needed]) });
-    return store(metadata, record, objects);
-  });
-  await revokeSurplus(metadata);
-  return id;
-}
-
-async function store(
-  metadata: RestMetadata,
-  record: Record<string, unknown>,
-  objects: unknown[],
-): Promise<string> {
+  checkPath(record, await metadata.list("db_object", { db_schema_id: schema.id }));
   const known = record.id as string | undefined;
   if (known) await metadata.update("db_object", known, record);
   const id = known ?? (await metadata.insert("db_object", record));
@@ -176,7 +159,7 @@ async function schemaFor(metadata: RestMetadata, args: CommandArguments): Promis
   if (found) return found.id;
   if (!args.flag("auto_add_schema")) throw new Error(`The schema ${name} is not offered yet.`);
   const record = { ...where, name, request_path: `/${name}`, enabled: 1 };
-  return metadata.change(() => addSchema(metadata, record));
+  return addSchema(metadata, record);
 }
 
 async function describeAll(

@@ -1,5 +1,5 @@
-import { existsSync, readFileSync } from "node:fs";
-import { basename, extname } from "node:path";
+import { existsSync } from "node:fs";
+import { basename, dirname, extname } from "node:path";
 import { CommandArguments } from "../../arguments";
 import { userFile, writeWhole } from "../../files";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
@@ -16,10 +16,10 @@ import {
   userStatement,
 } from "../../rest/statements";
 import { type Files, zip } from "../../rest/zip";
-import { userPath } from "../../user-path";
+import { readNamed, userPath } from "../../user-path";
 import type { CommandFamily } from "../command";
 import { objectsOf, publish } from "./db-objects";
-import { leasing, reading } from "./metadata-command";
+import { publishing, reading } from "./metadata-command";
 import { addSchema } from "./schemas";
 import { addService } from "./services";
 
@@ -60,16 +60,16 @@ export const exports: CommandFamily = {
     const settings = args.record("settings");
     const files: Files = new Map();
     const names: string[] = [];
-    for (const wanted of args.list("services")) {
-      const service = await serviceNamed(
-        metadata,
-        new CommandArguments(wanted as Values).text("name"),
-      );
+    for (const one of args.list("services")) {
+      const wanted = new CommandArguments(one as Values);
+      const service = await serviceNamed(metadata, wanted.text("name"));
+      const file = await serviceFile(metadata, service);
+      if (wanted.any("endpoints") === "database") file.contentSets = [];
       names.push(`service-${names.length + 1}.json`);
-      files.set(names[names.length - 1], jsonFile(await serviceFile(metadata, service)));
+      files.set(names[names.length - 1], jsonFile(file));
     }
     const { icon_path: iconPath, ...about } = settings;
-    const icon = iconPath ? readFileSync(userPath(String(iconPath))).toString("base64") : undefined;
+    const icon = iconPath ? readNamed(String(iconPath)).toString("base64") : undefined;
     files.set(projectFile, jsonFile({ ...about, icon, services: names }));
     writeProject(files, {
       path: userPath(args.text("destination")),
@@ -78,25 +78,26 @@ export const exports: CommandFamily = {
     });
   }),
   /** What belongs to it is copied, and works on the same tables. */
-  "clone.service": leasing(async (metadata, args) => {
+  "clone.service": publishing(async (metadata, args) => {
     const file = await serviceFile(
       metadata,
       await metadata.get("service", args.text("service_id")),
     );
     const { name, url_context_root } = args.record("value");
     const service = { ...file.service, name, url_context_root };
-    await loadServices(metadata, [{ ...file, service }]);
+    await loadService(metadata, { ...file, service });
   }),
-  "load.service_project": leasing(async (metadata, args) => {
+  "load.service_project": publishing(async (metadata, args) => {
     const files = await readProject(args.text("source"));
     const { services } = parsed(files, projectFile) as { services?: string[] };
     if (!Array.isArray(services)) throw new Error(`The file ${projectFile} names no services.`);
     // Nothing is stored before all of it can be read.
     const read = services.map((name) => parsed(files, String(name)) as ServiceFile);
-    const [first] = await loadServices(metadata, read);
+    const ids: string[] = [];
+    for (const file of read) ids.push(await loadService(metadata, file));
     // Scripts use the current one, and keep theirs when they have one.
     const { current_service_id: current } = await metadata.config();
-    if (!current) await metadata.change(() => metadata.changeConfig({ current_service_id: first }));
+    if (!current) await metadata.changeConfig({ current_service_id: ids[0] });
   }),
 };
 
@@ -120,6 +121,7 @@ function statementCommands(kind: string, statementOf: StatementOf): CommandFamil
 function newFile(args: CommandArguments): string {
   const path = userPath(args.text("file_path"));
   if (existsSync(path) && !args.any("overwrite")) throw new Error(`"${path}" exists already.`);
+  if (!existsSync(dirname(path))) throw new Error(`There is no folder "${dirname(path)}".`);
   return path;
 }
 
@@ -188,43 +190,27 @@ function own(row: MetadataRow): Values {
   return rest;
 }
 
-/** All of them, or none. Answers their ids. */
-async function loadServices(metadata: RestMetadata, files: ServiceFile[]): Promise<string[]> {
-  const made: string[] = [];
-  try {
-    for (const file of files) await loadService(metadata, file, made);
-    return made;
-  } catch (error) {
-    await metadata.change(async () => {
-      for (const id of made) await metadata.delete("service", id);
-    });
-    throw error;
-  }
-}
-
+/** Answers its id. */
 async function loadService(
   metadata: RestMetadata,
   { apps, contentSets, schemas, service }: ServiceFile,
-  made: string[],
-): Promise<void> {
-  const id = await metadata.change(() => addService(metadata, service));
-  made.push(id);
+): Promise<string> {
+  const id = await addService(metadata, service);
   for (const { objects, schema } of schemas) {
     const schemaId = await addSchema(metadata, { ...schema, service_id: id });
     for (const { mappings, object } of objects) {
       await publish(metadata, { ...object, db_schema_id: schemaId }, mappings);
     }
   }
-  await metadata.change(async () => {
-    for (const app of await metadata.list("auth_app")) {
-      if (!apps.includes(String(app.name))) continue;
-      await metadata.insert("service_auth_app", { service_id: id, auth_app_id: app.id });
+  for (const app of await metadata.list("auth_app")) {
+    if (!apps.includes(String(app.name))) continue;
+    await metadata.insert("service_auth_app", { service_id: id, auth_app_id: app.id });
+  }
+  for (const { files, set } of contentSets) {
+    const setId = await metadata.insert("content_set", { ...set, service_id: id });
+    for (const file of files) {
+      await metadata.insert("content_file", { ...file, content_set_id: setId });
     }
-    for (const { files, set } of contentSets) {
-      const setId = await metadata.insert("content_set", { ...set, service_id: id });
-      for (const file of files) {
-        await metadata.insert("content_file", { ...file, content_set_id: setId });
-      }
-    }
-  });
+  }
+  return id;
 }

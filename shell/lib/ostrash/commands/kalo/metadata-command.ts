@@ -1,6 +1,8 @@
 import type { CommandArguments } from "../../arguments";
 import type { Request } from "../../request";
+import { grantNeeded, revokeSurplus } from "../../rest/grants";
 import { RestMetadata } from "../../rest/metadata/metadata";
+import type { ModuleSession } from "../../sessions/module-sessions";
 import type { CommandContext, CommandFunction } from "../command";
 import { sessionArgument } from "../connection-argument";
 
@@ -13,8 +15,11 @@ type MetadataFunction = (
 
 /** Reads in the session that the page has for itself. */
 export function reading(answer: MetadataFunction): CommandFunction {
-  return (args, context, request) =>
-    answer(new RestMetadata(sessionArgument(args, context).serviceSession), args, context, request);
+  return (args, context, request) => {
+    const metadata =
+      context.restChange ?? new RestMetadata(sessionArgument(args, context).serviceSession);
+    return answer(metadata, args, context, request);
+  };
 }
 
 /**
@@ -23,6 +28,7 @@ export function reading(answer: MetadataFunction): CommandFunction {
  */
 export function leasing(answer: MetadataFunction): CommandFunction {
   return (args, context, request) => {
+    if (context.restChange) return answer(context.restChange, args, context, request);
     const { target } = sessionArgument(args, context).serviceSession;
     return context.rest.leases.use(target, async (session) =>
       answer(new RestMetadata(session), args, context, request),
@@ -33,6 +39,44 @@ export function leasing(answer: MetadataFunction): CommandFunction {
 /** All of the change is stored, or nothing. */
 export function changing(answer: MetadataFunction): CommandFunction {
   return leasing((metadata, ...rest) => metadata.change(async () => answer(metadata, ...rest)));
+}
+
+/** What several commands change is stored together, or not at all. They run in the context given to `work`. */
+export async function changingTogether<Result>(
+  { serviceSession }: ModuleSession,
+  context: CommandContext,
+  work: (context: CommandContext) => Promise<Result>,
+): Promise<Result> {
+  const outside = new RestMetadata(serviceSession);
+  // The port of the HTTP service stays chosen, whatever becomes of the change.
+  await context.rest.httpOf(serviceSession).address(outside);
+  return context.rest.leases.use(serviceSession.target, async (session) => {
+    const metadata = new RestMetadata(session);
+    let takeBack = async () => {};
+    try {
+      const result = await metadata.change(async () => {
+        const done = await work({ ...context, restChange: metadata });
+        // Within the transaction, GRANT would end it.
+        takeBack = await grantNeeded(metadata, outside);
+        return done;
+      });
+      await revokeSurplus(metadata);
+      return result;
+    } catch (error) {
+      await takeBack();
+      throw error;
+    }
+  });
+}
+
+/** Changes what is published. The HTTP service can reach just that afterwards. */
+export function publishing(answer: MetadataFunction): CommandFunction {
+  return (args, context, request) =>
+    context.restChange
+      ? answer(context.restChange, args, context, request)
+      : changingTogether(sessionArgument(args, context), context, async (inner) =>
+          answer(inner.restChange as RestMetadata, args, inner, request),
+        );
 }
 
 /** The value of an argument, or of a changed record, by the names of the tables' columns. */

@@ -84,7 +84,12 @@ async function check(
   if (all.some((one) => one.caption === caption && one.id !== id)) {
     throw new Error(`There is a role "${caption}" already.`);
   }
-  if (id !== undefined && parentId === id) throw new Error("A role cannot extend itself.");
+  const extended = new Set([parentId]);
+  // What is added on the way has its turn, too.
+  for (const one of extended) extended.add(all.find((other) => other.id === one)?.parent_id);
+  if (id !== undefined && extended.has(id)) {
+    throw new Error(`The role "${caption}" would extend itself.`);
+  }
 }
 
 /** Granted at this very place, not at one around it. */

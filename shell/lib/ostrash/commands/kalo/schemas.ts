@@ -1,8 +1,7 @@
-import { revokeSurplus } from "../../rest/grants";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
 import type { CommandFamily } from "../command";
-import { changing, leasing, reading, values } from "./metadata-command";
-import { checkItemsPerPage, checkPath } from "./paths";
+import { changing, publishing, reading, values } from "./metadata-command";
+import { checkItemsPerPage, checkPath, moveGrants } from "./paths";
 
 const fields = `service_id request_path requires_auth enabled items_per_page comments options metadata`;
 
@@ -32,17 +31,19 @@ export const schemas: CommandFamily = {
     const record = { ...values(args, fields), name: args.text("schema_name") };
     return addSchema(metadata, record);
   }),
-  "update.schema": changing(async (metadata, args) => {
+  "update.schema": publishing(async (metadata, args) => {
     const held = await metadata.get("db_schema", args.text("schema_id"));
     const { schema_name: name, ...value } = args.record("value");
     const record = { ...held, ...value, ...(name !== undefined && { name }) };
     await check(metadata, record);
     await metadata.update("db_schema", held.id, record);
+    const { url_context_root } = await metadata.get("service", String(held.service_id));
+    const place = { service_path: url_context_root, schema_path: held.request_path };
+    await moveGrants(metadata, place, value.request_path);
   }),
-  "delete.schema": leasing(async (metadata, args) => {
+  "delete.schema": publishing(async (metadata, args) => {
     const { id } = await metadata.get("db_schema", args.text("schema_id"));
-    await metadata.change(() => metadata.delete("db_schema", id));
-    await revokeSurplus(metadata);
+    await metadata.delete("db_schema", id);
   }),
 };
 

@@ -1,8 +1,8 @@
 import type { CommandArguments } from "../../arguments";
-import { revokeSurplus } from "../../rest/grants";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
 import type { CommandContext, CommandFamily } from "../command";
-import { changing, leasing, reading, values } from "./metadata-command";
+import { changing, publishing, reading, values } from "./metadata-command";
+import { checkParts, moveGrants } from "./paths";
 
 const fields = `name url_context_root url_host_name url_protocol enabled published comments options metadata
   auth_path auth_completed_url auth_completed_url_validation auth_completed_page_content`;
@@ -25,16 +25,23 @@ export const services: CommandFamily = {
     const value = args.record("value");
     await checkAddress(metadata, { ...held, ...value });
     await metadata.update("service", id, value);
+    await moveGrants(metadata, { service_path: held.url_context_root }, value.url_context_root);
   }),
-  "delete.service": leasing(async (metadata, args) => {
+  "delete.service": publishing(async (metadata, args) => {
     const { id } = await metadata.get("service", args.text("service_id"));
-    await metadata.change(async () => {
-      await metadata.delete("service", id);
-      if ((await metadata.config()).current_service_id === id) {
-        await metadata.changeConfig({ current_service_id: null });
+    for (const role of await metadata.list("role", { service_id: id })) {
+      // These outlive the roles that hold for this service alone.
+      for (const heir of await metadata.list("role", { parent_id: role.id })) {
+        await metadata.update("role", heir.id, { parent_id: null });
       }
-    });
-    await revokeSurplus(metadata);
+      for (const app of await metadata.list("auth_app", { default_role_id: role.id })) {
+        await metadata.update("auth_app", app.id, { default_role_id: null });
+      }
+    }
+    await metadata.delete("service", id);
+    if ((await metadata.config()).current_service_id === id) {
+      await metadata.changeConfig({ current_service_id: null });
+    }
   }),
   "set.current_service": changing(async (metadata, args) => {
     const { id } = await metadata.get("service", args.text("service_id"));
@@ -115,6 +122,7 @@ async function checkAddress(
   if (typeof root !== "string" || !/^\/[^/]/.test(root)) {
     throw new Error('The path of a REST service must begin with "/" and have a name.');
   }
+  checkParts(root);
   if (root.toLowerCase() === "/kalo") {
     throw new Error(`The request path \`${root}\` is reserved and cannot be used.`);
   }

@@ -13,8 +13,11 @@ const clauses = {
     if (reader.take("PUBLISHED")) return { published: true };
     return reader.take("UNPUBLISHED") ? { published: false } : undefined;
   },
-  protocol: (reader) =>
-    reader.take("PROTOCOL") ? { url_protocol: [reader.takeOneOf("HTTPS", "HTTP")] } : undefined,
+  protocol: (reader) => {
+    const all: string[] = [];
+    while (reader.take("PROTOCOL")) all.push(reader.takeOneOf("HTTPS", "HTTP"));
+    return all.length > 0 ? { url_protocol: all } : undefined;
+  },
   login: (reader) => {
     if (!reader.take("AUTHENTICATION")) return undefined;
     const values: Values = {};

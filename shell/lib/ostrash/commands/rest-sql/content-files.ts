@@ -1,5 +1,4 @@
-import { readFileSync } from "node:fs";
-import { userPath } from "../../user-path";
+import { readNamed } from "../../user-path";
 import { clausesOf, readClauses, withClauses } from "./clauses";
 import { type Definition, put } from "./definition";
 import { type Found, missing, type Place } from "./place";
@@ -47,13 +46,17 @@ export const contentFile: Definition = {
     const isBinary = file === undefined && reader.take("BINARY");
     if (file === undefined) reader.expect("CONTENT");
     const written = file === undefined ? reader.text() : "";
+    const encoded = isBinary ? written.replaceAll(/\s/g, "") : "";
+    if (encoded.length % 4 > 0 || !/^[A-Za-z\d+/]*={0,2}$/.test(encoded)) {
+      throw new Error("BINARY CONTENT must be written in base64.");
+    }
     const usual = { enabled: 1, requires_auth: false, options: null };
     const value = withClauses(usual, readClauses(reader, clausesOf.contentFile));
     return async (place) => {
       const { id } = await findSet(place, choice.set);
       const store = () => {
-        const bytes = file === undefined ? Buffer.from(written) : readFileSync(userPath(file));
-        const content = isBinary ? written : bytes.toString("base64");
+        const bytes = file === undefined ? Buffer.from(written) : readNamed(file);
+        const content = isBinary ? encoded : bytes.toString("base64");
         const where = { content_set_id: id, request_path: choice.path };
         return place.run("add.content_file", { ...value, ...where, content });
       };

@@ -6,6 +6,7 @@ import {
   camelName,
   className,
   type MappingLine,
+  operationsOf,
   parametersObject,
   readMapping,
   readTags,
@@ -16,6 +17,7 @@ import {
   type Found,
   findApp,
   findUser,
+  isSame,
   missing,
   type Place,
   readSchemaChoice,
@@ -38,13 +40,21 @@ const service: Definition = {
     const rest = { auth_completed_url_validation: "", auth_completed_page_content: "" };
     const value = withClauses({ ...usual, ...login, ...rest }, values);
     return async (place) => {
-      await put(`REST service ${path}`, await place.findService(path), mode, {
+      const held = await place.findService(path);
+      await put(`REST service ${path}`, held, mode, {
         add: () =>
           place.run("add.service", { url_context_root: path, name: className(path), ...value }),
-        update: ({ id }) => place.run("update.service", { service_id: id, value }),
+        update: async (one) => {
+          await place.run("update.service", { service_id: one.id, value });
+          const apps: Found[] = await place.run("list.authentication_apps", { service_id: one.id });
+          for (const app of apps) {
+            const link = { app_id: app.id, service_id: one.id };
+            await place.run("delete.authentication_app_link", link);
+          }
+        },
       });
       const { id } = await place.service(path);
-      await links(place, id);
+      if (!held || mode === "replace") await links(place, id);
       const services: Found[] = await place.run("list.services");
       // Scripts of the page use the current one.
       if (services.some((one) => one.is_current)) return;
@@ -105,6 +115,7 @@ const schema: Definition = {
       const { id } = await place.service(servicePath);
       const held = (await place.schemas(servicePath)).find((one) => one.request_path === path);
       const all = { ...value, schema_name: name, request_path: path, service_id: id };
+      if (!held || mode === "replace") await checkSchema(place, name);
       await put(`REST schema ${path}`, held, mode, {
         add: () => place.run("add.schema", all),
         update: (one) => place.run("update.schema", { schema_id: one.id, value: all }),
@@ -121,7 +132,10 @@ const schema: Definition = {
       const held = await place.schema(choice);
       const value = withClauses(held, values);
       if (target !== undefined) value.request_path = target;
-      if (name !== undefined) value.name = name;
+      if (name !== undefined) {
+        await checkSchema(place, name);
+        value.name = name;
+      }
       await place.run("update.schema", { schema_id: held.id, value });
     };
   },
@@ -134,6 +148,11 @@ const schema: Definition = {
     };
   },
 };
+
+async function checkSchema(place: Place, name: string): Promise<void> {
+  const sql = "SELECT 1 FROM information_schema.SCHEMATA WHERE SCHEMA_NAME = ?";
+  if ((await place.query(sql, [name])).length === 0) missing(`schema ${name}`);
+}
 
 const newObject = {
   ...{ enabled: 1, requires_auth: true, items_per_page: null, crud_operation_format: "FEED" },
@@ -148,8 +167,6 @@ function publishedObject(
   types: readonly string[],
   readObjects: (reader: RestReader, isNew: boolean) => ReadObjects | undefined,
 ): Definition {
-  const find = async (place: Place, path: string, choice: Parameters<Place["objects"]>[0]) =>
-    (await place.objects(choice, types)).find((one) => one.request_path === path);
   return {
     create: (reader, mode) => {
       const path = reader.path();
@@ -160,7 +177,7 @@ function publishedObject(
       const value = withClauses(newObject, readClauses(reader, clausesOf.object));
       return async (place) => {
         const owner = await place.schema(choice, schemaName);
-        if (schemaName !== undefined && schemaName !== owner.name) {
+        if (schemaName !== undefined && !isSame(schemaName, owner.name)) {
           throw new Error(
             `The REST schema ${owner.request_path} offers ${owner.name}, not ${schemaName}.`,
           );
@@ -170,6 +187,7 @@ function publishedObject(
         if (held && mode === "keep") return;
         const type = types.length > 1 ? await tableType(place, owner.name, name) : types[0];
         if (types.length === 1) await checkRoutine(place, type, [owner.name, name]);
+        await checkProcedure(place, value, owner.name);
         const record = { ...value, name, object_type: type, request_path: path };
         const objects = await objectsOf(place, {
           ...record,
@@ -197,22 +215,23 @@ function publishedObject(
       const objectsOf = readObjects(reader, false);
       const values = readClauses(reader, clausesOf.object);
       return async (place) => {
-        const held = (await find(place, path, choice)) ?? missing(`REST ${what} ${path}`);
+        const held = (await place.object(path, choice, types)) ?? missing(`REST ${what} ${path}`);
         const value = withClauses(held, values);
         if (target !== undefined) value.request_path = target;
+        await checkProcedure(place, values, held.schema_name);
         if (objectsOf) {
           const all: Found[] = await place.run("get.objects", { db_object_id: held.id });
-          const about = { ...held, schema: held.schema_name, usualName: all[0]?.name };
+          for (const one of all) {
+            one.fields = await place.run("get.object_fields_with_references", {
+              object_id: one.id,
+            });
+          }
+          const usualName = all[0]?.name.replace(/Params$/, "");
+          const about = { ...held, schema: held.schema_name, usualName, objects: all };
           const objects = await objectsOf(place, about);
           // Parameters and results can be changed one without the other.
-          for (const one of all.filter(
-            ({ kind }) => !objects.some((other) => other.kind === kind),
-          )) {
-            const where = { object_id: one.id };
-            const fields = await place.run("get.object_fields_with_references", where);
-            objects.push({ ...one, fields });
-          }
-          value.objects = objects;
+          const others = all.filter(({ kind }) => !objects.some((one) => one.kind === kind));
+          value.objects = [...objects, ...others];
         }
         await place.run("update.db_object", { db_object_id: held.id, value });
       };
@@ -221,11 +240,22 @@ function publishedObject(
       const path = reader.path();
       const choice = readSchemaChoice(reader, "FROM");
       return async (place) => {
-        const found = await find(place, path, choice);
+        const found = await place.object(path, choice, types);
         return found && ["delete.db_object", { db_object_id: found.id }];
       };
     },
   };
+}
+
+/** The one that decides about requests. */
+async function checkProcedure(
+  place: Place,
+  { auth_stored_procedure: written }: Found,
+  schemaName: string,
+): Promise<void> {
+  if (!written) return;
+  const [name, schema = schemaName] = written.split(".").toReversed();
+  await checkRoutine(place, "PROCEDURE", [schema, name]);
 }
 
 async function checkRoutine(
@@ -255,11 +285,16 @@ const view = publishedObject("view", ["TABLE", "VIEW"], (reader, isNew) => {
   const name = hasClass ? reader.name() : undefined;
   const tags = readTags(reader);
   const lines = readMapping(reader);
-  return async (place, { name: table, schema: schemaName, usualName }) => {
+  return async (place, { name: table, objects, schema: schemaName, usualName }) => {
+    const held: Found | undefined = objects?.[0];
+    // What is not written stays as it is.
+    const options = held && tags.size === 0 ? held.options : operationsOf(tags);
+    if (held && !lines) return [{ ...held, name, options }];
     const columnsOf = (db_schema: string, db_object_name: string) =>
       place.run("get.table_columns_with_references", { schema_name: db_schema, db_object_name });
-    const mapped = { name: name ?? usualName, tags, lines };
-    return [await tableObject(mapped, [schemaName, table], columnsOf)];
+    const mapped = { name: name ?? usualName, options, lines };
+    const object = await tableObject(mapped, [schemaName, table], columnsOf);
+    return [{ ...object, sdk_options: held?.sdk_options }];
   };
 });
 
@@ -344,7 +379,8 @@ const authApp: Definition = {
     const written = reader.name();
     const vendorName = /^ostra$/i.test(written) ? "Ostra Internal" : written;
     const usual = { enabled: 1, limit_to_registered_users: true, default_role: "Full Access" };
-    const texts = { comments: "", url: "", url_direct_auth: "", app_id: "", access_token: "" };
+    // A secret that is held stays: no statement shows it.
+    const texts = { comments: "", url: "", app_id: "" };
     const values = { ...usual, ...texts, ...readClauses(reader, clausesOf.app) };
     return async (place) => {
       const vendor = vendors.find((one) => one.name.toLowerCase() === vendorName.toLowerCase());
@@ -386,7 +422,7 @@ async function appRecord(
   { comments, default_role: role, ...values }: Found,
 ): Promise<Found> {
   const all: Found[] = role === undefined ? [] : await place.run("list.roles");
-  const found = all.find(({ caption }) => caption === role);
+  const found = role === "" ? { id: null } : all.find(({ caption }) => caption === role);
   if (role !== undefined && !found) missing(`REST role "${role}"`);
   return {
     ...values,
@@ -404,10 +440,12 @@ const user: Definition = {
         add: async () => {
           const { id } = (await findApp(place, app)) ?? missing(`REST authentication app "${app}"`);
           const usual = { login_permitted: true, auth_app_id: id, name };
-          await place.run("add.user", { ...usual, ...values });
+          await place.run("add.user", withClauses(usual, values));
         },
-        update: ({ id }) =>
-          place.run("update.user", { user_id: id, value: { login_permitted: true, ...values } }),
+        update: ({ id }) => {
+          const usual = { login_permitted: true, options: null, app_options: null };
+          return place.run("update.user", { user_id: id, value: withClauses(usual, values) });
+        },
       });
     };
   },
@@ -415,7 +453,8 @@ const user: Definition = {
     const { app, name, values } = readUser(reader);
     return async (place) => {
       const held = (await findUser(place, name, app)) ?? missing(`REST user "${name}"`);
-      await place.run("update.user", { user_id: held.id, value: values });
+      const value = withClauses({ options: held.options }, values);
+      await place.run("update.user", { user_id: held.id, value });
     };
   },
   drop: (reader) => {
@@ -434,7 +473,8 @@ function readUser(reader: RestReader) {
   reader.expect("@");
   const app = reader.name();
   const password = reader.take("IDENTIFIED BY") ? { auth_string: reader.text() } : {};
-  return { name, app, values: withClauses(password, readClauses(reader, clausesOf.user)) };
+  if (password.auth_string === "") throw new Error("A password cannot be empty.");
+  return { name, app, values: { ...password, ...readClauses(reader, clausesOf.user) } };
 }
 
 /** `CLONE REST SERVICE /service NEW REQUEST PATH /copy` */

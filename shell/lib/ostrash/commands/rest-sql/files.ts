@@ -1,5 +1,5 @@
-import { readFileSync } from "node:fs";
-import { userPath } from "../../user-path";
+import { isZip, unzip } from "../../rest/zip";
+import { readNamed } from "../../user-path";
 import type { Work } from "./definition";
 import type { Place } from "./place";
 import { RestReader } from "./reader";
@@ -10,7 +10,7 @@ export function dumpService(reader: RestReader): Work {
   reader.expect("AS");
   reader.take("SQL");
   reader.expect("SCRIPT");
-  const endpoints = readEndpoints(reader) === "SCHEMA" ? "database" : "all";
+  const endpoints = readEndpoints(reader);
   reader.expect("TO");
   const zip = reader.take("ZIP");
   const args = { service, endpoints, zip, file_path: reader.text() };
@@ -28,12 +28,9 @@ export function dumpProject(reader: RestReader): Work {
   const about: Record<string, string> = { name: reader.text() };
   reader.expect("VERSION");
   about.version = reader.text();
-  const services: Array<{ name: string }> = [];
+  const services: Array<{ name: string; endpoints: string }> = [];
   while (reader.take("SERVICE")) {
-    services.push({ name: reader.path() });
-    if (readEndpoints(reader) === "SCHEMA") {
-      throw new Error("A REST project has all endpoints of its services: INCLUDING ALL ENDPOINTS.");
-    }
+    services.push({ name: reader.path(), endpoints: readEndpoints(reader) });
   }
   if (services.length === 0) reader.fail();
   if (reader.take("SCHEMA")) {
@@ -50,15 +47,24 @@ export function dumpProject(reader: RestReader): Work {
   return async (place) => void (await place.run("dump.service_project", args));
 }
 
-function readEndpoints(reader: RestReader): string {
+/** Files are the static ones. */
+function readEndpoints(reader: RestReader): "database" | "all" {
   reader.expect("INCLUDING");
-  return reader
-    .takeOneOf(
-      ...["SCHEMA AND STATIC AND DYNAMIC", "SCHEMA AND STATIC", "SCHEMA", "ALL"].map(
-        (words) => `${words} ENDPOINTS`,
-      ),
-    )
-    .replace(" ENDPOINTS", "");
+  const all = ["SCHEMA", "SCHEMA AND STATIC", "SCHEMA AND STATIC AND DYNAMIC", "ALL"];
+  const found = reader.takeOneOf(...all.map((words) => `${words} ENDPOINTS`));
+  return found === "SCHEMA ENDPOINTS" ? "database" : "all";
+}
+
+/** In bytes, unpacked. */
+const largestScript = 500 << 20;
+
+/** A dumped service can lie in a ZIP file. */
+function readScript(path: string): string {
+  const content = readNamed(path);
+  if (!isZip(content)) return content.toString();
+  const scripts = [...unzip(content, largestScript)].filter(([name]) => /\.sql$/i.test(name));
+  if (scripts.length !== 1) throw new Error(`"${path}" does not hold one SQL script.`);
+  return scripts[0][1].toString();
 }
 
 /** Runs the statements of a file, such as a dumped service. */
@@ -70,7 +76,7 @@ export function loadService(
   reader.expect("FROM");
   const path = reader.text();
   return async (place) => {
-    const script = new RestReader(readFileSync(userPath(path), "utf8"));
+    const script = new RestReader(readScript(path));
     if (target !== undefined) script.renameService(target);
     const all: Array<ReturnType<typeof read>> = [];
     while (!script.is("end")) {

@@ -3,11 +3,12 @@ import { metadataSchema } from "../../rest/metadata/tables";
 import type { ModuleSession } from "../../sessions/module-sessions";
 import { PacketWriter } from "../../sessions/packet-writer";
 import type { CommandContext } from "../command";
+import { changingTogether } from "../kalo/metadata-command";
 import { clausesOf, readClauses, withClauses } from "./clauses";
 import type { Work } from "./definition";
 import { cloneService, definitions } from "./definitions";
 import { dumpProject, dumpService, loadService } from "./files";
-import { Place } from "./place";
+import { Missing, missing, Place } from "./place";
 import { RestReader } from "./reader";
 import { changeGrants, shownOfRoles } from "./roles";
 import { shown, type Table } from "./showing";
@@ -35,6 +36,8 @@ export async function runRestStatement(
   request: Request,
 ): Promise<void> {
   const reader = new RestReader(sql);
+  // The others change nothing but files, or make the tables that hold all the rest.
+  const isChange = !["SHOW", "DUMP", "CONFIGURE"].some((word) => reader.isNext(word));
   const work = readStatement(reader);
   // Nothing is done before all of it is understood.
   reader.end();
@@ -46,7 +49,9 @@ export async function runRestStatement(
     (json) => request.sendJson([Buffer.from(json)]),
     () => {},
   );
-  const table = (await work(new Place(session, context, silent)).catch((error: Error) => {
+  const start = (within: CommandContext) => work(new Place(session, within, silent));
+  const done = isChange ? changingTogether(session, context, start) : start(context);
+  const table = (await done.catch((error: Error) => {
     if (!error.message.includes(`Unknown database '${metadataSchema}'`)) throw error;
     throw new Error("This server has no REST services yet. Start with CONFIGURE REST METADATA.");
   })) as Table | undefined;
@@ -86,9 +91,12 @@ function readStatement(reader: RestReader): (place: Place) => Promise<unknown> {
     const isOptional = reader.take("IF EXISTS");
     const find = definition.drop(reader);
     return async (place) => {
-      const found = await find(place);
+      const found = await find(place).catch((error) => {
+        // Of what is in nothing, nothing is left.
+        if (!isOptional || !(error instanceof Missing)) throw error;
+      });
       if (found) await place.run(...found);
-      else if (!isOptional) throw new Error("There is nothing of that name to drop.");
+      else if (!isOptional) missing(`REST ${kind.toLowerCase()} of that name`);
     };
   }
   if (verb !== "CREATE") return definition.create(reader, "replace");
@@ -130,7 +138,8 @@ function use(reader: RestReader): Work {
   return async (place) => {
     const { id } = await place.service(servicePath);
     const choice = { schema: schemaPath, service: servicePath };
-    place.use(schemaPath === undefined ? undefined : await place.schema(choice));
+    const schema = schemaPath === undefined ? undefined : await place.schema(choice);
     await place.run("set.current_service", { service_id: id });
+    place.use(schema);
   };
 }

@@ -17,6 +17,17 @@ export function readMapping(reader: RestReader): MappingLine[] | undefined {
   return reader.take("{") ? reader.list("}", () => readLine(reader)) : undefined;
 }
 
+/** What tags say of tables. The second word takes back the first. */
+const operations = [
+  ["INSERT", "NOINSERT", "Insert"],
+  ["UPDATE", "NOUPDATE", "Update"],
+  ["DELETE", "NODELETE", "Delete"],
+  ["NOCHECK", "CHECK", "NoCheck"],
+] as const;
+const tableTags = [...operations.map(([tag]) => tag), ...operations.map(([, other]) => other)];
+const valueTags = ["SORTABLE", "NOFILTERING", "ROWOWNERSHIP", "UNNEST", "KEY"];
+const parameterTags = ["IN", "OUT", "INOUT"];
+
 function readLine(reader: RestReader): MappingLine {
   const name = reader.name();
   reader.expect(":");
@@ -24,12 +35,10 @@ function readLine(reader: RestReader): MappingLine {
   const tags = new Set<string>();
   let datatype: string | undefined;
   while (reader.take("@")) {
-    const tag = reader.name().toUpperCase();
-    tags.add(tag);
-    if (tag !== "DATATYPE") continue;
-    reader.expect("(");
-    datatype = reader.name();
-    reader.expect(")");
+    if (reader.take("DATATYPE (")) {
+      datatype = reader.name();
+      reader.expect(")");
+    } else tags.add(reader.takeOneOf(...tableTags, ...valueTags, ...parameterTags));
   }
   if (reader.take("JSON SCHEMA")) reader.json();
   return { name, source, tags, datatype, lines: readMapping(reader) };
@@ -37,7 +46,7 @@ function readLine(reader: RestReader): MappingLine {
 
 export function readTags(reader: RestReader): ReadonlySet<string> {
   const tags = new Set<string>();
-  while (reader.take("@")) tags.add(reader.name().toUpperCase());
+  while (reader.take("@")) tags.add(reader.takeOneOf(...tableTags));
   return tags;
 }
 
@@ -48,27 +57,25 @@ export type ReadColumns = (schema: string, table: string) => Promise<ColumnEntry
 
 interface Mapped {
   name: string;
-  tags: ReadonlySet<string>;
   lines?: MappingLine[];
 }
 
 /** The mapping of a table or view, as it is designed in the page. */
 export async function tableObject(
-  { lines, name, tags }: Mapped,
+  { lines, name, options }: Mapped & { options: Values },
   [schema, table]: [schema: string, table: string],
   columnsOf: ReadColumns,
 ): Promise<Values> {
-  const object: Values = { id: newId(), name, position: 0, kind: "RESULT", options: options(tags) };
+  const object: Values = { id: newId(), name, position: 0, kind: "RESULT", options };
   const fields = await levelFields(lines, [schema, table], columnsOf, object);
   return { ...object, fields };
 }
 
-const operations = { INSERT: "Insert", UPDATE: "Update", DELETE: "Delete", NOCHECK: "NoCheck" };
-
-const options = (tags: ReadonlySet<string>) =>
+/** What may be done with a table's rows. */
+export const operationsOf = (tags: ReadonlySet<string>) =>
   Object.fromEntries(
-    Object.entries(operations).flatMap(([tag, name]) =>
-      tags.has(tag) ? [[`dataMappingView${name}`, true]] : [],
+    operations.flatMap(([tag, opposite, name]) =>
+      tags.has(tag) && !tags.has(opposite) ? [[`dataMappingView${name}`, true]] : [],
     ),
   );
 
@@ -81,6 +88,7 @@ async function levelFields(
   parentId?: string,
 ): Promise<Values[]> {
   const entries = await columnsOf(schema, table);
+  checkNames(lines);
   const hasOwnKey = lines?.some(({ tags }) => tags.has("KEY")) ?? false;
   const plain = entries.filter(({ db_column: column }) => column);
   const fields: Values[] = [];
@@ -97,6 +105,11 @@ async function levelFields(
     const [source, referenced = source] = line.source.slice(-2);
     const isColumn = line.source.length === 1 && !line.lines;
     if (isColumn) {
+      const wrong = ["INSERT", "NOINSERT", "DELETE", "NODELETE", "UNNEST"].find((tag) =>
+        line.tags.has(tag),
+      );
+      if (wrong)
+        throw new Error(`@${wrong} says something of tables, not of the column ${source}.`);
       const isMeant = (one: ColumnEntry) => one.name.toLowerCase() === source.toLowerCase();
       const { db_column: column } = find(plain, isMeant, `column ${source}`);
       const db_column = { ...column, ...(hasOwnKey && { is_primary: line.tags.has("KEY") }) };
@@ -116,7 +129,7 @@ async function levelFields(
       `relation to ${place}.${referenced}`,
     );
     const id = newId();
-    const reference: Values = { id, reference_mapping: mapping, options: options(line.tags) };
+    const reference: Values = { id, reference_mapping: mapping, options: operationsOf(line.tags) };
     const below = await levelFields(line.lines, [place, referenced], columnsOf, reference, id);
     const isMerged = line.tags.has("UNNEST");
     // Of many rows, only one value each can take the place of a document.
@@ -146,6 +159,13 @@ async function levelFields(
   return fields;
 }
 
+function checkNames(lines: MappingLine[] = []): void {
+  const twice = lines.find(
+    ({ name }, index) => lines.findIndex((one) => one.name === name) < index,
+  );
+  if (twice) throw new Error(`Two fields have the name "${twice.name}".`);
+}
+
 const flags = (tags: ReadonlySet<string>) => ({
   allow_filtering: !tags.has("NOFILTERING"),
   allow_sorting: tags.has("SORTABLE"),
@@ -160,12 +180,15 @@ export interface RoutineParameter {
 }
 
 /** The parameters of a routine, all of them when none are named. */
-export function parametersObject(
-  { lines, name }: Omit<Mapped, "tags">,
-  parameters: RoutineParameter[],
-): Values {
-  const fields = parameters.map(({ datatype, mode, name: column }, index) => {
-    const line = lines?.find(({ source }) => source.at(-1)?.toLowerCase() === column.toLowerCase());
+export function parametersObject({ lines, name }: Mapped, parameters: RoutineParameter[]): Values {
+  checkNames(lines);
+  const isOf = ({ source }: MappingLine, { name: column }: RoutineParameter) =>
+    source.at(-1)?.toLowerCase() === column.toLowerCase();
+  const unknown = lines?.find((line) => !parameters.some((one) => isOf(line, one)));
+  if (unknown) throw new Error(`The routine has no parameter ${unknown.source.join(".")}.`);
+  const fields = parameters.map((parameter, index) => {
+    const { datatype, mode, name: column } = parameter;
+    const line = lines?.find((one) => isOf(one, parameter));
     return {
       ...flags(line?.tags ?? new Set()),
       ...{ id: newId(), name: line?.name ?? camelName(column), position: index + 1 },
@@ -178,6 +201,7 @@ export function parametersObject(
 
 /** What a routine gives back. The types stand in the statement. */
 export function resultObject(name: string, position: number, lines: MappingLine[]): Values {
+  checkNames(lines);
   const fields = lines.map(({ datatype, name: field, source, tags }, index) => ({
     ...flags(tags),
     ...{ id: newId(), name: field, position: index + 1, enabled: true },

@@ -7,6 +7,9 @@ import type { CommandContext } from "../command";
 import { kalo } from "../kalo";
 import type { RestReader } from "./reader";
 
+/** What a statement names, and is not there. */
+export class Missing extends Error {}
+
 /** A record of a REST service, or of something in it. */
 // biome-ignore lint/suspicious/noExplicitAny: the commands answer records of many kinds.
 export type Found = Record<string, any>;
@@ -80,18 +83,34 @@ export class Place {
       return all.find((one) => one.request_path === path) ?? missing(`REST schema ${path}`);
     }
     const used = usedSchemas.get(this.session);
-    const offering = name === undefined ? all : all.filter((one) => one.name === name);
+    const offering = name === undefined ? all : all.filter((one) => isSame(one.name, name));
     const found = all.find(({ id }) => id === used) ?? (offering.length === 1 && offering[0]);
     if (found) return found;
     throw new Error("No REST schema is in use. Choose one with USE REST SERVICE … SCHEMA …");
   }
 
-  /** What schemas offer: those of one, or of all in the current service. */
+  /** What schemas offer: the one that is named or in use, or else all in the current service. */
   async objects(choice: SchemaChoice, types: readonly string[]): Promise<Found[]> {
-    const schemas = choice.schema ? [await this.schema(choice)] : await this.schemas();
+    const all = choice.schema ? [await this.schema(choice)] : await this.schemas();
+    const used = all.filter(({ id }) => id === usedSchemas.get(this.session));
+    const schemas = used.length > 0 ? used : all;
     const lists: Found[][] = [];
     for (const { id } of schemas) lists.push(await this.run("list.db_objects", { schema_id: id }));
     return lists.flat().filter((one) => types.includes(one.object_type));
+  }
+
+  async object(
+    path: string,
+    choice: SchemaChoice,
+    types: readonly string[],
+  ): Promise<Found | undefined> {
+    const all = await this.objects(choice, types);
+    const [found, other] = all.filter((one) => one.request_path === path);
+    if (!other) return found;
+    const places = [found, other].map((one) => one.schema_request_path);
+    throw new Error(
+      `${path} is in the REST schemas ${places.join(" and ")}. Name the one you mean.`,
+    );
   }
 
   use(schema?: Found): void {
@@ -99,6 +118,9 @@ export class Place {
     else usedSchemas.delete(this.session);
   }
 }
+
+/** The server finds schemas, tables and routines in any case. */
+export const isSame = (name: string, other: string) => name.toLowerCase() === other.toLowerCase();
 
 export async function findApp(place: Place, name: string): Promise<Found | undefined> {
   const all: Found[] = await place.run("list.authentication_apps");
@@ -117,5 +139,5 @@ export async function findUser(
 }
 
 export function missing(what: string): never {
-  throw new Error(`There is no ${what}.`);
+  throw new Missing(`There is no ${what}.`);
 }

@@ -15,7 +15,8 @@ const patterns: ReadonlyArray<readonly [TokenKind | "blank", RegExp]> = [
   ["blank", /(?:\s+|(?:#|--(?=\s))[^\n]*|\/\*(?:[^*]|\*(?!\/))*\*\/)+/y],
   ["path", /\/[\w$.~%\u0080-\u00ff-][\w$.~%*/\u0080-\u00ff-]*/y],
   ["name", /`(?:[^`]|``)*`/y],
-  ["text", /"(?:[^"\\]|\\[\s\S]|"")*"|'(?:[^'\\]|\\[\s\S]|'')*'/y],
+  /** Its beginning. */
+  ["text", /["']/y],
   ["number", /\d+(?:\.\d+)?(?:[eE][+-]?\d+)?(?![\w$\u0080-\uffff])/y],
   ["word", /[\w$\u0080-\uffff]+/y],
   ["sign", /[@{}()[\],:.;+-]/y],
@@ -40,6 +41,10 @@ export class RestReader {
     if (!wanted.every((word, index) => this.isAt(word, this.next + index))) return false;
     this.next += wanted.length;
     return true;
+  }
+
+  isNext(word: string): boolean {
+    return this.isAt(word, this.next);
   }
 
   expect(words: string): void {
@@ -151,12 +156,31 @@ export class RestReader {
   private readToken(at: number): number {
     for (const [kind, pattern] of patterns) {
       pattern.lastIndex = at;
-      const text = pattern.exec(this.sql)?.[0];
-      if (!text) continue;
+      if (!pattern.test(this.sql)) continue;
+      const end = kind === "text" ? endOfText(this.sql, at) : pattern.lastIndex;
+      if (end === undefined) break;
+      const text = this.sql.slice(at, end);
       if (kind !== "blank") this.tokens.push({ kind, text, at, value: withoutQuotes(kind, text) });
-      return at + text.length;
+      return end;
     }
     throw syntaxError(this.sql, at);
+  }
+}
+
+/** Up to the next quote or backslash. The last group is the quote that ends a text. */
+const textPieces: Readonly<Record<string, RegExp>> = {
+  '"': /[^"\\]*(?:""|\\[\s\S]|("))/y,
+  "'": /[^'\\]*(?:''|\\[\s\S]|('))/y,
+};
+
+/** Where a text ends, if it does. A pattern for the whole would fail on those of some megabytes. */
+function endOfText(sql: string, start: number): number | undefined {
+  const piece = textPieces[sql[start]];
+  piece.lastIndex = start + 1;
+  for (;;) {
+    const found = piece.exec(sql);
+    if (!found) return undefined;
+    if (found[1]) return piece.lastIndex;
   }
 }
 

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
@@ -114,11 +114,61 @@ it("changes what is named and nothing else, and nothing at all when it cannot re
   expect(text).toMatch(/"a": 1,\s+"b": 3/);
   await run("DROP REST FUNCTION /sum", "DROP REST FUNCTION IF EXISTS /sum");
   expect(await names()).toEqual([]);
-  await expect(run("DROP REST FUNCTION /sum")).rejects.toThrow("nothing of that name");
+  await expect(run("DROP REST FUNCTION /sum")).rejects.toThrow("no REST function");
   await expect(run("CREATE REST FUNCTION /no AS shop.no")).rejects.toThrow("function shop.no");
   await expect(run("CREATE REST SERVICE bob@/own")).rejects.toThrow("single developers");
   // Of a name alone the server knows more.
   await run("CREATE SCHEMA rest", "USE rest", "DROP SCHEMA rest");
+});
+
+it("means the schema in use, and changes of a mapping what is written", async () => {
+  await run(
+    ...["CREATE REST SERVICE /two", "USE REST SERVICE /two"],
+    ...["CREATE REST SCHEMA /a FROM shop", "CREATE REST SCHEMA /b FROM shop"],
+    "CREATE REST VIEW /v ON SCHEMA /a AS shop.orders CLASS A @UPDATE { id: id @KEY }",
+    "CREATE REST VIEW /v ON SCHEMA /b AS shop.customers",
+  );
+  await expect(run("DROP REST VIEW /v")).rejects.toThrow("/a and /b");
+  await run("USE REST SCHEMA /b", "DROP REST VIEW /v");
+  await expect(run("DROP REST VIEW /v")).rejects.toThrow("no REST view");
+  await run("USE REST SCHEMA /a", "ALTER REST VIEW /v CLASS B");
+  const [[text]] = await run("SHOW CREATE REST VIEW /v");
+  expect(text).toMatch(/CLASS `B` @UPDATE \{\s+`id`: `id` @KEY\s+\}/);
+  await run("DROP REST SERVICE /two");
+});
+
+it("does all of a statement or nothing", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "rest-"));
+  const file = join(folder, "half.sql");
+  const view = "CREATE REST VIEW /v ON SERVICE /half SCHEMA /s AS shop";
+  const rest = `${view}.products; ${view}.nothing`;
+  writeFileSync(
+    file,
+    `CREATE REST SERVICE /half; CREATE REST SCHEMA /s ON /half FROM shop; ${rest}`,
+  );
+  const state = async () => [
+    await run("SHOW REST SERVICES"),
+    await run("SHOW GRANTS FOR ostra_rest_service@localhost"),
+  ];
+  const before = await state();
+  await expect(run(`LOAD REST SERVICE FROM '${file}'`)).rejects.toThrow("shop.nothing");
+  await expect(run("CREATE REST SERVICE /half ADD AUTH APP none")).rejects.toThrow('"none"');
+  expect(await state()).toEqual(before);
+  rmSync(folder, { recursive: true });
+});
+
+it.each([
+  ["CREATE REST VIEW /v AS shop.orders @INSRT", "'INSRT'"],
+  ["CREATE REST VIEW /v AS shop.orders { id: id, id: status }", '"id"'],
+  ["CREATE REST FUNCTION /f AS shop.order_total PARAMETERS { n: numbr }", "numbr"],
+  ["CREATE REST SCHEMA /n FROM nowhere", "schema nowhere"],
+  ["CREATE REST SCHEMA /n/ FROM shop", "end with"],
+  ["CREATE REST CONTENT FILE /f ON CONTENT SET /w BINARY CONTENT 'a b!'", "base64"],
+  ["ALTER REST USER eve@KALO IDENTIFIED BY ''", "empty"],
+])("refuses %s instead of leaving out what it cannot do", async (sql, message) => {
+  await run("CREATE REST SERVICE IF NOT EXISTS /refusing", "USE REST SERVICE /refusing");
+  await run("CREATE REST SCHEMA IF NOT EXISTS /s FROM shop");
+  await expect(run(sql)).rejects.toThrow(message);
 });
 
 /** What somebody may do, as the answers' status: read, add, delete. */
@@ -163,33 +213,47 @@ it("lets users do what their roles allow", async () => {
   expect((await rights())[0]).toBe(403);
   await run(String(grant));
   expect((await rights())[0]).toBe(200);
+  await run("ALTER REST SCHEMA /shop ON /staff NEW REQUEST PATH /store");
+  await run("GRANT REST READ ON SERVICE /staff SCHEMA /store TO reader");
+  await run("ALTER REST SCHEMA /store ON /staff NEW REQUEST PATH /shop");
+  expect(await run("SHOW REST GRANTS FOR reader")).toContainEqual([
+    "GRANT REST READ ON SERVICE /staff SCHEMA /shop TO `reader`;",
+  ]);
+  await expect(run("CREATE OR REPLACE REST ROLE reader EXTENDS clerk")).rejects.toThrow("itself");
   await expect(run("DROP REST ROLE reader")).rejects.toThrow('New users of "staff"');
   await expect(run('GRANT REST READ ON /staff TO "Full Access"')).rejects.toThrow("cannot be");
 });
 
 it("copies a service with its files, and gives single files back as statements", async () => {
   const folder = mkdtempSync(join(tmpdir(), "rest-"));
-  const file = join(folder, "site.sql");
+  const file = join(folder, "site.zip");
+  // Patterns that take a text as a whole fail on one of this length.
+  writeFileSync(join(folder, "large"), "x".repeat(9 << 20));
   await run(
     "CREATE REST SERVICE /site",
     "CREATE REST CONTENT SET /web ON /site AUTHENTICATION NOT REQUIRED",
     `CREATE REST CONTENT FILE /a.txt ON SERVICE /site CONTENT SET /web CONTENT 'It''s "so"\\n\\\\'`,
     "CREATE REST CONTENT FILE /b.bin ON /site CONTENT SET /web BINARY CONTENT 'AP8='",
     "CLONE REST SERVICE /site NEW REQUEST PATH /copy",
-    `DUMP REST SERVICE /copy AS SCRIPT INCLUDING ALL ENDPOINTS TO '${file}'`,
+    `CREATE REST CONTENT FILE \`/a b?\` ON /copy CONTENT SET /web FROM '${join(folder, "large")}'`,
+    `DUMP REST SERVICE /copy AS SCRIPT INCLUDING ALL ENDPOINTS TO ZIP '${file}'`,
     `LOAD REST SERVICE AS /third FROM '${file}'`,
     "DROP REST SERVICE /site",
     "DROP REST CONTENT FILE /b.bin FROM /copy CONTENT SET /web",
+    "DROP REST CONTENT FILE `/a b?` FROM /copy CONTENT SET /web",
     "ALTER REST CONTENT SET /web ON /third NEW REQUEST PATH /pages",
   );
   rmSync(folder, { recursive: true });
   const files = async (set: string) => {
     const rows = await run(`SHOW REST CONTENT FILES FROM ${set}`);
     const answers = rows.map(async (row) => (await fetch(String(row.at(-1)))).arrayBuffer());
-    return (await Promise.all(answers)).map((bytes) => Buffer.from(bytes).toString("latin1"));
+    const texts = (await Promise.all(answers)).map((bytes) =>
+      Buffer.from(bytes).toString("latin1"),
+    );
+    return texts.map((text) => (text.length > 99 ? text.length : text));
   };
   expect(await files("/copy CONTENT SET /web")).toEqual([`It's "so"\n\\`]);
-  expect(await files("/third CONTENT SET /pages")).toEqual([`It's "so"\n\\`, "\0\xff"]);
+  expect(await files("/third CONTENT SET /pages")).toEqual([9 << 20, `It's "so"\n\\`, "\0\xff"]);
 });
 
 it("takes over the services of an earlier version", async () => {

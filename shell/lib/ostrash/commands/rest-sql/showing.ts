@@ -1,3 +1,4 @@
+import { addressPath } from "../../rest/http/address-path";
 import { findFile, findSet, readSetChoice } from "./content-files";
 import {
   type Found,
@@ -32,6 +33,12 @@ const access = ({ enabled }: Found) => ["DISABLED", "ENABLED", "PRIVATE"][enable
 const path = (item: Found) => item.request_path;
 const login = (item: Found) => yes(item.requires_auth);
 
+/** As a browser takes it. */
+function address(service: string, ...paths: string[]): string {
+  const [, machine, path] = /^(\w+:\/\/[^/]*)(.*)$/s.exec(service) ?? ["", "", service];
+  return `${machine}${addressPath([path, ...paths].join(""))}`;
+}
+
 const ofService =
   (read: (place: Place, servicePath?: string) => Promise<Table>): Show =>
   (reader) => {
@@ -50,7 +57,7 @@ const objects =
         operations: (one) => one.crud_operations.join(", "),
         access,
         requires_auth: login,
-        url: (one) => `${one.host_ctx}${one.schema_request_path}${one.request_path}`,
+        url: (one) => address(one.host_ctx, one.schema_request_path, one.request_path),
       });
   };
 
@@ -76,7 +83,7 @@ const objectStatement = (kind: string, ...types: string[]) =>
     const wanted = reader.path();
     const choice: SchemaChoice = readSchemaChoice(reader, ...from);
     return async (place) =>
-      (await place.objects(choice, types)).find((one) => one.request_path === wanted) ??
+      (await place.object(wanted, choice, types)) ??
       missing(`REST ${kind.toLowerCase()} ${wanted}`);
   });
 
@@ -131,7 +138,7 @@ export const shown: Readonly<Record<string, Show>> = {
       access,
       published: (one) => yes(one.published),
       current: (one) => yes(one.is_current),
-      url: (one) => one.host_ctx,
+      url: (one) => address(one.host_ctx),
     }),
   "REST SCHEMAS": ofService(async (place, service) =>
     table(await place.schemas(service), {
@@ -150,7 +157,7 @@ export const shown: Readonly<Record<string, Show>> = {
       request_path: path,
       access,
       requires_auth: login,
-      url: (one) => `${service.host_ctx}${one.request_path}`,
+      url: (one) => address(service.host_ctx, one.request_path),
     });
   }),
   "REST AUTH APPS": ofService(async (place, servicePath) => {
@@ -166,12 +173,12 @@ export const shown: Readonly<Record<string, Show>> = {
     const choice = readSetChoice(reader, ...from);
     return async (place) => {
       const set = await findSet(place, choice);
-      const { host_ctx: address } = await place.service(choice.service);
+      const { host_ctx } = await place.service(choice.service);
       return table(await place.run("list.content_files", { content_set_id: set.id }), {
         request_path: path,
         size: (one) => String(one.size),
         access,
-        url: (one) => `${address}${set.request_path}${one.request_path}`,
+        url: (one) => address(host_ctx, set.request_path, one.request_path),
       });
     };
   },

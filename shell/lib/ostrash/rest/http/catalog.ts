@@ -1,4 +1,5 @@
 import type { MetadataRow, RestMetadata } from "../metadata/metadata";
+import { addressPath } from "./address-path";
 import { type MappedColumn, type MappedTable, mappedColumn, mappedTable } from "./mapping";
 
 /** All that the HTTP service needs to know of what is published, read at once. */
@@ -63,7 +64,7 @@ export async function readCatalog(metadata: RestMetadata): Promise<Catalog> {
     const own = schemas.filter(({ enabled, service_id: id }) => id === row.id && enabled === 1);
     return {
       row,
-      path: encodeURI(String(row.url_context_root)),
+      path: addressPath(String(row.url_context_root)),
       authPath: String(row.auth_path || "/authentication"),
       options: (row.options ?? {}) as Record<string, unknown>,
       apps: apps.filter(({ enabled, id }) =>
@@ -71,7 +72,7 @@ export async function readCatalog(metadata: RestMetadata): Promise<Catalog> {
       ),
       contentSets: contentSets
         .filter((set) => set.service_id === row.id && set.enabled === 1)
-        .map((set) => ({ row: set, path: encodeURI(String(set.request_path)) })),
+        .map((set) => ({ row: set, path: addressPath(String(set.request_path)) })),
       schemas: own,
       objects: own.flatMap((schema) =>
         dbObjects
@@ -105,7 +106,7 @@ function servedObject(
   return {
     row,
     schema,
-    path: encodeURI(`${schema.request_path}${row.request_path}`),
+    path: addressPath(`${schema.request_path}${row.request_path}`),
     requiresAuth: Boolean(row.requires_auth || schema.requires_auth),
     itemsPerPage: Number(row.items_per_page ?? schema.items_per_page ?? usualItemsPerPage),
     classNames: classNames(objects[0] ?? {}, place.table),

@@ -13,6 +13,7 @@ import type { Credentials } from "../../store/credentials";
 import { passwordName, restUser } from "../grants";
 import { type MetadataRow, RestMetadata } from "../metadata/metadata";
 import { isAllowed, type Operation, operationOf } from "../privileges";
+import { addressPath } from "./address-path";
 import { checkByProcedure } from "./authorization";
 import {
   type Catalog,
@@ -123,7 +124,8 @@ export class RestHttp {
     response.once("close", () => gone.abort());
     try {
       checkHost(request);
-      const { pathname, searchParams } = new URL(request.url ?? "", "http://localhost");
+      const { pathname: written, searchParams } = new URL(request.url ?? "", "http://localhost");
+      const pathname = addressPath(written, true);
       const catalog = await this.currentCatalog();
       const service = serviceAt(pathname, catalog);
       options = service?.options ?? {};

@@ -22,6 +22,9 @@ const configId = "config";
 
 /** Reads and changes what a server knows of its REST services. */
 export class RestMetadata {
+  /** While a change is made, others belong to it. */
+  isChanging = false;
+
   constructor(readonly session: DatabaseSession) {}
 
   async isConfigured(): Promise<boolean> {
@@ -116,8 +119,10 @@ export class RestMetadata {
 
   /** All or nothing. Who holds on to what was read before sees by the version that it has changed. */
   async change<Result>(work: () => Promise<Result>): Promise<Result> {
+    if (this.isChanging) return work();
     await this.upgrade();
     await this.session.call("startTransaction");
+    this.isChanging = true;
     try {
       const result = await work();
       const { metadata_version: version } = await this.config();
@@ -127,6 +132,8 @@ export class RestMetadata {
     } catch (error) {
       await this.session.call("rollback");
       throw error;
+    } finally {
+      this.isChanging = false;
     }
   }
 }
