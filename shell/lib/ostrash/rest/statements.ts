@@ -63,7 +63,7 @@ export async function serviceStatement(
   for (const set of sets) {
     contents.push(await contentSetStatement(metadata, set.id));
     const files = await metadata.list("content_file", { content_set_id: set.id });
-    for (const file of files) contents.push(await contentFileStatement(metadata, file.id));
+    for (const file of files) contents.push(await fileStatement(metadata, file));
   }
   return [own, ...contents].join("\n\n");
 }
@@ -82,7 +82,10 @@ export async function contentSetStatement(metadata: RestMetadata, id: string): P
 }
 
 export async function contentFileStatement(metadata: RestMetadata, id: string): Promise<string> {
-  const file = await metadata.get("content_file", id);
+  return fileStatement(metadata, await metadata.get("content_file", id));
+}
+
+async function fileStatement(metadata: RestMetadata, file: MetadataRow): Promise<string> {
   const set = await metadata.get("content_set", String(file.content_set_id));
   const service = await metadata.get("service", String(set.service_id));
   const place = `ON SERVICE ${pathText(servicePath(service))} CONTENT SET ${pathText(String(set.request_path))}`;

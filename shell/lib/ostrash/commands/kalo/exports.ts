@@ -87,18 +87,21 @@ export const exports: CommandFamily = {
     const service = { ...file.service, name, url_context_root };
     await loadService(metadata, { ...file, service });
   }),
-  "load.service_project": publishing(async (metadata, args) => {
+  "load.service_project": async (args, context, request) => {
+    // While a change is made, others wait: for a download that would be long.
     const files = await readProject(args.text("source"));
     const { services } = parsed(files, projectFile) as { services?: string[] };
     if (!Array.isArray(services)) throw new Error(`The file ${projectFile} names no services.`);
-    // Nothing is stored before all of it can be read.
     const read = services.map((name) => parsed(files, String(name)) as ServiceFile);
-    const ids: string[] = [];
-    for (const file of read) ids.push(await loadService(metadata, file));
-    // Scripts use the current one, and keep theirs when they have one.
-    const { current_service_id: current } = await metadata.config();
-    if (!current) await metadata.changeConfig({ current_service_id: ids[0] });
-  }),
+    const load = publishing(async (metadata) => {
+      const ids: string[] = [];
+      for (const file of read) ids.push(await loadService(metadata, file));
+      // Scripts use the current one, and keep theirs when they have one.
+      const { current_service_id: current } = await metadata.config();
+      if (!current) await metadata.changeConfig({ current_service_id: ids[0] });
+    });
+    await load(args, context, request);
+  },
 };
 
 type StatementOf = (metadata: RestMetadata, id: string, withContents: boolean) => Promise<string>;

@@ -36,8 +36,10 @@ export async function runRestStatement(
   request: Request,
 ): Promise<void> {
   const reader = new RestReader(sql);
-  // The others change nothing but files, or make the tables that hold all the rest.
-  const isChange = !["SHOW", "DUMP", "CONFIGURE"].some((word) => reader.isNext(word));
+  // The others change nothing but files, make the tables that hold all the rest, or are one change anyway.
+  const isChange = !["SHOW", "DUMP", "CONFIGURE", "LOAD REST PROJECT"].some((words) =>
+    reader.isNext(words),
+  );
   const work = readStatement(reader);
   // Nothing is done before all of it is understood.
   reader.end();

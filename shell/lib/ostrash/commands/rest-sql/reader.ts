@@ -37,14 +37,13 @@ export class RestReader {
 
   /** Goes past these words and signs when all of them follow. */
   take(words: string): boolean {
-    const wanted = words.split(" ");
-    if (!wanted.every((word, index) => this.isAt(word, this.next + index))) return false;
-    this.next += wanted.length;
+    if (!this.isNext(words)) return false;
+    this.next += words.split(" ").length;
     return true;
   }
 
-  isNext(word: string): boolean {
-    return this.isAt(word, this.next);
+  isNext(words: string): boolean {
+    return words.split(" ").every((word, index) => this.isAt(word, this.next + index));
   }
 
   expect(words: string): void {

@@ -112,7 +112,10 @@ export class RestMetadata {
   async delete(table: MetadataTable, id: string): Promise<void> {
     for (const [other, column, owner] of belongings) {
       if (owner !== table) continue;
-      for (const row of await this.list(other, { [column]: id })) await this.delete(other, row.id);
+      const sql = `SELECT id FROM ${tableName(other)} WHERE \`${column}\` = ?`;
+      for (const row of await queryRows(this.session, sql, [id])) {
+        await this.delete(other, String(row.id));
+      }
     }
     await queryRows(this.session, `DELETE FROM ${tableName(table)} WHERE id = ?`, [id]);
   }
@@ -124,9 +127,10 @@ export class RestMetadata {
     await this.session.call("startTransaction");
     this.isChanging = true;
     try {
+      // This comes first: it waits until nobody else makes a change, and lets nobody begin one.
+      const raised = `UPDATE ${tableName("config")} SET metadata_version = metadata_version + 1`;
+      await queryRows(this.session, raised);
       const result = await work();
-      const { metadata_version: version } = await this.config();
-      await this.changeConfig({ metadata_version: Number(version) + 1 });
       await this.session.call("commit");
       return result;
     } catch (error) {
