@@ -123,30 +123,28 @@ async function allNeeded(metadata: RestMetadata): Promise<Grants> {
 const heldGrants = async (metadata: RestMetadata) =>
   ((await metadata.config()).grants ?? {}) as Grants;
 
-/** Lets the HTTP service reach what a change publishes. Answers how to take it back. */
-export async function grantNeeded(
-  metadata: RestMetadata,
-  outside: RestMetadata,
-): Promise<() => Promise<void>> {
+/**
+ * Lets the HTTP service reach what a change publishes. GRANT would end the transaction, so it runs in a
+ * session outside.
+ */
+export async function grantNeeded(metadata: RestMetadata, outside: RestMetadata): Promise<void> {
   const held = await heldGrants(metadata);
   const missing = missingGrants(await allNeeded(metadata), held);
-  const takeBack = () => revoke(outside, missing);
   try {
     await grant(outside, missing);
   } catch (error) {
-    await takeBack();
+    await revoke(outside, missing);
     throw error;
   }
   await metadata.changeConfig({ grants: joinGrants([held, missing]) });
-  return takeBack;
 }
 
-/** Takes back what no published object needs any more. */
-export async function revokeSurplus(metadata: RestMetadata): Promise<void> {
-  const all = await allNeeded(metadata);
-  const held = await heldGrants(metadata);
-  const surplus = missingGrants(held, all);
-  if (Object.keys(surplus).length === 0) return;
-  await revoke(metadata, surplus);
-  await metadata.changeConfig({ grants: all });
+/** Takes back what no published object needs any more, now that this is stored. */
+export async function revokeSurplus(metadata: RestMetadata, outside: RestMetadata): Promise<void> {
+  const surplus = async () => missingGrants(await heldGrants(metadata), await allNeeded(metadata));
+  if (Object.keys(await surplus()).length === 0) return;
+  await metadata.change(async () => {
+    await revoke(outside, await surplus());
+    await metadata.changeConfig({ grants: await allNeeded(metadata) });
+  });
 }

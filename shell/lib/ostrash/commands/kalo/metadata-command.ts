@@ -52,20 +52,13 @@ export async function changingTogether<Result>(
   await context.rest.httpOf(serviceSession).address(outside);
   return context.rest.leases.use(serviceSession.target, async (session) => {
     const metadata = new RestMetadata(session);
-    let takeBack = async () => {};
-    try {
-      const result = await metadata.change(async () => {
-        const done = await work({ ...context, restChange: metadata });
-        // Within the transaction, GRANT would end it.
-        takeBack = await grantNeeded(metadata, outside);
-        return done;
-      });
-      await revokeSurplus(metadata);
-      return result;
-    } catch (error) {
-      await takeBack();
-      throw error;
-    }
+    const result = await metadata.change(async () => {
+      const done = await work({ ...context, restChange: metadata });
+      await grantNeeded(metadata, outside);
+      return done;
+    });
+    await revokeSurplus(metadata, outside);
+    return result;
   });
 }
 
