@@ -132,7 +132,9 @@ export function readClauses(
       (read, name) => read ?? clauses[name](reader),
       undefined,
     );
-    if (found) Object.assign(values, found);
+    // Each of these names more.
+    if (found?.ignore_list && values.ignore_list) values.ignore_list += `,${found.ignore_list}`;
+    else if (found) Object.assign(values, found);
     else if (!more()) return values;
   }
 }

@@ -328,12 +328,15 @@ function readRoutine(reader: RestReader, isNew: boolean): ReadObjects | undefine
   };
 }
 
+/** Without IGNORE, as the page proposes: packages and hidden files are for nobody else. */
+const usuallyIgnored = "*node_modules/*, */.*";
+
 const contentSet: Definition = {
   create: (reader, mode) => {
     const path = reader.path();
     const servicePath = readServiceChoice(reader, "ON");
     const folder = reader.take("FROM") ? reader.text() : undefined;
-    const usual = { enabled: 1, requires_auth: true, ...noTexts };
+    const usual = { enabled: 1, requires_auth: true, ignore_list: usuallyIgnored, ...noTexts };
     const value = withClauses(usual, readClauses(reader, clausesOf.contentSet));
     return async (place) => {
       const { id } = await place.service(servicePath);

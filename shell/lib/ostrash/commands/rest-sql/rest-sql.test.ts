@@ -229,6 +229,7 @@ it("copies a service with its files, and gives single files back as statements",
   const file = join(folder, "site.zip");
   // Patterns that take a text as a whole fail on one of this length.
   writeFileSync(join(folder, "large"), "x".repeat(9 << 20));
+  for (const name of [".env", "a.log", "b.tmp", "c.txt"]) writeFileSync(join(folder, name), "");
   await run(
     "CREATE REST SERVICE /site",
     "CREATE REST CONTENT SET /web ON /site AUTHENTICATION NOT REQUIRED",
@@ -239,11 +240,17 @@ it("copies a service with its files, and gives single files back as statements",
     `DUMP REST SERVICE /copy AS SCRIPT INCLUDING ALL ENDPOINTS TO ZIP '${file}'`,
     `LOAD REST SERVICE AS /third FROM '${file}'`,
     "DROP REST SERVICE /site",
+    `CREATE REST CONTENT SET /all ON /third FROM '${folder}' IGNORE '*.log' PRIVATE IGNORE '*.tmp'`,
+    `CREATE REST CONTENT SET /usual ON /third FROM '${folder}'`,
     "DROP REST CONTENT FILE /b.bin FROM /copy CONTENT SET /web",
     "DROP REST CONTENT FILE `/a b?` FROM /copy CONTENT SET /web",
     "ALTER REST CONTENT SET /web ON /third NEW REQUEST PATH /pages",
   );
   rmSync(folder, { recursive: true });
+  const names = async (set: string) =>
+    (await run(`SHOW REST CONTENT FILES FROM /third CONTENT SET ${set}`)).map(([path]) => path);
+  expect(await names("/all")).toEqual(["/.env", "/c.txt", "/large", "/site.zip"]);
+  expect(await names("/usual")).toEqual(["/a.log", "/b.tmp", "/c.txt", "/large", "/site.zip"]);
   const files = async (set: string) => {
     const rows = await run(`SHOW REST CONTENT FILES FROM ${set}`);
     const answers = rows.map(async (row) => (await fetch(String(row.at(-1)))).arrayBuffer());
