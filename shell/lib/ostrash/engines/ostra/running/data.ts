@@ -160,9 +160,17 @@ export function assign(
   }
   const local = session.variables.findLocal(target.local);
   if (!local) throw serverError("undeclaredVariable", target.local);
-  const { strict } = session.settings;
-  const stored = { type: local.type, column: target.local, nullable: true, strict };
-  local.value = fromSqlite(storedValue(value, stored, 1));
+  local.value = fitted(session, { name: target.local, type: local.type }, value);
+}
+
+/** The value as a variable, a parameter or a result of a stored program keeps it. */
+export function fitted(
+  { settings }: ServerSession,
+  { name, type }: { name: string; type: ColumnType },
+  value: Value,
+): Value {
+  const target = { type, column: name, nullable: true, strict: settings.strict };
+  return fromSqlite(storedValue(value, target, 1));
 }
 
 /** Works out expressions that stand outside of any query. */

@@ -7,8 +7,7 @@ import { translateQuery } from "../translating/queries";
 import type { Local } from "../translating/translation";
 import type { ColumnType } from "../types/column-type";
 import type { RoutineDefinition, StoredText } from "../types/definitions";
-import { storedValue } from "../types/store";
-import { assign, evaluate, isTrue, readRows } from "./data";
+import { assign, evaluate, fitted, isTrue, readRows } from "./data";
 
 type Node<Kind extends ProgramStatement["kind"]> = Extract<ProgramStatement, { kind: Kind }>;
 
@@ -116,7 +115,10 @@ export class Program {
   }
 
   declare(name: string, type: ColumnType, value: Value): void {
-    this.block.locals.set(name.toLowerCase(), { type, value: this.fitted(type, value, name) });
+    this.block.locals.set(name.toLowerCase(), {
+      type,
+      value: fitted(this.session, { name, type }, value),
+    });
   }
 
   value(name: string): Local {
@@ -162,14 +164,6 @@ export class Program {
       if (found !== undefined) return found;
     }
     return undefined;
-  }
-
-  private fitted(type: ColumnType, value: Value, column: string): Value {
-    const { strict } = this.session.settings;
-    const fitted = storedValue(value, { type, column, nullable: true, strict }, 1);
-    return typeof fitted === "bigint" && Number.isSafeInteger(Number(fitted))
-      ? Number(fitted)
-      : fitted;
   }
 
   private evaluate(node: Expression): Value {

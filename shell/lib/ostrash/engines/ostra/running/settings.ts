@@ -4,8 +4,7 @@ import type { Expression, SettingScope, Value } from "../reading/syntax";
 import type { Run, ServerSession } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
 import { characterSets } from "../types/character-sets";
-import { storedValue } from "../types/store";
-import { evaluate } from "./data";
+import { assign, evaluate } from "./data";
 
 export function changeSchema(session: ServerSession, schema: string): void {
   const row = isSystemSchema(schema)
@@ -47,14 +46,7 @@ function setName(
     setSetting(session, "", path.join(".").toLowerCase(), value, run);
     return;
   }
-  const [result] = evaluate(session, [value], run);
-  const target = {
-    type: local.type,
-    column: path[0],
-    nullable: true,
-    strict: session.settings.strict,
-  };
-  local.value = storedValue(result.value, target, 1);
+  assign(session, { local: path[0] }, evaluate(session, [value], run)[0].value);
 }
 
 function setSetting(

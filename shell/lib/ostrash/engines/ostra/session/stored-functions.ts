@@ -2,11 +2,11 @@ import type { ResultSink } from "../../engine";
 import { serverError } from "../errors";
 import { type ProgramStatement, readProgramStatement } from "../reading/programs";
 import type { Expression, ObjectName, Value } from "../reading/syntax";
+import { fitted } from "../running/data";
 import { checkLanguage, definerOf, Program } from "../running/program";
 import { isSystemSchema } from "../storage/schemas";
 import type { StoredFunction } from "../translating/translation";
 import type { RoutineDefinition } from "../types/definitions";
-import { storedValue } from "../types/store";
 import { fromSqlite, toSqlite } from "./natives";
 import { ServerSession } from "./server-session";
 
@@ -67,9 +67,7 @@ export class StoredFunctions {
     }
     const value = program.run();
     if (value === undefined) throw serverError("noReturn", `${schema}.${definition.name}`);
-    const { strict } = this.session.settings;
-    const target = { type: definition.returns!, column: definition.name, nullable: true, strict };
-    return storedValue(value, target, 1);
+    return fitted(this.session, { name: definition.name, type: definition.returns! }, value);
   }
 
   close(): void {
