@@ -13,6 +13,7 @@ import {
   formatDuration,
   formatMoment,
   fromMicros,
+  longestDuration,
   type Moment,
   parseDuration,
   parseInterval,
@@ -72,7 +73,7 @@ function cutNow(now: string, from: number, digits: number): string {
 }
 
 /** 838:59:59 in seconds, as far as a TIME goes. */
-const longestTime = 3_020_399;
+const longestTime = Number(longestDuration / 1_000_000n);
 
 const dayOfWeek = (moment: Moment) => (dayNumber(moment) + 6) % 7;
 

@@ -6,7 +6,7 @@ import {
   type SetRole,
 } from "../reading/accounts";
 import type { StatementOf } from "../reading/statement";
-import { privilegesOf } from "../session/accounts";
+import { privilegesOf, sameAccount } from "../session/accounts";
 import type { Run, ServerSession } from "../session/server-session";
 import { runRows } from "./rows";
 
@@ -25,8 +25,7 @@ export function runAccountStatement(
 ): void {
   const { accounts, account } = session.parts;
   const named = (name: AccountName) => (name === currentAccount ? account : name);
-  const isOwn = (name: AccountName) =>
-    named(name).user === account.user && named(name).host === account.host;
+  const isOwn = (name: AccountName) => sameAccount(named(name), account);
   const changesOthers = !(
     (node.kind === "set password" && isOwn(node.account)) ||
     (node.kind === "default role" && node.accounts.every(isOwn)) ||
@@ -100,8 +99,7 @@ export function runAccountStatement(
 /** Only this session uses other roles then, and only for as long as its account has them. */
 export function setRole({ parts }: ServerSession, { except, roles }: SetRole): void {
   const account = parts.accounts.existing(parts.account, "SET ROLE");
-  const isExcepted = ({ host, user }: AccountName) =>
-    except.some((one) => one.user === user && one.host === host);
+  const isExcepted = (role: AccountName) => except.some((one) => sameAccount(one, role));
   const chosen = roles === "ALL" ? account.roles.filter((role) => !isExcepted(role)) : roles;
   if (typeof chosen === "object") parts.accounts.requireRoles(account, chosen);
   parts.chosenRoles = chosen === "DEFAULT" ? undefined : chosen === "NONE" ? [] : chosen;

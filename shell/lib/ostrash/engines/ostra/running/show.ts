@@ -4,7 +4,7 @@ import { type AccountName, currentAccount } from "../reading/accounts";
 import type { Show } from "../reading/show";
 import type { Expression, Query, Value } from "../reading/syntax";
 import { createStatement, grantStatements, quotedAccount } from "../session/account-statements";
-import { globalPrivileges } from "../session/accounts";
+import { globalPrivileges, sameAccount } from "../session/accounts";
 import type { Run, ServerSession } from "../session/server-session";
 import type { Warning } from "../session/warnings";
 import { isSystemSchema } from "../storage/schemas";
@@ -303,7 +303,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     const { accounts, account: own, chosenRoles } = session.parts;
     const known = accountOf(session, account);
     if (roles) accounts.requireRoles(known, roles);
-    const isOwn = known.user === own.user && known.host === own.host;
+    const isOwn = sameAccount(known, own);
     const found = accounts.withRoles(known, roles ?? (isOwn ? chosenRoles : []));
     const name = `Grants for ${found.user}@${found.host}`;
     return {

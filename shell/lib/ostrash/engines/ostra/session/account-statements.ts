@@ -1,8 +1,7 @@
 import { quoted, quotedName } from "../../../../../../protocol/quoted-names";
 import type { AccountName } from "../reading/accounts";
+import { quotedText } from "../system/table-statement";
 import { type Account, globalPrivileges, objectPrivileges } from "./accounts";
-
-const quotedText = (text: string) => `'${text.replace(/['\\]/g, "$&$&")}'`;
 
 export const quotedAccount = ({ user, host }: AccountName): string =>
   `${quoted(user)}@${quoted(host)}`;

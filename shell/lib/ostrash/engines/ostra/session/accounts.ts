@@ -102,7 +102,8 @@ export const objectPrivileges: Record<Grant["kind"], string[]> = {
   PROCEDURE: ["EXECUTE", "ALTER ROUTINE"],
 };
 
-const isSame = (one: AccountName, other: AccountName) =>
+/** Accounts and roles go by both parts of their names. */
+export const sameAccount = (one: AccountName, other: AccountName) =>
   one.user === other.user && one.host === other.host;
 
 const described = ({ user, host }: AccountName) => `'${user}'@'${host}'`;
@@ -307,7 +308,7 @@ export class Accounts {
   drop(name: AccountName): void {
     this.existing(name, "DROP USER");
     this.server.run("DELETE FROM accounts WHERE user = ? AND host = ?", name.user, name.host);
-    const isOther = (role: AccountName) => !isSame(role, name);
+    const isOther = (role: AccountName) => !sameAccount(role, name);
     for (const account of this.list().filter(({ roles }) => !roles.every(isOther))) {
       account.roles = account.roles.filter(isOther);
       account.defaultRoles = account.defaultRoles.filter(isOther);
@@ -321,8 +322,10 @@ export class Accounts {
     this.server.run("DELETE FROM accounts WHERE user = ? AND host = ?", from.user, from.host);
     this.save({ ...account, ...to });
     // Those who have it as a role keep it.
-    const renamed = (role: AccountName) => (isSame(role, from) ? to : role);
-    for (const other of this.list().filter(({ roles }) => roles.some((one) => isSame(one, from)))) {
+    const renamed = (role: AccountName) => (sameAccount(role, from) ? to : role);
+    for (const other of this.list().filter(({ roles }) =>
+      roles.some((one) => sameAccount(one, from)),
+    )) {
       other.roles = other.roles.map(renamed);
       other.defaultRoles = other.defaultRoles.map(renamed);
       this.save(other);
@@ -385,7 +388,7 @@ export class Accounts {
     const account = this.existing(name, "GRANT");
     for (const role of roles) {
       this.existing(role, "GRANT");
-      if (!account.roles.some((one) => isSame(one, role))) {
+      if (!account.roles.some((one) => sameAccount(one, role))) {
         account.roles.push(role);
       }
     }
@@ -394,7 +397,7 @@ export class Accounts {
 
   revokeRoles(name: AccountName, roles: AccountName[]): void {
     const account = this.existing(name, "REVOKE");
-    const isGone = (one: AccountName) => roles.some((role) => isSame(role, one));
+    const isGone = (one: AccountName) => roles.some((role) => sameAccount(role, one));
     account.roles = account.roles.filter((role) => !isGone(role));
     account.defaultRoles = account.defaultRoles.filter((role) => !isGone(role));
     this.save(account);
@@ -410,12 +413,14 @@ export class Accounts {
   /** The roles that work for an account: the chosen ones that it still has, or else its default ones. */
   rolesInUse(account: AccountName, chosen?: AccountName[]): AccountName[] {
     const { defaultRoles = [], roles = [] } = this.known(account) ?? {};
-    return chosen ? roles.filter((role) => chosen.some((one) => isSame(one, role))) : defaultRoles;
+    return chosen
+      ? roles.filter((role) => chosen.some((one) => sameAccount(one, role)))
+      : defaultRoles;
   }
 
   /** Refuses roles that an account doesn't have. */
   requireRoles({ host, roles, user }: Account, wanted: AccountName[]): void {
-    const missing = wanted.find((role) => !roles.some((one) => isSame(one, role)));
+    const missing = wanted.find((role) => !roles.some((one) => sameAccount(one, role)));
     if (missing) throw serverError("roleNotGranted", missing.user, missing.host, user, host);
   }
 

@@ -7,6 +7,7 @@ import {
   matchesSchema,
   objectPrivileges,
   revokedIn,
+  sameAccount,
 } from "./accounts";
 
 /** What has to be held for an object to be seen at all: any of these will do. */
@@ -147,9 +148,12 @@ export class Rights {
   }
 
   /** Accounts are known to those who manage them; others know their own. */
-  seesAccount({ user, host }: AccountName): boolean {
-    const isOwn = user === this.account.user && host === this.account.host;
-    return isOwn || this.allows("CREATE USER") || this.allows("SELECT", "ostra", "user");
+  seesAccount(account: AccountName): boolean {
+    return (
+      sameAccount(account, this.account) ||
+      this.allows("CREATE USER") ||
+      this.allows("SELECT", "ostra", "user")
+    );
   }
 
   seesSchema(schema: string): boolean {
