@@ -1,4 +1,5 @@
 import { quotedAccount } from "../session/account-statements";
+import { sameAccount } from "../session/accounts";
 import type { ServerSession } from "../session/server-session";
 import { systemSchemas } from "../storage/schemas";
 import { characterSets } from "../types/character-sets";
@@ -28,8 +29,9 @@ export const informationTables: SystemSchema = {
   APPLICABLE_ROLES: {
     columns:
       "USER, HOST, GRANTEE, GRANTEE_HOST, ROLE_NAME, ROLE_HOST, IS_GRANTABLE, IS_DEFAULT, IS_MANDATORY",
-    rows: ({ parts }) =>
-      parts.accounts.find(parts.account)?.roles.map((role) => ({
+    rows({ parts }) {
+      const { defaultRoles = [], roles = [] } = parts.accounts.find(parts.account) ?? {};
+      return roles.map((role) => ({
         USER: parts.account.user,
         HOST: parts.account.host,
         GRANTEE: parts.account.user,
@@ -37,9 +39,10 @@ export const informationTables: SystemSchema = {
         ROLE_NAME: role.user,
         ROLE_HOST: role.host,
         IS_GRANTABLE: "NO",
-        IS_DEFAULT: parts.account.defaultRoles.some((one) => one.user === role.user) ? "YES" : "NO",
+        IS_DEFAULT: defaultRoles.some((one) => sameAccount(one, role)) ? "YES" : "NO",
         IS_MANDATORY: "NO",
-      })) ?? [],
+      }));
+    },
   },
   CHARACTER_SETS: {
     columns: "CHARACTER_SET_NAME, DEFAULT_COLLATE_NAME, DESCRIPTION, MAXLEN int",
