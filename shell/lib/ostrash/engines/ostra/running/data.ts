@@ -214,10 +214,7 @@ export function runChange(session: ServerSession, node: Change, run: Run): void 
     requireKey(session, change, t);
   }
   session.autoValues.start(t, session.connection);
-  session.changing.clear();
-  for (let one: TranslatedChange | undefined = change; one; one = one.next) {
-    session.changing.set(`${one.table.schema}.${one.table.definition.name}`.toLowerCase(), true);
-  }
+  session.changeNotes.start(partsOf(change).map(({ table }) => table));
   const rowsAffected =
     node.kind === "insert" && node.replace
       ? replaceRows(session, change, t)
@@ -228,9 +225,14 @@ export function runChange(session: ServerSession, node: Change, run: Run): void 
   run.sink.end({ rowsAffected });
 }
 
+/** A statement can change several tables, one after the other. */
+function partsOf(change: TranslatedChange): TranslatedChange[] {
+  return [change, ...(change.next ? partsOf(change.next) : [])];
+}
+
 /** Refuses to change rows that would be found by reading the whole table. */
 function requireKey(session: ServerSession, change: TranslatedChange, t: Translation): void {
-  for (let one: TranslatedChange | undefined = change; one; one = one.next) {
+  for (const one of partsOf(change)) {
     const { schema, definition } = one.table;
     const lines = session.connection.database
       .prepare(`EXPLAIN QUERY PLAN ${(one.gather ?? one.keep ?? one).sql}`)
@@ -248,17 +250,17 @@ function changeOnce(session: ServerSession, change: TranslatedChange, t: Transla
   const { changes, lastInsertRowid } = change.ordered
     ? changeInOrder(session, change, t)
     : session.connection.change(change, t.bindings);
-  const { updated, first, isChosen } = session.autoValues;
+  const { changed, isIdChosen, updated } = session.changeNotes;
   const added = changes - updated.count;
-  if (change.generatesId && !(isChosen && updated.count > 0)) {
+  if (change.generatesId && !(isIdChosen && updated.count > 0)) {
     if (added > 0) {
-      const number = first ?? BigInt(lastInsertRowid) - BigInt(added) + 1n;
+      const number = session.autoValues.first ?? BigInt(lastInsertRowid) - BigInt(added) + 1n;
       session.variables.lastInsertId = fromSqlite(number);
     } else if (updated.last !== null) {
       session.variables.lastInsertId = updated.last;
     }
   }
-  return change.writesAll ? session.autoValues.changed : changes + updated.count;
+  return change.writesAll ? changed : changes + updated.count;
 }
 
 /**
@@ -285,10 +287,7 @@ function changeInOrder({ connection }: ServerSession, change: TranslatedChange, 
 
 /** Rows of several joined tables are found before the first of them goes or changes. */
 function changeAll(session: ServerSession, first: TranslatedChange, t: Translation): number {
-  const all: TranslatedChange[] = [];
-  for (let change: TranslatedChange | undefined = first; change; change = change.next) {
-    all.push(change);
-  }
+  const all = partsOf(first);
   const { connection } = session;
   for (const { gather, keep } of all) {
     if (gather) {

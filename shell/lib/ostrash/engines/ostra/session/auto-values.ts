@@ -5,18 +5,9 @@ import type { Connection } from "./connection";
 /** Numbers of columns that count on without being the row's number in its file. */
 export class AutoValues {
   private counters: { next: bigint; first?: bigint }[] = [];
-  /** How many rows were updated because they were there already, and the number of the last. */
-  updated: { count: number; last: Value } = { count: 0, last: null };
-  /** How many rows an UPDATE has given another value, where all are written for the triggers. */
-  changed = 0;
-  /** The statement itself has said what LAST_INSERT_ID is to answer. */
-  isChosen = false;
 
   /** Gets ready for a statement. */
   start(t: Translation, connection: Connection): void {
-    this.changed = 0;
-    this.updated = { count: 0, last: null };
-    this.isChosen = false;
     this.counters = t.autoCounters.map(({ table, column }) => {
       const [largest] = connection.values(`SELECT max(${quoteName(column)}) FROM ${table}`);
       return { next: BigInt((largest as number) ?? 0) + 1n };

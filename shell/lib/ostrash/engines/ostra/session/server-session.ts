@@ -21,6 +21,7 @@ import type { TableDefinition } from "../types/definitions";
 import { clockText } from "../types/temporal";
 import type { Account, Accounts } from "./accounts";
 import { AutoValues } from "./auto-values";
+import { ChangeNotes } from "./change-notes";
 import { Connection } from "./connection";
 import { Locks } from "./locks";
 import { Rights } from "./rights";
@@ -69,6 +70,7 @@ export class ServerSession {
   readonly variables: Variables;
   readonly warnings: Warnings;
   readonly autoValues = new AutoValues();
+  readonly changeNotes: ChangeNotes;
   readonly prepared = new Map<string, string>();
   /** With the SQL that makes each of them. */
   readonly temporaryTables = new Map<
@@ -96,6 +98,7 @@ export class ServerSession {
     if (!settings.get("", "foreign_key_checks")) {
       this.connection.database.pragma("foreign_keys = off");
     }
+    this.changeNotes = new ChangeNotes(this.connection.schemas);
     this.tableLocks = new TableLocks(this.locks, this.connection);
     this.connection.onTransactionEnd = (milliseconds) => {
       this.readOnlyTransaction = false;
@@ -127,23 +130,6 @@ export class ServerSession {
       this.warnings.list = [];
     }
     this.parts.server.steadily(() => runStatement(this, statement, run));
-  }
-
-  /** The tables that the running statement changes, and those found to be changed by triggers. */
-  readonly changing = new Map<string, boolean>();
-
-  private isDirect(schema: string, table: string): boolean {
-    const key = `${schema}.${table}`.toLowerCase();
-    let known = this.changing.get(key);
-    if (known === undefined) {
-      const triggers = this.connection.schemas.file(schema).objects("trigger");
-      const name = table.toLowerCase();
-      known = triggers.some(
-        (one) => one.table.toLowerCase() !== name && one.body.text.toLowerCase().includes(name),
-      );
-      this.changing.set(key, known);
-    }
-    return known;
   }
 
   /** SELECT … INTO without a row warns, unless a handler of the program waits for it. */
@@ -298,20 +284,18 @@ export class ServerSession {
       setVariable: (name, value, type) => {
         if (name === "~last_insert_id") {
           variables.lastInsertId = value;
-          this.autoValues.isChosen = true;
+          this.changeNotes.isIdChosen = true;
         } else {
           variables.user.set(name, { value, type });
         }
       },
       warn: this.warnings.add,
       namedLock: (action, name, seconds) => this.locks.named(action, name, seconds),
-      isDirect: (schema, table) => this.isDirect(schema, table),
+      isDirect: (schema, table) => this.changeNotes.isDirect(schema, table),
       noteChanged: () => {
-        this.autoValues.changed++;
+        this.changeNotes.changed++;
       },
-      noteUpdated: (last) => {
-        this.autoValues.updated = { count: this.autoValues.updated.count + 1, last };
-      },
+      noteUpdated: (last) => this.changeNotes.noteUpdated(last),
       nextAutoValue: (counter, value) => this.autoValues.next(counter, value),
       zone: () => offsetOf(String(this.settings.get("", "time_zone"))),
       now: (utc) =>

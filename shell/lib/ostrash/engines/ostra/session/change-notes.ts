@@ -1,0 +1,46 @@
+import type { Value } from "../reading/syntax";
+import type { Schemas } from "../storage/schemas";
+import type { FoundTable } from "../translating/translation";
+
+/** What is noted of a statement's changes while SQLite makes them. */
+export class ChangeNotes {
+  /** How many rows were updated because they were there already, and the number of the last. */
+  updated: { count: number; last: Value } = { count: 0, last: null };
+  /** How many rows an UPDATE has given another value, where all are written for the triggers. */
+  changed = 0;
+  /** The statement itself has said what LAST_INSERT_ID is to answer. */
+  isIdChosen = false;
+  private readonly direct = new Map<string, boolean>();
+
+  constructor(private readonly schemas: Schemas) {}
+
+  /** Gets ready for a statement that changes the tables. */
+  start(tables: FoundTable[]): void {
+    this.changed = 0;
+    this.updated = { count: 0, last: null };
+    this.isIdChosen = false;
+    this.direct.clear();
+    for (const { schema, definition } of tables) {
+      this.direct.set(`${schema}.${definition.name}`.toLowerCase(), true);
+    }
+  }
+
+  noteUpdated(last: Value): void {
+    this.updated = { count: this.updated.count + 1, last };
+  }
+
+  /** Whether the statement or a trigger changes a table, rather than a foreign key that follows. */
+  isDirect(schema: string, table: string): boolean {
+    const key = `${schema}.${table}`.toLowerCase();
+    let known = this.direct.get(key);
+    if (known === undefined) {
+      const triggers = this.schemas.file(schema).objects("trigger");
+      const name = table.toLowerCase();
+      known = triggers.some(
+        (one) => one.table.toLowerCase() !== name && one.body.text.toLowerCase().includes(name),
+      );
+      this.direct.set(key, known);
+    }
+    return known;
+  }
+}
