@@ -1,5 +1,6 @@
 /** The first so many characters of a text. An emoji is one of them, and stays whole. */
 export function cut(text: string, length: number): string {
+  if (text.length <= length) return text;
   let end = 0;
   for (let count = 0; count < length && end < text.length; count++) {
     end += text.codePointAt(end)! > 0xffff ? 2 : 1;
