@@ -6,6 +6,8 @@ import { type MappedColumn, type MappedTable, mappedColumn, mappedTable } from "
 export interface Catalog {
   version: unknown;
   isEnabled: boolean;
+  /** Of all services. */
+  options: Record<string, unknown>;
   services: ServedService[];
   users: MetadataRow[];
   userRoles: MetadataRow[];
@@ -84,6 +86,7 @@ export async function readCatalog(metadata: RestMetadata): Promise<Catalog> {
   return {
     version: config.metadata_version,
     isEnabled: Boolean(config.enabled),
+    options: (config.options ?? {}) as Record<string, unknown>,
     services: services.filter(({ row }) => row.enabled === 1),
     users: await metadata.list("user"),
     userRoles: await metadata.list("user_role"),

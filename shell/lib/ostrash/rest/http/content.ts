@@ -26,27 +26,38 @@ const types: Record<string, string> = {
   xml: "application/xml",
 };
 
+export function contentType(name: string): string {
+  const extension = name.split(".").at(-1)?.toLowerCase() ?? "";
+  return types[extension] ?? "application/octet-stream";
+}
+
+/** The names of the files that stand for their folder. The first one that is there counts. */
+export function indexNames({ directoryIndexDirective: names }: Record<string, unknown>): string[] {
+  return Array.isArray(names) && names.length > 0 ? names.map(String) : ["index.html"];
+}
+
 /** The file at a path below a content set, or the index of the folder there. */
 export async function contentAt(
   session: DatabaseSession,
   { id }: MetadataRow,
   path: string,
+  options: Record<string, unknown>,
 ): Promise<{ type: string; content: Buffer; isFolder: boolean; requiresAuth: boolean }> {
   const wanted = decodeURIComponent(path);
-  const index = `${wanted.replace(/\/$/, "")}/index.html`;
+  const folder = wanted.replace(/\/$/, "");
+  const names = [wanted, ...indexNames(options).map((name) => `${folder}/${name}`)];
   const rows = await queryRows(
     session,
     `SELECT request_path, requires_auth, content FROM ${tableName("content_file")}
-     WHERE content_set_id = ? AND enabled = 1 AND request_path IN (?, ?)`,
-    [id, wanted, index],
+     WHERE content_set_id = ? AND enabled = 1 AND request_path IN (${names.map(() => "?")})`,
+    [id, ...names],
   );
   // The server's texts ignore upper and lower case.
-  const found = [wanted, index].flatMap((name) => rows.filter((row) => row.request_path === name));
+  const found = names.flatMap((name) => rows.filter((row) => row.request_path === name));
   if (found.length === 0) throw notFound();
   const [{ content, request_path: name, requires_auth: requiresAuth }] = found;
-  const extension = String(name).split(".").at(-1)?.toLowerCase() ?? "";
   return {
-    type: types[extension] ?? "application/octet-stream",
+    type: contentType(String(name)),
     content: Buffer.from(String(content ?? ""), "base64"),
     isFolder: name !== wanted,
     requiresAuth: Boolean(requiresAuth),

@@ -680,6 +680,21 @@ it("serves the files of a folder, without the ignored ones", async () => {
   expect((await get("%202/a/data.json"))[2]).toBe("[1]");
 });
 
+it("serves files outside of its services, and the index that was named", async () => {
+  const options = {
+    directoryIndexDirective: ["start.html", "index.html"],
+    defaultStaticContent: { "robots.txt": "Disallow: /" },
+    defaultRedirects: { "index.html": "/api/site/a/data.json", "secret.json": "/api/shop/notes" },
+  };
+  await run("configure", { enable_kalo: true, options });
+  const get = async (path: string) => (await fetch(new URL(path, url))).text();
+  expect(await get("/robots.txt")).toBe("Disallow: /");
+  expect([await get("/"), await get("/index.html")]).toEqual(["[1]", "[1]"]);
+  expect(await get("/api/site/")).toBe("<p>Hello</p>");
+  expect(await get("/secret.json")).toContain("Sign in first.");
+  expect(await get("/none")).toContain("nothing at this address");
+});
+
 it("signs users of web apps in with a form, and sends the token to known addresses alone", async () => {
   const submit = (password: string, target: string) =>
     fetch(

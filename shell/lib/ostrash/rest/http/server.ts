@@ -22,7 +22,7 @@ import {
   type ServedRoutine,
   type ServedService,
 } from "./catalog";
-import { contentAt } from "./content";
+import { contentAt, contentType, indexNames } from "./content";
 import { RawJson } from "./exact-values";
 import { jsonText, parseExactly, withoutNullMarks } from "./json-text";
 import { completedPage, completionAddress, loginPage } from "./login-page";
@@ -124,14 +124,15 @@ export class RestHttp {
     response.once("close", () => gone.abort());
     try {
       checkHost(request);
-      const { pathname: written, searchParams } = new URL(request.url ?? "", "http://localhost");
-      const pathname = addressPath(written, true);
+      const url = new URL(request.url ?? "", "http://localhost");
       const catalog = await this.currentCatalog();
+      const { content, pathname } = placeOf(addressPath(url.pathname, true), catalog);
       const service = serviceAt(pathname, catalog);
       options = service?.options ?? {};
       checkOrigin(request, options, this.notebookKey);
       if (request.method === "OPTIONS")
         return void response.writeHead(204, answerHeaders(request, options)).end();
+      if (content) return send(200, content);
       if (!service) throw notFound();
       const { body, isForm } = await readBody(request);
       const path = pathname.slice(service.path.length);
@@ -141,7 +142,7 @@ export class RestHttp {
         signal: gone.signal,
         // Of the answer to HEAD, Node sends no more than the beginning.
         method: request.method === "HEAD" ? "GET" : (request.method ?? "GET"),
-        query: searchParams,
+        query: url.searchParams,
       };
       send(200, await this.answer(asked, service, catalog));
     } catch (error) {
@@ -186,7 +187,9 @@ export class RestHttp {
       if (!set || method !== "GET") throw notFound();
       checkUser(Boolean(set.row.requires_auth));
       const below = path.slice(set.path.length);
-      const content = await this.work((session) => contentAt(session, set.row, below));
+      const content = await this.work((session) =>
+        contentAt(session, set.row, below, catalog.options),
+      );
       checkUser(content.requiresAuth);
       // A page finds its other files only from inside its folder.
       return content.isFolder && !path.endsWith("/")
@@ -385,6 +388,26 @@ const redirect = (location: string): Answer => ({
   content: Buffer.of(),
   headers: { location },
 });
+
+/** Outside the services, files can be defined by their text, or stand for a path within a service. */
+function placeOf(pathname: string, { isEnabled, options, services }: Catalog) {
+  if (!isEnabled || longestAt(pathname, services)) return { pathname };
+  const wanted = decodeURIComponent(pathname.slice(1));
+  for (const name of wanted === "" ? indexNames(options) : [wanted]) {
+    const text = textIn(options.defaultStaticContent, name);
+    if (text !== undefined) {
+      return { pathname, content: { type: contentType(name), content: Buffer.from(text) } };
+    }
+    const target = textIn(options.defaultRedirects, name);
+    if (target !== undefined) return { pathname: addressPath(target) };
+  }
+  return { pathname };
+}
+
+function textIn(texts: unknown, name: string): string | undefined {
+  const text = isRecord(texts) && Object.hasOwn(texts, name) ? texts[name] : undefined;
+  return typeof text === "string" ? text : undefined;
+}
 
 const serviceAt = (path: string, { isEnabled, services }: Catalog) =>
   isEnabled ? longestAt(path, services) : undefined;
