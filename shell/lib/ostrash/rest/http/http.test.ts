@@ -56,7 +56,8 @@ async function publish(table: string, settings = {}, references: object[] = []):
 }
 
 beforeAll(async () => {
-  backend = await BackendClient.start();
+  // Where clocks show something else than universal time.
+  backend = await BackendClient.start({ env: { TZ: "Asia/Tokyo" } });
   const options = { scheme: "ostra", host: "localhost", port: 3306, user: "root", schema: "shop" };
   root = await TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
   await run("configure", { enable_kalo: true });
@@ -257,6 +258,18 @@ it("writes back what it has read, and finds it again: bytes, long numbers, JSON"
   expect((await send("POST", "/shop/files", '{"id":"AAAAAA==","size":1e400}'))[0]).toBe(400);
   const long = `{"file":"${"A".repeat(12_000_000)}"}`;
   expect((await send("POST", "/shop/files", long))[1]).toContain('no field \\"file\\"');
+});
+
+it("keeps moments as the machine's clock shows them", async () => {
+  await root.execute("CREATE TABLE shop.moments (id INT PRIMARY KEY, at DATETIME(6))");
+  await publish("moments", { requires_auth: false });
+  const at = "2024-02-29T20:00:00.123456Z";
+  const [, text] = await send("POST", "/shop/moments", JSON.stringify({ id: 1, at }));
+  expect(JSON.parse(text).at).toBe("2024-03-01 05:00:00.123456");
+  const later = filter('{"at":{"$gt":"2024-02-29T21:00:00+00:00"}}');
+  expect(JSON.parse((await send("GET", `/shop/moments${later}`))[1]).count).toBe(0);
+  const impossible = '{"id":2,"at":"2024-02-30T20:00:00Z"}';
+  expect((await send("POST", "/shop/moments", impossible))[0]).toBe(400);
 });
 
 it("leaves what an update does not change to the server", async () => {

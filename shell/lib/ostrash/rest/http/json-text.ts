@@ -96,7 +96,19 @@ export function columnValue(value: unknown, datatype: string): unknown {
     throw new Refusal(400, "Bytes must be written in base64.");
   }
   if (/^json/.test(datatype) || typeof plain === "object") return jsonText(plain);
-  return plain;
+  return /^(datetime|timestamp)\b/.test(datatype) ? localTime(String(plain)) : plain;
+}
+
+const momentWithZone = /^(\d{4}-\d\d-\d\d)T\d\d:\d\d:\d\d(\.\d+)?(?:Z|[+-]\d\d:\d\d)$/;
+
+/** Programs write a moment with its zone, and columns hold the time on this machine's clock. */
+function localTime(text: string): string {
+  const [, day, fraction = ""] = momentWithZone.exec(text) ?? [];
+  // The 30th of February is left for the server to refuse.
+  if (!day || new Date(day).getUTCDate() !== Number(day.slice(-2))) return text;
+  const moment = new Date(text);
+  const clock = new Date(moment.getTime() - moment.getTimezoneOffset() * 60_000);
+  return Number.isNaN(clock.getTime()) ? text : `${clock.toISOString().slice(0, 19)}${fraction}`;
 }
 
 const isBase64 = (text: string) => text.length % 4 === 0 && /^[A-Za-z\d+/]*={0,2}$/.test(text);
