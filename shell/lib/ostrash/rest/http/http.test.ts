@@ -573,6 +573,9 @@ it("stops what nobody waits for, and leaves nothing of one call to the next", as
   const calls = Array.from({ length: 4 }, () => fetch(`${url}/shop/sleep_long`, request));
   const given = Promise.allSettled(calls);
   await expect.poll(async () => (await sleeping()).length).toBe(4);
+  // Whoever loses his session may try again.
+  await root.execute(`KILL ${(await sleeping())[0][0]}`);
+  expect((await Promise.race(calls)).status).toBe(503);
   leaving.abort();
   await given;
   for (let call = 0; call < 5; call++) {

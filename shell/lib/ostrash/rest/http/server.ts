@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import { isRecord } from "../../arguments";
-import { EngineError } from "../../engines/engine";
+import { EngineError, errorCode } from "../../engines/engine";
 import type {
   DatabaseSession,
   SessionServices,
@@ -40,8 +40,8 @@ const firstPort = 8443;
 /** Seconds to wait for rows that somebody has locked. Clients wait a little longer for an answer. */
 const patience = 5;
 
-/** What the server says when they are over. */
-const lockWaitTimeout = 1205;
+/** Rows locked for longer, writers in each other's way, a lost session: the same request may succeed later. */
+const passingErrors: ReadonlyArray<number | undefined> = [1205, 1213, errorCode.sessionLost];
 
 const longestBody = 64 << 20;
 
@@ -458,7 +458,7 @@ function refusalOf(error: unknown): { status: number; message: string } {
   if (error instanceof URIError) return { status: 400, message: "The address is not valid." };
   const message = error instanceof Error ? error.message : String(error);
   if (!(error instanceof EngineError)) return { status: 500, message };
-  return { status: error.code === lockWaitTimeout ? 503 : 400, message };
+  return { status: passingErrors.includes(error.code) ? 503 : 400, message };
 }
 
 /** False when another program has the port. */
