@@ -154,8 +154,10 @@ export class ResultSet {
       for (const row of rows) this.rows.push(row);
       view(rows, replace);
     };
-    // Edits are kept by the place of their row, and added rows stand behind all others.
-    const atOnce = this.editing ? Number.POSITIVE_INFINITY : this.topRowIndex + 200;
+    // Edits are kept by the place of their row, and added rows stand behind all others. In sorted rows,
+    // later ones would push away what is in view.
+    const isWhole = this.editing !== undefined || this.sorting.length > 0;
+    const atOnce = isWhole ? Number.POSITIVE_INFINITY : this.topRowIndex + 200;
     const detach = this.stored.attach(showRows, atOnce);
     return () => {
       detach();
