@@ -149,6 +149,13 @@ it("edits the row that is seen when the rows are sorted, and sorts new grids in 
   await expect.poll(texts).toEqual(["row 5", "row 3", "row 2", "row 1", "new"]);
 });
 
+it("leads from a statement to the value that it changes", async () => {
+  await type("row 1", "new{Enter}");
+  await page.getByRole("radio", { name: "Preview Changes as SQL" }).click();
+  await page.getByText("UPDATE a").click();
+  await expect.element(cell("new")).toHaveFocus();
+});
+
 it("records nothing of an edit that is cancelled or changes nothing", async () => {
   await type("row 2", "new");
   await userEvent.keyboard("{Escape}");

@@ -239,7 +239,19 @@ export class ResultView extends Component<ResultViewProperties> {
     const top = place ?? topRowIndex;
     // A grid that has just been filled begins there; scrolling would draw it twice.
     if (top > 1 || !isNew) await grid.scrollToRow(top);
+    // Whoever came by a press on a statement goes on with its row.
+    if (selected !== undefined && document.activeElement === document.body) {
+      this.focusRow(this.set.rows[selected]);
+    }
   };
+
+  /** At its first change, else at its first cell. */
+  private focusRow(data: RowRecord): void {
+    const cells = this.drawnRows.get(data)?.getCells() ?? [];
+    const fields = this.changes.get(data)?.changes.map(({ field }) => field) ?? [];
+    const cell = cells.find((each) => fields.includes(each.getField())) ?? cells[0];
+    cell?.getElement().focus({ preventScroll: true });
+  }
 
   /** Where sorting has put a row, from 1. */
   private placeOf(data: RowRecord): number | undefined {
@@ -294,7 +306,7 @@ export class ResultView extends Component<ResultViewProperties> {
     await this.gridRef.current?.setData([row], SetDataAction.Add);
     await this.gridRef.current?.scrollToRow(this.placeOf(row) ?? 1);
     // What is typed next is meant for the new row.
-    this.drawnRows.get(row)?.getCells()[0]?.getElement().focus();
+    this.focusRow(row);
   };
 
   private collectChanges(): void {
