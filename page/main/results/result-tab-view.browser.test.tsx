@@ -129,6 +129,14 @@ it("takes what is typed for the cell that has the focus, which a new row gets at
   expect(set.rows.map((row) => row[0])).toEqual([1, 2, 3, 4, 5, 77]);
 });
 
+it("shows a text in one line while it is typed, beside the headers of its columns", async () => {
+  await type("row 2", "some more words than there were");
+  const field = document.querySelector<HTMLElement>(".cellEditorHost textarea")!;
+  expect(field.offsetHeight).toBeLessThan(30);
+  const area = document.querySelector(".resultGrid .tabulator-tableholder")!;
+  expect(area.scrollWidth).toBe(area.clientWidth);
+});
+
 it("loses no key that comes right behind the one that ends an edit", async () => {
   await type("row 2", "new");
   const enter = { key: "Enter", bubbles: true, cancelable: true };

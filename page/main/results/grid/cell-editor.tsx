@@ -81,6 +81,7 @@ export class CellEditor {
     };
     this.draw();
     onRendered(() => {
+      host.classList.toggle("growsLeft", growsLeft(cell));
       this.focus();
       // Whoever types at once replaces the value.
       host.querySelector<HTMLInputElement>("textarea, input")?.select();
@@ -225,6 +226,16 @@ export class CellEditor {
     next.find((other) => this.cells.canEdit(other))?.edit();
   }
 }
+
+/** Beyond the last column, a wide text would scroll the rows away from their headers. */
+function growsLeft(cell: CellComponent): boolean {
+  const { offsetLeft, offsetWidth } = cell.getElement();
+  const room = cell.getRow().getElement().offsetWidth - offsetLeft;
+  return room < widestText && room < offsetLeft + offsetWidth;
+}
+
+/** In pixels, as in the styles. */
+const widestText = 480;
 
 let pressed: Element | null = null;
 document.addEventListener(
