@@ -355,8 +355,9 @@ function translateSet(
     type: commonType([column, right.columns[index]]),
     column: true,
   }));
-  for (const [index, column] of columns.entries()) {
-    scope.aliases.set(column.name.toLowerCase(), { sql: String(index + 1), type: column.type });
+  for (const column of columns) {
+    const { name, type } = column;
+    scope.aliases.set(name.toLowerCase(), { sql: quoteName(name), type, column: true });
   }
   scope.clause = "order clause";
   const as = (wanted: OutputColumn[]) => {
@@ -385,7 +386,10 @@ function sorted(
   }));
   const sorting = translateOrder(t, scope, order, (item) => ownColumn(t, item, items));
   // Behind a union SQLite takes nothing but columns.
-  const isWrapped = order && !columns.every(({ type }) => sortsByItself(type));
+  const isPlain =
+    columns.every(({ type }) => sortsByItself(type)) &&
+    order?.every(({ expression: { kind } }) => kind === "column" || kind === "literal");
+  const isWrapped = order && !isPlain;
   return (isWrapped ? `SELECT * FROM (${sql})` : sql) + sorting + translateLimit(t, scope, limit);
 }
 
