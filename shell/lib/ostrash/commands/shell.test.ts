@@ -97,3 +97,11 @@ it("connects to what the user names, and never repeats the password", async () =
   expect(await answer("\\connect")).toContain("Say where to connect to");
   expect(await answer("\\nothing")).toBe('{"error":"Unknown command: \\\\nothing"}');
 });
+
+it("runs statements on REST services", async () => {
+  await answer("\\sql CONFIGURE REST METADATA");
+  await answer("\\sql CREATE REST SERVICE /console");
+  expect(await answer("\\sql SHOW REST SERVICES")).toContain('"request_path":"/console"');
+  await answer("\\js");
+  expect(await answer("runSql('SHOW REST SERVICES').length")).toContain('"1"');
+});

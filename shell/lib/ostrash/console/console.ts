@@ -1,7 +1,9 @@
 import { basename } from "node:path";
 import type { CommandContext } from "../commands/command";
+import { isRestStatement, runRestStatement } from "../commands/rest-sql";
 import { Cancelled, type Request } from "../request";
-import type { DatabaseSession } from "../sessions/database-session";
+import { DatabaseSession } from "../sessions/database-session";
+import type { ModuleSession } from "../sessions/module-sessions";
 import { openConnection } from "../sessions/open-connection";
 import { readPacket } from "../sessions/packet-reader";
 import { addressOf, connectionOf } from "./connection-uri";
@@ -23,6 +25,8 @@ const packetSize = 1000;
 export class Console {
   private mode: Mode = "js";
   private database?: DatabaseSession;
+  /** In which statements on REST services work, since the server itself knows nothing of them. */
+  private rest?: ModuleSession;
   /** A second command waits for the first. */
   private lastCommand: Promise<unknown> = Promise.resolve();
   private isStopping = false;
@@ -72,6 +76,7 @@ export class Console {
 
   async close(): Promise<void> {
     for (const script of Object.values(this.processes)) script.end();
+    if (this.rest) await this.context.moduleSessions.close(this.rest.id);
     await this.database?.close();
   }
 
@@ -162,20 +167,39 @@ export class Console {
 
   private async runSql(sql: string, request: Request): Promise<void> {
     const replies = new SqlReplies((reply) => request.send(reply), this.options.maxRows);
-    await this.connected.execute(sql, [], packetSize, (json) => {
+    await this.query(sql, [], replies, request);
+  }
+
+  private async query(
+    sql: string,
+    params: unknown[],
+    replies: SqlReplies,
+    request: Request,
+  ): Promise<void> {
+    const add = (json: Buffer[]) => {
       replies.add(readPacket(json));
       return undefined;
-    });
+    };
+    const { target } = this.connected;
+    if (target.dbType !== "Ostra" || !isRestStatement(sql)) {
+      return this.connected.execute(sql, params, packetSize, add);
+    }
+    if (this.rest?.serviceSession.target !== target) {
+      const { moduleSessions, sessions } = this.context;
+      const service = await DatabaseSession.open(target, sessions);
+      if (this.rest) await moduleSessions.close(this.rest.id);
+      this.rest = moduleSessions.start();
+      await this.rest.attach({ service });
+    }
+    const answered: Request = Object.assign(Object.create(request), { sendJson: add });
+    await runRestStatement(sql, this.rest, this.context, answered);
   }
 
   private async answer({ params = [], prompt, sql, type = "text" }: Question, request: Request) {
     if (sql === undefined) return (await request.ask({ type, prompt: prompt ?? "" })) ?? null;
     if (this.isStopping) throw new Error("Interrupted");
     const replies = new SqlReplies();
-    await this.connected.execute(sql, params, packetSize, (json) => {
-      replies.add(readPacket(json));
-      return undefined;
-    });
+    await this.query(sql, params, replies, request);
     return replies.rows;
   }
 
