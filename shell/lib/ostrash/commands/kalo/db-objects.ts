@@ -171,22 +171,27 @@ async function describeAll(
   const address = await rest.httpOf(metadata.session).address(metadata);
   const schemas = await metadata.list("db_schema");
   const services = await metadata.list("service");
-  return Promise.all(
-    found.map(async (one) => {
-      const schema = schemas.find(({ id }) => id === one.db_schema_id);
-      const service = services.find(({ id }) => id === schema?.service_id);
-      const service_path = service?.url_context_root ?? "";
-      return {
-        ...one,
-        schema_name: schema?.name,
-        schema_request_path: schema?.request_path,
-        service_id: service?.id,
-        service_path,
-        host_ctx: `${address}${service_path}`,
-        crud_operations: crudOperations(one, await objectsOf(metadata, one.id)),
-      };
-    }),
-  );
+  // One question for all: each would go through the whole table.
+  const where = found.length === 1 ? { db_object_id: found[0].id } : {};
+  const objects = await metadata.list("object", where);
+  return found.map((one) => {
+    const schema = schemas.find(({ id }) => id === one.db_schema_id);
+    const service = services.find(({ id }) => id === schema?.service_id);
+    const service_path = service?.url_context_root ?? "";
+    const own = objects.filter(({ db_object_id: id }) => id === one.id);
+    return {
+      ...one,
+      schema_name: schema?.name,
+      schema_request_path: schema?.request_path,
+      service_id: service?.id,
+      service_path,
+      host_ctx: `${address}${service_path}`,
+      crud_operations: crudOperations(
+        one,
+        own.map(({ definition }) => definition as Record<string, unknown>),
+      ),
+    };
+  });
 }
 
 /** What clients may do with an object, as its mapping says. */
