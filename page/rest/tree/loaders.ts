@@ -38,6 +38,16 @@ async function loaded(failure: string, load: () => Promise<unknown>): Promise<bo
   }
 }
 
+/** What was listed before stays until the answer comes, and goes when that is a failure. */
+async function listed<Answer>(request: Promise<Answer>, forget: () => void): Promise<Answer> {
+  try {
+    return await request;
+  } catch (error) {
+    forget();
+    throw error;
+  }
+}
+
 /** What is still there keeps its entry, so that trees keep it open. */
 function merge<Details extends { id?: unknown }, Entry extends CdmEntry & { details: Details }>(
   former: Entry[],
@@ -106,10 +116,11 @@ function updateKaloAuthAppGroup(group: KaloGroupEntry, progress?: LoadProgress):
   return loaded("An error occurred while retrieving KALO content:", async () => {
     const { accessManager, backend } = group.connection;
     group.state.initialized = true;
-    const former = group.entries as KaloAuthAppEntry[];
-    group.entries = [];
     const changes: Changes = [];
-    group.entries = merge(former, await backend.kalo.listAuthApps(), changes, {
+    const apps = await listed(backend.kalo.listAuthApps(), () => {
+      group.entries = [];
+    });
+    group.entries = merge(group.entries as KaloAuthAppEntry[], apps, changes, {
       create: (app) => new KaloAuthAppEntry(group, app, updateKaloAuthApp),
       update: (entry, app) => entry.show(app),
     });
@@ -124,22 +135,25 @@ function updateKaloService(service: KaloServiceEntry): Promise<boolean> {
     const { id, urlContextRoot, urlHostName } = service.details;
     const details = await backend.kalo.getService(id, urlContextRoot, urlHostName);
     service.show(details, details.urlContextRoot);
-    const { contentSets, schemas } = service;
     const changes: Changes = [];
-    service.schemas = [];
-    service.schemas = merge(schemas, await backend.kalo.listSchemas(id), changes, {
+    const schemas = await listed(backend.kalo.listSchemas(id), () => {
+      service.schemas = [];
+    });
+    service.schemas = merge(service.schemas, schemas, changes, {
       create: (schema) => new KaloSchemaEntry(service, schema, updateKaloSchema),
       update: (entry, schema) => entry.show(schema),
     });
-    service.contentSets = [];
-    service.contentSets = merge(contentSets, await backend.kalo.listContentSets(id), changes, {
+    const contentSets = await listed(backend.kalo.listContentSets(id), () => {
+      service.contentSets = [];
+    });
+    service.contentSets = merge(service.contentSets, contentSets, changes, {
       create: (set) => new KaloContentSetEntry(service, set, updateKaloContentSet),
       update: (entry, set) => entry.show(set),
     });
-    service.authApps = [];
-    service.authApps = (await backend.kalo.listAuthApps(id)).map(
-      (app) => new KaloServiceAuthAppEntry(service, app),
-    );
+    const apps = await listed(backend.kalo.listAuthApps(id), () => {
+      service.authApps = [];
+    });
+    service.authApps = apps.map((app) => new KaloServiceAuthAppEntry(service, app));
     const added = service.authApps.map((entry) => ({ action: "add", entry }) as const);
     accessManager.notifySubscribers([...changes, ...added]);
   });
@@ -151,16 +165,20 @@ function updateKaloAuthApp(app: KaloAuthAppEntry): Promise<boolean> {
     const { id = "", serviceId } = app.details;
     app.show(app.details);
     app.services = [];
-    app.users = [];
     app.services = await kalo.listAppServices(id);
-    app.users = (await kalo.listUsers(serviceId, id)).map((user) => new KaloUserEntry(app, user));
+    const users = await listed(kalo.listUsers(serviceId, id), () => {
+      app.users = [];
+    });
+    app.users = users.map((user) => new KaloUserEntry(app, user));
   });
 }
 
 function updateKaloContentSet(set: KaloContentSetEntry): Promise<boolean> {
   return loaded("An error occurred while retrieving KALO content files:", async () => {
-    set.files = [];
-    const files = await set.connection.backend.kalo.listContentFiles(set.details.id);
+    const { kalo } = set.connection.backend;
+    const files = await listed(kalo.listContentFiles(set.details.id), () => {
+      set.files = [];
+    });
     set.files = files.map((file) => new KaloContentFileEntry(set, file));
     set.state.initialized = true;
   });
@@ -176,9 +194,10 @@ async function updateKaloSchema(schema: KaloSchemaEntry): Promise<boolean> {
     // The service's caption can name its host, too.
     hasMoved = place !== schema.parent.details.urlContextRoot;
     if (hasMoved) return;
-    schema.dbObjects = [];
     schema.show(details);
-    const objects = await kalo.listDbObjects(id);
+    const objects = await listed(kalo.listDbObjects(id), () => {
+      schema.dbObjects = [];
+    });
     schema.dbObjects = objects.map((object) => new KaloDbObjectEntry(schema, object));
     schema.state.initialized = true;
   });
