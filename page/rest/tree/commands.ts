@@ -55,12 +55,13 @@ function deletion<Entry extends CdmEntry & { readonly connection: ConnectionEntr
   refuse: string,
   remove: (entry: Entry) => Promise<void>,
   done: (entry: Entry) => string,
+  changed: (entry: Entry) => CdmEntry[] = above,
 ): KaloCommand {
   return command<Entry>(id, title, async (entry) => {
     if (!(await isConfirmed(`vyr.kalo.${id}`, ask(entry), "Delete", refuse))) return undefined;
     await remove(entry);
     void ui.showInformationMessage(done(entry));
-    return above(entry);
+    return changed(entry);
   });
 }
 
@@ -78,13 +79,15 @@ function copying<Entry extends CdmEntry & { readonly connection: ConnectionEntry
 const enabling = (id: string, title: string, isEnabled: boolean) =>
   command(id, title, async ({ connection }) => {
     const text = "$(loading~spin) Configuring the Ostra REST Service Metadata Schema ...";
-    ui.setStatusBarMessage(text);
+    const status = ui.setStatusBarMessage(text);
     try {
       if (!connection.isOpen) await connection.initialize();
       await connection.backend.kalo.configure(isEnabled);
       void ui.showInformationMessage("Ostra REST Service configured successfully.");
     } catch (error) {
       void ui.showErrorMessage(`Error while configuring KALO: ${errorText(error)}`);
+    } finally {
+      status.dispose();
     }
     return [connection];
   });
@@ -231,7 +234,7 @@ export const kaloCommands: readonly KaloCommand[] = [
       entry.type === CdmEntityType.KaloService ? (entry as unknown as KaloServiceEntry) : undefined;
     return after(
       withDialogs((dialogs) => dialogs.showKaloAuthAppDialog(backend, undefined, service?.details)),
-      entry,
+      ...restRootOf(entry.connection),
     );
   }),
   command<KaloAuthAppEntry>("editAuthApp", "Edit REST Authentication App", (entry) =>
@@ -239,7 +242,8 @@ export const kaloCommands: readonly KaloCommand[] = [
       withDialogs((dialogs) =>
         dialogs.showKaloAuthAppDialog(entry.connection.backend, entry.details),
       ),
-      ...above(entry),
+      // Services show it, too.
+      ...restRootOf(entry.connection),
     ),
   ),
   deletion<KaloAuthAppEntry>(
@@ -250,6 +254,7 @@ export const kaloCommands: readonly KaloCommand[] = [
     "No",
     ({ connection, details }) => connection.backend.kalo.deleteAuthApp(details.id ?? ""),
     ({ details }) => `The KALO Authentication App "${details.name}" has been deleted.`,
+    ({ connection }) => restRootOf(connection),
   ),
   command<KaloServiceEntry>("linkAuthApp", "Link REST Authentication App", async (entry) => {
     const apps = await entry.connection.backend.kalo.listAuthApps();
