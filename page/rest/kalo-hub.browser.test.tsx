@@ -177,7 +177,9 @@ it("keeps everything when a form is accepted as it is", async () => {
   expect(failures).toEqual([]);
   const configuration = { authentication: { other: 1 }, b: 2 };
   expect(await kalo.getConfigurationOptions()).toMatchObject(configuration);
-  expect(await read()).toEqual({ ...before, app: { ...before.app, options: {} } });
+  // Forms say nothing with an empty text.
+  const sameApp = { ...before.app, options: {}, urlDirectAuth: "" };
+  expect(await read()).toEqual({ ...before, app: sameApp });
 
   const added = hub.showKaloAuthAppDialog(backend);
   await page.getByRole("combobox", { name: "Vendor" }).click();
