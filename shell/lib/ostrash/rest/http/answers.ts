@@ -1,0 +1,26 @@
+import { EngineError, errorCode } from "../../engines/engine";
+import { Refusal } from "./refusal";
+
+/** An answer: a text in JSON, or something else with its type. */
+export type Answer =
+  string | { type: string; content: Buffer; status?: number; headers?: Record<string, string> };
+
+/** Rows locked for longer, writers in each other's way, a lost session: the same request may succeed later. */
+const passingErrors: ReadonlyArray<number | undefined> = [1205, 1213, errorCode.sessionLost];
+
+/** To a page that is read anew, whatever the request has sent. */
+export const redirect = (location: string): Answer => ({
+  status: 303,
+  type: "text/plain",
+  content: Buffer.of(),
+  headers: { location },
+});
+
+export function refusalOf(error: unknown): { status: number; message: string } {
+  if (error instanceof Refusal) return error;
+  // A percent sign in the address that stands for nothing.
+  if (error instanceof URIError) return { status: 400, message: "The address is not valid." };
+  const message = error instanceof Error ? error.message : String(error);
+  if (!(error instanceof EngineError)) return { status: 500, message };
+  return { status: passingErrors.includes(error.code) ? 503 : 400, message };
+}
