@@ -107,15 +107,13 @@ async function revoke({ session }: RestMetadata, grants: Grants): Promise<void> 
 /** What all published objects need. */
 async function allNeeded(metadata: RestMetadata): Promise<Grants> {
   const schemas = await metadata.list("db_schema");
-  const definitions = await metadata.list("object");
+  const mappings = new Map<unknown, unknown[]>();
+  for (const { db_object_id: id, definition } of await metadata.list("object")) {
+    mappings.set(id, [...(mappings.get(id) ?? []), definition]);
+  }
   const needed = (await metadata.list("db_object")).map((one) => {
     const schema = schemas.find(({ id }) => id === one.db_schema_id);
-    const own = definitions.filter(({ db_object_id: id }) => id === one.id);
-    return neededGrants(
-      one,
-      schema?.name,
-      own.map(({ definition }) => definition),
-    );
+    return neededGrants(one, schema?.name, mappings.get(one.id) ?? []);
   });
   return joinGrants(needed);
 }
@@ -125,11 +123,12 @@ const heldGrants = async (metadata: RestMetadata) =>
 
 /**
  * Lets the HTTP service reach what a change publishes. GRANT would end the transaction, so it runs in a
- * session outside.
+ * session outside. Answers whether the service holds more than it needs now.
  */
-export async function grantNeeded(metadata: RestMetadata, outside: RestMetadata): Promise<void> {
+export async function grantNeeded(metadata: RestMetadata, outside: RestMetadata): Promise<boolean> {
   const held = await heldGrants(metadata);
-  const missing = missingGrants(await allNeeded(metadata), held);
+  const needed = await allNeeded(metadata);
+  const missing = missingGrants(needed, held);
   try {
     await grant(outside, missing);
   } catch (error) {
@@ -137,14 +136,14 @@ export async function grantNeeded(metadata: RestMetadata, outside: RestMetadata)
     throw error;
   }
   await metadata.changeConfig({ grants: joinGrants([held, missing]) });
+  return Object.keys(missingGrants(held, needed)).length > 0;
 }
 
 /** Takes back what no published object needs any more, now that this is stored. */
 export async function revokeSurplus(metadata: RestMetadata, outside: RestMetadata): Promise<void> {
-  const surplus = async () => missingGrants(await heldGrants(metadata), await allNeeded(metadata));
-  if (Object.keys(await surplus()).length === 0) return;
   await metadata.change(async () => {
-    await revoke(outside, await surplus());
-    await metadata.changeConfig({ grants: await allNeeded(metadata) });
+    const needed = await allNeeded(metadata);
+    await revoke(outside, missingGrants(await heldGrants(metadata), needed));
+    await metadata.changeConfig({ grants: needed });
   });
 }

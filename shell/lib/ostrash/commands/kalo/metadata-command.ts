@@ -52,12 +52,11 @@ export async function changingTogether<Result>(
   await context.rest.httpOf(serviceSession).address(outside);
   return context.rest.leases.use(serviceSession.target, async (session) => {
     const metadata = new RestMetadata(session);
-    const result = await metadata.change(async () => {
-      const done = await work({ ...context, restChange: metadata });
-      await grantNeeded(metadata, outside);
-      return done;
+    const { hasSurplus, result } = await metadata.change(async () => {
+      const result = await work({ ...context, restChange: metadata });
+      return { result, hasSurplus: await grantNeeded(metadata, outside) };
     });
-    await revokeSurplus(metadata, outside);
+    if (hasSurplus) await revokeSurplus(metadata, outside);
     return result;
   });
 }
