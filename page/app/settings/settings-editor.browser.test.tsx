@@ -14,7 +14,10 @@ beforeEach(async () => {
     </div>,
   );
 });
-afterEach(() => requisitions.execute("userLoggedOut"));
+afterEach(() => {
+  vi.useRealTimers();
+  return requisitions.execute("userLoggedOut");
+});
 
 const cell = (id: string) => document.getElementById(id)!;
 const markedCategory = () => document.querySelector(".tabulator-selected")?.textContent;
@@ -37,10 +40,13 @@ it("marks a changed setting, stores it a second later and leaves the focus where
   cell(id).scrollIntoView();
   const field = cell(id).querySelector("input")!;
   await userEvent.click(field);
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   await userEvent.keyboard("{ControlOrMeta>}a{/ControlOrMeta}100");
   expect([Settings.get(id), cell(id).className]).toEqual([100, "settingsListCell nonDefault"]);
+  vi.advanceTimersByTime(990);
   expect(webSession.saveProfile).not.toHaveBeenCalled();
-  await expect.poll(() => webSession.saveProfile).toHaveBeenCalledTimes(1);
+  vi.advanceTimersByTime(10);
+  expect(webSession.saveProfile).toHaveBeenCalledTimes(1);
   expect(document.activeElement).toBe(field);
   await userEvent.keyboard("{ControlOrMeta>}a{/ControlOrMeta}120");
   expect(cell(id).className).toBe("settingsListCell");
