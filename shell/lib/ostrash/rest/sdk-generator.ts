@@ -32,6 +32,9 @@ function section(text: string, name: string, keep: boolean | ((inner: string) =>
   });
 }
 
+/** What somebody has named may hold quotes, and stays a text in the code. */
+const insideText = (value: unknown) => JSON.stringify(String(value)).slice(1, -1);
+
 const fill = (text: string, values: Values) =>
   text.replaceAll(/\$\{(\w+)\}/g, (mark, name: string) => values[name] ?? mark);
 
@@ -89,7 +92,7 @@ export function serviceClasses(
         return fill(code, {
           schema_class_name: `${name}Schema`,
           schema_name: member,
-          schema_request_path: String(schema.request_path),
+          schema_request_path: insideText(schema.request_path),
           schema_id: schema.id,
         });
       })
@@ -102,8 +105,8 @@ export function serviceClasses(
   const code = fill(text, {
     service_class_name: className,
     service_name: camel(plainName),
-    service_url: serviceUrl,
-    service_auth_path: service.authPath,
+    service_url: insideText(serviceUrl),
+    service_auth_path: insideText(service.authPath),
     service_id: service.row.id,
   });
   return form === "notebook" ? withoutExports(code) : withoutIdleImports(code);
@@ -219,7 +222,7 @@ function objectCode(
         : "",
     obj_class_name: name,
     obj_name: member,
-    obj_request_path: String(row.request_path),
+    obj_request_path: insideText(row.request_path),
     obj_full_request_path: item.path,
     obj_type: String(row.object_type).toLowerCase(),
     obj_id: row.id,

@@ -1,9 +1,10 @@
 /**
  * A request path as it stands in an address. Clients encode more or fewer signs: `isEncoded` paths become
- * alike, too. The commas between keys are left.
+ * alike, too. The commas between keys are left. Stars are not: in code for clients they could end a comment.
  */
 export function addressPath(path: string, isEncoded = false): string {
-  return path.replaceAll(/[^/,]+/g, (part) =>
+  const encoded = path.replaceAll(/[^/,]+/g, (part) =>
     encodeURIComponent(isEncoded ? decodeURIComponent(part) : part),
   );
+  return encoded.replaceAll("*", "%2A");
 }

@@ -611,6 +611,9 @@ async function problemsForOthers(program: string): Promise<string[]> {
 }
 
 it("offers code with a class for each published table", async () => {
+  // What stands in the path belongs neither to the code nor to the address around it.
+  await root.execute(`CREATE REST VIEW \`/odd */ 50%20 "#1"?\` ON SERVICE /api SCHEMA /shop
+    AS shop.authors CLASS Odd @UPDATE { id: id, name: name } AUTHENTICATION NOT REQUIRED`);
   const { id: service_id } = (await run("list.services"))[0];
   const options = { service_id, sdk_language: "TypeScript" };
   const directory = join(folder, "export");
@@ -642,6 +645,8 @@ it("offers code with a class for each published table", async () => {
   const { authors } = service.shop;
   const created = await authors.createMany({ data: [{ name: "Cid" }, { name: "Dan" }] });
   expect(await authors.findUnique({ where: { id: created[0].id } })).toMatchObject({ name: "Cid" });
+  const odd = await service.shop.odd50201.findFirst({ where: { name: "Cid" } });
+  expect((await odd.update()).name).toBe("Cid");
   const page = await authors.find({ orderBy: { name: "ASC" }, take: 1 });
   expect([page[0].name, (await page.next())[0].name]).toEqual(["Anna", "Cid"]);
   await expect(authors.findUniqueOrThrow({ where: { id: 99 } })).rejects.toThrow(

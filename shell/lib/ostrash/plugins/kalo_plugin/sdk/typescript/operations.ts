@@ -26,6 +26,7 @@ import {
   withOwnWrites,
 } from "./requests";
 import type { KaloBaseSchema } from "./service";
+import { encodedPath } from "./session";
 
 /** The operators of filters, by the names that people know. */
 export const IKaloOperator = {
@@ -176,7 +177,7 @@ export class KaloBaseObjectQuery<Fields extends object> {
 
   async fetch(): Promise<KaloDocumentListView<Fields>> {
     const { query, requestPath, schema, view } = this;
-    const path = encodeURI(`${schema.requestPath}${requestPath}`);
+    const path = encodedPath(schema.requestPath, requestPath);
     const input = query.size > 0 ? `${path}?${query}` : path;
     const response = await schema.service.session.doFetch(input, "Failed to fetch items.");
     const page = KaloJSON.parse(await response.text(), view);

@@ -7,6 +7,7 @@ import type {
   IKaloViewMetadata,
 } from "./records";
 import type { KaloBaseSchema } from "./service";
+import { encodedPath } from "./session";
 
 export interface WriteReply {
   _metadata?: IKaloTransactionalMetadata;
@@ -15,12 +16,20 @@ export interface WriteReply {
 /** Stores or calls something, and remembers the transaction in which that has happened. */
 export async function sendWrite(
   { requestPath, service }: KaloBaseSchema,
-  request: { path: string; method?: string; body: object | undefined; errorMsg: string },
+  request: {
+    path: string;
+    /** Of one document, as it stands in an address. */
+    key?: string;
+    method?: string;
+    body: object | undefined;
+    errorMsg: string;
+  },
   numbers?: IKaloObjectMetadata,
 ): Promise<WriteReply> {
-  const { body = {}, errorMsg, method = "POST", path } = request;
+  const { body = {}, errorMsg, key, method = "POST", path } = request;
   const { session } = service;
-  const input = `${requestPath}${path}`;
+  const place = encodedPath(requestPath, path);
+  const input = key === undefined ? place : `${place}/${key}`;
   const response = await session.doFetch({ input, errorMsg, method, body: bodyText(body) });
   const reply = KaloJSON.parse(await response.text(), numbers) as WriteReply;
   session.gtid = reply._metadata?.gtid;
@@ -48,7 +57,7 @@ export async function sendUpdate(
   data: object,
   view: IKaloViewMetadata = {},
 ): Promise<WriteReply> {
-  const key = (view.identifierKeys ?? []).map((name) => {
+  const keys = (view.identifierKeys ?? []).map((name) => {
     const value = (data as Record<string, unknown>)[name];
     // Without it the address would be that of another document.
     if (value === undefined || value === null) {
@@ -56,10 +65,11 @@ export async function sendUpdate(
     }
     return encodeURIComponent(String(value));
   });
-  const path = `${requestPath}/${key.join(",")}`;
-  const body = new KaloRequestBody(data).createProxy();
-  const errorMsg = "Failed to update item.";
-  return sendWrite(schema, { path, method: "PUT", body, errorMsg }, view);
+  const request = {
+    ...{ path: requestPath, key: keys.join(","), method: "PUT" },
+    ...{ body: new KaloRequestBody(data).createProxy(), errorMsg: "Failed to update item." },
+  };
+  return sendWrite(schema, request, view);
 }
 
 export async function sendDelete(
@@ -70,7 +80,7 @@ export async function sendDelete(
   const { session } = schema.service;
   const filter = withOwnWrites(session.gtid, readOwnWrites, wholeFilter(where));
   const query = new URLSearchParams({ q: KaloJSON.stringify(filter) });
-  const input = `${schema.requestPath}${requestPath}?${query}`;
+  const input = `${encodedPath(schema.requestPath, requestPath)}?${query}`;
   const errorMsg = "Failed to delete items.";
   const response = await session.doFetch({ input, errorMsg, method: "DELETE" });
   const result = (await response.json()) as IKaloDeleteResult;

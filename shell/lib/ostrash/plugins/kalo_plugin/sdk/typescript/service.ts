@@ -1,4 +1,4 @@
-import { type IKaloLoginResult, KaloBaseSession } from "./session";
+import { encodedPath, type IKaloLoginResult, KaloBaseSession } from "./session";
 
 export interface IKaloAuthApp {
   name: string;
@@ -113,6 +113,6 @@ export class KaloBaseObject {
 }
 
 async function metadataBelow(service: KaloBaseService, path: string): Promise<object> {
-  const response = await service.session.doFetch(`${path}/_metadata`);
+  const response = await service.session.doFetch(`${encodedPath(path)}/_metadata`);
   return (await response.json()) as object;
 }

@@ -212,6 +212,10 @@ export class KaloBaseSession {
   }
 }
 
+/** Request paths below each other, as they stand in an address, where "?" and "#" would end them. */
+export const encodedPath = (...paths: string[]): string =>
+  encodeURI(paths.join("")).replaceAll("?", "%3F").replaceAll("#", "%23");
+
 function requestFailure(url: string, error: unknown): string {
   if ((error as Error).name === "TimeoutError") return `Request to endpoint ${url} timed out.`;
   if (String(error).includes("Failed to fetch")) {

@@ -2,6 +2,7 @@ import { KaloJSON } from "./exact-json";
 import type { IKaloProcedureResult, IKaloRoutineMetadata } from "./records";
 import { sendWrite } from "./requests";
 import type { KaloBaseSchema } from "./service";
+import { encodedPath } from "./session";
 
 export interface IKaloTaskStartOptions {
   /** Milliseconds from one look at the task to the next. */
@@ -81,7 +82,7 @@ export class KaloTask<Status, Result> {
   ) {}
 
   async kill(): Promise<void> {
-    const input = `${this.schema.requestPath}${this.requestPath}/${this.id}`;
+    const input = `${encodedPath(this.schema.requestPath, this.requestPath)}/${this.id}`;
     const errorMsg = "Failed to kill the task.";
     await this.schema.service.session.doFetch({ input, errorMsg, method: "DELETE" });
   }
@@ -118,7 +119,7 @@ export class KaloBaseTaskWatch<Status, Result> {
 
   private async report(): Promise<IKaloTaskReport<Status, Result>> {
     const { id, options } = this.task;
-    const input = `${this.schema.requestPath}${this.requestPath}/${id}`;
+    const input = `${encodedPath(this.schema.requestPath, this.requestPath)}/${id}`;
     const errorMsg = "Failed to retrieve the task status report.";
     const response = await this.schema.service.session.doFetch(input, errorMsg);
     const reply = KaloJSON.parse(await response.text(), options) as IKaloTaskStatusUpdateResponse;
