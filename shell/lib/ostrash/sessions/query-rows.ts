@@ -34,6 +34,20 @@ export async function queryResults(
   return results;
 }
 
+/** Answers how many rows a statement has changed. */
+export async function changeRows(
+  session: DatabaseSession,
+  sql: string,
+  params: unknown[],
+): Promise<number> {
+  let count = 0;
+  await session.execute(sql, params, 10_000, (json) => {
+    count += readPacket(json).rows_affected ?? 0;
+    return undefined;
+  });
+  return count;
+}
+
 /** For a statement with one result at most. */
 export async function queryRows(
   session: DatabaseSession,

@@ -443,6 +443,77 @@ it("keeps rows with the one that they are written with", async () => {
   expect(await root.rows("SELECT name FROM shop.clubs")).toEqual([["Chess"], ["Choir of men"]]);
 });
 
+it("writes the one row that belongs to another in either direction", async () => {
+  for (const sql of [
+    "CREATE TABLE shop.people (id INT PRIMARY KEY AUTO_INCREMENT, name TEXT)",
+    "CREATE TABLE shop.photos (person INT PRIMARY KEY, file TEXT, FOREIGN KEY (person) REFERENCES shop.people (id))",
+    `CREATE REST VIEW /people ON SERVICE /api SCHEMA /shop AS shop.people @INSERT @UPDATE @DELETE
+       { id: id, name: name, photo: shop.photos @INSERT @UPDATE @DELETE { file: file } } AUTHENTICATION NOT REQUIRED`,
+    `CREATE REST VIEW /photos ON SERVICE /api SCHEMA /shop AS shop.photos @INSERT
+       { id: person, file: file, person: shop.people @INSERT { id: id, name: name } } AUTHENTICATION NOT REQUIRED`,
+    "CREATE REST VIEW /keyless ON SERVICE /api SCHEMA /shop AS shop.photos @INSERT { person: shop.people @INSERT { name: name } } AUTHENTICATION NOT REQUIRED",
+  ]) {
+    await root.execute(sql);
+  }
+  const write = async (method: string, path: string, document?: object) =>
+    JSON.parse((await send(method, `/shop${path}`, JSON.stringify(document)))[1]);
+  const ann = { id: 1, name: "Ann", photo: { file: "a.png" } };
+  expect(await write("POST", "/people", { name: "Ann", photo: ann.photo })).toMatchObject(ann);
+  const bob = { file: "b.png", person: { name: "Bob" } };
+  expect(await write("POST", "/photos", bob)).toMatchObject({ id: 2, ...bob });
+  const { message } = await write("POST", "/keyless", { person: { name: "Eve" } });
+  expect(message).toBe("Rows of people cannot be inserted without a key here.");
+  const changed = { photo: { file: "c.png" } };
+  expect(await write("PUT", "/people/2", changed)).toMatchObject({ name: "Bob", ...changed });
+  expect(await write("PUT", "/people/2", { photo: null })).toMatchObject({ photo: null });
+  expect(await write("DELETE", "/people/1")).toEqual({ itemsDeleted: 1 });
+  expect(await root.rows("SELECT * FROM shop.photos")).toEqual([]);
+});
+
+it("deletes the rows within a document, and no others, where that is allowed", async () => {
+  for (const sql of [
+    "CREATE TABLE shop.albums (id INT PRIMARY KEY)",
+    "CREATE TABLE shop.songs (id INT PRIMARY KEY, album INT, FOREIGN KEY (album) REFERENCES shop.albums (id))",
+    "CREATE TABLE shop.takes (song INT, n INT, PRIMARY KEY (song, n), FOREIGN KEY (song) REFERENCES shop.songs (id))",
+    "INSERT INTO shop.albums VALUES (1), (2)",
+    "INSERT INTO shop.songs VALUES (1, 1), (2, 1), (3, 2)",
+    "INSERT INTO shop.takes VALUES (1, 1), (2, 1), (2, 2), (3, 1)",
+  ]) {
+    await root.execute(sql);
+  }
+  for (const [path, tag] of [
+    ["/albums", "@DELETE"],
+    ["/closed", ""],
+  ]) {
+    await root.execute(`CREATE REST VIEW ${path} ON SERVICE /api SCHEMA /shop AS shop.albums @UPDATE @DELETE
+      { id: id, songs: shop.songs @UPDATE @DELETE { id: id, takes: shop.takes ${tag} { n: n } } }
+      AUTHENTICATION NOT REQUIRED`);
+  }
+  expect((await send("DELETE", "/shop/closed/1"))[0]).toBe(400);
+  // A take's key is whole only together with that of its song.
+  const songs = [{ id: 1, takes: [] }, { id: 2 }];
+  expect((await send("PUT", "/shop/albums/1", JSON.stringify({ songs })))[0]).toBe(200);
+  expect(await root.rows("SELECT song, n FROM shop.takes")).toEqual([
+    [2, 1],
+    [2, 2],
+    [3, 1],
+  ]);
+  await root.execute(`CREATE REST VIEW /takes ON SERVICE /api SCHEMA /shop AS shop.takes @DELETE
+    { n: n } AUTHENTICATION NOT REQUIRED`);
+  for (const [method, rest] of [
+    ["DELETE", filter('{"n":1}')],
+    ["GET", "/1"],
+  ]) {
+    const [, refusal] = await send(method, `/shop/takes${rest}`);
+    expect(refusal).toContain("The key names several rows of takes.");
+  }
+  expect(await root.rows("SELECT COUNT(*) FROM shop.songs")).toEqual([[3]]);
+  expect((await send("DELETE", "/shop/albums/1"))[0]).toBe(200);
+  expect(
+    await root.rows("SELECT album, song, n FROM shop.songs JOIN shop.takes ON id = song"),
+  ).toEqual([[2, 3, 1]]);
+});
+
 it("shows each user his own rows, in nested tables too", async () => {
   await root.execute("CREATE TABLE shop.lists (id INT PRIMARY KEY)");
   await root.execute(

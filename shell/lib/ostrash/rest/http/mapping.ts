@@ -42,6 +42,8 @@ export interface MappedReference {
   name: string;
   /** False for one row at most. */
   isList: boolean;
+  /** No two rows lead to the same one. Either of both can name the other. */
+  isUnique: boolean;
   keys: ReferenceMapping["columns"];
   table: MappedTable;
   sdkType?: string;
@@ -107,6 +109,7 @@ function mappedReference(
   return {
     name: String(field.name),
     isList: mapping.kind === "1:n",
+    isUnique: mapping.kind === "1:1",
     keys: mapping.columns,
     table,
     sdkType: sdkType(field),

@@ -14,7 +14,7 @@ import {
   readDocuments,
 } from "./read-documents";
 import { notFound, Refusal } from "./refusal";
-import { checkFixedFields, DocumentWriter, keyColumns } from "./write-documents";
+import { checkFixedFields, checkOne, DocumentWriter, keyColumns } from "./write-documents";
 
 /** A request for the documents of a table or view. */
 export interface ObjectRequest {
@@ -159,10 +159,12 @@ async function readOne(
   key: Record<string, unknown>,
   forUpdate = false,
 ): Promise<FoundDocument> {
-  const page = { condition: withValues(key, "t."), limit: 1, forUpdate };
-  const [found] = await readDocuments(session, request.object.table, page);
-  if (!found) throw new Refusal(404, "There is no such document.");
-  return found;
+  const { table } = request.object;
+  const page = { condition: withValues(key, "t."), limit: 2, forUpdate };
+  const found = await readDocuments(session, table, page);
+  if (found.length === 0) throw new Refusal(404, "There is no such document.");
+  checkOne(table, found.length);
+  return found[0];
 }
 
 function shown(

@@ -1,9 +1,9 @@
 import { quoted } from "../../../../../protocol/quoted-names";
 import { isRecord } from "../../arguments";
 import type { DatabaseSession } from "../../sessions/database-session";
-import { queryRows } from "../../sessions/query-rows";
+import { changeRows, queryRows } from "../../sessions/query-rows";
 import { RawJson } from "./exact-values";
-import { bound, ownerId, withValues } from "./filter";
+import { bound, join, ownerId, ownRows, withValues } from "./filter";
 import { columnValue, isSame, jsonText, withoutNullMarks } from "./json-text";
 import { fieldNames, type MappedColumn, type MappedReference, type MappedTable } from "./mapping";
 import { type Document, keyRows, readDocuments } from "./read-documents";
@@ -31,7 +31,7 @@ export class DocumentWriter {
        VALUES (${places.map(({ sql }) => sql)})`,
       places.flatMap((place) => place.values),
     );
-    const key = await this.newKey(table, values);
+    const key = await this.newKey(table, values, given);
     await this.writeLists(table, document, key);
     return key;
   }
@@ -58,20 +58,35 @@ export class DocumentWriter {
       const places = changed.map(([, value]) => bound(value));
       const assignments = changed.map(([name], index) => `${quoted(name)} = ${places[index].sql}`);
       const row = withValues(key);
-      await queryRows(
+      const count = await changeRows(
         this.session,
         `UPDATE ${quoted(table.schema, table.table)} SET ${assignments} WHERE ${row.sql}`,
         [...places, row].flatMap((part) => part.values),
       );
+      checkOne(table, count);
     }
     await this.writeLists(table, document, key);
   }
 
   async delete(table: MappedTable, key: Values): Promise<void> {
     if (!table.allows.delete) throw refused(table, "deleted");
-    const { sql, values } = withValues(key);
-    const statement = `DELETE FROM ${quoted(table.schema, table.table)} WHERE ${sql}`;
-    await queryRows(this.session, statement, values);
+    checkOne(table, await this.deleteRows(table, key));
+  }
+
+  /** The rows with these values, after those that name them and may be deleted, too. */
+  private async deleteRows(table: MappedTable, wanted: Values): Promise<number> {
+    const { sql, values } = join("AND", [withValues(wanted, "t."), ownRows(table, "t")]);
+    const source = `FROM ${quoted(table.schema, table.table)} t WHERE ${sql}`;
+    for (const { keys, table: below } of await this.referencesOf(table, "below")) {
+      if (!below.allows.delete) continue;
+      const columns = keys.map(({ from }) => `t.${quoted(from)}`);
+      const rows = await keyRows(this.session, `SELECT DISTINCT ${columns} ${source}`, values);
+      for (const row of rows) {
+        const link = linkIn(row, { keys });
+        if (link) await this.deleteRows(below, link);
+      }
+    }
+    return changeRows(this.session, `DELETE t ${source}`, values);
   }
 
   /** The values of a table's own columns, with the keys of the rows that it names. */
@@ -86,7 +101,7 @@ export class DocumentWriter {
           : [],
       ),
     );
-    for (const reference of table.references.filter(({ isList }) => !isList)) {
+    for (const reference of await this.referencesOf(table, "above")) {
       const nested = nestedIn(document, reference);
       if (nested === undefined) continue;
       const held = key && (await this.linkOf(table, reference, key));
@@ -110,19 +125,23 @@ export class DocumentWriter {
     const names = keys.map(({ to }) => to);
     // Without its key it is the row that was there before.
     const key = keyValues(table, nested, names) ?? held;
-    if (!key) return this.insert(table, nested);
+    if (!key) {
+      const added = await this.insert(table, nested);
+      // Without its key, the row that names it could not.
+      if (names.some((name) => added[name] === undefined)) {
+        throw refused(table, "inserted without a key");
+      }
+      return added;
+    }
     await this.writeKnown(table, key, nested);
     return key;
   }
 
   /** Rows that name the document's. Those that the document doesn't list any more go. */
   private async writeLists(table: MappedTable, document: Document, key: Values): Promise<void> {
-    for (const reference of table.references.filter(({ isList }) => isList)) {
-      const list = withoutNullMarks(document[reference.name]);
-      if (list === undefined || reference.reducedTo) continue;
-      if (!Array.isArray(list) || !list.every(isRecord)) {
-        throw new Refusal(400, `The field "${reference.name}" must be a list of records.`);
-      }
+    for (const reference of await this.referencesOf(table, "below")) {
+      const list = listIn(document, reference);
+      if (list === undefined) continue;
       const link = await this.linkOf(table, reference, key);
       if (link) await this.writeList(reference, list, link);
       else if (list.length > 0) throw refused(reference.table, "inserted without a key");
@@ -130,26 +149,35 @@ export class DocumentWriter {
   }
 
   private async writeList(
-    { table }: MappedReference,
+    { isUnique, table }: MappedReference,
     list: Document[],
     link: Values,
   ): Promise<void> {
-    const keyNames = table.columns.filter(({ isKey }) => isKey).map(({ column }) => column);
-    if (keyNames.length === 0) throw refused(table, "changed without a key");
+    // Part of a row's key can be that of the row around it, which the document need not repeat.
+    const keyNames = keyColumns(table).flatMap(({ column }) => (column in link ? [] : [column]));
+    if (keyNames.length === 0 && !isUnique) throw refused(table, "changed without a key");
+    const keyOf = (fields: Document) => {
+      const own = isUnique ? {} : keyValues(table, fields, keyNames);
+      return own && { ...link, ...own };
+    };
     const condition = withValues(link, "t.");
     const held = await readDocuments(this.session, table, { condition, limit: 100_000 });
     const gone = new Map(
       held.map(({ fields }) => {
-        const key = keyValues(table, fields, keyNames) as Values;
+        const key = keyOf(fields) as Values;
         return [jsonText(key), key];
       }),
     );
-    for (const nested of list) {
-      const key = keyValues(table, nested, keyNames);
-      if (key && gone.delete(jsonText(key))) await this.writeKnown(table, key, nested, link);
+    const wanted = list.map((nested) => {
+      const key = keyOf(nested);
+      return { nested, key: key && gone.delete(jsonText(key)) ? key : undefined };
+    });
+    // First, since new rows may take their places.
+    for (const key of gone.values()) await this.delete(table, key);
+    for (const { key, nested } of wanted) {
+      if (key) await this.writeKnown(table, key, nested, link);
       else await this.insert(table, nested, link);
     }
-    for (const key of gone.values()) await this.delete(table, key);
   }
 
   /** Only what differs needs a permission: clients send back what they have read. */
@@ -168,6 +196,31 @@ export class DocumentWriter {
     await this.update(table, key, nested, held.fields, link);
   }
 
+  /** Those to rows below name this table's, those to rows above are named by them. */
+  private async referencesOf(
+    table: MappedTable,
+    side: "above" | "below",
+  ): Promise<MappedReference[]> {
+    const found: MappedReference[] = [];
+    for (const reference of table.references) {
+      const { isList, isUnique } = reference;
+      const isBelow = isList || (isUnique && (await this.isNamedBy(table, reference)));
+      if (isBelow === (side === "below")) found.push(reference);
+    }
+    return found;
+  }
+
+  private async isNamedBy(table: MappedTable, { keys, table: other }: MappedReference) {
+    const found = await queryRows(
+      this.session,
+      `SELECT 1 FROM information_schema.KEY_COLUMN_USAGE
+       WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ? AND COLUMN_NAME = ?
+         AND REFERENCED_TABLE_SCHEMA = ? AND REFERENCED_TABLE_NAME = ? AND REFERENCED_COLUMN_NAME = ?`,
+      [other.schema, other.table, keys[0].to, table.schema, table.table, keys[0].from],
+    );
+    return found.length > 0;
+  }
+
   /** The columns of the other table with which a row is bound to it, if it is. */
   private async linkOf(
     table: MappedTable,
@@ -184,14 +237,14 @@ export class DocumentWriter {
     return row && linkIn(row, { keys });
   }
 
-  private async newKey(table: MappedTable, values: Values): Promise<Values> {
+  private async newKey(table: MappedTable, values: Values, given: Values): Promise<Values> {
     const keys = keyColumns(table).map(({ column }) => column);
+    if (keys.length === 0) return {};
     const missing = keys.filter((name) => values[name] === undefined || values[name] === null);
-    if (missing.length === 0) return Object.fromEntries(keys.map((name) => [name, values[name]]));
+    const own = Object.fromEntries(keys.map((name) => [name, values[name]]));
+    if (missing.length === 0) return { ...given, ...own };
     const [{ id }] = await queryRows(this.session, "SELECT LAST_INSERT_ID() AS id");
-    return Object.fromEntries(
-      keys.map((name) => [name, missing.includes(name) ? id : values[name]]),
-    );
+    return { ...given, ...own, ...Object.fromEntries(missing.map((name) => [name, id])) };
   }
 }
 
@@ -231,6 +284,18 @@ function plainValue(value: unknown, column: MappedColumn | undefined): unknown {
   return /^-?\d{1,15}$/.test(value.text) ? Number(value.text) : value.text;
 }
 
+/** Undefined where the document doesn't speak of the rows below it. */
+function listIn(document: Document, reference: MappedReference): Document[] | undefined {
+  if (!reference.isList) {
+    const nested = nestedIn(document, reference);
+    return nested ? [nested] : nested === null ? [] : undefined;
+  }
+  const list = withoutNullMarks(document[reference.name]);
+  if (list === undefined || reference.reducedTo) return undefined;
+  if (Array.isArray(list) && list.every(isRecord)) return list;
+  throw new Refusal(400, `The field "${reference.name}" must be a list of records.`);
+}
+
 /** Undefined where the document doesn't speak of the other row, null where it names none. */
 function nestedIn(
   document: Document,
@@ -248,6 +313,11 @@ function nestedIn(
   if (nested === undefined || nested === null) return nested;
   if (!isRecord(nested)) throw new Refusal(400, `The field "${name}" must be a record.`);
   return nested;
+}
+
+/** Fields that are taken for a key may be only a part of it. */
+export function checkOne({ table }: MappedTable, count: number): void {
+  if (count > 1) throw new Refusal(400, `The key names several rows of ${table}.`);
 }
 
 const refused = ({ table }: MappedTable, what: string) =>
