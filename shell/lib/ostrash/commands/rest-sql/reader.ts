@@ -94,7 +94,7 @@ export class RestReader {
 
   json(): unknown {
     const sign = this.take("-") ? -1 : this.take("+") ? 1 : undefined;
-    if (sign !== undefined || this.is("number")) return this.number() * (sign ?? 1);
+    if (sign !== undefined || this.is("number")) return this.jsonNumber() * (sign ?? 1);
     if (this.take("{")) {
       const members = this.list("}", () => {
         const name = this.jsonText();
@@ -130,6 +130,17 @@ export class RestReader {
   private value(...kinds: TokenKind[]): string {
     if (!this.is(...kinds)) this.fail();
     return this.tokens[this.next++].value;
+  }
+
+  /** Long ones are the names of something, which must not become another. */
+  private jsonNumber(): number {
+    const text = this.value("number");
+    const number = Number(text);
+    const [whole] = /^\d+(?=e0$|$)/i.exec(text) ?? [];
+    const isKept =
+      whole === undefined || (Number.isFinite(number) && BigInt(whole) === BigInt(number));
+    if (isKept) return number;
+    throw new Error(`The number ${text} would lose digits. Write it as a text.`);
   }
 
   /** Texts of JSON have escapes of their own. */

@@ -165,6 +165,7 @@ it.each([
   ["CREATE REST SCHEMA /n/ FROM shop", "end with"],
   ["CREATE REST CONTENT FILE /f ON CONTENT SET /w BINARY CONTENT 'a b!'", "base64"],
   ["ALTER REST USER eve@KALO IDENTIFIED BY ''", "empty"],
+  ['ALTER REST SCHEMA /s METADATA { "a": [9007199254740993] }', "lose digits"],
 ])("refuses %s instead of leaving out what it cannot do", async (sql, message) => {
   await run("CREATE REST SERVICE IF NOT EXISTS /refusing", "USE REST SERVICE /refusing");
   await run("CREATE REST SCHEMA IF NOT EXISTS /s FROM shop");
@@ -222,6 +223,9 @@ it("lets users do what their roles allow", async () => {
   await expect(run("CREATE OR REPLACE REST ROLE reader EXTENDS clerk")).rejects.toThrow("itself");
   await expect(run("DROP REST ROLE reader")).rejects.toThrow('New users of "staff"');
   await expect(run('GRANT REST READ ON /staff TO "Full Access"')).rejects.toThrow("cannot be");
+  for (const place of ["/stuff", "SERVICE /staff SCHEMA /shp", "SCHEMA /shop OBJECT /order"]) {
+    await expect(run(`GRANT REST READ ON ${place} TO reader`)).rejects.toThrow("There is no REST");
+  }
 });
 
 it("copies a service with its files, and gives single files back as statements", async () => {

@@ -93,10 +93,26 @@ export function changeGrants(reader: RestReader, isGrant: boolean): Work {
   return async (place) => {
     const { id: role_id } = await getRole(place, choice);
     const service_path = service ?? (await place.service()).url_context_root;
+    if (isGrant) await checkPlace(place, [service_path, schema_path, object_path]);
     await place.run(`${isGrant ? "add" : "delete"}.role_privilege`, {
       ...{ role_id, operations: wanted, service_path, schema_path, object_path },
     });
   };
+}
+
+/** A misspelt path would allow nothing. From the first wildcard on, whatever matches later is meant. */
+async function checkPlace(
+  place: Place,
+  [service, schema, object]: Array<string | undefined>,
+): Promise<void> {
+  const isOne = (path?: string): path is string => path !== undefined && !/[*?]/.test(path);
+  if (!isOne(service)) return;
+  await place.service(service);
+  if (!isOne(schema)) return;
+  const { id } = await place.schema({ service, schema });
+  if (!isOne(object)) return;
+  const all: Found[] = await place.run("list.db_objects", { schema_id: id });
+  if (!all.some((one) => one.request_path === object)) missing(`REST object ${object}`);
 }
 
 /** What can be shown of roles, by the words behind SHOW. */
