@@ -34,12 +34,16 @@ export async function inspectFolder(
     : undefined;
   let definitions: ScriptDefinitions = {};
   if (language) {
-    await kalo.getFolderKaloScriptDefinitions(directory, language, ignoreList, ({ result }) => {
-      const news = result as ScriptDefinitions & { info?: string };
-      if (news?.info) ui.setStatusBarMessage(`$(loading~spin) ${news.info}`);
-      else definitions = news ?? {};
-      return true;
-    });
+    const read: Promise<unknown> = kalo.getFolderKaloScriptDefinitions(
+      ...([directory, language, ignoreList] as const),
+      ({ result }) => {
+        const news = result as ScriptDefinitions & { info?: string };
+        if (news?.info) ui.setStatusBarMessage(`$(loading~spin) ${news.info}`, read);
+        else definitions = news ?? {};
+        return true;
+      },
+    );
+    await read;
   }
   return { language, definitions };
 }

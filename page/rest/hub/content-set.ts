@@ -103,8 +103,8 @@ async function upload(
   const { comments, directory, enabled, ignoreList, requestPath, requiresAuth, serviceId } = result;
   let count: number | undefined;
   return succeeds("Error while adding KALO content set: ", async () => {
-    await withStatus("Starting to load static content set ...", () =>
-      kalo.addContentSet(
+    await withStatus("Starting to load static content set ...", () => {
+      const loaded: Promise<unknown> = kalo.addContentSet(
         ...([directory, requestPath, requiresAuth, recordOf(result.options), serviceId] as const),
         ...([comments, enabled, true, ignoreList] as const),
         ({ result: news }) => {
@@ -112,12 +112,13 @@ async function upload(
             info?: string;
             numberOfFilesUploaded?: number;
           };
-          if (info) ui.setStatusBarMessage(`$(loading~spin) ${info}`);
+          if (info) ui.setStatusBarMessage(`$(loading~spin) ${info}`, loaded);
           else count = numberOfFilesUploaded;
           return true;
         },
-      ),
-    );
+      );
+      return loaded;
+    });
     if (count === undefined) return;
     const files = `${count} file${count > 1 ? "s" : ""}`;
     report(`The KALO static content set has been added successfully. ${files} have been uploaded`);
