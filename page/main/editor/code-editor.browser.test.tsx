@@ -286,3 +286,14 @@ it("marks the mistakes of a script in JavaScript, without any in TypeScript", as
   await expect.poll(errors).toEqual([3]);
   disposeEditorState(state);
 });
+
+it("takes the marks off names that a library has brought meanwhile", async () => {
+  const state = createNotebook("\\js\nlate.a;");
+  const { editor, end } = await showEditor(state);
+  const hasErrors = () =>
+    state.model.getAllDecorations().some(({ options }) => options.inlineClassName === "error");
+  await expect.poll(hasErrors).toBe(true);
+  editor.current!.addOrUpdateExtraLib("declare const late: { a: 1 };", "late");
+  await expect.poll(hasErrors).toBe(false);
+  await end();
+});

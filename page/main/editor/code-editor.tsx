@@ -12,6 +12,7 @@ import { BlockTemplate } from "./block-template";
 import { BlockPrompts } from "./blocks/block-prompts";
 import type { ExecutionContext } from "./blocks/execution-context";
 import type { ExecutionContexts } from "./blocks/execution-contexts";
+import { ScriptExecutionContext } from "./blocks/script-execution-context";
 import { SQLExecutionContext } from "./blocks/sql-execution-context";
 import { type ActionTarget, addActions } from "./editor-actions";
 import { type EditorModel, type EditorState, mixedLanguage } from "./editor-model";
@@ -211,6 +212,10 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   /** Lets script blocks know the types of a library, as long as this editor is on the screen. */
   addOrUpdateExtraLib(code: string, path: string): void {
     this.lifetime.own(addScriptLibrary(code, path));
+    // What was unknown may be known now.
+    for (const block of this.contexts ?? []) {
+      if (block instanceof ScriptExecutionContext) block.edit();
+    }
   }
 
   /** Has the host run the block at the caret. */
