@@ -1,7 +1,7 @@
-import type { CellComponent, ColumnComponent, Tabulator } from "tabulator-tables";
+import type { CellComponent, ColumnComponent, RowComponent, Tabulator } from "tabulator-tables";
 import { KeyboardKeys } from "../../base";
 import { copyCells, isCommandKey, pressCell } from "./cells";
-import { internalsOf } from "./internals";
+import { internalsOf, positionOf } from "./internals";
 import type { TreeGridOptions } from "./options";
 import type { RowFinder } from "./row-finder";
 import { editableParts } from "./wheel";
@@ -52,7 +52,8 @@ function nextCell(
 
 /** The cell that keys act on. With the focus on it, the grid is one stop of the Tab key. */
 export class CurrentCell {
-  private place?: CellPlace;
+  /** By its row, which sorting moves. */
+  private current?: { row: RowComponent; column: number };
   /** The rows' scroll area: the Tab stop while no cell is current. */
   private readonly area: HTMLElement;
 
@@ -65,10 +66,22 @@ export class CurrentCell {
     this.area = area;
     area.addEventListener("keydown", this.handleKey);
     area.addEventListener("copy", this.handleCopy);
-    grid.on("cellClick", (_event, cell) => this.moveTo(this.placeOf(cell)));
-    grid.on("cellEditing", (cell) => {
-      this.place = this.placeOf(cell);
+    grid.on("cellClick", (_event, cell) => {
+      this.remember(cell);
+      this.moveTo(this.place!);
     });
+    grid.on("cellContext", (_event, cell) => {
+      this.remember(cell);
+      this.focus();
+    });
+    // Nothing in a header takes the focus, and a press there would end the way of the keys.
+    grid.on("headerClick", () => this.focus());
+    // The row may have been replaced by another one at its place, which is the one to follow now.
+    grid.on("dataSorting", () => {
+      const { cell } = this;
+      if (cell) this.remember(cell);
+    });
+    grid.on("cellEditing", (cell) => this.remember(cell));
     grid.on("cellEdited", this.returnFocus);
     grid.on("cellEditCancelled", this.returnFocus);
 
@@ -98,7 +111,7 @@ export class CurrentCell {
     const row = this.rows.at(place.row + 1);
     const column = this.columns[place.column];
     if (!row || !column) return;
-    this.place = place;
+    this.current = { row, column: place.column };
     // One direction after the other: the grid component loses cells when both change at once.
     const { area } = this;
     const { offsetLeft, offsetWidth } = column.getElement();
@@ -106,7 +119,6 @@ export class CurrentCell {
     if (!row.getElement().isConnected) void this.rows.scrollTo(row, "center", true);
     const { offsetHeight, offsetTop } = row.getElement();
     this.scrollTo({ top: nearest(area.scrollTop, area.clientHeight, offsetTop, offsetHeight) });
-    row.getCell(column).getElement().tabIndex = -1;
     this.focus();
   }
 
@@ -129,21 +141,27 @@ export class CurrentCell {
     return this.grid.getColumns().filter((column) => column.isVisible());
   }
 
+  private get place(): CellPlace | undefined {
+    return this.current && { row: positionOf(this.current.row) - 1, column: this.current.column };
+  }
+
   private get cell(): CellComponent | undefined {
-    const row = this.place && this.rows.at(this.place.row + 1);
-    const column = this.place && this.columns[this.place.column];
+    const { place } = this;
+    const row = place && this.rows.at(place.row + 1);
+    const column = place && this.columns[place.column];
     return row && column && row.getCell(column);
   }
 
-  private placeOf(cell: CellComponent): CellPlace {
-    const row = (cell.getRow().getPosition() || 1) - 1;
-    return { row, column: this.columns.indexOf(cell.getColumn()) };
+  private remember(cell: CellComponent): void {
+    this.current = { row: cell.getRow(), column: this.columns.indexOf(cell.getColumn()) };
   }
 
   private focus(): void {
-    const isDrawn = this.cell?.getRow().getElement().isConnected;
-    const element = isDrawn ? this.cell?.getElement() : undefined;
-    (element?.isConnected ? element : this.area).focus({ preventScroll: true });
+    const { cell } = this;
+    const isDrawn = cell?.getRow().getElement().isConnected && cell.getElement().isConnected;
+    const element = isDrawn ? cell.getElement() : this.area;
+    if (isDrawn) element.tabIndex = -1;
+    element.focus({ preventScroll: true });
   }
 
   /** Keys go on from a cell that others have given the focus. */
@@ -152,7 +170,7 @@ export class CurrentCell {
     if (!element || element === this.cell?.getElement()) return;
     const row = this.grid.getRows("visible").find((each) => each.getElement().contains(element));
     const cell = row?.getCells().find((each) => each.getElement() === element);
-    if (cell) this.place = this.placeOf(cell);
+    if (cell) this.remember(cell);
   }
 
   private readonly handleKey = (event: KeyboardEvent): void => {
@@ -166,8 +184,8 @@ export class CurrentCell {
     }
 
     const { hasTabInCells } = this.options();
-    if (hasTabInCells && event.key === KeyboardKeys.Escape && this.place) {
-      this.place = undefined;
+    if (hasTabInCells && event.key === KeyboardKeys.Escape && this.current) {
+      this.current = undefined;
       this.focus();
       return;
     }
@@ -179,8 +197,9 @@ export class CurrentCell {
       columns: this.columns.length,
       page: Math.max(1, Math.floor(this.area.clientHeight / rowHeight) - 1),
     };
-    const next = this.place ? nextCell(event, this.place, size) : { row: 0, column: 0 };
-    if (!next || size.rows === 0 || (!this.place && !event.key.startsWith("Arrow"))) return;
+    const { place } = this;
+    const next = place ? nextCell(event, place, size) : { row: 0, column: 0 };
+    if (!next || size.rows === 0 || (!place && !event.key.startsWith("Arrow"))) return;
     event.preventDefault();
     this.moveTo(next);
   };

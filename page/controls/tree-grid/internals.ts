@@ -70,6 +70,11 @@ export function setRowHeight(row: RowComponent, height: number): void {
   Object.assign(innerRowOf(row) as object, heights, { heightInitialized: true });
 }
 
+/** From 1. Unlike the component's own answer, this one outlives the row. */
+export function positionOf(row: RowComponent): number {
+  return (innerRowOf(row) as { position: number }).position || 1;
+}
+
 /** The component's own row behind the one it hands out. */
 export function innerRowOf(row: RowComponent): unknown {
   return (row as unknown as { _getSelf(): unknown })._getSelf();

@@ -450,6 +450,24 @@ describe("by keyboard", () => {
     expect(document.activeElement).toBe(next);
     next.remove();
   });
+
+  test("the current cell stays with its row when rows are sorted, and follows the right button", async () => {
+    const { host } = await show({ tableData: numbered(5), options: { hasCurrentCell: true } });
+    const current = () => document.activeElement?.textContent;
+    const name = host.querySelector(".tabulator-col[tabulator-field=name]")!;
+    await userEvent.click(cell(host, "row 2"));
+    await userEvent.click(name);
+    await userEvent.click(name);
+    expect([host.querySelector(".tabulator-row")!.textContent, current()]).toEqual([
+      "r5row 5",
+      "row 2",
+    ]);
+    await userEvent.keyboard("{ArrowDown}");
+    expect(current()).toBe("row 1");
+
+    await userEvent.click(cell(host, "row 4"), { button: "right" });
+    expect(current()).toBe("row 4");
+  });
 });
 
 test("rows in many packets are drawn like those of one", async () => {
