@@ -86,6 +86,7 @@ it("takes a number and its text for the same value, but not nothing and an empty
 it.each<[ColumnKind, unknown[]]>([
   ["integer", [null, -5, 9, 10n, 9007199254740992n, 9007199254740993n, "12a"]],
   ["number", [null, "-10.5", "-9.5", "9.25", "10.00"]],
+  ["number", ["-1234567890123456136.05", "-1234567890123456130.50", "1234567890123456130.05"]],
   ["text", [null, 7, "", "apple", "Pear", "z"]],
   ["time", [null, "-10:00:00", "-09:00:00", "99:00:00", "100:00:00"]],
   ["binary", [btoa("\0"), btoa("A"), btoa("\xff")]],

@@ -10,7 +10,21 @@ export function compareValues(a: unknown, b: unknown, kind: ColumnKind): number 
   }
   const ranks = rankOf(first) - rankOf(second);
   // A difference would lose the last digits of big numbers.
-  return ranks || Number(first! > second!) - Number(first! < second!);
+  const order = ranks || Number(first! > second!) - Number(first! < second!);
+  return order === 0 && isLongDecimal(a) && isLongDecimal(b) ? compareDigits(a, b) : order;
+}
+
+/** Of more digits than a number can tell apart. */
+const isLongDecimal = (value: unknown): value is string =>
+  typeof value === "string" && value.length > 15 && /^-?\d+\.\d+$/.test(value);
+
+function compareDigits(a: string, b: string): number {
+  const length = Math.max(a.length, b.length);
+  const scaled = [a, b].map((text) => {
+    const [whole, fraction] = text.split(".");
+    return BigInt(whole + fraction.padEnd(length, "0"));
+  });
+  return Number(scaled[0] > scaled[1]) - Number(scaled[0] < scaled[1]);
 }
 
 const texts = new Intl.Collator();
