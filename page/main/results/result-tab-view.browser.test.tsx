@@ -137,6 +137,14 @@ it("shows a text in one line while it is typed, beside the headers of its column
   expect(area.scrollWidth).toBe(area.clientWidth);
 });
 
+it("takes a text whole that becomes larger than the grid while it is typed", async () => {
+  const place = document.querySelector<HTMLElement>(".resultHost")!.parentElement!;
+  Object.assign(place.style, { width: "300px", height: "130px" });
+  const text = "some more words ".repeat(20);
+  await type("row 2", `${text}{Enter}`);
+  await expect.poll(() => set.rows[1][1]).toBe(text);
+});
+
 it("loses no key that comes right behind the one that ends an edit", async () => {
   await type("row 2", "new");
   const enter = { key: "Enter", bubbles: true, cancelable: true };

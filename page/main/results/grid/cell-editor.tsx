@@ -81,7 +81,7 @@ export class CellEditor {
     };
     this.draw();
     onRendered(() => {
-      host.classList.toggle("growsLeft", growsLeft(cell));
+      fitIntoView(host);
       this.focus();
       // Whoever types at once replaces the value.
       host.querySelector<HTMLInputElement>("textarea, input")?.select();
@@ -188,14 +188,17 @@ export class CellEditor {
   };
 
   private readonly handleScroll = ({ target }: Event): void => {
-    if (!this.edit || this.edit.host.contains(target as Node)) return;
-    const cell = this.edit.host.getBoundingClientRect();
+    // The headers scroll along, and inside the field its own text does.
+    if (!this.edit || !(target as Node).contains(this.edit.host)) return;
+    const { host } = this.edit;
+    // The field can be larger than its cell, and scroll the rows to show what is typed at its end.
+    const field = (host.querySelector("textarea") ?? host).getBoundingClientRect();
     const view = (target as Element).getBoundingClientRect();
     const isSeen =
-      cell.right > view.left &&
-      cell.left < view.right &&
-      cell.bottom > view.top &&
-      cell.top < view.bottom;
+      field.right > view.left &&
+      field.left < view.right &&
+      field.bottom > view.top &&
+      field.top < view.bottom;
     // What cannot be taken has nobody left to mend it.
     if (!isSeen && !this.end(true)) this.end(false);
   };
@@ -227,15 +230,23 @@ export class CellEditor {
   }
 }
 
-/** Beyond the last column, a wide text would scroll the rows away from their headers. */
-function growsLeft(cell: CellComponent): boolean {
-  const { offsetLeft, offsetWidth } = cell.getElement();
-  const room = cell.getRow().getElement().offsetWidth - offsetLeft;
-  return room < widestText && room < offsetLeft + offsetWidth;
+/** A field beyond what is in view would scroll its own row away while a long text is typed. */
+function fitIntoView(host: HTMLElement): void {
+  host.scrollIntoView({ block: "nearest", inline: "nearest" });
+  const area = host.closest(".tabulator-tableholder")!;
+  const start = area.getBoundingClientRect().left;
+  const { left, right } = host.getBoundingClientRect();
+  const rooms = { left: right - start, right: start + area.clientWidth - left };
+  const growsLeft = rooms.right < widestText && rooms.left > rooms.right;
+  host.classList.toggle("growsLeft", growsLeft);
+  const room = growsLeft ? rooms.left : rooms.right;
+  host.style.setProperty("--widest-text", `${Math.min(widestText, room)}px`);
+  host.style.setProperty("--highest-text", `${Math.min(highestText, area.clientHeight)}px`);
 }
 
-/** In pixels, as in the styles. */
+/** In pixels. */
 const widestText = 480;
+const highestText = 200;
 
 let pressed: Element | null = null;
 document.addEventListener(
