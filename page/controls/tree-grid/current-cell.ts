@@ -133,8 +133,21 @@ export class CurrentCell {
   keepFocus(draw: () => void): void {
     const { area } = this;
     const hadFocus = area.contains(document.activeElement);
+    const { key } = this;
     draw();
-    if (hadFocus && !area.contains(document.activeElement)) this.focus();
+    const hasMoved = key !== undefined && key !== this.key && this.follow(key);
+    if (hadFocus && (hasMoved || !area.contains(document.activeElement))) this.focus();
+  }
+
+  private get key(): string | undefined {
+    const data = this.cell?.getRow().getData();
+    return data && this.options().rowKey?.(data);
+  }
+
+  private follow(key: string): boolean {
+    const [row] = this.rows.find((data) => this.options().rowKey!(data) === key, 1);
+    if (row) this.current = { row, column: this.current!.column };
+    return row !== undefined;
   }
 
   private get columns(): ColumnComponent[] {

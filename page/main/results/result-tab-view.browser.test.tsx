@@ -117,6 +117,14 @@ it("keeps the focus in its cell while changes are applied", async () => {
   await expect.element(cell("row 3")).toHaveFocus();
 });
 
+it("keeps the focus in its row when what was applied gives that another place", async () => {
+  await page.getByRole("columnheader", { name: "name" }).click();
+  await type("row 2", "z{Enter}{Control>}{Enter}{/Control}");
+  await expect.element(page.getByText("1 row updated")).toBeVisible();
+  await expect.poll(texts).toEqual(["row 1", "row 3", "row 4", "row 5", "z"]);
+  await expect.element(cell("z")).toHaveFocus();
+});
+
 it("takes what is typed for the cell that has the focus, which a new row gets at once", async () => {
   await cell("row 2").click();
   await userEvent.keyboard("new{Enter}");

@@ -92,8 +92,16 @@ export class ResultView extends Component<ResultViewProperties> {
     }),
   );
 
+  private readonly keyFields = this.set.columns
+    .filter(({ inPK }) => inPK)
+    .map(({ field }) => field);
   private readonly options = {
     ...gridOptions,
+    rowKey: (row: RowRecord) => {
+      const values = this.keyFields.map((field) => row[field]);
+      const isKnown = this.set.updatable && !values.some((value) => value instanceof ArrayBuffer);
+      return isKnown ? values.join("\0") : undefined;
+    },
     copiedText: (cell: CellComponent) => {
       const value = cell.getValue();
       return value === null ? "" : copiedText(value, kindOf(this.infoOf(cell)), false);
