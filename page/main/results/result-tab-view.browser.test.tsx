@@ -115,6 +115,14 @@ it("keeps the focus in its cell while changes are applied", async () => {
   await expect.element(page.getByText("1 row updated")).toBeVisible();
   await userEvent.keyboard("{ArrowDown}");
   await expect.element(cell("row 3")).toHaveFocus();
+
+  // The key that applies would run the script, were there nothing left to apply.
+  const keys: string[] = [];
+  const note = ({ key }: KeyboardEvent) => keys.push(key);
+  document.addEventListener("keydown", note);
+  await userEvent.keyboard("{Control>}{Enter}{/Control}");
+  document.removeEventListener("keydown", note);
+  expect(keys).toEqual(["Control"]);
 });
 
 it("keeps the focus in its row when what was applied gives that another place", async () => {

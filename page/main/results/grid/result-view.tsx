@@ -389,7 +389,8 @@ export class ResultView extends Component<ResultViewProperties> {
     const isCommand = isMacOS ? metaKey : ctrlKey;
     const { onCommit, onDiscard } = this.props;
     const action = isCommand && { Enter: onCommit, Escape: onDiscard }[key];
-    if (!action || !this.set.editing) return;
+    // Pressed once too often, the key for applying would run the whole script again.
+    if (!action || !this.set.updatable) return;
     event.preventDefault();
     event.stopPropagation();
     action();
