@@ -1,7 +1,7 @@
 import { quoted } from "../../../../../protocol/quoted-names";
 import { isRecord } from "../../arguments";
 import { Bytes } from "./exact-values";
-import { columnValue, withoutNullMarks } from "./json-text";
+import { columnValue, isNumeric, withoutNullMarks } from "./json-text";
 import type { MappedColumn, MappedTable } from "./mapping";
 import { Refusal } from "./refusal";
 
@@ -27,7 +27,7 @@ export function bound(value: unknown): Condition {
 /** Rows with exactly these values. */
 export function withValues(row: Record<string, unknown>, prefix = ""): Condition {
   const parts = Object.entries(row).map(([name, value]) =>
-    compare("=")(value, `${prefix}${quoted(name)}`),
+    operators.$eq(value, `${prefix}${quoted(name)}`),
   );
   return join("AND", parts);
 }
@@ -60,8 +60,8 @@ const operators: Record<string, Operator> = {
   $lt: compare("<"),
   $lte: compare("<="),
   $like: compare("LIKE"),
-  $instr: (value, column) => ({ sql: `INSTR(${column}, ?) > 0`, values: [value] }),
-  $ninstr: (value, column) => ({ sql: `INSTR(${column}, ?) = 0`, values: [value] }),
+  $instr: (value, column) => inside(value, column, "> 0"),
+  $ninstr: (value, column) => inside(value, column, "= 0"),
   $between: (value, column) => {
     if (!Array.isArray(value) || value.length !== 2) throw wrong("$between needs two values");
     const [low, high] = value;
@@ -71,6 +71,11 @@ const operators: Record<string, Operator> = {
     ]);
   },
 };
+
+function inside(value: unknown, column: string, wanted: string): Condition {
+  const { sql, values } = bound(value);
+  return { sql: `INSTR(${column}, ${sql}) ${wanted}`, values };
+}
 
 const isNull = (column: string): Condition => ({ sql: `${column} IS NULL`, values: [] });
 const isNotNull = (column: string): Condition => ({ sql: `${column} IS NOT NULL`, values: [] });
@@ -151,7 +156,10 @@ function columnCondition(value: unknown, sql: string, column: MappedColumn): Con
       if (name === "$notnull") return given === false ? isNull(sql) : isNotNull(sql);
       if (!Object.hasOwn(operators, name)) throw wrong(`there is no operator "${name}"`);
       const isRange = name === "$between" && Array.isArray(given);
-      const value = isRange ? given.map((one) => operand(one, column)) : operand(given, column);
+      // Digits may be looked for as a text.
+      const isPart = /^\$(like|n?instr)$/.test(name) && isNumeric(column.datatype);
+      const of = isPart ? { ...column, datatype: "" } : column;
+      const value = isRange ? given.map((one) => operand(one, of)) : operand(given, of);
       return operators[name](value, sql);
     }),
   );

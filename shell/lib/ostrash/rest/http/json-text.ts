@@ -69,6 +69,9 @@ export function jsonText(value: unknown): string {
 export const isNumeric = (datatype: string) =>
   /^((tiny|small|medium|big)?int|integer|decimal|numeric|dec|fixed|year)\b/.test(datatype);
 
+const isText = (datatype: string) => /^((var)?char|\w*text|enum|set)\b/.test(datatype);
+const isNumber = (text: string) => /^\s*[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?\s*$/i.test(text);
+
 /** A column's value as a document holds it. */
 export function documentValue(value: unknown, datatype: string): unknown {
   if (value === null || value === undefined) return null;
@@ -85,9 +88,16 @@ export function documentValue(value: unknown, datatype: string): unknown {
 /** What a client has sent, as the server takes it. */
 export function columnValue(value: unknown, datatype: string): unknown {
   if (value instanceof Bytes) return value;
-  const plain = withoutNullMarks(value);
-  if (typeof plain === "boolean") return Number(plain);
-  if (plain === null) return null;
+  const given = withoutNullMarks(value);
+  if (given === null) return null;
+  if (/^json/.test(datatype)) return jsonText(given);
+  const plain = typeof given === "boolean" ? Number(given) : given;
+  // To the server, every text that is no number equals 0.
+  if (typeof plain === "number" && isText(datatype)) return String(plain);
+  const isCounted = isNumeric(datatype) || /^(float|double|real)\b/.test(datatype);
+  if (typeof plain === "string" && isCounted && !isNumber(plain)) {
+    throw new Refusal(400, `"${plain}" is no number.`);
+  }
   if (isVector(datatype)) return packedVector(plain);
   if (isGeometry(datatype)) return packedGeometry(plain, datatype);
   if (plain instanceof RawJson && !datatype.startsWith("json")) return plain.text;
@@ -95,7 +105,7 @@ export function columnValue(value: unknown, datatype: string): unknown {
     if (typeof plain === "string" && isBase64(plain)) return new Bytes(plain);
     throw new Refusal(400, "Bytes must be written in base64.");
   }
-  if (/^json/.test(datatype) || typeof plain === "object") return jsonText(plain);
+  if (typeof plain === "object") return jsonText(plain);
   return /^(datetime|timestamp)\b/.test(datatype) ? localTime(String(plain)) : plain;
 }
 

@@ -14,7 +14,13 @@ import {
   readDocuments,
 } from "./read-documents";
 import { notFound, Refusal } from "./refusal";
-import { checkFixedFields, checkOne, DocumentWriter, keyColumns } from "./write-documents";
+import {
+  checkFixedFields,
+  checkKey,
+  checkOne,
+  DocumentWriter,
+  keyColumns,
+} from "./write-documents";
 
 /** A request for the documents of a table or view. */
 export interface ObjectRequest {
@@ -106,8 +112,8 @@ async function replace(session: DatabaseSession, request: ObjectRequest): Promis
   const key = keyOf(request);
   if (!table.allows.update)
     throw new Refusal(400, `Rows of ${table.table} cannot be updated here.`);
-  checkKey(table, key, document);
   const held = await readOne(session, request, key, true);
+  checkKey(table, key, document, held.fields);
   const { etag } = (document._metadata ?? {}) as { etag?: unknown };
   if (etag !== undefined && etag !== etagOf(held)) {
     throw new Refusal(412, "The document has been changed by somebody else since it was read.");
@@ -115,16 +121,6 @@ async function replace(session: DatabaseSession, request: ObjectRequest): Promis
   checkFixedFields(table, document, held.fields);
   await new DocumentWriter(session).update(table, key, document, held.fields);
   return jsonText(shown(await readOne(session, request, key), request));
-}
-
-/** The address names the document, and a key stays as it is. */
-function checkKey(table: MappedTable, key: Record<string, unknown>, document: Document): void {
-  const textOf = (value: unknown) => jsonText(value).replaceAll('"', "");
-  const changed = keyColumns(table).find(
-    ({ column, datatype, name }) =>
-      name in document && textOf(columnValue(document[name], datatype)) !== textOf(key[column]),
-  );
-  if (changed) throw new Refusal(400, `The field "${changed.name}" cannot be updated.`);
 }
 
 async function remove(session: DatabaseSession, request: ObjectRequest): Promise<string> {

@@ -115,27 +115,36 @@ async function relatedDocuments(
     wanted.filter((key) => !key.includes(null)).map((key) => [JSON.stringify(key), key]),
   );
   const all = [...distinct.values()];
+  // Texts that differ can be the same key, which only the server knows.
+  const areTexts = all.some((key) => key.some((part) => typeof part === "string"));
   const columns = keys.map(({ to }) => to);
   const order = table.columns
     .filter(({ isKey }) => isKey)
     .map(({ column }) => `t.${quoted(column)}`);
   for (let start = 0; start < all.length; start += keysPerQuery) {
-    const conditions = all
-      .slice(start, start + keysPerQuery)
-      .map((key) =>
-        withValues(Object.fromEntries(columns.map((column, part) => [column, key[part]])), "t."),
-      );
+    const asked = all.slice(start, start + keysPerQuery);
+    const conditions = asked.map((key) =>
+      withValues(Object.fromEntries(columns.map((column, part) => [column, key[part]])), "t."),
+    );
     const { sql, values } = join("AND", [join("OR", conditions), ownRows(table, "t")]);
+    const places = areTexts ? `CONCAT(${conditions.map((one) => one.sql)})` : "NULL";
     const rows = await keyRows(
       session,
-      `SELECT ${selection(table, columns)} FROM ${quoted(table.schema, table.table)} t WHERE ${sql}
+      `SELECT ${places} AS places, ${selection(table, columns)}
+       FROM ${quoted(table.schema, table.table)} t WHERE ${sql}
        ${order.length > 0 ? `ORDER BY ${order.join(", ")}` : ""}`,
-      values,
+      [...(areTexts ? conditions.flatMap((one) => one.values) : []), ...values],
     );
     const found = await documentsOf(session, table, rows);
     for (const [index, row] of rows.entries()) {
-      const key = JSON.stringify(columns.map((_, part) => row[`l${part}`]));
-      related.set(key, [...(related.get(key) ?? []), found[index]]);
+      const belongsTo = areTexts
+        ? asked.filter((_, place) => String(row.places)[place] === "1")
+        : [columns.map((_, part) => row[`l${part}`])];
+      for (const key of belongsTo.map((one) => JSON.stringify(one))) {
+        const known = related.get(key);
+        if (known) known.push(found[index]);
+        else related.set(key, [found[index]]);
+      }
     }
   }
   return related;

@@ -3,7 +3,7 @@ import { isRecord } from "../../arguments";
 import type { DatabaseSession } from "../../sessions/database-session";
 import { changeRows, queryRows } from "../../sessions/query-rows";
 import { RawJson } from "./exact-values";
-import { bound, join, ownerId, ownRows, withValues } from "./filter";
+import { bound, type Condition, join, ownerId, ownRows, withValues } from "./filter";
 import { columnValue, isSame, jsonText, withoutNullMarks } from "./json-text";
 import { fieldNames, type MappedColumn, type MappedReference, type MappedTable } from "./mapping";
 import { type Document, keyRows, readDocuments } from "./read-documents";
@@ -17,6 +17,9 @@ type Values = Record<string, unknown>;
  * mapping allows it. The caller has begun a transaction.
  */
 export class DocumentWriter {
+  /** Rows of lists, and whether the document keeps them. They can stand in several lists. */
+  private readonly listed = new Map<string, boolean>();
+
   constructor(private readonly session: DatabaseSession) {}
 
   /** Answers the new row's key. What is given holds over what the document says. */
@@ -24,6 +27,7 @@ export class DocumentWriter {
     if (!table.allows.insert) throw refused(table, "inserted");
     const values = { ...(await this.ownValues(table, document)), ...given };
     if (table.owner) values[table.owner.column] = ownerId(table.owner);
+    const counted = await this.fillKey(table, values);
     const places = Object.values(values).map(bound);
     await queryRows(
       this.session,
@@ -31,7 +35,12 @@ export class DocumentWriter {
        VALUES (${places.map(({ sql }) => sql)})`,
       places.flatMap((place) => place.values),
     );
-    const key = await this.newKey(table, values, given);
+    if (counted) {
+      const [{ id }] = await queryRows(this.session, "SELECT LAST_INSERT_ID() AS id");
+      values[counted] = id;
+    }
+    const keys = keyColumns(table).map(({ column }) => [column, values[column]]);
+    const key = keys.length > 0 ? { ...given, ...Object.fromEntries(keys) } : {};
     await this.writeLists(table, document, key);
     return key;
   }
@@ -44,12 +53,19 @@ export class DocumentWriter {
     held: Document,
     given: Values = {},
   ): Promise<void> {
+    // Of a merged row, all fields count together.
+    const whole = [...table.columns, ...table.references.filter(({ isMerged }) => !isMerged)];
     const changes = Object.entries(document).filter(
       ([name, value]) =>
-        !table.columns.some((column) => column.name === name) ||
-        !isSame(withoutNullMarks(value), held[name]),
+        !whole.some((one) => one.name === name) || !isSame(withoutNullMarks(value), held[name]),
     );
     const own = await this.ownValues(table, Object.fromEntries(changes), key);
+    for (const name of Object.keys(own).filter((one) => one in key)) {
+      // A row that the document names would change it.
+      if (!(await this.isEqual(table, name, [own[name], key[name]]))) {
+        throw refused(table, "given another key");
+      }
+    }
     const values = { ...own, ...given };
     const changed = Object.entries(values).filter(
       ([name]) => !(name in key) && name !== table.owner?.column,
@@ -65,7 +81,7 @@ export class DocumentWriter {
       );
       checkOne(table, count);
     }
-    await this.writeLists(table, document, key);
+    await this.writeLists(table, document, key, held);
   }
 
   async delete(table: MappedTable, key: Values): Promise<void> {
@@ -107,10 +123,14 @@ export class DocumentWriter {
       const held = key && (await this.linkOf(table, reference, key));
       const named = linkIn(values, reference);
       const found = nested && (await this.writeOne(reference, nested, key ? held : named));
+      const isOther = found && jsonText(found) !== jsonText(held);
       for (const { from, to } of reference.keys) {
         // The key may stand in the document itself, too. What differs from before is meant.
         const isChanged = from in values && jsonText(values[from]) !== jsonText(held?.[to]);
         if (!isChanged) values[from] = found ? found[to] : null;
+        else if (isOther && !(await this.isEqual(reference.table, to, [values[from], found[to]]))) {
+          throw new Refusal(400, `The document names two rows of ${reference.table.table}.`);
+        }
       }
     }
     return values;
@@ -123,8 +143,7 @@ export class DocumentWriter {
     held: Values | undefined,
   ): Promise<Values> {
     const names = keys.map(({ to }) => to);
-    // Without its key it is the row that was there before.
-    const key = keyValues(table, nested, names) ?? held;
+    const key = await this.keyOfOne(table, nested, names, held);
     if (!key) {
       const added = await this.insert(table, nested);
       // Without its key, the row that names it could not.
@@ -133,51 +152,106 @@ export class DocumentWriter {
       }
       return added;
     }
-    await this.writeKnown(table, key, nested);
-    return key;
+    const page = { condition: withValues(key, "t."), limit: 2 };
+    const rows = await readDocuments(this.session, table, page);
+    checkOne(table, rows.length);
+    if (rows.length === 0) throw new Refusal(400, `There is no such row in ${table.table}.`);
+    await this.writeKnown(table, key, nested, rows[0].fields);
+    const found = await this.linkOf(table, toItself(names), key);
+    if (!found) throw refused(table, "named without a key");
+    return found;
+  }
+
+  /** Without a key of its own, it is the row that was there before. */
+  private async keyOfOne(
+    table: MappedTable,
+    nested: Document,
+    names: string[],
+    held: Values | undefined,
+  ): Promise<Values | undefined> {
+    const key = keyValues(table, nested, names);
+    if (key) return key;
+    const columns = keyColumns(table).map(({ column }) => column);
+    const own = columns.length > 0 ? keyValues(table, nested, columns) : undefined;
+    if (!own) return held;
+    const isHeld = held && (await this.linkOf(table, toItself(names), { ...own, ...held }));
+    return isHeld ? held : own;
   }
 
   /** Rows that name the document's. Those that the document doesn't list any more go. */
-  private async writeLists(table: MappedTable, document: Document, key: Values): Promise<void> {
+  private async writeLists(
+    table: MappedTable,
+    document: Document,
+    key: Values,
+    held?: Document,
+  ): Promise<void> {
     for (const reference of await this.referencesOf(table, "below")) {
       const list = listIn(document, reference);
       if (list === undefined) continue;
       const link = await this.linkOf(table, reference, key);
-      if (link) await this.writeList(reference, list, link);
+      const before = held && !reference.isMerged ? listIn(held, reference) : undefined;
+      if (link) await this.writeList(reference, list, link, before);
       else if (list.length > 0) throw refused(reference.table, "inserted without a key");
     }
   }
 
+  /** `before` is the list as it was before anything of the document was written. */
   private async writeList(
     { isUnique, table }: MappedReference,
     list: Document[],
     link: Values,
+    before?: Document[],
   ): Promise<void> {
     // Part of a row's key can be that of the row around it, which the document need not repeat.
     const keyNames = keyColumns(table).flatMap(({ column }) => (column in link ? [] : [column]));
-    if (keyNames.length === 0 && !isUnique) throw refused(table, "changed without a key");
+    const isKeyless = keyNames.length === 0 && !isUnique;
     const keyOf = (fields: Document) => {
       const own = isUnique ? {} : keyValues(table, fields, keyNames);
       return own && { ...link, ...own };
     };
-    const condition = withValues(link, "t.");
-    const held = await readDocuments(this.session, table, { condition, limit: 100_000 });
-    const gone = new Map(
-      held.map(({ fields }) => {
-        const key = keyOf(fields) as Values;
-        return [jsonText(key), key];
-      }),
-    );
-    const wanted = list.map((nested) => {
-      const key = keyOf(nested);
-      return { nested, key: key && gone.delete(jsonText(key)) ? key : undefined };
-    });
+    const read = async (condition: Condition) =>
+      (await readDocuments(this.session, table, { condition, limit: 100_000 })).map(
+        ({ fields }) => fields,
+      );
+    const held = before ?? (await read(withValues(link, "t.")));
+    const gone = new Map(held.map((fields) => [jsonText(keyOf(fields)), fields]));
+    if (gone.size < held.length || (isKeyless && held.length > 0)) {
+      // Nothing tells these rows from each other.
+      if (isSame(list, held)) return;
+      throw refused(table, "changed without a key");
+    }
+    const wanted: Array<{ nested: Document; key?: Values; known?: Document }> = [];
+    for (const nested of list) {
+      const key = isKeyless ? undefined : keyOf(nested);
+      let name = jsonText(key);
+      if (key && !gone.has(name) && gone.size > 0) {
+        // The server may know it in other letters or digits.
+        const [same] = await read(withValues(key, "t."));
+        if (same) name = jsonText(keyOf(same));
+      }
+      wanted.push({ nested, key, known: gone.get(name) });
+      gone.delete(name);
+    }
     // First, since new rows may take their places.
-    for (const key of gone.values()) await this.delete(table, key);
-    for (const { key, nested } of wanted) {
-      if (key) await this.writeKnown(table, key, nested, link);
+    for (const fields of gone.values()) {
+      const key = keyOf(fields) as Values;
+      this.list(table, key, false);
+      await this.delete(table, key);
+    }
+    for (const { key, known, nested } of wanted) {
+      if (key && !isUnique) this.list(table, key, true);
+      if (key && known) await this.writeKnown(table, key, nested, known, link);
       else await this.insert(table, nested, link);
     }
+  }
+
+  /** A row that one list keeps must not go, or come back without what no list shows. */
+  private list(table: MappedTable, key: Values, isKept: boolean): void {
+    const names = keyColumns(table).map(({ column }) => column);
+    if (names.some((name) => !(name in key))) return;
+    const row = jsonText([table.schema, table.table, ...names.map((name) => key[name])]);
+    if ((this.listed.get(row) ?? isKept) !== isKept) throw refused(table, "both kept and left out");
+    this.listed.set(row, isKept);
   }
 
   /** Only what differs needs a permission: clients send back what they have read. */
@@ -185,15 +259,14 @@ export class DocumentWriter {
     table: MappedTable,
     key: Values,
     nested: Document,
+    held: Document,
     link?: Values,
   ): Promise<void> {
-    const page = { condition: withValues(key, "t."), limit: 1 };
-    const [held] = await readDocuments(this.session, table, page);
-    if (!held) throw new Refusal(400, `There is no such row in ${table.table}.`);
-    if (isSame(withoutNullMarks(nested), held.fields)) return;
+    if (isSame(withoutNullMarks(nested), held)) return;
     if (!table.allows.update) throw refused(table, "updated");
-    checkFixedFields(table, nested, held.fields);
-    await this.update(table, key, nested, held.fields, link);
+    checkKey(table, key, nested, held);
+    checkFixedFields(table, nested, held);
+    await this.update(table, key, nested, held, link);
   }
 
   /** Those to rows below name this table's, those to rows above are named by them. */
@@ -224,29 +297,61 @@ export class DocumentWriter {
   /** The columns of the other table with which a row is bound to it, if it is. */
   private async linkOf(
     table: MappedTable,
-    { keys }: MappedReference,
+    { keys }: Pick<MappedReference, "keys">,
     key: Values,
   ): Promise<Values | undefined> {
     if (Object.keys(key).length === 0) return undefined;
     const { sql, values } = withValues(key);
-    const [row] = await keyRows(
+    const rows = await keyRows(
       this.session,
       `SELECT ${keys.map(({ from }) => quoted(from))} FROM ${quoted(table.schema, table.table)} WHERE ${sql}`,
       values,
     );
-    return row && linkIn(row, { keys });
+    checkOne(table, rows.length);
+    return rows[0] && linkIn(rows[0], { keys });
   }
 
-  private async newKey(table: MappedTable, values: Values, given: Values): Promise<Values> {
-    const keys = keyColumns(table).map(({ column }) => column);
-    if (keys.length === 0) return {};
-    const missing = keys.filter((name) => values[name] === undefined || values[name] === null);
-    const own = Object.fromEntries(keys.map((name) => [name, values[name]]));
-    if (missing.length === 0) return { ...given, ...own };
-    const [{ id }] = await queryRows(this.session, "SELECT LAST_INSERT_ID() AS id");
-    return { ...given, ...own, ...Object.fromEntries(missing.map((name) => [name, id])) };
+  /** Whether the server takes both values for the same one in a column. */
+  private async isEqual(
+    { schema, table }: MappedTable,
+    column: string,
+    pair: unknown[],
+  ): Promise<boolean> {
+    const { sql, values } = join(
+      "AND",
+      pair.map((value) => withValues({ [column]: value })),
+    );
+    const source = `${quoted(schema, table)} WHERE ${sql} LIMIT 1`;
+    return (await queryRows(this.session, `SELECT 1 FROM ${source}`, values)).length > 0;
+  }
+
+  /** Gives a new row the key that the server would, so that it can be found. Answers the column that counts. */
+  private async fillKey(table: MappedTable, values: Values): Promise<string | undefined> {
+    const isMissing = (name: string) => values[name] === undefined || values[name] === null;
+    const missing = keyColumns(table).filter(({ column }) => isMissing(column));
+    if (missing.length === 0) return undefined;
+    const columns = await queryRows(
+      this.session,
+      `SELECT COLUMN_NAME AS name, COLUMN_DEFAULT AS value, EXTRA AS extra
+       FROM information_schema.COLUMNS WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ?`,
+      [table.schema, table.table],
+    );
+    let counted: string | undefined;
+    for (const { column } of missing) {
+      const { extra, value } = columns.find(({ name }) => name === column) ?? {};
+      if (/auto_increment/i.test(String(extra))) counted = column;
+      else if (typeof value !== "string") throw refused(table, "inserted without a key");
+      else if (/default_generated/i.test(String(extra))) {
+        const [row] = await keyRows(this.session, `SELECT (${value}) AS value`, []);
+        values[column] = row.value;
+      } else values[column] = value;
+    }
+    return counted;
   }
 }
+
+/** Leads from a row to its own columns. */
+const toItself = (names: string[]) => ({ keys: names.map((name) => ({ from: name, to: name })) });
 
 /** Undefined where a column is missing or empty. */
 function linkIn(row: Values, { keys }: Pick<MappedReference, "keys">): Values | undefined {
@@ -254,6 +359,19 @@ function linkIn(row: Values, { keys }: Pick<MappedReference, "keys">): Values | 
   return link.every(([, value]) => value !== undefined && value !== null)
     ? Object.fromEntries(link)
     : undefined;
+}
+
+/** A key stays as it is, though clients may write it as the server would not. */
+export function checkKey(table: MappedTable, key: Values, document: Document, held: Document) {
+  const textOf = (value: unknown) => jsonText(value).replaceAll('"', "");
+  const changed = table.columns.find(
+    ({ column, datatype, isKey, name }) =>
+      (isKey || column in key) &&
+      name in document &&
+      !isSame(withoutNullMarks(document[name]), held[name]) &&
+      textOf(columnValue(document[name], datatype)) !== textOf(key[column]),
+  );
+  if (changed) throw new Refusal(400, `The field "${changed.name}" cannot be updated.`);
 }
 
 /** Refuses changes of fields that are not to be updated. */
