@@ -13,7 +13,13 @@ export interface StatementColumn {
 }
 
 export interface StatementReference {
-  referenceMapping: { referencedSchema: string; referencedTable: string };
+  referenceMapping: {
+    referencedSchema: string;
+    referencedTable: string;
+    columns?: ReadonlyArray<{ from: string; to: string }>;
+  };
+  /** Other relations lead to the same table, whether fields stand for them or not. */
+  isShared?: boolean;
   unnest?: boolean;
   reduceToValueOfFieldId?: string;
   rowOwnershipFieldId?: string;
@@ -126,7 +132,15 @@ function fieldBlock(
       const isMerged = reference.unnest || reference.reduceToValueOfFieldId;
       const below = field.representsReferenceId ?? undefined;
       const block = fieldBlock(fields, below, level + 1, withTypes, reference);
-      const tags = `${isMerged ? " @UNNEST" : ""}${operationTags(reference.options)}`;
+      const isShared = fields.some(
+        (one) =>
+          one !== field &&
+          (one.parentReferenceId ?? undefined) === parentId &&
+          one.objectReference?.referenceMapping.referencedSchema === referencedSchema &&
+          one.objectReference.referenceMapping.referencedTable === referencedTable,
+      );
+      const relation = reference.isShared || isShared ? relationText(reference) : "";
+      const tags = `${isMerged ? " @UNNEST" : ""}${operationTags(reference.options)}${relation}`;
       return [
         `${indent(level)}${quoted(name)}: ${table.join(".")}${tags} {\n${block}\n${indent(level)}}`,
       ];
@@ -136,6 +150,13 @@ function fieldBlock(
     return [`${indent(level)}${quoted(name)}: ${column}${fieldTags(field, owner, withTypes)}`];
   });
   return entries.join(",\n");
+}
+
+/** The table alone would not tell which relation is meant: of employees, the one above or those below. */
+function relationText({ referenceMapping: { columns } }: StatementReference): string {
+  if (!columns) return "";
+  const pairs = columns.map(({ from, to }) => `${text(from)}: ${text(to)}`);
+  return ` JSON SCHEMA { "columns": { ${pairs.join(", ")} } }`;
 }
 
 /** The tags about the value come before those about operations. */

@@ -10,6 +10,7 @@ import {
 import { loginName } from "./login-name";
 import type { MetadataRow, RestMetadata } from "./metadata/metadata";
 import type { MetadataTable } from "./metadata/tables";
+import { columnEntries } from "./relations";
 import { vendors } from "./vendors";
 
 type Values = Record<string, unknown>;
@@ -186,6 +187,7 @@ export async function dbObjectStatement(metadata: RestMetadata, id: string): Pro
   const objects = (await metadata.list("object", { db_object_id: id }))
     .toSorted((one, other) => Number(one.position) - Number(other.position))
     .map(({ definition }) => statementObject(definition as Definition));
+  await markShared(metadata, published, objects);
   const found = restObjectStatement(published, objects);
   if (!found) throw new Error(`The object ${row.request_path} has no mapping.`);
   const detects = row.auto_detect_media_type && !row.media_type;
@@ -197,6 +199,29 @@ export async function dbObjectStatement(metadata: RestMetadata, id: string): Pro
     record("OPTIONS", row.options),
   ];
   return statement(found.slice(0, -1), more);
+}
+
+/** Finds out where a table's name is not enough to tell a relation. */
+async function markShared(
+  { session }: RestMetadata,
+  { name, schemaName }: PublishedObject,
+  objects: StatementObject[],
+): Promise<void> {
+  const all = objects.flatMap(({ fields = [] }) => fields);
+  for (const { objectReference: reference, parentReferenceId } of all) {
+    if (!reference) continue;
+    const parent = all.find((one) => one.representsReferenceId === (parentReferenceId ?? ""));
+    const { referencedSchema: schema = schemaName, referencedTable: table = name } =
+      parent?.objectReference?.referenceMapping ?? {};
+    // Tables may have gone since.
+    const entries = await columnEntries(session, { schema, table }).catch(() => []);
+    const { referencedSchema, referencedTable } = reference.referenceMapping;
+    const same = entries.filter(
+      ({ reference_mapping: one }) =>
+        one?.referenced_schema === referencedSchema && one.referenced_table === referencedTable,
+    );
+    reference.isShared = same.length > 1;
+  }
 }
 
 const linked = async (metadata: RestMetadata, table: MetadataTable, id: unknown) =>

@@ -1,3 +1,4 @@
+import { isRecord } from "../../arguments";
 import { newId } from "../../rest/metadata/metadata";
 import type { ColumnEntry } from "../../rest/relations";
 import type { RestReader } from "./reader";
@@ -9,6 +10,8 @@ export interface MappingLine {
   /** In upper case, without the "@". */
   tags: ReadonlySet<string>;
   datatype?: string;
+  /** Of a relation: this table's columns, with those of the other one that they equal. */
+  columns?: Record<string, unknown>;
   lines?: MappingLine[];
 }
 
@@ -40,8 +43,9 @@ function readLine(reader: RestReader): MappingLine {
       reader.expect(")");
     } else tags.add(reader.takeOneOf(...tableTags, ...valueTags, ...parameterTags));
   }
-  if (reader.take("JSON SCHEMA")) reader.json();
-  return { name, source, tags, datatype, lines: readMapping(reader) };
+  const schema = reader.take("JSON SCHEMA") ? reader.json() : undefined;
+  const columns = isRecord(schema) && isRecord(schema.columns) ? schema.columns : undefined;
+  return { name, source, tags, datatype, columns, lines: readMapping(reader) };
 }
 
 export function readTags(reader: RestReader): ReadonlySet<string> {
@@ -125,7 +129,9 @@ async function levelFields(
     const { reference_mapping: mapping } = find(
       [...relations.filter(isNamed), ...relations],
       ({ reference_mapping: one }) =>
-        one?.referenced_schema === place && one.referenced_table === referenced,
+        one?.referenced_schema === place &&
+        one.referenced_table === referenced &&
+        (!line.columns || one.columns.every(({ from, to }) => line.columns?.[from] === to)),
       `relation to ${place}.${referenced}`,
     );
     const id = newId();

@@ -97,6 +97,48 @@ it("finds the relation and the value that a mapping means", async () => {
   );
 });
 
+it("gives back each of several relations to one table, whatever its field is called", async () => {
+  await run(
+    "CREATE SCHEMA crew",
+    `CREATE TABLE crew.people (id INT PRIMARY KEY, boss INT, deputy INT,
+       FOREIGN KEY (boss) REFERENCES crew.people (id), FOREIGN KEY (deputy) REFERENCES crew.people (id))`,
+    "INSERT INTO crew.people VALUES (1, NULL, NULL), (2, 1, NULL), (3, 2, 1), (4, 3, 3)",
+    "CREATE REST SERVICE /crew",
+    "CREATE REST SCHEMA /s ON SERVICE /crew FROM crew AUTHENTICATION NOT REQUIRED",
+    `CREATE REST VIEW /people ON SERVICE /crew SCHEMA /s AS crew.people
+       { id: id, a: crew.people { id: id }, b: crew.people { id: id }, c: crew.people { id: id },
+         d: crew.people { id: id } } AUTHENTICATION NOT REQUIRED`,
+  );
+  const address = (await run("SHOW REST SERVICES")).find(([one]) => one === "/crew")?.at(-1);
+  const read = async () => (await fetch(`${address}/s/people/3`)).json();
+  const all = await read();
+  const related = [all.a, all.b, all.c, all.d].map((one) => JSON.stringify(one));
+  expect(related.toSorted()).toEqual(['[{"id":4}]', '[{"id":4}]', '{"id":1}', '{"id":2}']);
+  const kalo = (name: string, args: object) => root.run(`kalo.${name}`, args);
+  const view = await kalo("get.db_object", { absolute_request_path: "/crew/s/people" });
+  const { db_schema_id, id: db_object_id } = view;
+  const [object] = await kalo("get.objects", { db_object_id });
+  const fields: Array<Record<string, unknown>> = await kalo("get.object_fields_with_references", {
+    object_id: object.id,
+  });
+  for (const name of ["a", "b", "c", "d"]) {
+    // As the page stores a mapping in which only this relation is chosen.
+    const { represents_reference_id: reference } = fields.find((one) => one.name === name) ?? {};
+    const chosen = fields.filter(
+      (one) =>
+        one.name === name ||
+        one.parent_reference_id === reference ||
+        !(one.object_reference || one.parent_reference_id),
+    );
+    const value = { db_schema_id, objects: [{ ...object, fields: chosen }] };
+    const { id } = await kalo("get.db_object", { absolute_request_path: "/crew/s/people" });
+    await kalo("update.db_object", { db_object_id: id, value });
+    const [[text]] = await run("SHOW CREATE REST VIEW /people ON SERVICE /crew SCHEMA /s");
+    await run(String(text));
+    expect(await read()).toMatchObject({ id: 3, [name]: all[name] });
+  }
+});
+
 it("changes what is named and nothing else, and nothing at all when it cannot read the end", async () => {
   await run("CREATE REST SERVICE IF NOT EXISTS /lab", "USE REST SERVICE /lab");
   await run("CREATE REST SCHEMA IF NOT EXISTS /s FROM shop", "USE REST SCHEMA /s");

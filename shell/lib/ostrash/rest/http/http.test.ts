@@ -514,6 +514,138 @@ it("deletes the rows within a document, and no others, where that is allowed", a
   ).toEqual([[2, 3, 1]]);
 });
 
+/** Offers a table to everybody. */
+const offer = (path: string, mapping: string) =>
+  root.execute(
+    `CREATE REST VIEW ${path} ON SERVICE /api SCHEMA /shop AS ${mapping} AUTHENTICATION NOT REQUIRED`,
+  );
+
+const all = "@INSERT @UPDATE @DELETE";
+
+it("takes for the same key what the server does", async () => {
+  for (const sql of [
+    "CREATE TABLE shop.lands (code VARCHAR(9) PRIMARY KEY, name TEXT)",
+    `CREATE TABLE shop.towns (land VARCHAR(9), size DECIMAL(5,2), name TEXT, hidden INT,
+       PRIMARY KEY (land, size), FOREIGN KEY (land) REFERENCES shop.lands (code))`,
+    "INSERT INTO shop.lands VALUES ('Fr', 'France'), ('it', 'Italy')",
+    "INSERT INTO shop.towns VALUES ('FR', 1.50, 'Nice', 7), ('fr', 2, 'Lyon', 8), ('it', 1.5, 'Rome', 9)",
+  ]) {
+    await root.execute(sql);
+  }
+  await offer(
+    "/lands",
+    `shop.lands ${all} { code: code, name: name, towns: shop.towns ${all} { size: size, name: name } }`,
+  );
+  await offer(
+    "/towns",
+    `shop.towns ${all} { land: land, size: size, in: shop.lands { name: name } }`,
+  );
+  const [, text] = await send("GET", "/shop/lands/fr");
+  expect(text).toContain('"towns":[{"size":1.50,"name":"Nice"},{"size":2.00,"name":"Lyon"}]');
+  expect((await send("GET", "/shop/towns/FR,1.5"))[1]).toContain('"in":{"name":"France"}');
+  // An address may be written otherwise, too.
+  expect((await send("PUT", "/shop/lands/fr", text))[0]).toBe(200);
+  const towns = [{ size: 1.5, name: "Nizza" }, { size: "2.0" }];
+  expect((await send("PUT", "/shop/lands/fr", JSON.stringify({ towns })))[0]).toBe(200);
+  // A number is no text, though the server takes every text for 0.
+  for (const [path, wanted] of [
+    ["/lands", '{"code":0}'],
+    ["/lands", '{"code":false}'],
+    ["/towns", '{"size":"1.5x"}'],
+  ]) {
+    const [, answer] = await send("DELETE", `/shop${path}${filter(wanted)}`);
+    expect(answer).toMatch(/"itemsDeleted":0|is no number/);
+  }
+  expect(await root.rows("SELECT * FROM shop.towns ORDER BY hidden")).toEqual([
+    ["FR", "1.50", "Nizza", 7],
+    ["fr", "2.00", "Lyon", 8],
+    ["it", "1.50", "Rome", 9],
+  ]);
+});
+
+it("finds a new row by the key that the server gives it", async () => {
+  for (const sql of [
+    "CREATE TABLE shop.drawers (a INT, b INT DEFAULT 1, PRIMARY KEY (a, b))",
+    `CREATE TABLE shop.socks (id VARCHAR(36) DEFAULT (UUID()) PRIMARY KEY, a INT, b INT,
+       FOREIGN KEY (a, b) REFERENCES shop.drawers (a, b))`,
+    "CREATE TABLE shop.counted (id INT PRIMARY KEY AUTO_INCREMENT)",
+    "INSERT INTO shop.drawers VALUES (5, 2)",
+    "INSERT INTO shop.counted VALUES (1)",
+  ]) {
+    await root.execute(sql);
+  }
+  await offer(
+    "/drawers",
+    `shop.drawers ${all} { a: a, b: b, socks: shop.socks ${all} { id: id } }`,
+  );
+  await offer("/counted", `shop.counted ${all} { id: id }`);
+  // The session still knows this number.
+  expect((await send("POST", "/shop/counted", "{}"))[1]).toContain('"id":2');
+  const [, text] = await send("POST", "/shop/drawers", '{"a":5,"socks":[{}]}');
+  expect(text).toMatch(/"a":5,"b":1,"socks":\[\{"id":"[\w-]{36}"\}\]/);
+});
+
+it("refuses a document that says two things of one row", async () => {
+  for (const sql of [
+    "CREATE TABLE shop.houses (id INT PRIMARY KEY, code INT UNIQUE, name TEXT)",
+    `CREATE TABLE shop.parcels (id INT PRIMARY KEY, hidden INT, sender INT, receiver INT, house INT,
+       FOREIGN KEY (sender) REFERENCES shop.houses (id), FOREIGN KEY (receiver) REFERENCES shop.houses (id),
+       FOREIGN KEY (house) REFERENCES shop.houses (code))`,
+    "INSERT INTO shop.houses VALUES (1, 10, 'one'), (2, 20, 'two')",
+    "INSERT INTO shop.parcels VALUES (1, 7, 1, 1, 10), (2, 8, 1, 2, 10), (3, 9, 2, 1, 20)",
+  ]) {
+    await root.execute(sql);
+  }
+  const parcels = `shop.parcels ${all} { id: id }`;
+  await offer(
+    "/houses",
+    `shop.houses ${all} { id: id, parcelsSender: ${parcels}, parcelsReceiver: ${parcels} }`,
+  );
+  await offer(
+    "/parcels",
+    `shop.parcels ${all} { id: id, code: house, housesHouse: shop.houses ${all} { id: id, name: name } }`,
+  );
+  const rows = () => root.rows("SELECT * FROM shop.parcels ORDER BY id");
+  const before = await rows();
+  for (const [method, path, body] of [
+    ["PUT", "/houses/1", '{"parcelsSender":[{"id":2}],"parcelsReceiver":[{"id":1},{"id":3}]}'],
+    ["PUT", "/houses/1", '{"parcelsSender":[{"id":1},{"id":2}],"parcelsReceiver":[{"id":3}]}'],
+    ["PUT", "/parcels/1", '{"housesHouse":{"id":3,"name":"one"}}'],
+    ["POST", "/parcels", '{"id":4,"code":10,"housesHouse":{"id":2,"name":"three"}}'],
+  ]) {
+    expect([body, (await send(method, `/shop${path}`, body))[0]]).toEqual([body, 400]);
+  }
+  expect(await rows()).toEqual(before);
+  // Another row's key means that row, and changes none.
+  expect((await send("PUT", "/shop/parcels/1", '{"housesHouse":{"id":2}}'))[1]).toContain(
+    '"code":20,"housesHouse":{"id":2,"name":"two"}',
+  );
+  expect(await root.rows("SELECT * FROM shop.houses")).toEqual([
+    [1, 10, "one"],
+    [2, 20, "two"],
+  ]);
+});
+
+it("leaves a row bound to one that its reader may not see", async () => {
+  for (const sql of [
+    "CREATE TABLE shop.safes (id INT PRIMARY KEY, owner BINARY(16))",
+    "CREATE TABLE shop.coins (id INT PRIMARY KEY, name TEXT, safe INT, FOREIGN KEY (safe) REFERENCES shop.safes (id))",
+    "INSERT INTO shop.safes VALUES (1, REPEAT('x', 16))",
+    "INSERT INTO shop.coins VALUES (1, 'penny', 1)",
+    `CREATE REST VIEW /coins ON SERVICE /api SCHEMA /shop AS shop.coins @UPDATE
+       { id: id, name: name, safe: shop.safes @UPDATE { id: id, owner: owner @ROWOWNERSHIP } }`,
+  ]) {
+    await root.execute(sql);
+  }
+  const { service } = await signedIn();
+  const headers = { authorization: `Bearer ${service.session.accessToken}` };
+  const document = await (await fetch(`${url}/shop/coins/1`, { headers })).json();
+  expect(document).toMatchObject({ name: "penny", safe: null });
+  const body = JSON.stringify({ ...document, name: "cent" });
+  expect((await fetch(`${url}/shop/coins/1`, { method: "PUT", headers, body })).status).toBe(200);
+  expect(await root.rows("SELECT name, safe FROM shop.coins")).toEqual([["cent", 1]]);
+});
+
 it("shows each user his own rows, in nested tables too", async () => {
   await root.execute("CREATE TABLE shop.lists (id INT PRIMARY KEY)");
   await root.execute(
