@@ -1,7 +1,7 @@
 import { quoted } from "../../../../../protocol/quoted-names";
 import { isRecord } from "../../arguments";
 import { Bytes } from "./exact-values";
-import { columnValue, isNumeric, withoutNullMarks } from "./json-text";
+import { columnValue, holdsNumbers, withoutNullMarks } from "./json-text";
 import type { MappedColumn, MappedTable } from "./mapping";
 import { Refusal } from "./refusal";
 
@@ -157,7 +157,7 @@ function columnCondition(value: unknown, sql: string, column: MappedColumn): Con
       if (!Object.hasOwn(operators, name)) throw wrong(`there is no operator "${name}"`);
       const isRange = name === "$between" && Array.isArray(given);
       // Digits may be looked for as a text.
-      const isPart = /^\$(like|n?instr)$/.test(name) && isNumeric(column.datatype);
+      const isPart = /^\$(like|n?instr)$/.test(name) && holdsNumbers(column.datatype);
       const of = isPart ? { ...column, datatype: "" } : column;
       const value = isRange ? given.map((one) => operand(one, of)) : operand(given, of);
       return operators[name](value, sql);

@@ -540,6 +540,10 @@ it("takes for the same key what the server does", async () => {
     "/towns",
     `shop.towns ${all} { land: land, size: size, in: shop.lands { name: name } }`,
   );
+  // More than one query asks for at once.
+  const more = Array.from({ length: 200 }, (_, number) => `('x${number}', NULL)`);
+  await root.execute(`INSERT INTO shop.lands VALUES ${more}`);
+  expect((await send("GET", "/shop/lands?limit=300"))[1]).toContain('"count":202');
   const [, text] = await send("GET", "/shop/lands/fr");
   expect(text).toContain('"towns":[{"size":1.50,"name":"Nice"},{"size":2.00,"name":"Lyon"}]');
   expect((await send("GET", "/shop/towns/FR,1.5"))[1]).toContain('"in":{"name":"France"}');

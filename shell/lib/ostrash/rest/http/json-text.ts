@@ -69,6 +69,9 @@ export function jsonText(value: unknown): string {
 export const isNumeric = (datatype: string) =>
   /^((tiny|small|medium|big)?int|integer|decimal|numeric|dec|fixed|year)\b/.test(datatype);
 
+export const holdsNumbers = (datatype: string) =>
+  isNumeric(datatype) || /^(float|double|real)\b/.test(datatype);
+
 const isText = (datatype: string) => /^((var)?char|\w*text|enum|set)\b/.test(datatype);
 const isNumber = (text: string) => /^\s*[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?\s*$/i.test(text);
 
@@ -94,8 +97,7 @@ export function columnValue(value: unknown, datatype: string): unknown {
   const plain = typeof given === "boolean" ? Number(given) : given;
   // To the server, every text that is no number equals 0.
   if (typeof plain === "number" && isText(datatype)) return String(plain);
-  const isCounted = isNumeric(datatype) || /^(float|double|real)\b/.test(datatype);
-  if (typeof plain === "string" && isCounted && !isNumber(plain)) {
+  if (typeof plain === "string" && holdsNumbers(datatype) && !isNumber(plain)) {
     throw new Refusal(400, `"${plain}" is no number.`);
   }
   if (isVector(datatype)) return packedVector(plain);

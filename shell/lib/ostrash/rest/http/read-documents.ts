@@ -101,8 +101,9 @@ async function documentsOf(
   return documents;
 }
 
-/** So many keys go into one query. */
+/** So many keys go into one query. Texts are compared with each row that it finds. */
 const keysPerQuery = 500;
+const textsPerQuery = 50;
 
 /** The rows that belong to each key. */
 async function relatedDocuments(
@@ -121,8 +122,9 @@ async function relatedDocuments(
   const order = table.columns
     .filter(({ isKey }) => isKey)
     .map(({ column }) => `t.${quoted(column)}`);
-  for (let start = 0; start < all.length; start += keysPerQuery) {
-    const asked = all.slice(start, start + keysPerQuery);
+  const size = areTexts ? textsPerQuery : keysPerQuery;
+  for (let start = 0; start < all.length; start += size) {
+    const asked = all.slice(start, start + size);
     const conditions = asked.map((key) =>
       withValues(Object.fromEntries(columns.map((column, part) => [column, key[part]])), "t."),
     );

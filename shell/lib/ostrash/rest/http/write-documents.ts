@@ -28,6 +28,8 @@ export class DocumentWriter {
     const values = { ...(await this.ownValues(table, document)), ...given };
     if (table.owner) values[table.owner.column] = ownerId(table.owner);
     const counted = await this.fillKey(table, values);
+    // Otherwise it could be the number of an earlier row.
+    if (counted) await queryRows(this.session, "SELECT LAST_INSERT_ID(0)");
     const places = Object.values(values).map(bound);
     await queryRows(
       this.session,
@@ -37,6 +39,7 @@ export class DocumentWriter {
     );
     if (counted) {
       const [{ id }] = await queryRows(this.session, "SELECT LAST_INSERT_ID() AS id");
+      if (Number(id) === 0) throw refused(table, "inserted without a key");
       values[counted] = id;
     }
     const keys = keyColumns(table).map(({ column }) => [column, values[column]]);
@@ -53,11 +56,12 @@ export class DocumentWriter {
     held: Document,
     given: Values = {},
   ): Promise<void> {
-    // Of a merged row, all fields count together.
-    const whole = [...table.columns, ...table.references.filter(({ isMerged }) => !isMerged)];
-    const changes = Object.entries(document).filter(
-      ([name, value]) =>
-        !whole.some((one) => one.name === name) || !isSame(withoutNullMarks(value), held[name]),
+    const isChanged = (name: string) =>
+      name in document && !isSame(withoutNullMarks(document[name]), held[name]);
+    // The fields of a merged row count together.
+    const merged = table.references.flatMap((one) => (one.isMerged ? [fieldNames(one.table)] : []));
+    const changes = Object.entries(document).filter(([name]) =>
+      (merged.find((names) => names.includes(name)) ?? [name]).some(isChanged),
     );
     const own = await this.ownValues(table, Object.fromEntries(changes), key);
     for (const name of Object.keys(own).filter((one) => one in key)) {
@@ -239,7 +243,7 @@ export class DocumentWriter {
       await this.delete(table, key);
     }
     for (const { key, known, nested } of wanted) {
-      if (key && !isUnique) this.list(table, key, true);
+      if (key && !isUnique) this.list(table, (known && keyOf(known)) ?? key, true);
       if (key && known) await this.writeKnown(table, key, nested, known, link);
       else await this.insert(table, nested, link);
     }
@@ -339,9 +343,10 @@ export class DocumentWriter {
     let counted: string | undefined;
     for (const { column } of missing) {
       const { extra, value } = columns.find(({ name }) => name === column) ?? {};
-      if (/auto_increment/i.test(String(extra))) counted = column;
-      else if (typeof value !== "string") throw refused(table, "inserted without a key");
-      else if (/default_generated/i.test(String(extra))) {
+      if (typeof value !== "string") {
+        if (counted) throw refused(table, "inserted without a key");
+        counted = column;
+      } else if (/default_generated/i.test(String(extra))) {
         const [row] = await keyRows(this.session, `SELECT (${value}) AS value`, []);
         values[column] = row.value;
       } else values[column] = value;
