@@ -847,6 +847,8 @@ it("offers code with a class for each published table", async () => {
   expect(stdout).toBe("");
   expect(await problemsForOthers(program)).toEqual([]);
   const { ApiService } = await import(/* @vite-ignore */ join(directory, "Api.ts"));
+  // While the compilers ran, idle sessions ended. Clients wait only seconds for new ones.
+  await fetch(`${url}/authentication/authApps`);
   const service = new ApiService();
   await service.authenticate({ app: "KALO", username: "eve", password: "Käse 7" });
   const { authors } = service.shop;
