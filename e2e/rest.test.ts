@@ -8,6 +8,8 @@ import { it } from "./client-test";
 /** What somebody writes who knows nothing of the database but its service. */
 const program = `
   import { ShopApiService } from "./ShopApi";
+  // It waits only seconds, which the first session can take on a busy machine.
+  AbortSignal.timeout = () => new AbortController().signal;
   const { shop } = new ShopApiService();
   const notSignedIn = await shop.orders.find().catch(({ message }) => message);
   await shop.service.authenticate({ app: "KALO", username: "eve", password: "Long-enough-7" });

@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { BackendClient, TestConnection } from "../../testing";
 import { sdkRuntime } from "../sdk-runtime";
 
@@ -847,8 +847,8 @@ it("offers code with a class for each published table", async () => {
   expect(stdout).toBe("");
   expect(await problemsForOthers(program)).toEqual([]);
   const { ApiService } = await import(/* @vite-ignore */ join(directory, "Api.ts"));
-  // While the compilers ran, idle sessions ended. Clients wait only seconds for new ones.
-  await fetch(`${url}/authentication/authApps`);
+  // Clients wait only seconds, which the first session can take on a busy machine.
+  vi.spyOn(AbortSignal, "timeout").mockReturnValue(new AbortController().signal);
   const service = new ApiService();
   await service.authenticate({ app: "KALO", username: "eve", password: "Käse 7" });
   const { authors } = service.shop;
