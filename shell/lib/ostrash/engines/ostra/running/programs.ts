@@ -85,7 +85,7 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
       if (!table) throw serverError("unknownTableName", schema, node.definition.table);
       node.definition.table = table.name;
       t.triggers = [...file.objects("trigger"), node.definition];
-      renewTriggers(session, t, schema, table.name);
+      renewTriggers(session, t, schema, table.name, node.definition);
     }
     schemas.save(schema, kind, definition as SchemaObjects[typeof kind]);
   });

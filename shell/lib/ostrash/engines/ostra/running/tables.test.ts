@@ -200,6 +200,65 @@ it("leaves a table alone when it cannot be altered", () => {
 });
 
 it.each([
+  ["DROP TABLE t, nope", /^1051/],
+  ["DROP TABLE t, products", /^3730/],
+  ["RENAME TABLE t TO t2, child TO products", /^1050/],
+  ["ALTER TABLE t ADD b INT, RENAME TO child", /^1050/],
+  ["CREATE TABLE t2 (a INT PRIMARY KEY) SELECT a FROM t", /^1062/],
+])("does nothing of %s", (statement, error) => {
+  client.run("CREATE TABLE t (a INT)");
+  client.run("CREATE TABLE child (a INT)");
+  client.run("INSERT INTO t VALUES (1), (1)");
+  const tables = client.rows("SHOW TABLES");
+  expect(client.error(statement)).toMatch(error);
+  expect(client.rows("SHOW TABLES")).toEqual(tables);
+  expect(client.rows("SELECT * FROM t")).toEqual([[1], [1]]);
+});
+
+it("keeps the rows of CREATE TABLE … SELECT when the next transaction is rolled back", () => {
+  client.run("SET autocommit = 0");
+  client.run("CREATE TABLE t SELECT 1 AS a");
+  client.run("ROLLBACK");
+  client.run("SET autocommit = 1");
+  expect(client.rows("SELECT * FROM t")).toEqual([[1]]);
+});
+
+it("counts the rows of a schema's first table that gets a counter", () => {
+  client.run("CREATE SCHEMA uncounted");
+  client.run("CREATE TABLE uncounted.t (a INT)");
+  client.run("INSERT INTO uncounted.t VALUES (7), (8)");
+  client.run("ALTER TABLE uncounted.t ADD id INT AUTO_INCREMENT PRIMARY KEY");
+  expect(client.rows("SELECT * FROM uncounted.t")).toEqual([
+    [7, 1],
+    [8, 2],
+  ]);
+  client.run("DROP SCHEMA uncounted");
+});
+
+it("writes by triggers to the table that has the name, as it is now", () => {
+  client.run("CREATE TABLE t (a INT)");
+  client.run("CREATE TABLE child (note VARCHAR(2))");
+  client.run(
+    "CREATE TRIGGER noting AFTER INSERT ON t FOR EACH ROW INSERT INTO child (note) VALUES (NEW.a)",
+  );
+  client.run("ALTER TABLE child MODIFY note VARCHAR(3), ADD kind INT NOT NULL DEFAULT 5");
+  client.run("INSERT INTO t VALUES (100)");
+  client.run("CREATE TABLE t2 LIKE child");
+  client.run("RENAME TABLE child TO Old, t2 TO child, Old TO old");
+  client.run("INSERT INTO t VALUES (200)");
+  expect(client.rows("SELECT * FROM old UNION ALL SELECT * FROM child")).toEqual([
+    ["100", 5],
+    ["200", 5],
+  ]);
+  client.run("DROP TABLE old, child");
+  expect(client.error("INSERT INTO t VALUES (300)")).toMatch(/^1146/);
+  client.run("ALTER TABLE t ADD b INT");
+  client.run("CREATE TABLE child (note INT)");
+  client.run("INSERT INTO t VALUES (400, 1)");
+  expect(client.rows("SELECT * FROM child")).toEqual([[400]]);
+});
+
+it.each([
   ["VARCHAR(3)", /^1406/],
   ["VARCHAR(20) CHARACTER SET nope", /^1115/],
   ["ENUM('a', 'b')", /^1265/],

@@ -1,6 +1,6 @@
 import { serverError } from "../errors";
 import type { StatementOf } from "../reading/statement";
-import type { ObjectName } from "../reading/syntax";
+import type { ObjectName, Query } from "../reading/syntax";
 import type { CreateTable } from "../reading/tables";
 import { serverFailure } from "../session/failures";
 import type { Run, ServerSession } from "../session/server-session";
@@ -20,7 +20,7 @@ import { isTextual } from "../types/column-type";
 import type { ForeignKey, TableDefinition } from "../types/definitions";
 import { emptyValue } from "../types/store";
 import { type AlteredTable, alteredTable, newTable } from "./table-definition";
-import { createTriggers } from "./triggers";
+import { createTriggers, isMentioned, renewTriggers } from "./triggers";
 
 /** Checks the schema of a new or changed object and answers its name as it is written. */
 export function schemaForChange(session: ServerSession, name: { schema?: string }): string {
@@ -91,20 +91,51 @@ export function createTable(session: ServerSession, node: CreateTable, run: Run)
       schemas.save(schema, "table", definition);
     });
     startNumbersAt(session, schema, definition, node.options.autoIncrement);
+    renewMentions(session, schema, name);
   }
   if (node.query) {
-    const { columns } = translateQuery(session.translation(run), node.query);
-    session.perform(
-      {
-        kind: "insert",
-        replace: node.duplicates === "REPLACE",
-        ignore: node.duplicates === "IGNORE",
-        table: { schema, name },
-        columns: columns.map((column) => column.name),
-        query: node.query,
-      },
-      run,
-    );
+    try {
+      fill(session, node, node.query, schema, run);
+    } catch (error) {
+      // Without its rows the table is not what was asked for.
+      if (node.temporary) {
+        dropTemporary(session, schema, definition);
+      } else {
+        dropTable(session, schema, definition);
+      }
+      throw error;
+    }
+  }
+}
+
+/** Gives a new table the rows of its query, which last as the table does. */
+function fill(
+  session: ServerSession,
+  { table, duplicates, temporary }: CreateTable,
+  query: Query,
+  schema: string,
+  run: Run,
+): void {
+  const { columns } = translateQuery(session.translation(run), query);
+  session.perform(
+    {
+      kind: "insert",
+      replace: duplicates === "REPLACE",
+      ignore: duplicates === "IGNORE",
+      table: { schema, name: table.name },
+      columns: columns.map((column) => column.name),
+      query,
+    },
+    run,
+  );
+  if (!temporary) session.endTransaction();
+}
+
+/** Triggers hold what they know of the tables they write to, and so follow each change of one. */
+function renewMentions(session: ServerSession, schema: string, ...tables: string[]): void {
+  const triggers = session.connection.schemas.file(schema).objects("trigger");
+  for (const table of tables.filter((one) => triggers.some(isMentioned(one)))) {
+    changeStructure(session, schema, (t) => renewTriggers(session, t, schema, table));
   }
 }
 
@@ -248,6 +279,11 @@ export function alterTable(
       : serverError("notATable", schema, table.name, "BASE TABLE");
   }
   const altered = alteredTable(found.definition, alterations);
+  const renaming: StatementOf<"rename tables"> = {
+    kind: "rename tables",
+    pairs: altered.renamedTo ? [{ from: { schema, name: table.name }, to: altered.renamedTo }] : [],
+  };
+  checkRenaming(session, renaming);
   checkForeignKeys(session, schema, altered.definition);
   const children = changedChildren(session, schema, found.definition, altered);
   const alter = (t: Translation) => {
@@ -268,12 +304,8 @@ export function alterTable(
   };
   withoutForeignKeys(session, () => changeStructure(session, schema, alter, found.definition.name));
   startNumbersAt(session, schema, altered.definition, altered.autoIncrement);
-  if (altered.renamedTo) {
-    renameTables(session, {
-      kind: "rename tables",
-      pairs: [{ from: { schema, name: table.name }, to: altered.renamedTo }],
-    });
-  }
+  renewMentions(session, schema, found.definition.name);
+  renameTables(session, renaming);
 }
 
 /** Other tables whose foreign keys lead to columns that get new names; none may lose its target. */
@@ -358,11 +390,12 @@ function rebuild(
 ): void {
   const { database, schemas } = session.connection;
   const alias = schemas.attach(schema);
+  build(session, lasting, schema, definition, "~new");
+  // The file has its list of counters since its first table that counts.
   const sequence = hasSequence(definition)
     ? database.prepare(`SELECT seq FROM ${alias}.sqlite_sequence WHERE name = ?`).pluck()
     : undefined;
   const number = hasSequence(old.definition) ? sequence?.get(old.definition.name) : undefined;
-  build(session, lasting, schema, definition, "~new");
 
   const t = session.translation({ sql: "", parameters: [] });
   const columns = definition.columns.filter((column) => !column.generated);
@@ -414,10 +447,9 @@ function withoutForeignKeys(session: ServerSession, work: () => void): void {
   }
 }
 
-export function renameTables(
-  session: ServerSession,
-  { pairs }: StatementOf<"rename tables">,
-): void {
+/** Refuses the whole statement before its first table gets another name. */
+function checkRenaming(session: ServerSession, { pairs }: StatementOf<"rename tables">): void {
+  const names = new Map<string, boolean>();
   for (const { from, to } of pairs) {
     const schema = schemaForChange(session, from);
     session.rights.require("ALTER", schema, from.name);
@@ -425,23 +457,33 @@ export function renameTables(
       throw serverError("notSupported", "moving a table to another schema");
     }
     const file = session.connection.schemas.file(schema);
-    const table = file.object("table", from.name);
-    const view = file.object("view", from.name);
-    if (!table && !view) throw serverError("unknownTableName", schema, from.name);
-    if (
-      (file.object("table", to.name) || file.object("view", to.name)) &&
-      !sameName(from.name, to.name)
-    ) {
+    const key = (name: string) => `${schema}.${name}`.toLowerCase();
+    const isThere = (name: string) =>
+      names.get(key(name)) ?? Boolean(file.object("table", name) || file.object("view", name));
+    if (!isThere(from.name)) throw serverError("unknownTableName", schema, from.name);
+    if (isThere(to.name) && !sameName(from.name, to.name))
       throw serverError("tableExists", to.name);
-    }
-    if (view) {
+    names.set(key(from.name), false);
+    names.set(key(to.name), true);
+  }
+}
+
+export function renameTables(session: ServerSession, node: StatementOf<"rename tables">): void {
+  checkRenaming(session, node);
+  for (const { from, to } of node.pairs) {
+    const schema = schemaForChange(session, from);
+    const file = session.connection.schemas.file(schema);
+    const table = file.object("table", from.name);
+    if (table) {
+      renameTable(session, schema, table, to.name);
+    } else {
+      const view = file.object("view", from.name)!;
       changeStructure(session, schema, () => {
         session.connection.schemas.remove(schema, "view", view.name);
         session.connection.schemas.save(schema, "view", { ...view, name: to.name });
       });
-    } else {
-      renameTable(session, schema, table!, to.name);
     }
+    renewMentions(session, schema, from.name, to.name);
   }
 }
 
@@ -466,7 +508,13 @@ function renameTable(
       for (const key of table.keys) {
         database.exec(`DROP INDEX IF EXISTS ${alias}.${quoteName(keyName(table.name, key.name))}`);
       }
-      database.exec(`ALTER TABLE ${alias}.${quoteName(table.name)} RENAME TO ${quoteName(name)}`);
+      // SQLite takes a name that differs in its case alone for the same.
+      for (const [from, to] of [
+        [table.name, "~new"],
+        ["~new", name],
+      ]) {
+        database.exec(`ALTER TABLE ${alias}.${quoteName(from)} RENAME TO ${quoteName(to)}`);
+      }
       buildKeys(session, t, alias, renamed);
       schemas.remove(schema, "table", table.name);
       schemas.save(schema, "table", renamed);
@@ -490,36 +538,34 @@ export function dropTables(
   session: ServerSession,
   { names, ifExists, temporary }: StatementOf<"drop">,
 ): void {
-  for (const name of names) {
-    const schema = schemaForChange(session, name);
-    const key = `${schema}.${name.name}`.toLowerCase();
-    if (session.temporaryTables.has(key)) {
-      session.connection.database.exec(
-        `DROP TABLE IF EXISTS temp.${quoteName(`${schema}.${session.temporaryTables.get(key)!.definition.name}`)}`,
-      );
-      session.temporaryTables.delete(key);
-      continue;
-    }
-    const table = temporary
-      ? undefined
-      : session.connection.schemas.file(schema).object("table", name.name);
-    if (!table) {
-      session.warnings.refuse(serverError("unknownTable", `${schema}.${name.name}`), ifExists);
-      continue;
-    }
-    session.rights.require("DROP", schema, table.name);
-    dropTable(session, schema, table, names);
+  const keys = names.map((one) => `${session.schemaOf(one)}.${one.name}`.toLowerCase());
+  const twice = names.find((_, index) => keys.indexOf(keys[index]) !== index);
+  if (twice) throw serverError("notUniqueTable", twice.name);
+  // Only once all names are right does the first table go.
+  const drops = names.map((name) => dropOf(session, name, names, { ifExists, temporary }));
+  for (const drop of drops) {
+    drop?.();
   }
 }
 
-function dropTable(
+/** Checks whether a table may go, and answers what removes it. */
+function dropOf(
   session: ServerSession,
-  schema: string,
-  table: TableDefinition,
+  name: ObjectName,
   dropped: ObjectName[],
-): void {
-  const { schemas, database } = session.connection;
-  const file = schemas.file(schema);
+  { ifExists, temporary }: Pick<StatementOf<"drop">, "ifExists" | "temporary">,
+): (() => void) | undefined {
+  const schema = schemaForChange(session, name);
+  const key = `${schema}.${name.name}`.toLowerCase();
+  const own = session.temporaryTables.get(key);
+  if (own) return () => dropTemporary(session, own.schema, own.definition);
+  const file = session.connection.schemas.file(schema);
+  const table = temporary ? undefined : file.object("table", name.name);
+  if (!table) {
+    session.warnings.refuse(serverError("unknownTable", `${schema}.${name.name}`), ifExists);
+    return undefined;
+  }
+  session.rights.require("DROP", schema, table.name);
   if (session.settings.get("", "foreign_key_checks")) {
     for (const other of file.objects("table")) {
       const key = other.foreignKeys.find((one) => sameName(one.table.name, table.name));
@@ -527,7 +573,21 @@ function dropTable(
       if (key && !goesToo) throw serverError("referencedTable", table.name, key.name, other.name);
     }
   }
-  const triggers = file.objects("trigger").filter((trigger) => sameName(trigger.table, table.name));
+  return () => dropTable(session, schema, table);
+}
+
+function dropTemporary(session: ServerSession, schema: string, { name }: TableDefinition): void {
+  const file = `${schema}.${name}`;
+  session.connection.database.exec(`DROP TABLE IF EXISTS temp.${quoteName(file)}`);
+  session.temporaryTables.delete(file.toLowerCase());
+}
+
+function dropTable(session: ServerSession, schema: string, table: TableDefinition): void {
+  const { schemas, database } = session.connection;
+  const triggers = schemas
+    .file(schema)
+    .objects("trigger")
+    .filter((trigger) => sameName(trigger.table, table.name));
   withoutForeignKeys(session, () =>
     changeStructure(
       session,
@@ -542,6 +602,7 @@ function dropTable(
       table.name,
     ),
   );
+  renewMentions(session, schema, table.name);
 }
 
 export function truncate(session: ServerSession, { table }: StatementOf<"truncate">): void {

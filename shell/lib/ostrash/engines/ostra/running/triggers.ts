@@ -1,3 +1,4 @@
+import { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import { type ProgramStatement, readProgramStatement } from "../reading/programs";
 import type { Statement } from "../reading/statement";
@@ -25,33 +26,47 @@ export function createTriggers(
   t: Translation,
   schema: string,
   table: TableDefinition,
+  /** Whether a trigger may stay although it can no longer run. */
+  mayFail: (trigger: TriggerDefinition, code: number) => boolean = (_, code) =>
+    code === serverError("unknownTableName").code,
 ): void {
   const { database, schemas } = session.connection;
   const alias = schemas.attach(schema);
-  const texts = triggersOf(t, schema, table).flatMap((trigger) =>
-    triggerTexts(t, schema, alias, table, trigger),
-  );
+  const texts = triggersOf(t, schema, table).flatMap((trigger) => {
+    try {
+      return triggerTexts(t, schema, alias, table, trigger);
+    } catch (error) {
+      if (!(error instanceof EngineError && mayFail(trigger, error.code))) throw error;
+      return [triggerText(t, schema, alias, table, trigger, 0, [refusal(error, [])])];
+    }
+  });
   for (const text of texts.reverse()) {
     database.exec(text);
   }
 }
 
+/** Whether a trigger may use the table. */
+export function isMentioned(table: string): (trigger: TriggerDefinition) => boolean {
+  return ({ body }) => body.text.toLowerCase().includes(table.toLowerCase());
+}
+
 /**
  * Makes the triggers of a table anew, and those of others that may write to it: they hold what its
- * triggers do to a new row.
+ * columns take and what its triggers do to a new row. One that no longer fits refuses its event,
+ * but the one that is just being added must fit.
  */
 export function renewTriggers(
   session: ServerSession,
   t: Translation,
   schema: string,
   changed: string,
+  added?: TriggerDefinition,
 ): void {
   for (const table of session.connection.schemas.file(schema).objects("table")) {
-    const mentions = ({ body }: TriggerDefinition) =>
-      body.text.toLowerCase().includes(changed.toLowerCase());
-    if (sameName(table.name, changed) || triggersOf(t, schema, table).some(mentions)) {
+    const isUser = triggersOf(t, schema, table).some(isMentioned(changed));
+    if (isUser || sameName(table.name, changed)) {
       dropTriggers(session, schema, table.name);
-      createTriggers(session, t, schema, table);
+      createTriggers(session, t, schema, table, (trigger) => trigger !== added);
     }
   }
 }
@@ -112,21 +127,37 @@ function triggerTexts(
         groups.push([step]);
       }
     }
-    const direct = followsParents(table, trigger)
-      ? [t.call("is_direct", quoteText(schema), quoteText(table.name))]
-      : [];
-    return groups.map((steps, index) => {
-      const when = [...direct, ...steps[0].when];
-      const test = when.length > 0 ? ` WHEN ${when.join(" AND ")}` : "";
-      const statements = steps.map(({ sql }) => `${sql};`).join(" ");
-      return (
-        `CREATE TRIGGER ${alias}.${quoteName(`${trigger.name}.${index}`)} ${trigger.timing} ${trigger.event} ` +
-        `ON ${quoteName(table.name)} FOR EACH ROW${test} BEGIN ${statements} END`
-      );
-    });
+    return groups.map((steps, index) =>
+      triggerText(t, schema, alias, table, trigger, index, steps),
+    );
   } finally {
     t.outer = undefined;
   }
+}
+
+function triggerText(
+  t: Translation,
+  schema: string,
+  alias: string,
+  table: TableDefinition,
+  trigger: TriggerDefinition,
+  index: number,
+  steps: Step[],
+): string {
+  const direct = followsParents(table, trigger)
+    ? [t.call("is_direct", quoteText(schema), quoteText(table.name))]
+    : [];
+  const when = [...direct, ...steps[0].when];
+  const test = when.length > 0 ? ` WHEN ${when.join(" AND ")}` : "";
+  const statements = steps.map(({ sql }) => `${sql};`).join(" ");
+  return (
+    `CREATE TRIGGER ${alias}.${quoteName(`${trigger.name}.${index}`)} ${trigger.timing} ${trigger.event} ` +
+    `ON ${quoteName(table.name)} FOR EACH ROW${test} BEGIN ${statements} END`
+  );
+}
+
+function refusal({ code, message }: { code: number | string; message: unknown }, when: string[]) {
+  return { when, sql: `SELECT RAISE(ABORT, ${quoteText(`~signal:${code}:${message}`)})` };
 }
 
 /** With `changesRow` the statement that writes the row sets its columns and refuses it. */
@@ -150,15 +181,14 @@ function stepsOf(
     case "signal": {
       if (changesRow) return [];
       const [code, message] = signalOf(t, scope, node).map(({ constant }) => constant);
-      return [{ when, sql: `SELECT RAISE(ABORT, ${quoteText(`~signal:${code}:${message}`)})` }];
+      return [refusal({ code: String(code), message }, when)];
     }
     case "statement": {
       const target = writtenBy(node.statement);
       if (target === undefined || !sameName(target, table.name)) {
         return stepsOfStatement(t, scope, node.statement, when);
       }
-      const { code, message } = serverError("usedByStatement", table.name);
-      return [{ when, sql: `SELECT RAISE(ABORT, ${quoteText(`~signal:${code}:${message}`)})` }];
+      return [refusal(serverError("usedByStatement", table.name), when)];
     }
     default:
       throw serverError("notSupported", `${node.kind.toUpperCase()} in a trigger`);
