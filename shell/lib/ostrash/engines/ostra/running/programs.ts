@@ -147,15 +147,17 @@ export function dropObjects(
   { what, names, ifExists }: StatementOf<"drop">,
 ): void {
   const kind = what as Exclude<ObjectKind, "table">;
-  for (const name of names) {
+  const { schemas } = session.connection;
+  // Only once all names are right does the first object go.
+  const found = names.flatMap((name) => {
     const schema = schemaForChange(session, name);
     session.rights.require(privileges[kind][1], schema, "*");
-    const { schemas } = session.connection;
     const definition = schemas.file(schema).object(kind, name.name);
-    if (!definition) {
-      session.warnings.refuse(missing[kind](name.name, schema), ifExists);
-      continue;
-    }
+    if (definition) return { schema, definition };
+    session.warnings.refuse(missing[kind](name.name, schema), ifExists);
+    return [];
+  });
+  for (const { schema, definition } of found) {
     changeStructure(session, schema, (t) => {
       schemas.remove(schema, kind, definition.name);
       if (kind === "trigger") {

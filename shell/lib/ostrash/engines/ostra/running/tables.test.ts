@@ -202,12 +202,14 @@ it("leaves a table alone when it cannot be altered", () => {
 it.each([
   ["DROP TABLE t, nope", /^1051/],
   ["DROP TABLE t, products", /^3730/],
+  ["DROP VIEW seen, nope", /^1051/],
   ["RENAME TABLE t TO t2, child TO products", /^1050/],
   ["ALTER TABLE t ADD b INT, RENAME TO child", /^1050/],
   ["CREATE TABLE t2 (a INT PRIMARY KEY) SELECT a FROM t", /^1062/],
 ])("does nothing of %s", (statement, error) => {
   client.run("CREATE TABLE t (a INT)");
   client.run("CREATE TABLE child (a INT)");
+  client.run("CREATE OR REPLACE VIEW seen AS SELECT 1");
   client.run("INSERT INTO t VALUES (1), (1)");
   const tables = client.rows("SHOW TABLES");
   expect(client.error(statement)).toMatch(error);
@@ -233,6 +235,25 @@ it("counts the rows of a schema's first table that gets a counter", () => {
     [8, 2],
   ]);
   client.run("DROP SCHEMA uncounted");
+});
+
+it("runs the triggers of a renamed table when its rows go, but not when it is emptied", () => {
+  client.run("CREATE TABLE t2 (id INT PRIMARY KEY)");
+  client.run("CREATE TABLE t (a INT, FOREIGN KEY (a) REFERENCES t2 (id) ON DELETE CASCADE)");
+  client.run("CREATE TABLE child (note INT)");
+  client.run(
+    "CREATE TRIGGER noting AFTER DELETE ON t FOR EACH ROW INSERT INTO child VALUES (OLD.a)",
+  );
+  client.run("INSERT INTO t2 VALUES (1), (2)");
+  client.run("INSERT INTO t VALUES (1), (2)");
+  client.run("RENAME TABLE t TO renamed");
+  client.run("DELETE FROM renamed WHERE a = 1");
+  client.run("TRUNCATE renamed");
+  expect(client.rows("SELECT * FROM child")).toEqual([[1]]);
+  client.run("INSERT INTO renamed VALUES (2)");
+  client.run("DELETE FROM renamed");
+  expect(client.rows("SELECT * FROM child")).toEqual([[1], [2]]);
+  client.run("DROP TABLE renamed");
 });
 
 it("writes by triggers to the table that has the name, as it is now", () => {

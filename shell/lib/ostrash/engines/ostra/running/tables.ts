@@ -20,7 +20,7 @@ import { isTextual } from "../types/column-type";
 import type { ForeignKey, TableDefinition } from "../types/definitions";
 import { emptyValue } from "../types/store";
 import { type AlteredTable, alteredTable, newTable } from "./table-definition";
-import { createTriggers, isMentioned, renewTriggers } from "./triggers";
+import { createTriggers, isAbout, renewTriggers, withoutTriggers } from "./triggers";
 
 /** Checks the schema of a new or changed object and answers its name as it is written. */
 export function schemaForChange(session: ServerSession, name: { schema?: string }): string {
@@ -134,7 +134,7 @@ function fill(
 /** Triggers hold what they know of the tables they write to, and so follow each change of one. */
 function renewMentions(session: ServerSession, schema: string, ...tables: string[]): void {
   const triggers = session.connection.schemas.file(schema).objects("trigger");
-  for (const table of tables.filter((one) => triggers.some(isMentioned(one)))) {
+  for (const table of tables.filter((one) => triggers.some(isAbout(one)))) {
     changeStructure(session, schema, (t) => renewTriggers(session, t, schema, table));
   }
 }
@@ -629,8 +629,13 @@ export function truncate(session: ServerSession, { table }: StatementOf<"truncat
   changeStructure(
     session,
     schema,
-    () => {
-      database.exec(`DELETE FROM ${found.sql}`);
+    (t) => {
+      const empty = () => database.exec(`DELETE FROM ${found.sql}`);
+      if (found.definition.temporary) {
+        empty();
+      } else {
+        withoutTriggers(session, t, schema, found.definition, empty);
+      }
       if (hasSequence(found.definition) && !found.definition.temporary) {
         database
           .prepare(`DELETE FROM ${schemas.attach(schema)}.sqlite_sequence WHERE name = ?`)

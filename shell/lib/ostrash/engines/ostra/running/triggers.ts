@@ -45,9 +45,24 @@ export function createTriggers(
   }
 }
 
-/** Whether a trigger may use the table. */
-export function isMentioned(table: string): (trigger: TriggerDefinition) => boolean {
-  return ({ body }) => body.text.toLowerCase().includes(table.toLowerCase());
+/** Whether a trigger belongs to the table or may use it. */
+export function isAbout(table: string): (trigger: TriggerDefinition) => boolean {
+  return (trigger) =>
+    sameName(trigger.table, table) || trigger.body.text.toLowerCase().includes(table.toLowerCase());
+}
+
+/** Does something to a table that its triggers are not to notice. */
+export function withoutTriggers(
+  session: ServerSession,
+  t: Translation,
+  schema: string,
+  table: TableDefinition,
+  work: () => void,
+  added?: TriggerDefinition,
+): void {
+  dropTriggers(session, schema, table.name);
+  work();
+  createTriggers(session, t, schema, table, (trigger) => trigger !== added);
 }
 
 /**
@@ -63,10 +78,9 @@ export function renewTriggers(
   added?: TriggerDefinition,
 ): void {
   for (const table of session.connection.schemas.file(schema).objects("table")) {
-    const isUser = triggersOf(t, schema, table).some(isMentioned(changed));
+    const isUser = triggersOf(t, schema, table).some(isAbout(changed));
     if (isUser || sameName(table.name, changed)) {
-      dropTriggers(session, schema, table.name);
-      createTriggers(session, t, schema, table, (trigger) => trigger !== added);
+      withoutTriggers(session, t, schema, table, () => {}, added);
     }
   }
 }
