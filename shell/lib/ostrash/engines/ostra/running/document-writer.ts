@@ -3,8 +3,9 @@ import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
 import { sameName } from "../translating/scope";
+import { familyOf } from "../types/column-type";
 import type { DualityObject, DualityOperation, TableDefinition } from "../types/definitions";
-import { formatJson, isObject, isSameJson, type Json, parseJson } from "../types/json";
+import { formatJson, isObject, isSameJson, type Json, orderKey, parseJson } from "../types/json";
 
 export type Document = { [key: string]: Json };
 
@@ -13,6 +14,9 @@ type Row = { [column: string]: Json };
 
 /** Turns changes of documents into those of rows. What a view doesn't allow is refused. */
 export class DocumentWriter {
+  /** Keys of rows that went because a document tells them no more. */
+  private readonly gone = new Set<string>();
+
   constructor(private readonly session: ServerSession) {}
 
   /** Answers the row, with the number that the server has given it. */
@@ -24,16 +28,17 @@ export class DocumentWriter {
       if (!this.holdsLink(object, other)) continue;
       for (const one of documents) put(row, other.link!.baseColumn, this.refer(other, one));
     }
+    this.checkMoved(object, row);
     const { variables } = this.session;
     const columns = Object.keys(row);
     this.run(
       `INSERT INTO ${written(object)} (${columns.map(quotedName).join(", ")}) ` +
         `VALUES (${columns.map(() => "?").join(", ")})`,
-      Object.values(row),
+      this.stored(object, row),
     );
-    const id = variables.lastInsertId;
     const counter = this.tableOf(object).columns.find(({ autoIncrement }) => autoIncrement);
-    if (counter && !row[counter.name]) row[counter.name] = id as Json;
+    const id = variables.lastInsertId;
+    if (counter && this.asksForNumber(row[counter.name])) row[counter.name] = id as Json;
     for (const { documents, object: other } of nested) {
       if (this.holdsLink(object, other)) continue;
       for (const one of documents) this.insert(other, one, this.linkTo(object, row, other));
@@ -42,81 +47,147 @@ export class DocumentWriter {
     return row;
   }
 
-  /** Answers whether anything was different. */
-  update(object: DualityObject, before: Document, after: Document): boolean {
+  /** A row that goes in one place and comes in another would lose what the view doesn't show. */
+  private checkMoved(object: DualityObject, row: Row): void {
+    if (this.gone.size === 0 || !this.gone.has(this.nameOf(object, row))) return;
+    const links = object.fields.flatMap((field) =>
+      "object" in field ? field.object.link!.baseColumn : [],
+    );
+    const hidden = this.tableOf(object).columns.find(
+      ({ generated, name }) => !generated && !(name in row) && !links.includes(name),
+    );
+    if (hidden) refuse(`a row of ${object.table} would lose its ${hidden.name}`);
+  }
+
+  private nameOf(object: DualityObject, row: Row): string {
+    const key = this.keyColumns(object).map((column) =>
+      // Other letters and more zeros make no other key.
+      asDigits(row[column] ?? null)
+        .toLowerCase()
+        .replace(/^(-?\d+)(?:\.0*|(\.\d*?)0*)$/, "$1$2"),
+    );
+    return formatJson([object.schema, object.table, ...key]);
+  }
+
+  private asksForNumber(value: Json = null): boolean {
+    if (value === null) return true;
+    return Number(value) === 0 && !this.session.settings.mode.includes("NO_AUTO_VALUE_ON_ZERO");
+  }
+
+  /** Answers whether anything was different. `link` is what the row around it tells of its key. */
+  update(object: DualityObject, before: Document, after: Document, link: Row = {}): boolean {
     const missing = object.fields.find(({ key }) => after[key] === undefined);
     // Taken for NULL or for no rows it would cost data that was only forgotten.
     if (missing) refuse(`it lacks '${missing.key}'`);
+    if (isSameJson(before, after)) return false;
     const old = contentOf(object, before);
     const next = contentOf(object, after);
-    const key = this.keyOf(object, old.row);
+    const key = this.keyOf(object, this.wholeRow(object, old, link));
+    const fixed = () => refuse(`the primary key of ${object.table} cannot change`);
+    if (!this.isSameRow(object, before, after, link)) fixed();
     const changed: Row = {};
     for (const [column, value] of Object.entries(next.row)) {
-      if (isSame(value, old.row[column])) continue;
-      if (column in key) refuse(`the primary key of ${object.table} cannot change`);
+      if (column in key || isSame(value, old.row[column])) continue;
+      if (column in link && !isSame(value, link[column])) {
+        refuse(`a row of ${object.table} would no longer belong to it`);
+      }
       changed[column] = value;
     }
+    const row = { ...key, ...old.row };
     let count = 0;
     for (const [index, { documents, object: other }] of next.nested.entries()) {
-      if (!this.holdsLink(object, other)) continue;
-      const [former] = old.nested[index].documents;
+      const { documents: formerOnes } = old.nested[index];
+      if (!this.holdsLink(object, other) || isSameJson(formerOnes, documents)) continue;
+      if (documents.length > 1) refuse(`it names several rows of ${other.table} in one place`);
+      const { baseColumn } = other.link!;
+      const [former] = formerOnes;
       const [one] = documents;
-      if (former && one && this.isSameRow(other, former, one)) {
-        if (this.update(other, former, one)) count++;
-      } else if (former || one) {
-        put(changed, other.link!.baseColumn, one ? this.refer(other, one) : null);
+      const held = former ? this.hiddenLink(object, row, other) : {};
+      if (former && one && this.isSameRow(other, former, one, held)) {
+        if (this.update(other, former, one, held)) count++;
+      } else {
+        if (baseColumn in key) fixed();
+        put(changed, baseColumn, one ? this.refer(other, one) : null);
       }
     }
     const columns = Object.keys(changed);
     if (columns.length > 0) {
       allow(object, "UPDATE");
+      if (!this.storedKey(object, key)) refuse(`no row of ${object.table} has its key`);
       const sets = columns.map((column) => `${quotedName(column)} = ?`).join(", ");
       const sql = `UPDATE ${written(object)} SET ${sets} WHERE ${matching(key)}`;
-      this.run(sql, [...Object.values(changed), ...Object.values(key)]);
+      this.run(sql, [...this.stored(object, changed), ...this.stored(object, key)]);
       count++;
     }
     for (const [index, { documents, object: other }] of next.nested.entries()) {
-      if (this.holdsLink(object, other)) continue;
-      const left = [...old.nested[index].documents];
-      const pairs = documents.map((one) => {
-        const at = left.findIndex((former) => this.isSameRow(other, former, one));
-        return { one, former: at < 0 ? undefined : left.splice(at, 1)[0] };
-      });
-      for (const gone of left) this.remove(other, gone);
-      count += left.length;
-      for (const { former, one } of pairs) {
-        if (!former)
-          this.insert(other, one, this.linkTo(object, { ...old.row, ...next.row }, other));
-        if (!former || this.update(other, former, one)) count++;
-      }
+      const { documents: formerOnes } = old.nested[index];
+      if (this.holdsLink(object, other) || isSameJson(formerOnes, documents)) continue;
+      const inner = this.linkTo(object, { ...row, ...changed }, other);
+      if (this.updateList(other, formerOnes, documents, inner)) count++;
+    }
+    return count > 0;
+  }
+
+  /** Rows that belong to the one with this link. Those that are no longer told go. */
+  private updateList(
+    object: DualityObject,
+    before: Document[],
+    after: Document[],
+    link: Row,
+  ): boolean {
+    const { left, pairs } = this.pair(object, before, after, link);
+    for (const gone of left) this.remove(object, gone, link);
+    let count = left.length;
+    for (const { former, one } of pairs) {
+      if (!former) this.insert(object, one, link);
+      if (!former || this.update(object, former, one, link)) count++;
     }
     return count > 0;
   }
 
   /** Also what belongs to the row alone, where the view allows it. */
-  remove(object: DualityObject, document: Document): void {
+  remove(object: DualityObject, document: Document, link: Row = {}): void {
     allow(object, "DELETE");
-    const { nested, row } = contentOf(object, document);
-    const key = this.keyOf(object, row);
-    for (const { documents, object: other } of nested) {
+    const content = contentOf(object, document);
+    const key = this.keyOf(object, this.wholeRow(object, content, link));
+    for (const { documents, object: other } of content.nested) {
       if (this.holdsLink(object, other) || !other.allows.includes("DELETE")) continue;
-      for (const one of documents) this.remove(other, one);
+      if (documents.length === 0) continue;
+      const inner = this.linkTo(object, { ...key, ...content.row }, other);
+      for (const one of documents) this.remove(other, one, inner);
     }
-    this.run(`DELETE FROM ${written(object)} WHERE ${matching(key)}`, Object.values(key));
+    this.gone.add(this.nameOf(object, key));
+    this.run(`DELETE FROM ${written(object)} WHERE ${matching(key)}`, this.stored(object, key));
   }
 
   /** Answers the value by which a row refers to that of a document, which may be new. */
   private refer(object: DualityObject, document: Document): Json {
     const { row } = contentOf(object, document);
-    const isKnown = this.keyColumns(object).every((column) => column in row);
-    const [known] = isKnown ? this.read(object, this.keyOf(object, row)) : [];
+    const key = this.tellsKey(object, row)
+      ? this.storedKey(object, this.keyOf(object, row))
+      : undefined;
+    const [known] = key ? this.read(object, key) : [];
     if (known) this.update(object, known, { ...known, ...document });
-    const found = known ? row : this.insert(object, document);
-    return this.valueOf(object, found, object.link!.referencedColumn);
+    return this.valueOf(
+      object,
+      key ?? this.insert(object, document),
+      object.link!.referencedColumn,
+    );
   }
 
-  private linkTo(object: DualityObject, row: Row, { link }: DualityObject): Row {
-    return { [link!.referencedColumn]: this.valueOf(object, row, link!.baseColumn) };
+  private linkTo(object: DualityObject, row: Row, { link, table }: DualityObject): Row {
+    const value = this.valueOf(object, row, link!.baseColumn);
+    if (value === null) refuse(`rows of ${table} cannot belong to one without ${link!.baseColumn}`);
+    return { [link!.referencedColumn]: value };
+  }
+
+  /** What a row tells of the key of one that it names, where the document doesn't show that. */
+  private hiddenLink(object: DualityObject, row: Row, other: DualityObject): Row {
+    const { baseColumn, referencedColumn } = other.link!;
+    const isShown = other.fields.some(
+      (field) => "column" in field && field.column === referencedColumn,
+    );
+    return isShown ? {} : { [referencedColumn]: this.valueOf(object, row, baseColumn) };
   }
 
   /** Whether the row of the outer object names that of the inner one, not the other way round. */
@@ -136,17 +207,71 @@ export class DocumentWriter {
     );
   }
 
-  private isSameRow(object: DualityObject, one: Document, other: Document): boolean {
-    const [row, otherRow] = [one, other].map((document) => contentOf(object, document).row);
-    return this.keyColumns(object).every((column) => isSame(row[column], otherRow[column]));
+  private isSameRow(object: DualityObject, one: Document, other: Document, link: Row): boolean {
+    return this.pair(object, [one], [other], link).left.length === 0;
+  }
+
+  /** Finds the former documents of the same rows, and those whose rows are no longer told. */
+  private pair(object: DualityObject, before: Document[], after: Document[], link: Row) {
+    const rowOf = (document: Document) => this.wholeRow(object, contentOf(object, document), link);
+    const nameOf = (key: Row) => orderKey(Object.values(key));
+    const left = new Map(before.map((one) => [nameOf(this.keyOf(object, rowOf(one))), one]));
+    const pairs = after.map((one) => {
+      const row = rowOf(one);
+      if (left.size === 0 || !this.tellsKey(object, row)) return { one };
+      const key = this.keyOf(object, row);
+      // Texts can differ in letters, and numbers in digits, and still be the same key.
+      const same = left.has(nameOf(key)) ? key : this.storedKey(object, key);
+      const former = same && left.get(nameOf(same));
+      if (former) left.delete(nameOf(same));
+      return { one, former };
+    });
+    return { left: [...left.values()], pairs };
+  }
+
+  private tellsKey(object: DualityObject, row: Row): boolean {
+    return this.keyColumns(object).every((column) => (row[column] ?? null) !== null);
+  }
+
+  /** What a document tells of its row, with those parts of the key that only others tell. */
+  private wholeRow(object: DualityObject, { nested, row }: Content, link: Row): Row {
+    const whole = { ...link, ...row };
+    for (const { documents, object: other } of nested) {
+      const { baseColumn, referencedColumn } = other.link!;
+      if (baseColumn in whole || documents.length !== 1 || !this.holdsLink(object, other)) continue;
+      const value = contentOf(other, documents[0]).row[referencedColumn];
+      if (value !== undefined) whole[baseColumn] = value;
+    }
+    return whole;
+  }
+
+  /** The key as the server has stored it, if there is a row with it. */
+  private storedKey(object: DualityObject, key: Row): Row | undefined {
+    const columns = Object.keys(key);
+    const sql = `SELECT JSON_ARRAY(${columns.map(quotedName).join(", ")}) FROM ${written(object)} WHERE ${matching(key)}`;
+    const rows = this.run(sql, this.stored(object, key));
+    if (rows.length !== 1) return undefined;
+    const values = parseJson(String(rows[0][0])) as Json[];
+    // The server takes other texts for 0.
+    const isNumber = (value: Json) => !Number.isNaN(Number(asDigits(value) || "none"));
+    if (values.some((value, at) => typeof value !== "string" && !isNumber(key[columns[at]]))) {
+      return undefined;
+    }
+    return Object.fromEntries(columns.map((column, at) => [column, values[at]]));
   }
 
   private keyOf(object: DualityObject, row: Row): Row {
-    const entries = this.keyColumns(object).map((column) => [column, row[column] ?? null]);
-    if (entries.length === 0 || entries.some(([, value]) => value === null)) {
+    const columns = this.keyColumns(object);
+    const key: Row = Object.fromEntries(columns.map((column) => [column, row[column] ?? null]));
+    if (columns.length === 0 || Object.values(key).includes(null)) {
       refuse(`it does not tell the primary key of ${object.table}`);
     }
-    return Object.fromEntries(entries);
+    // Bytes that are no text read as this sign, whatever they were.
+    const isBytes = this.tableOf(object).columns.some(
+      ({ name, type }) => familyOf(type) === "bytes" && String(key[name]).includes("\ufffd"),
+    );
+    if (isBytes) refuse(`no text tells the primary key of ${object.table}`);
+    return key;
   }
 
   private keyColumns(object: DualityObject): string[] {
@@ -165,7 +290,7 @@ export class DocumentWriter {
     if (row[column] !== undefined) return row[column];
     const key = this.keyOf(object, row);
     const sql = `SELECT JSON_ARRAY(${quotedName(column)}) FROM ${written(object)} WHERE ${matching(key)}`;
-    const [[value] = []] = this.run(sql, Object.values(key));
+    const [[value] = []] = this.run(sql, this.stored(object, key));
     return (parseJson(String(value)) as Json[])[0];
   }
 
@@ -176,7 +301,7 @@ export class DocumentWriter {
     );
     const items = columns.map((column) => `JSON_ARRAY(${quotedName(column)})`).join(", ");
     const sql = `SELECT ${items} FROM ${written(object)} WHERE ${matching(where)}`;
-    return this.run(sql, Object.values(where)).map((row) => {
+    return this.run(sql, this.stored(object, where)).map((row) => {
       const entries = object.fields.map((field, index): [string, Json] => {
         const [value] = parseJson(String(row[index])) as Json[];
         if ("column" in field) return [field.key, value];
@@ -190,12 +315,21 @@ export class DocumentWriter {
     });
   }
 
-  private run(sql: string, values: Json[]): unknown[][] {
-    const rows: unknown[][] = [];
-    const parameters = values.map((value): Value => {
+  /** Values as the columns take them. */
+  private stored(object: DualityObject, row: Row): Value[] {
+    const { columns } = this.tableOf(object);
+    return Object.entries(row).map(([name, value]): Value => {
+      const family = familyOf(columns.find((column) => column.name === name)!.type);
+      if (value === null) return null;
+      if (family === "json") return formatJson(value);
       if (typeof value === "boolean") return value ? 1 : 0;
-      return value !== null && typeof value === "object" ? formatJson(value) : value;
+      // Beside a number, the server would read texts as numbers.
+      return typeof value === "object" || family === "text" ? asDigits(value) : value;
     });
+  }
+
+  private run(sql: string, parameters: Value[]): unknown[][] {
+    const rows: unknown[][] = [];
     this.session.execute(sql, parameters, {
       columns() {},
       row: (row) => rows.push([...row]),
@@ -208,6 +342,8 @@ export class DocumentWriter {
 export function refuse(problem: string): never {
   throw serverError("wrongDocument", problem);
 }
+
+const asDigits = (value: Json) => (typeof value === "string" ? value : formatJson(value));
 
 const isSame = (one: Json | undefined, other: Json | undefined) =>
   one !== undefined && other !== undefined && isSameJson(one, other);

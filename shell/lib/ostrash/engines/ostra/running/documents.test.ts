@@ -1,4 +1,4 @@
-import { afterAll, beforeEach, expect, it } from "vitest";
+import { afterAll, beforeEach, describe, expect, it } from "vitest";
 import { TestServer } from "../testing/test-server";
 
 const server = new TestServer();
@@ -112,4 +112,82 @@ it.each([
   const before = JSON.stringify(read(7));
   expect(write({ ...ada, ...change })).toMatch(new RegExp(`^${code}:`));
   expect(JSON.stringify(read(7))).toBe(before);
+});
+
+describe("rows with keys that documents tell in part or in another form", () => {
+  const slots = () => client.rows("SELECT * FROM slots ORDER BY shelf, no");
+  const racks = () => client.rows("SELECT code, more, weight, house FROM racks ORDER BY code");
+  const store = (change: object) =>
+    client.error(
+      "UPDATE rack SET data = JSON_MERGE_PATCH(data, ?) WHERE data->'$.code' = 'a'",
+      JSON.stringify(change),
+    );
+
+  beforeEach(() => {
+    for (const statement of [
+      "DROP TABLE IF EXISTS slots, racks",
+      "CREATE TABLE racks (code VARCHAR(9) PRIMARY KEY, more JSON, weight DECIMAL(24,2), house INT)",
+      "CREATE TABLE slots (shelf VARCHAR(9), no DECIMAL(4,1), title VARCHAR(9), note VARCHAR(9), PRIMARY KEY (shelf, no))",
+      `INSERT INTO racks VALUES ('a', '"12"', 123456789012345678.25, 1), ('b', NULL, 1, 1)`,
+      "INSERT INTO slots VALUES ('a', 1, 'A1', 'kept'), ('a', 2, 'A2', 'kept'), ('b', 1, 'B1', 'kept')",
+      `CREATE OR REPLACE JSON RELATIONAL DUALITY VIEW rack AS SELECT JSON_DUALITY_OBJECT(
+        WITH(INSERT, UPDATE, DELETE) 'code': code, 'more': more, 'weight': weight,
+        'house': (SELECT JSON_DUALITY_OBJECT(WITH(INSERT, UPDATE) 'name': name)
+          FROM houses WHERE racks.house = houses.id),
+        'slots': (SELECT JSON_ARRAYAGG(JSON_DUALITY_OBJECT(
+          WITH(INSERT, UPDATE, DELETE) 'no': no, 'title': title) ABSENT ON NULL)
+          FROM slots WHERE racks.code = slots.shelf)) FROM racks`,
+    ]) {
+      client.run(statement);
+    }
+  });
+
+  it("changes and deletes just those within the document", () => {
+    expect(store({ code: "A", slots: [{ no: "1.00", title: "new" }] })).toBe("no error");
+    expect(slots()).toEqual([
+      ["a", "1.0", "new", "kept"],
+      ["b", "1.0", "B1", "kept"],
+    ]);
+    expect(store({ slots: [] })).toBe("no error");
+    expect(slots()).toEqual([["b", "1.0", "B1", "kept"]]);
+    expect(client.run("DELETE FROM rack")).toBe(2);
+    expect([...slots(), ...racks()]).toEqual([]);
+  });
+
+  it("keeps the row that a document names without its key, and every digit", () => {
+    expect(store({ house: { name: "New" } })).toBe("no error");
+    expect(client.rows("SELECT * FROM houses")).toEqual([[1, "New"]]);
+    const copy =
+      "SELECT JSON_SET(data, '$.code', 'c', '$.house', NULL) FROM rack WHERE data->'$.code' = 'a'";
+    client.run(`INSERT INTO rack ${copy}`);
+    expect(racks()).toEqual([
+      ["a", '"12"', "123456789012345678.25", 1],
+      ["b", null, "1.00", 1],
+      ["c", '"12"', "123456789012345678.25", null],
+    ]);
+    const weight = "JSON_SET(data, '$.weight', 123456789012345678.26)";
+    expect(client.run(`UPDATE rack SET data = ${weight} WHERE data->'$.code' = 'c'`)).toBe(1);
+    expect(racks()[2][2]).toBe("123456789012345678.26");
+  });
+
+  it("refuses what would cost a row its hidden columns, or change nothing", () => {
+    const before = [...slots(), ...racks()];
+    client.run(`CREATE OR REPLACE JSON RELATIONAL DUALITY VIEW home AS SELECT JSON_DUALITY_OBJECT(
+      'id': id, 'racks': (SELECT JSON_ARRAYAGG(JSON_DUALITY_OBJECT(
+        WITH(INSERT, UPDATE, DELETE) 'code': code, 'house': house))
+        FROM racks WHERE houses.id = racks.house)) FROM houses`);
+    client.run("INSERT INTO houses VALUES (2, 'Second')");
+    const [one, two] = [1, 2].map((id) => (racks: unknown) => JSON.stringify({ id, racks }));
+    const moved = `UPDATE home SET data = IF(data->'$.id' = 1, ?, ?)`;
+    expect(client.error(moved, one([]), two([{ code: "A" }]))).toMatch(/^1105: .*more/);
+    expect(client.error(moved, one([{ code: "a", house: 2 }]), two([]))).toMatch(/^1105:/);
+    expect([...slots(), ...racks()]).toEqual(before);
+
+    client.run("CREATE TABLE marks (id BINARY(2) PRIMARY KEY)");
+    client.run("INSERT INTO marks VALUES (X'ff01')");
+    client.run(
+      "CREATE JSON RELATIONAL DUALITY VIEW mark AS SELECT JSON_DUALITY_OBJECT(WITH(DELETE) 'id': id) FROM marks",
+    );
+    expect(client.error("DELETE FROM mark")).toMatch(/^1105:/);
+  });
 });

@@ -1,7 +1,7 @@
 export type Json =
   null | boolean | number | bigint | string | Fraction | Json[] | { [key: string]: Json };
 
-/** A number whose fraction ends with zeros, which a float would lose: 1.0 or 24.90. */
+/** A number with a fraction of which a float would lose digits: 1.0, 24.90 or 12345678901234567.25. */
 export class Fraction {
   constructor(readonly digits: string) {}
 
@@ -12,12 +12,18 @@ export class Fraction {
 
 const numberMark = "\u0000number:";
 
-/** Reads JSON without losing digits of whole numbers or zeros behind the point. */
+/** Whether a float would lose digits that count. */
+const isTooLong = (digits: string) =>
+  digits.replace(/^[-0.]+|\./g, "").length > 15 && String(Number(digits)) !== digits;
+
+/** Reads JSON without losing digits. */
 export function parseJson(text: string): Json {
-  if (!/\d{16}|\.\d*0(?!\d)/.test(text)) return JSON.parse(text);
+  if (!/[\d.]{16}|\.\d*0(?!\d)/.test(text)) return JSON.parse(text);
   // Texts are passed over in pieces: a pattern for the whole would fail on long ones.
   const marked = text.replace(/(?:"|\\.)[^"\\]*"?|-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/g, (part) =>
-    /^-?(\d{16,}|\d+\.\d*0)$/.test(part) ? JSON.stringify(numberMark + part) : part,
+    /^-?(\d{16,}|\d+\.\d*0)$/.test(part) || (/^-?\d+\.\d+$/.test(part) && isTooLong(part))
+      ? JSON.stringify(numberMark + part)
+      : part,
   );
   return JSON.parse(marked, (_, value) => {
     if (typeof value !== "string" || !value.startsWith(numberMark)) return value;
@@ -256,7 +262,11 @@ export function orderKey(value: Json): string {
   if (typeof value === "number" || typeof value === "bigint") return `1${numberKey(value)}`;
   if (typeof value === "boolean") return value ? "51" : "50";
   if (Array.isArray(value)) return `4${value.map((item) => `${orderKey(item)}\u0001`).join("")}`;
-  if (value instanceof Fraction) return `1${numberKey(Number(value.digits))}`;
+  if (value instanceof Fraction) {
+    const digits = value.digits.replace(/\.?0+$/, "");
+    const key = `1${numberKey(Number(digits))}`;
+    return isTooLong(digits) ? key + digits : key;
+  }
   if (isObject(value)) {
     const members = sortedKeys(value).map((key) => `${orderKey(key)}\u0001${orderKey(value[key])}`);
     return `3${members.join("\u0001")}`;
