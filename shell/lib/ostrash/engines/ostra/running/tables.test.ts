@@ -206,6 +206,7 @@ it.each([
   ["RENAME TABLE t TO t2, child TO products", /^1050/],
   ["ALTER TABLE t ADD b INT, RENAME TO child", /^1050/],
   ["CREATE TABLE t2 (a INT PRIMARY KEY) SELECT a FROM t", /^1062/],
+  ["ALTER TABLE t ADD b INT, ADD PRIMARY KEY (a)", /^1062: .*'t.PRIMARY'/],
 ])("does nothing of %s", (statement, error) => {
   client.run("CREATE TABLE t (a INT)");
   client.run("CREATE TABLE child (a INT)");
@@ -223,6 +224,22 @@ it("keeps the rows of CREATE TABLE … SELECT when the next transaction is rolle
   client.run("ROLLBACK");
   client.run("SET autocommit = 1");
   expect(client.rows("SELECT * FROM t")).toEqual([[1]]);
+});
+
+it("begins to count anew where the rows allow it", () => {
+  client.run("CREATE TABLE t (id INT AUTO_INCREMENT PRIMARY KEY) AUTO_INCREMENT = 7");
+  client.run("INSERT INTO t VALUES (NULL), (NULL), (NULL)");
+  client.run("DELETE FROM t WHERE id > 7");
+  client.run("ALTER TABLE t AUTO_INCREMENT = 1");
+  client.run("INSERT INTO t VALUES (NULL)");
+  expect(client.rows("SELECT id FROM t")).toEqual([[7], [8]]);
+});
+
+it("gives a new column without a default the type's own empty value", () => {
+  client.run("CREATE TABLE t (a INT)");
+  client.run("INSERT INTO t VALUES (1)");
+  client.run("ALTER TABLE t ADD b BINARY(2) NOT NULL, ADD c TIME(3) NOT NULL");
+  expect(client.rows("SELECT HEX(b), c FROM t")).toEqual([["0000", "00:00:00.000"]]);
 });
 
 it("counts the rows of a schema's first table that gets a counter", () => {

@@ -10,12 +10,7 @@ import { rowNumberColumn } from "../translating/changes";
 import { defaultOf, stored } from "../translating/column-values";
 import { translateQuery } from "../translating/queries";
 import { sameName } from "../translating/scope";
-import {
-  type FoundTable,
-  quoteName,
-  type Translation,
-  writeValue,
-} from "../translating/translation";
+import { type FoundTable, quoteName, type Translation } from "../translating/translation";
 import { isTextual } from "../types/column-type";
 import type { ForeignKey, TableDefinition } from "../types/definitions";
 import { emptyValue } from "../types/store";
@@ -221,22 +216,21 @@ function startNumbersAt(
   definition: TableDefinition,
   start?: number,
 ): void {
-  if (start === undefined || !hasSequence(definition)) return;
-  const sequence = `${session.connection.schemas.attach(schema)}.sqlite_sequence`;
-  const { database } = session.connection;
-  const largest = database
-    .prepare(`SELECT seq FROM ${sequence} WHERE name = ?`)
-    .pluck()
-    .get(definition.name);
-  if (largest === undefined) {
-    database
-      .prepare(`INSERT INTO ${sequence} (name, seq) VALUES (?, ?)`)
-      .run(definition.name, BigInt(start - 1));
-  } else if (Number(largest) < start) {
-    database
-      .prepare(`UPDATE ${sequence} SET seq = ? WHERE name = ?`)
-      .run(BigInt(start - 1), definition.name);
-  }
+  const counter = rowNumberColumn(definition);
+  if (start === undefined || !counter?.autoIncrement) return;
+  const { connection } = session;
+  const alias = connection.schemas.attach(schema);
+  const { name } = definition;
+  connection.atomically(() => {
+    connection.database.prepare(`DELETE FROM ${alias}.sqlite_sequence WHERE name = ?`).run(name);
+    // No number comes twice, however low the counter is to begin.
+    connection.database
+      .prepare(
+        `INSERT INTO ${alias}.sqlite_sequence (name, seq) ` +
+          `SELECT ?, max(?, coalesce(max(${quoteName(counter.name)}), 0)) FROM ${alias}.${quoteName(name)}`,
+      )
+      .run(name, BigInt(start - 1));
+  });
 }
 
 function checkForeignKeys(
@@ -408,14 +402,13 @@ function rebuild(
         : column;
       return added.nullable || added.default
         ? defaultOf(t, added, 1, false)
-        : writeValue(emptyValue(column.type));
+        : stored(t, { sql: "", constant: emptyValue(column.type) }, column, 1, false);
     }
     return stored(t, { sql: quoteName(before.name), type: before.type, column: true }, column, 1);
   });
   const names = columns.map((column) => quoteName(column.name)).join(", ");
-  database
-    .prepare(`INSERT INTO ${alias}."~new" (${names}) SELECT ${values.join(", ")} FROM ${old.sql}`)
-    .run(t.bindings);
+  const sql = `INSERT INTO ${alias}."~new" (${names}) SELECT ${values.join(", ")} FROM ${old.sql}`;
+  session.connection.change({ table: { ...old, definition }, sql }, t.bindings);
   database.exec(
     `DROP TABLE ${old.sql}; ALTER TABLE ${alias}."~new" RENAME TO ${quoteName(definition.name)}`,
   );

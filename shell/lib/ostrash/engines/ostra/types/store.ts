@@ -94,7 +94,7 @@ export function emptyValue(type: ColumnType): Value {
     enum: type.values?.[0] ?? "",
     json: "null",
   };
-  return zeros[family] ?? (["text", "bytes", "set", "spatial"].includes(family) ? "" : 0);
+  return zeros[family] ?? (["text", "bytes", "set", "spatial", "vector"].includes(family) ? "" : 0);
 }
 
 function refuse(
