@@ -244,6 +244,7 @@ describe("a backup of single tables", () => {
     for (const changes of [
       ["drop table products", "create table products (id int)"],
       ["drop trigger keep_old_price", "drop index name on products"],
+      ["alter table products modify name varchar(500), comment = 'Other'"],
     ]) {
       for (const sql of changes) client.run(sql);
       expect(await restore(backup)).toMatchObject({ tone: "ok" });
@@ -264,5 +265,8 @@ describe("a backup of single tables", () => {
     expect(await restore(backups[0])).toMatchObject({ status: "Failed" });
     expect(await restore(backups[1])).toMatchObject({ status: "Completed OK" });
     expect(items()).toEqual(before);
+    // The old rows could have longer texts than the table takes now.
+    client.run("alter table orders modify note varchar(100)");
+    expect(await restore(backups[0])).toMatchObject({ status: "Failed" });
   });
 });

@@ -1,5 +1,7 @@
+import { isDeepStrictEqual } from "node:util";
 import type Database from "better-sqlite3";
 import { quoteName } from "../../engines/ostra/translating/translation";
+import type { TableDefinition } from "../../engines/ostra/types/definitions";
 import { addFunctions, tablesIn, using } from "./tables";
 
 interface Part {
@@ -23,8 +25,11 @@ export function restoreTables(file: string, backup: string, withDefinitions: boo
       for (const table of tablesIn(backup)) {
         const [known, ...others] = partsOf(database, "main", table);
         const [wanted, ...wantedOthers] = partsOf(database, "backup", table);
-        const isWhole = JSON.stringify(others) === JSON.stringify(wantedOthers);
-        if (known?.sql === wanted.sql && (isWhole || !withDefinitions)) {
+        const [now, before] = ["main", "backup"].map((one) => definitionOf(database, one, table));
+        const isSame = withDefinitions
+          ? isDeepStrictEqual([now, others], [before, wantedOthers])
+          : isDeepStrictEqual(now && shapeOf(now), before && shapeOf(before));
+        if (known?.sql === wanted.sql && isSame) {
           replaceRows(database, table);
         } else if (withDefinitions) replaceTable(database, table);
         else {
@@ -56,6 +61,23 @@ function partsOf(database: Database.Database, schema: string, table: string): Pa
     )
     .all(table) as Part[];
 }
+
+/** The server's own idea of a table. SQLite's lacks the lengths of texts, comments and more. */
+function definitionOf(
+  database: Database.Database,
+  schema: string,
+  table: string,
+): TableDefinition | undefined {
+  const text = database
+    .prepare(`SELECT definition FROM ${schema}."~objects" WHERE kind = 'table' AND name = ?`)
+    .pluck()
+    .get(table) as string | undefined;
+  return text === undefined ? undefined : JSON.parse(text);
+}
+
+/** What rows have to fit. */
+const shapeOf = ({ columns }: TableDefinition) =>
+  columns.map(({ name, type, nullable, generated }) => ({ name, type, nullable, generated }));
 
 function replaceRows(database: Database.Database, table: string): void {
   const triggers = database
