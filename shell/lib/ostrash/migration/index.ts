@@ -56,8 +56,14 @@ export class Migrations {
   }
 
   async close(userId: number, id: string): Promise<void> {
-    if (this.current?.project.id !== this.projects.find(userId, id).id) return;
+    const { current } = this;
+    if (current?.project.id !== this.projects.find(userId, id).id) return;
+    const wasFollowing = current.work.state.status === WorkStatus.READY;
     await this.leaveCurrent();
+    const { status, stages } = current.work.state;
+    if (wasFollowing && status === WorkStatus.ERROR) {
+      throw new Error(stages.flatMap(({ errors }) => errors).join(" "));
+    }
   }
 
   /** Brings the last changes of a source to its copy, before the backend ends. */

@@ -273,6 +273,35 @@ it("lets changes follow until the window closes, and then opens the new server f
   expect(await target.rows(whole)).toEqual([["New", "Last"]]);
 });
 
+it("tells when the last changes have not arrived, and brings them when it is started again", async () => {
+  await source.execute("create table shop.hidden (id int primary key)");
+  const { id } = await open();
+  await plan({ tables: ["`shop`.hidden"] }, undefined, undefined, {
+    type: "hot",
+    connectivity: "site-to-site",
+  });
+  await run("work_start");
+  await expect.poll(async () => (await run("work_status")).status).toBe("ready");
+  await source.execute(
+    "create table shop.child (id int primary key, foreign key (id) references hidden (id))",
+  );
+  await source.execute("update shop.customers set first_name = 'Last' where id = 1");
+  await expect(run("close_project", { id })).rejects.toThrow("The last changes have not arrived");
+  await run("open_project", { id });
+  expect(await run("work_status")).toMatchObject({ status: "error" });
+
+  // What is copied anew is all of one moment, whatever an earlier copy has brought.
+  await source.execute("drop table shop.child");
+  await source.execute("create user 'late'@'%' identified by 'Late-1234'");
+  await run("work_clean", { options: { delete_bucket: true, delete_jump_host: false } });
+  await run("work_start");
+  await expect.poll(async () => (await run("work_status")).status).toBe("ready");
+  await run("close_project", { id });
+  const target = await connect("127.0.0.2", "admin", password);
+  const name = "select first_name from shop.customers where id = 1";
+  expect(await target.rows(name)).toEqual([["Last"]]);
+});
+
 it("leaves a server alone that is not its own", async () => {
   const { id } = await open();
   await plan();

@@ -15,6 +15,7 @@ import { addedServers } from "../engines/ostra/session/added-server";
 import { DatabaseSession, type SessionServices } from "../sessions/database-session";
 import { chosenObjects, unreadableTables } from "./checks";
 import { setReadOnly } from "./copying/follow";
+import { takeBack } from "./copying/load";
 import { readManifest } from "./copying/manifest";
 import { type CopyingTask, keyFile, runCopying } from "./copying/tasks";
 import { bucketName, hasCluster, jumpHostName } from "./preview";
@@ -295,6 +296,9 @@ async function copy({ signal, log, progress }: StageWork, task: CopyingTask): Pr
   });
 }
 
+const targetOf = ({ made, sessions }: StageWork) =>
+  sessions.dataFolder("Ostra", { host: made.address });
+
 const dumpOf = ({ folder }: StageWork) => join(folder, "dump");
 
 async function exportData(work: StageWork): Promise<void> {
@@ -310,6 +314,8 @@ async function exportData(work: StageWork): Promise<void> {
     throw new Error(`The source account may not read the table "${schema}.${name}".`);
   }
   log(`Exporting from ${job.sourceInfo.host}:${job.sourceInfo.port}`);
+  // Of a dump that is gone. Parts of two would not fit together.
+  takeBack(targetOf(work), job.target.database.adminUsername);
   await copy(work, { name: "dump", args: { ...(await dumpTask(work)), accounts } });
 }
 
@@ -325,8 +331,8 @@ const dumpTask = async (work: StageWork) => {
 };
 
 async function importData(work: StageWork): Promise<void> {
-  const { made, summary, sessions, job } = work;
-  const target = sessions.dataFolder("Ostra", { host: made.address });
+  const { made, summary, job } = work;
+  const target = targetOf(work);
   const admin = job.target.database.adminUsername;
   await copy(work, { name: "load", args: { dump: dumpOf(work), target, admin } });
   made.readOnly = readManifest(dumpOf(work)).schemas.flatMap(({ name, read_only }) =>
@@ -370,16 +376,16 @@ async function openTunnel(work: StageWork): Promise<void> {
 }
 
 async function createChannel(work: StageWork): Promise<void> {
-  const { made, sessions, log } = work;
-  setReadOnly(sessions.dataFolder("Ostra", { host: made.address }), () => true);
+  const { log } = work;
+  setReadOnly(targetOf(work), () => true);
   await wait(work, "Creating the channel…", 1);
   log("Created the channel. The schemas of the new DB System are read-only until it ends.");
 }
 
 /** Goes on until somebody ends it. */
 async function followChanges(work: StageWork): Promise<void> {
-  const { job, made, sessions } = work;
-  const target = sessions.dataFolder("Ostra", { host: made.address });
+  const { job } = work;
+  const target = targetOf(work);
   setReadOnly(target, () => true);
   const admin = job.target.database.adminUsername;
   const withAccounts = (await job.source.accounts()).length > 0;

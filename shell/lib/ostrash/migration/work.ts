@@ -165,7 +165,7 @@ export class Work {
       rmSync(join(this.folder, "dump"), { recursive: true, force: true });
       if (made.bucketId) this.cloud.remove(made.bucketId);
       made.bucketId = undefined;
-      forget(Id.PROVISION_BUCKET, Id.DUMP);
+      forget(Id.PROVISION_BUCKET, Id.DUMP, Id.LOAD);
       summary.bucketName = undefined;
       summary.createdBucket = false;
     }
@@ -211,10 +211,12 @@ export class Work {
       );
       // Also when the work stops before: nobody knows whether it goes on.
       if (isFollowing || failure) endChannel(this.stored.made, this.sessions);
-      if (failure && !(isFollowing && signal.aborted)) {
-        const status = signal.aborted ? Status.ABORTED : Status.ERROR;
-        this.logs.add(stage.id, signal.aborted ? "NOTE: Stopped" : `ERROR: ${failure.message}`);
-        const [message, errors] = signal.aborted ? [stoppedText, []] : ["", [failure.message]];
+      if (failure) {
+        // Who ends the changes that follow still wants the last ones.
+        const isStopped = signal.aborted && !isFollowing;
+        const status = isStopped ? Status.ABORTED : Status.ERROR;
+        this.logs.add(stage.id, isStopped ? "NOTE: Stopped" : `ERROR: ${failure.message}`);
+        const [message, errors] = isStopped ? [stoppedText, []] : ["", [failure.message]];
         Object.assign(record, { status, eta: null, message, errors });
         this.stored.status = status;
         this.save();

@@ -9,7 +9,7 @@ import { Selection } from "../selection";
 import { accountsIn, FollowingAccounts, nameOf } from "./accounts";
 import { dumpSchemas, filePrints } from "./dump";
 import type { Copying } from "./index";
-import { loadSchemas, removeSchemaFile } from "./load";
+import { loadSchemas, removeSchemas } from "./load";
 import { readManifest } from "./manifest";
 import type { CopyingTasks } from "./tasks";
 
@@ -81,11 +81,13 @@ export async function follow(
   try {
     // Without its backend nobody keeps others from writing to the target.
     if (process.ppid === parent) await bringChanges({ ...quiet, signal: orphaned.signal });
-  } catch (error) {
-    copying.log(`ERROR: The last changes have not arrived: ${(error as Error).message}`);
+  } catch (cause) {
+    const reason = (cause as Error).message;
+    throw new Error(`The last changes have not arrived: ${reason}`, { cause });
+  } finally {
+    clearInterval(watch);
+    rmSync(dump, { recursive: true, force: true });
   }
-  clearInterval(watch);
-  rmSync(dump, { recursive: true, force: true });
 }
 
 function reading<Result>(folder: string, read: (server: Database.Database) => Result): Result {
@@ -95,17 +97,6 @@ function reading<Result>(folder: string, read: (server: Database.Database) => Re
   } finally {
     server.close();
   }
-}
-
-function removeSchemas(target: string, names: string[]): void {
-  if (names.length === 0) return;
-  const server = openDatabase(join(target, serverFile));
-  const remove = server.prepare("DELETE FROM schemas WHERE name = ? RETURNING file").pluck();
-  for (const name of names) {
-    const file = remove.get(name) as string | undefined;
-    if (file) removeSchemaFile(target, file);
-  }
-  server.close();
 }
 
 /** While changes follow, nobody else may write to the target: the next copy would take that away. */

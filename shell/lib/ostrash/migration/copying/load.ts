@@ -90,8 +90,28 @@ export async function loadSchemas(
   }
 }
 
-export function removeSchemaFile(target: string, file: string): void {
+function removeSchemaFile(target: string, file: string): void {
   for (const ending of ["", "-wal", "-shm"]) rmSync(join(target, file + ending), { force: true });
+}
+
+export function removeSchemas(target: string, names: string[]): void {
+  if (names.length === 0) return;
+  const server = openDatabase(join(target, serverFile));
+  const remove = server.prepare("DELETE FROM schemas WHERE name = ? RETURNING file").pluck();
+  for (const name of names) {
+    const file = remove.get(name) as string | undefined;
+    if (file) removeSchemaFile(target, file);
+  }
+  server.close();
+}
+
+/** Leaves a new server with nothing but its administrator, as it was before the first load. */
+export function takeBack(target: string, admin: string): void {
+  const server = openDatabase(join(target, serverFile));
+  const names = server.prepare("SELECT name FROM schemas").pluck().all() as string[];
+  server.prepare("DELETE FROM accounts WHERE user <> ?").run(admin);
+  server.close();
+  removeSchemas(target, names);
 }
 
 function loadAccounts(dump: string, target: string, admin: string, log: Copying["log"]): void {

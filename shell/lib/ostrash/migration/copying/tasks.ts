@@ -82,7 +82,9 @@ export function runCopying(
   signal: AbortSignal,
   onNews: (news: CopyingNews) => void,
 ): Promise<void> {
-  signal.throwIfAborted();
+  // Whoever is to follow brings the last changes also when there was no time for more.
+  const isFollowing = task.name === "follow";
+  if (!isFollowing) signal.throwIfAborted();
   const child = spawn(process.execPath, [process.argv[1], copyingFlag], {
     stdio: ["pipe", "pipe", "inherit"],
     windowsHide: true,
@@ -92,10 +94,11 @@ export function runCopying(
   let timer: NodeJS.Timeout | undefined;
   const stop = () => {
     child.stdin.end();
-    const time = task.name === "follow" ? patience.follow : patience.usual;
+    const time = isFollowing ? patience.follow : patience.usual;
     timer = setTimeout(() => child.kill("SIGKILL"), time);
   };
   signal.addEventListener("abort", stop);
+  if (signal.aborted) stop();
   return new Promise<void>((resolve, reject) => {
     let problem: string | undefined;
     readLines(child.stdout, (line) => {
@@ -106,7 +109,8 @@ export function runCopying(
     child.once("error", reject);
     child.once("close", (code) => {
       if (code === 0) resolve();
-      else reject(signal.aborted ? signal.reason : new Error(problem ?? "It ended unexpectedly."));
+      else if (signal.aborted && !isFollowing) reject(signal.reason);
+      else reject(new Error(problem ?? "It ended unexpectedly."));
     });
   }).finally(() => {
     clearTimeout(timer);
