@@ -13,9 +13,10 @@ import { engineRows, pluginRows } from "../system/server-parts";
 import { statusValues } from "../system/status";
 import type { Row } from "../system/system-table";
 import { extraOf, keyOf, nextNumber } from "../system/table-rows";
-import { plainDefault, quotedText, tableStatement } from "../system/table-statement";
+import { plainDefault, tableStatement } from "../system/table-statement";
 import { describeType, isTextual } from "../types/column-type";
 import type { EventDefinition, RoutineDefinition, ViewDefinition } from "../types/definitions";
+import { quotedText } from "../types/quoted-text";
 import { runQuery } from "./data";
 import { findObject, missing } from "./programs";
 

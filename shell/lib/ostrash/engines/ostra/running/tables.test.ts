@@ -14,7 +14,7 @@ const declared = `CREATE TABLE \`t\` (
   \`id\` bigint unsigned NOT NULL AUTO_INCREMENT COMMENT 'it''s the key',
   \`code\` char(3) CHARACTER SET latin1 COLLATE latin1_swedish_ci NOT NULL DEFAULT 'abc',
   \`name\` varchar(40) COLLATE utf8mb4_bin DEFAULT NULL,
-  \`kind\` enum('a','it''s') DEFAULT 'a',
+  \`kind\` enum('a','it''s','\\\\ \\r\\n') DEFAULT 'a',
   \`marks\` set('x','y') DEFAULT NULL,
   \`price\` decimal(10,2) unsigned NOT NULL DEFAULT '0.00',
   \`ratio\` double DEFAULT NULL,

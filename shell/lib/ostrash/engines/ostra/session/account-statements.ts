@@ -1,6 +1,6 @@
 import { quoted, quotedName } from "../../../../../../protocol/quoted-names";
 import type { AccountName } from "../reading/accounts";
-import { quotedText } from "../system/table-statement";
+import { quotedText } from "../types/quoted-text";
 import { type Account, globalPrivileges, objectPrivileges } from "./accounts";
 
 export const quotedAccount = ({ user, host }: AccountName): string =>

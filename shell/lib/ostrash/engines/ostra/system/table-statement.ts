@@ -8,10 +8,7 @@ import type {
   KeyPart,
   TableDefinition,
 } from "../types/definitions";
-
-export function quotedText(text: string): string {
-  return `'${text.replace(/\\/g, "\\\\").replace(/'/g, "''").replace(/\n/g, "\\n")}'`;
-}
+import { quotedText } from "../types/quoted-text";
 
 const nowText = (digits: number) => `CURRENT_TIMESTAMP${digits > 0 ? `(${digits})` : ""}`;
 

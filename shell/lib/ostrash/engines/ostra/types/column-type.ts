@@ -1,4 +1,5 @@
 import type { Cursor } from "../reading/cursor";
+import { quotedText } from "./quoted-text";
 
 /** A data type as declared for a column, a parameter or a cast. */
 export interface ColumnType {
@@ -218,7 +219,7 @@ function completed(type: ColumnType, family: TypeFamily): ColumnType {
 
 /** The type as SHOW CREATE TABLE and COLUMN_TYPE tell it: "int unsigned", "enum('a','b')". */
 export function describeType(type: ColumnType): string {
-  const values = type.values?.map((value) => `'${value.replace(/'/g, "''")}'`).join(",");
+  const values = type.values?.map(quotedText).join(",");
   const showsLength =
     type.length !== undefined &&
     // Display widths are gone, but for the one that marks a flag and those that fill with zeros.
