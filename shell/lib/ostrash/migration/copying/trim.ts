@@ -1,4 +1,5 @@
 import { quoted } from "../../../../../protocol/quoted-names";
+import { checkTrigger } from "../../engines/ostra/running/triggers";
 import { Accounts, globalPrivileges } from "../../engines/ostra/session/accounts";
 import { ServerSession } from "../../engines/ostra/session/server-session";
 import { defaultVersion, Settings } from "../../engines/ostra/session/settings";
@@ -107,16 +108,21 @@ function brokenObjects(session: ServerSession, run: (sql: string) => void): Brok
       const view: NamedObject = { kind: "view", schema, name };
       attempt(view, () => run(`SELECT 1 FROM ${nameOf(view)} LIMIT 0`));
     }
-    for (const { name, table, event } of file.objects("trigger")) {
-      const place = `${schemas.attach(schema)}.${quoteName(table)}`;
-      const column = file.object("table", table)?.columns.find(({ generated }) => !generated);
+    for (const trigger of file.objects("trigger")) {
+      const { name, event } = trigger;
+      const table = file.object("table", trigger.table)!;
+      const place = `${schemas.attach(schema)}.${quoteName(table.name)}`;
+      const column = table.columns.find(({ generated }) => !generated);
       const writing = {
         INSERT: `INSERT INTO ${place} DEFAULT VALUES`,
         UPDATE: `UPDATE ${place} SET ${quoteName(column?.name ?? "")} = NULL`,
         DELETE: `DELETE FROM ${place}`,
       };
       // Preparing a statement also reads what the triggers do, and runs nothing.
-      attempt({ kind: "trigger", schema, name }, () => database.prepare(writing[event]));
+      attempt({ kind: "trigger", schema, name }, () => {
+        checkTrigger(session, schema, table, trigger);
+        database.prepare(writing[event]);
+      });
     }
   }
   return found;

@@ -45,6 +45,18 @@ export function createTriggers(
   }
 }
 
+/** Fails as each use of a trigger would that no longer fits the tables it writes to. */
+export function checkTrigger(
+  session: ServerSession,
+  schema: string,
+  table: TableDefinition,
+  trigger: TriggerDefinition,
+): void {
+  const t = session.translation({ sql: "", parameters: [] }, true);
+  t.currentSchema = schema;
+  triggerTexts(t, schema, session.connection.schemas.attach(schema), table, trigger);
+}
+
 /** Whether a trigger belongs to the table or may use it. */
 export function isAbout(table: string): (trigger: TriggerDefinition) => boolean {
   return (trigger) =>
