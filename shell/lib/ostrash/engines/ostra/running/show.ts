@@ -11,7 +11,7 @@ import { isSystemSchema } from "../storage/schemas";
 import { eachSchema, visibleTable } from "../system/schema-objects";
 import { engineRows, pluginRows } from "../system/server-parts";
 import { statusValues } from "../system/status";
-import type { Row } from "../system/system-table";
+import { listedName, type Row, readName } from "../system/system-table";
 import { extraOf, keyOf, nextNumber } from "../system/table-rows";
 import { plainDefault, tableStatement } from "../system/table-statement";
 import { describeType, isTextual } from "../types/column-type";
@@ -45,7 +45,7 @@ const likeColumns: Record<string, string | undefined> = {
 function filtered({ what, like, where, limit }: Show, columns: string): Query {
   const at = { start: 0, end: 0 };
   const [first] = columns.split(/[ ,]/);
-  const name = likeColumns[what] ?? first.replace(/~/g, " ");
+  const name = likeColumns[what] ?? readName(first);
   const operand: Expression = { kind: "column", path: [name], ...at };
   return {
     kind: "select",
@@ -59,11 +59,9 @@ function filtered({ what, like, where, limit }: Show, columns: string): Query {
   };
 }
 
-const withoutBlanks = (name: string) => name.replace(/ /g, "~");
-
 const single = (row: Row, type = "longtext"): Listing => ({
   columns: Object.keys(row)
-    .map((name) => `${withoutBlanks(name)} ${type}`)
+    .map((name) => `${listedName(name)} ${type}`)
     .join(", "),
   rows: [row],
 });
@@ -229,7 +227,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
       "SELECT TABLE_NAME, TABLE_TYPE FROM information_schema.TABLES WHERE TABLE_SCHEMA = ? ORDER BY 1",
       schema,
     ).map((row) => ({ [name]: row.TABLE_NAME, Table_type: row.TABLE_TYPE }));
-    return { columns: withoutBlanks(name) + (node.full ? ", Table_type" : ""), rows };
+    return { columns: listedName(name) + (node.full ? ", Table_type" : ""), rows };
   },
   "table status": (session, node) => ({
     columns:
@@ -308,7 +306,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     const found = accounts.withRoles(known, roles ?? (isOwn ? chosenRoles : []));
     const name = `Grants for ${found.user}@${found.host}`;
     return {
-      columns: `${withoutBlanks(name)} longtext`,
+      columns: `${listedName(name)} longtext`,
       rows: grantStatements(found).map((text) => ({ [name]: text })),
     };
   },

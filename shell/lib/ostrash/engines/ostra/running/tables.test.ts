@@ -109,6 +109,23 @@ it("checks what a stored generated column comes to", () => {
   expect(client.rows("SELECT * FROM t")).toEqual([[60, 120, "60x"]]);
 });
 
+it("lists the tables of any schema", () => {
+  for (const schema of ["a b~c", "x, y", "100%25"]) {
+    client.run(`CREATE SCHEMA \`${schema}\``);
+    client.run(`CREATE TABLE \`${schema}\`.one (id INT)`);
+    expect(client.sets(`SHOW TABLES FROM \`${schema}\` LIKE 'o%'`)).toMatchObject([
+      { columns: [`Tables_in_${schema}`], rows: [["one"]] },
+    ]);
+    client.run(`DROP SCHEMA \`${schema}\``);
+  }
+});
+
+it("gives an empty time the fraction that any other has", () => {
+  client.run("CREATE TABLE t (id INT, at DATETIME(3) NOT NULL, n TIME(2) NOT NULL)");
+  client.run("INSERT IGNORE INTO t VALUES (1, NULL, NULL)");
+  expect(client.rows("SELECT at, n FROM t")).toEqual([["0000-00-00 00:00:00.000", "00:00:00.00"]]);
+});
+
 it("alters a table and keeps its rows", () => {
   client.run("CREATE TABLE t (id INT AUTO_INCREMENT PRIMARY KEY, a VARCHAR(10), b INT, KEY (b))");
   client.run(

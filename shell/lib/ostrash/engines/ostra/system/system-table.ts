@@ -18,6 +18,12 @@ export interface SystemTable {
 
 export type SystemSchema = Record<string, SystemTable>;
 
+/** Any name, as a list of columns takes it. */
+export const listedName = (name: string) =>
+  name.replace(/[ ,~%]/g, (character) => `%${character.charCodeAt(0).toString(16)}`);
+
+export const readName = (listed: string) => decodeURIComponent(listed.replace(/~/g, " "));
+
 const columnTypes: Record<string, ColumnType> = {
   text: { name: "varchar", length: 255, charset: "utf8mb3", collation: "utf8mb3_general_ci" },
   longtext: { name: "longtext", charset: "utf8mb3", collation: "utf8mb3_bin" },
@@ -43,7 +49,7 @@ export function systemDefinition(
     const columns = table.columns.split(",").map((column) => {
       const [columnName, type = "text"] = column.trim().split(" ");
       return {
-        name: columnName.replace(/~/g, " "),
+        name: readName(columnName),
         type: columnTypes[type],
         nullable: true,
         comment: "",

@@ -87,10 +87,11 @@ export function storedValue(value: Value, target: StoreTarget, row: number): Val
 /** What the server puts where nothing is given and NULL is not allowed. */
 export function emptyValue(type: ColumnType): Value {
   const family = familyOf(type);
+  const time = `00:00:00${type.length ? `.${"0".repeat(type.length)}` : ""}`;
   const zeros: Record<string, string> = {
     date: "0000-00-00",
-    datetime: "0000-00-00 00:00:00",
-    time: "00:00:00",
+    datetime: `0000-00-00 ${time}`,
+    time,
     enum: type.values?.[0] ?? "",
     json: "null",
   };
