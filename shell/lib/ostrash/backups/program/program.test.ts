@@ -257,6 +257,18 @@ describe("a backup of single tables", () => {
     expect(client.error("update products set price = 0 where id = 1")).toContain("3819");
   });
 
+  it("lets the triggers of others write to a table that is there again", async () => {
+    const only = { partial: true, includeTables: "^shop.price_changes$", usingTts: "1" };
+    const backup = await run(["full", saveJob(only)]);
+    client.run("drop table price_changes");
+    const change = "update products set price = price + 1 where id = 1";
+    expect(client.error(change)).toMatch(/^1146/);
+    expect(await restore(backup)).toMatchObject({ tone: "ok" });
+    const changes = client.value("select count(*) from price_changes") as number;
+    client.run(change);
+    expect(client.value("select count(*) from price_changes")).toBe(changes + 1);
+  });
+
   it("makes missing tables only with transportable tablespaces", async () => {
     const before = items();
     const [without, withTts] = [saveJob(include), saveJob({ ...include, usingTts: "1" }, "TTS")];

@@ -3,6 +3,8 @@ import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from "node:fs"
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import Database from "better-sqlite3";
+import { changeStructure } from "../../engines/ostra/running/tables";
+import { renewTriggers } from "../../engines/ostra/running/triggers";
 import { isRunning, markStarted, markStopped } from "../../engines/ostra/storage/run-mark";
 import { isBusy } from "../../files";
 import type { Operation } from "../history";
@@ -11,6 +13,7 @@ import { chainOf, type Manifest, partsOf, readManifest } from "./manifest";
 import { restoreTables } from "./restore-tables";
 import { type SchemaRow, serverFile, takeSnapshot } from "./snapshot";
 import { rebuildFile } from "./stored-files";
+import { openUnattended } from "./unattended";
 import type { Work } from "./work";
 
 /** Where a restore prepares everything, below the server's folder. */
@@ -75,6 +78,7 @@ export async function restoreBackup(work: Work, backup: Operation): Promise<void
         rmSync(join(folder, file), { force: true });
       }
     }
+    if (manifest.partial) fitTriggers(folder, manifest);
   } finally {
     clearStaging(folder);
     if (isRestored || !wasStopped) markStarted(folder);
@@ -154,6 +158,20 @@ async function prepareTables(
     for (const { schema, file } of changes) write.run({ ...schema, file });
   });
   return replaced;
+}
+
+/** Triggers hold what they know of the tables they write to, which others have become now. */
+function fitTriggers(folder: string, { files }: Manifest): void {
+  const { session, close } = openUnattended(folder);
+  try {
+    for (const { schema = "", tables } of files) {
+      for (const table of tables) {
+        changeStructure(session, schema, (t) => renewTriggers(session, t, schema, table));
+      }
+    }
+  } finally {
+    close();
+  }
 }
 
 /** Schemas get new files, so that the old ones stay as they are until the last step. */

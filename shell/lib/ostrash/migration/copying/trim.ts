@@ -1,10 +1,10 @@
+import { join } from "node:path";
 import { quoted } from "../../../../../protocol/quoted-names";
+import { serverFile } from "../../backups/program/snapshot";
+import { using } from "../../backups/program/tables";
+import { openUnattended } from "../../backups/program/unattended";
 import { checkTrigger } from "../../engines/ostra/running/triggers";
-import { Accounts, globalPrivileges } from "../../engines/ostra/session/accounts";
-import { ServerSession } from "../../engines/ostra/session/server-session";
-import { defaultVersion, Settings } from "../../engines/ostra/session/settings";
-import { Statistics } from "../../engines/ostra/session/statistics";
-import { ServerFile } from "../../engines/ostra/storage/server-file";
+import type { ServerSession } from "../../engines/ostra/session/server-session";
 import { quoteName } from "../../engines/ostra/translating/translation";
 import type { NamedObject } from "../selection";
 import type { BrokenObject } from "./tasks";
@@ -66,7 +66,9 @@ export interface CopiedServer {
 }
 
 export function openCopy(folder: string): CopiedServer {
-  const { session, close } = openSession(folder);
+  // These were read-only at the source, and get that back when they are loaded.
+  using(join(folder, serverFile), (server) => server.exec("UPDATE schemas SET read_only = 0"));
+  const { session, close } = openUnattended(folder);
   const run = (sql: string) => session.execute(sql, [], { columns() {}, row() {}, end() {} });
   // What is dropped must not stay in pages that nobody uses.
   session.connection.database.pragma("secure_delete = on");
@@ -126,29 +128,4 @@ function brokenObjects(session: ServerSession, run: (sql: string) => void): Brok
     }
   }
   return found;
-}
-
-/** Opens the copy as a server, with an account that goes when it closes. */
-function openSession(dump: string): { session: ServerSession; close(): void } {
-  const server = new ServerFile(dump);
-  // These were read-only at the source, and get that back when they are loaded.
-  server.run("UPDATE schemas SET read_only = 0");
-  const settings = new Settings(server, { version: defaultVersion, port: 0, sessionId: 1 });
-  const accounts = new Accounts(server, settings);
-  const name = { user: "migration", host: "dump.invalid" };
-  if (!accounts.find(name)) accounts.create(name, {});
-  const account = accounts.find(name)!;
-  account.globalPrivileges = Object.keys(globalPrivileges);
-  accounts.save(account);
-  const statistics = new Statistics(server, { id: 1, user: name.user }, settings);
-  const host = { sessionId: 1, dataFolder: dump, sessions: () => [], kill: () => false };
-  const session = new ServerSession({ server, settings, accounts, statistics, host, account });
-  return {
-    session,
-    close() {
-      session.close();
-      accounts.drop(name);
-      server.close();
-    },
-  };
 }
