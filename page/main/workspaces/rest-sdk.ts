@@ -35,6 +35,7 @@ interface KaloServiceSdkCache {
   /** Without it the next refresh loads the classes again. */
   schemaMetadataVersion?: string;
   baseClasses?: string;
+  /** Given by a script, in place of the service's own address. */
   serviceUrl?: string;
   code?: string;
 }
@@ -44,7 +45,7 @@ const languages = ["TypeScript", true] as const;
 /** The code with which the scripts of a page use the current REST service, and who has signed in there. */
 export class RestSdk {
   cache: KaloServiceSdkCache = {};
-  loginResult?: KaloLoginResult;
+  private login?: KaloLoginResult & { serviceId?: string };
   private refreshCount = 0;
   private lastRefresh = 0;
   private readonly listeners = new Set<(code: string) => void>();
@@ -125,7 +126,7 @@ export class RestSdk {
     if (!block) return false;
     this.asking.delete(contextId);
     const isSignedIn = isAccepted && service !== undefined && loginResult !== undefined;
-    this.loginResult = isSignedIn ? loginResult : undefined;
+    this.login = isSignedIn ? { ...loginResult, serviceId: this.cache.schemaId } : undefined;
     await this.reload();
     const content = isSignedIn
       ? `\nUser '${user}' logged in successfully.`
@@ -146,12 +147,16 @@ export class RestSdk {
     if (isFirst) report("Loading KALO SDK Base Classes ...");
     const baseClasses = this.cache.baseClasses ?? (await kalo.getSdkBaseClasses(...languages));
     report(`${isFirst ? "Loading" : "Refreshing"} KALO SDK for ${hostCtx}...`);
-    const serviceUrl = this.cache.serviceUrl ?? (await this.addressOf(id, hostCtx));
-    const classes = await kalo.getSdkServiceClasses(id, ...languages, serviceUrl);
+    // An address that a script has given is the one of its service.
+    const isOther = this.cache.schemaId !== undefined && this.cache.schemaId !== id;
+    const serviceUrl = isOther ? undefined : this.cache.serviceUrl;
+    const address = serviceUrl ?? (await this.addressOf(id, hostCtx));
+    const classes = await kalo.getSdkServiceClasses(id, ...languages, address);
     // A later refresh knows better.
     if (refresh !== this.lastRefresh) return;
-    const { authApp, jwt } = this.loginResult ?? {};
-    const isSignedIn = Boolean(authApp && jwt);
+    const { authApp, jwt, serviceId } = this.login ?? {};
+    // Another service would refuse it.
+    const isSignedIn = Boolean(authApp && jwt) && serviceId === id;
     const login = isSignedIn
       ? `const kaloLoginResult = ${JSON.stringify({ authApp, jwt })};\n`
       : "";
