@@ -183,6 +183,8 @@ function editorOf<Item>({
       (name?.getBoundingClientRect().left ?? 0) - cell.getElement().getBoundingClientRect().left;
     input.style.paddingLeft = `${Math.max(0, left - 5)}px`;
     input.addEventListener("keydown", (event) => {
+      // Behind the last cell that can be edited there is none to go to.
+      if (event.key === KeyboardKeys.Tab) setTimeout(() => input.isConnected && input.blur());
       // Both would also mean the dialog.
       if (event.key !== KeyboardKeys.Enter && event.key !== KeyboardKeys.Escape) return;
       event.preventDefault();
@@ -192,8 +194,9 @@ function editorOf<Item>({
     });
     input.addEventListener("blur", () => accept(input.value));
     onRendered(() => {
-      input.focus();
+      // Only with the focus last, the chosen part comes into view.
       select(input);
+      input.focus();
     });
     return input;
   };

@@ -143,6 +143,8 @@ it("keeps everything when a form is accepted as it is", async () => {
   ]) {
     await backend.execute(sql);
   }
+  const [{ id: keptId }] = (await kalo.listServices()).filter(({ name }) => name === "Kept");
+  await kalo.updateService(keptId, "/kept", "", { urlHostName: "example.com" });
   const read = async () => {
     const service = (await kalo.listServices()).find((one) => one.urlContextRoot === "/kept")!;
     const [schema] = await kalo.listSchemas(service.id);

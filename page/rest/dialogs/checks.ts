@@ -1,4 +1,4 @@
-import { exactJson } from "../../base";
+import { errorText, exactJson } from "../../base";
 import type { DialogValues } from "../../controls";
 
 /** The values of a form by their keys, whatever section they stand in. */
@@ -35,8 +35,17 @@ export class Problems {
   }
 
   json(key: string, message = "Please provide a valid JSON object."): this {
-    const text = textIn(this.entries, key);
-    if (text && !isJson(text)) this.messages[key] = message;
+    try {
+      readJson(textIn(this.entries, key));
+    } catch (error) {
+      this.messages[key] = error instanceof SyntaxError ? message : errorText(error);
+    }
+    return this;
+  }
+
+  itemsPerPage(): this {
+    if (/^\s*\d*\s*$/.test(textIn(this.entries, "itemsPerPage"))) return this;
+    this.messages.itemsPerPage = "The number of items per page must be a whole number above 0.";
     return this;
   }
 
@@ -47,13 +56,16 @@ export class Problems {
   }
 }
 
-function isJson(text: string): boolean {
-  try {
-    JSON.parse(text);
-    return true;
-  } catch {
-    return false;
-  }
+/** Null for an empty text. Long numbers are names of something, which must not become another. */
+export function readJson(text: string) {
+  const check = (_name: string, value: unknown, { source = "" }: { source?: string } = {}) => {
+    if (typeof value !== "number" || !/^-?\d+$/.test(source)) return value;
+    const isKept =
+      String(value) === source || (Number.isFinite(value) && BigInt(value) === BigInt(source));
+    if (!isKept) throw new Error(`The number ${source} would lose digits. Write it as a text.`);
+    return value;
+  };
+  return text.trim() ? JSON.parse(text, check) : null;
 }
 
 const characterClasses = [/[A-Z]/, /[a-z]/, /\d/, /[^\w]/];

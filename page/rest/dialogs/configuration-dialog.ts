@@ -6,7 +6,7 @@ import {
 } from "../../base";
 import type { DialogSection, DialogValidation, DialogValue, DialogValues } from "../../controls";
 import type { FreeRecord, KaloStatus } from "../../messaging/shell/kalo-records";
-import { entriesOf, Problems, textIn } from "./checks";
+import { entriesOf, Problems, readJson, textIn } from "./checks";
 import { focused, form, KaloDialog, lines, text } from "./form";
 
 export interface KaloConfigurationDialogResult {
@@ -363,7 +363,7 @@ function optionsOf(entries: Record<string, unknown>, stored: FreeRecord): FreeRe
   };
   const kept = Object.entries(shown).map(([name, own]) => [name, changed(stored[name], own)]);
   return {
-    ...JSON.parse(textIn(entries, "options") || "{}"),
+    ...readJson(textIn(entries, "options")),
     ...Object.fromEntries(kept),
     defaultStaticContent: entries.defaultStaticContent,
     defaultRedirects: entries.defaultRedirects,

@@ -8,7 +8,7 @@ import {
 import type { DialogValidation, DialogValues, ValueEditDialog } from "../../controls";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { FreeRecord, KaloService } from "../../messaging/shell/kalo-records";
-import { entriesOf, Problems, textIn } from "./checks";
+import { entriesOf, Problems, readJson, textIn } from "./checks";
 import {
   accessChoice,
   focused,
@@ -264,7 +264,7 @@ export class KaloContentSetDialog extends KaloDialog<KaloContentSetDialogResult>
     entries: Record<string, unknown>,
   ): KaloContentSetDialogResult => {
     const options = {
-      ...JSON.parse(textIn(entries, "options").trim() || "{}"),
+      ...readJson(textIn(entries, "options")),
       contains_kalo_scripts: Boolean(entries.containsKaloScripts),
       ...(entries.containsKaloScripts ? { kalo_scripting_language: this.language } : {}),
       ...this.stored,
@@ -288,7 +288,7 @@ export class KaloContentSetDialog extends KaloDialog<KaloContentSetDialogResult>
 function optionsProblem(json: string): string | undefined {
   if (!json.trim()) return undefined;
   try {
-    const options: unknown = JSON.parse(json);
+    const options: unknown = readJson(json);
     const isRecord = typeof options === "object" && options !== null && !Array.isArray(options);
     return isRecord ? undefined : "The text must hold a record.";
   } catch (error) {

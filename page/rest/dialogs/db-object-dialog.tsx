@@ -17,7 +17,7 @@ import type {
 } from "../../messaging/shell/kalo-records";
 import { KaloObjectFieldEditor } from "../fields/field-editor";
 import { isRoutine, type KaloObjectFieldEditorValues } from "../fields/records";
-import { entriesOf, jsonLines, Problems, textIn } from "./checks";
+import { entriesOf, jsonLines, Problems, readJson, textIn } from "./checks";
 import {
   accessChoice,
   focused,
@@ -224,6 +224,7 @@ export class KaloDbObjectDialog extends KaloDialog<KaloDbObjectDialogResult> {
     const entries = entriesOf(values);
     const { messages } = new Problems(entries)
       .path("requestPath", undefined, "The request path must start with '/'.")
+      .itemsPerPage()
       .json("options", "The options must contain a valid JSON string.")
       .json("metadata", "The metadata field must contain a valid JSON string.");
     const { dbObject, load } = entries.tree as KaloObjectFieldEditorValues;
@@ -240,7 +241,6 @@ export class KaloDbObjectDialog extends KaloDialog<KaloDbObjectDialogResult> {
   ): KaloDbObjectDialogResult {
     const tree = entries.tree as KaloObjectFieldEditorValues;
     KaloObjectFieldEditor.updateKaloObjectFields(tree);
-    const recordOf = (key: string) => JSON.parse(textIn(entries, key) || "null");
     const dbSchemaPath = textIn(entries, "schema");
     return {
       objectType: this.payload.dbObject.objectType,
@@ -256,8 +256,8 @@ export class KaloDbObjectDialog extends KaloDialog<KaloDbObjectDialogResult> {
       authStoredProcedure: textIn(entries, "authStoredProcedure"),
       crudOperationFormat: textIn(entries, "crudOperationFormat"),
       autoDetectMediaType: Boolean(entries.autoDetectMediaType),
-      options: recordOf("options"),
-      metadata: recordOf("metadata"),
+      options: readJson(textIn(entries, "options")),
+      metadata: readJson(textIn(entries, "metadata")),
       name: tree.dbObject.name,
       crudOperations: tree.crudOperations,
       objects: tree.kaloObjects.map(({ storedFields: _, ...object }) => object),
@@ -272,7 +272,7 @@ export class KaloDbObjectDialog extends KaloDialog<KaloDbObjectDialogResult> {
       requestPath: textIn(entries, "requestPath"),
       enabled: parseKaloAccessText(textIn(entries, "enabled")),
       requiresAuth: Number(Boolean(entries.requiresAuth)),
-      metadata: JSON.parse(textIn(entries, "metadata") || "null") ?? undefined,
+      metadata: readJson(textIn(entries, "metadata")) ?? undefined,
     });
   };
 }

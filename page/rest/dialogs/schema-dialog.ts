@@ -118,6 +118,7 @@ export class KaloSchemaDialog extends KaloDialog<KaloSchemaDialogResult> {
     const { messages } = new Problems(entriesOf(values))
       .needs("dbSchemaName", "The database schema name must not be empty.")
       .path("requestPath")
+      .itemsPerPage()
       .json("options")
       .json("metadata");
     return { messages, requiredContexts: [] };

@@ -1,6 +1,7 @@
 import { camelToSnakeCase, snakeToCamelCase } from "../../base";
 import {
   currentObject,
+  type EditedField,
   type KaloFieldTreeItem,
   KaloFieldTreeItemType,
   type KaloObjectFieldEditorValues,
@@ -39,9 +40,11 @@ export function textOfCell(
     return dbColumn && !objectReference ? `${dbColumn.name}: ${dbColumn.datatype}` : undefined;
   }
   if (!values.showSdkOptions) return field.name;
-  const datatype = field.sdkOptions?.datatypeName ?? getJsonFieldDatatype(values, field);
-  return `${field.name}: ${datatype}`;
+  return `${field.name}: ${offeredType(values, field)}`;
 }
+
+const offeredType = (values: KaloObjectFieldEditorValues, field: EditedField): string =>
+  String(field.sdkOptions?.datatypeName ?? getJsonFieldDatatype(values, field));
 
 /** Takes over what was typed: a name, perhaps with a type behind a colon. */
 export function editCell(
@@ -73,8 +76,10 @@ export function editCell(
     if (field.name === "newField") field.name = snakeToCamelCase(name);
     return;
   }
+  // It stands there to begin with, for tables as a name that code makes of theirs.
+  const isTyped = type !== offeredType(values, field).toLowerCase();
   field.name = name;
-  if (type && type !== getJsonDatatype(field.dbColumn?.datatype ?? "")) {
+  if (type && isTyped && type !== getJsonDatatype(field.dbColumn?.datatype ?? "")) {
     field.sdkOptions = { ...field.sdkOptions, datatypeName: type };
   }
   if (field.dbColumn?.name === "new_field") {

@@ -174,10 +174,17 @@ export class KaloObjectFieldEditor extends ValueEditCustom<
         )}
         {dbObject.objectType !== "SCRIPT" && (
           <>
-            <CopyButton id="kaloCopySql" aria-label="Copy SQL" value={this.copySqlText} />
+            {/* A cell that is still open is taken over when it loses the focus. */}
+            <CopyButton
+              id="kaloCopySql"
+              aria-label="Copy SQL"
+              focusOnClick
+              value={this.copySqlText}
+            />
             <Button
               id="kaloSqlPreview"
               toggled={this.state.sqlPreview}
+              focusOnClick
               data-tooltip="Toggle KALO SQL Preview"
               onClick={() => this.setState(({ sqlPreview }) => ({ sqlPreview: !sqlPreview }))}
             >

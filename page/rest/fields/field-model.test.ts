@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
 import type { KaloTableColumn } from "../../messaging/shell/kalo-records";
+import { editCell, textOfCell } from "./cell-edits";
 import { type FieldBackend, FieldModel } from "./field-model";
 import {
   type EditedObject,
@@ -83,5 +84,22 @@ it("gives each result of a procedure a name of its own", async () => {
     ["B", 1],
     ["B3", 2],
     ["B4", 3],
+  ]);
+});
+
+it("changes the type in client code only when another one is typed", async () => {
+  const { values } = await open();
+  values.showSdkOptions = "TypeScript";
+  const types = ["id", "cities"].map((name) => {
+    const item = named(values.currentTreeItems, name);
+    const edit = (change: (text: string) => string) => {
+      editCell(values, item, "json", change(textOfCell(values, item, "json")!));
+      return textOfCell(values, item, "json");
+    };
+    return [edit((text) => `my${text}`), edit((text) => text.replace(/: .*/, ": date"))];
+  });
+  expect(types).toEqual([
+    ["myid: number", "myid: date"],
+    ["mycities: IBMycities", "mycities: date"],
   ]);
 });

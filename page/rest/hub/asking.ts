@@ -49,6 +49,3 @@ export function report(message: string): void {
   requisitions.executeRemote("refreshConnection");
   void ui.showInformationMessage(message);
 }
-
-/** What a form gives for a record: null for none. */
-export const recordOf = (json: string) => (json.trim() ? JSON.parse(json) : null);

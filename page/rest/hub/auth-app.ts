@@ -2,8 +2,8 @@ import { KaloDialogType } from "../../base";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloAuthApp, KaloService } from "../../messaging/shell/kalo-records";
 import type { KaloAuthAppDialogResult } from "../dialogs/auth-app-dialog";
-import { jsonLines } from "../dialogs/checks";
-import { askAndStore, recordOf, report, type ShowDialog, succeeds } from "./asking";
+import { jsonLines, readJson } from "../dialogs/checks";
+import { askAndStore, report, type ShowDialog, succeeds } from "./asking";
 
 export async function editAuthApp(
   show: ShowDialog,
@@ -39,7 +39,7 @@ export async function editAuthApp(
         ...fields,
         authVendorId: authVendors.find(({ name }) => name === authVendorName)?.id ?? "",
         defaultRoleId: roles.find(({ caption }) => caption === defaultRoleName)?.id ?? null,
-        options: recordOf(result.options) ?? {},
+        options: readJson(result.options) ?? {},
       };
       if (app) {
         await kalo.updateAuthApp(app.id ?? "", record);

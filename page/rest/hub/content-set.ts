@@ -9,9 +9,9 @@ import {
 } from "../../base";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloContentSet } from "../../messaging/shell/kalo-records";
-import { jsonLines } from "../dialogs/checks";
+import { jsonLines, readJson } from "../dialogs/checks";
 import type { KaloContentSetDialogResult } from "../dialogs/content-set-dialog";
-import { askAndStore, recordOf, report, type ShowDialog, succeeds, withStatus } from "./asking";
+import { askAndStore, report, type ShowDialog, succeeds, withStatus } from "./asking";
 
 export interface ContentSetRequest {
   directory?: string;
@@ -105,7 +105,7 @@ async function upload(
   return succeeds("Error while adding KALO content set: ", async () => {
     await withStatus("Starting to load static content set ...", () => {
       const loaded: Promise<unknown> = kalo.addContentSet(
-        ...([directory, requestPath, requiresAuth, recordOf(result.options), serviceId] as const),
+        ...([directory, requestPath, requiresAuth, readJson(result.options), serviceId] as const),
         ...([comments, enabled, true, ignoreList] as const),
         ({ result: news }) => {
           const { info, numberOfFilesUploaded } = (news ?? {}) as {

@@ -1,9 +1,9 @@
 import { KaloDialogType, KaloServiceAccess, snakeToCamelCase } from "../../base";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloSchema } from "../../messaging/shell/kalo-records";
-import { jsonLines } from "../dialogs/checks";
+import { jsonLines, readJson } from "../dialogs/checks";
 import type { KaloSchemaDialogResult } from "../dialogs/schema-dialog";
-import { askAndStore, recordOf, report, type ShowDialog, succeeds } from "./asking";
+import { askAndStore, report, type ShowDialog, succeeds } from "./asking";
 
 /** Resolves with the id of the chosen service, or with an empty text when nothing was stored. */
 export async function editSchema(
@@ -56,8 +56,8 @@ async function store(
 ): Promise<void> {
   const { comments, dbSchemaName, enabled, requestPath, requiresAuth, serviceId } = result;
   const itemsPerPage = Number(result.itemsPerPage) || null;
-  const options = recordOf(result.options);
-  const metadata = recordOf(result.metadata) ?? undefined;
+  const options = readJson(result.options);
+  const metadata = readJson(result.metadata) ?? undefined;
   if (schema) {
     await kalo.updateSchema(
       ...([schema.id, serviceId, dbSchemaName, requestPath, requiresAuth, enabled] as const),

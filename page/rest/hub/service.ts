@@ -1,9 +1,9 @@
 import { KaloDialogType, ui } from "../../base";
 import { requisitions, type ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloService } from "../../messaging/shell/kalo-records";
-import { jsonLines } from "../dialogs/checks";
+import { jsonLines, readJson } from "../dialogs/checks";
 import type { KaloServiceDialogResult } from "../dialogs/service-dialog";
-import { askAndStore, recordOf, type ShowDialog, succeeds } from "./asking";
+import { askAndStore, type ShowDialog, succeeds } from "./asking";
 
 const newServiceOptions = {
   headers: {
@@ -84,9 +84,10 @@ async function update(
     ...fields,
     urlContextRoot: servicePath,
     urlProtocol: protocols,
-    urlHostName: "",
-    options: recordOf(result.options),
-    metadata: recordOf(result.metadata),
+    // The form doesn't show it.
+    urlHostName: urlHostName ?? "",
+    options: readJson(result.options),
+    metadata: readJson(result.metadata),
   });
   for (const app of formerApps) {
     if (!linkedAuthAppIds.includes(app)) await kalo.unlinkAuthAppFromService(app, id);
@@ -109,12 +110,12 @@ async function add(
     "",
     result.comments,
     Number(result.enabled),
-    recordOf(result.options),
+    readJson(result.options),
     result.authPath,
     result.authCompletedUrl,
     result.authCompletedUrlValidation,
     result.authCompletedPageContent,
-    recordOf(result.metadata) ?? undefined,
+    readJson(result.metadata) ?? undefined,
     result.published,
   );
   if (result.isCurrent) {

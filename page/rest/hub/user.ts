@@ -1,8 +1,9 @@
 import { KaloDialogType } from "../../base";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloAuthApp, KaloUser, KaloUserRole } from "../../messaging/shell/kalo-records";
+import { readJson } from "../dialogs/checks";
 import { type KaloUserDialogResult, unknownRole } from "../dialogs/user-dialog";
-import { askAndStore, recordOf, report, type ShowDialog, succeeds } from "./asking";
+import { askAndStore, report, type ShowDialog, succeeds } from "./asking";
 
 export async function editUser(
   show: ShowDialog,
@@ -37,7 +38,7 @@ export async function editUser(
         roleId,
       }));
       const { authString, email, loginPermitted, mappedUserId, name, vendorUserId } = result;
-      const [options, appOptions] = [recordOf(result.options), recordOf(result.appOptions)];
+      const [options, appOptions] = [readJson(result.options), readJson(result.appOptions)];
       if (user?.id) {
         await kalo.updateUser(
           user.id,
