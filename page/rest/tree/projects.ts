@@ -1,5 +1,6 @@
 import { errorText, ui } from "../../base";
 import type { CdmEntry } from "../../main/connections/tree/cdm-entry";
+import type { KaloService } from "../../messaging/shell/kalo-records";
 import type { KaloServiceEntry } from "./entries";
 import { askForText } from "./questions";
 
@@ -43,8 +44,8 @@ const steps: ReadonlyArray<readonly [prompt: string, value: string]> = [
 ];
 
 export async function dumpServiceAsProject({
-  caption,
   connection,
+  details,
 }: KaloServiceEntry): Promise<void> {
   const answers: string[] = [];
   for (const [prompt, value] of steps) {
@@ -68,7 +69,7 @@ export async function dumpServiceAsProject({
     const isZip = path.toLowerCase().endsWith(".zip");
     const { kalo } = connection.backend;
     await kalo.dumpServiceAsProject(
-      ...([caption, path, name, description, publisher, version, iconPath, isZip] as const),
+      ...([pathOf(details), path, name, description, publisher, version, iconPath, isZip] as const),
     );
     void ui.showInformationMessage("The REST Project was dumped successfully.");
   } catch (error) {
@@ -78,8 +79,12 @@ export async function dumpServiceAsProject({
   }
 }
 
+/** With its host, by which the tree may call it otherwise. */
+const pathOf = ({ fullServicePath, urlContextRoot }: KaloService) =>
+  fullServicePath ?? urlContextRoot;
+
 /** The statements that make a service again, with all that it offers. */
-export async function dumpServiceScript({ caption, connection }: KaloServiceEntry): Promise<void> {
+export async function dumpServiceScript({ connection, details }: KaloServiceEntry): Promise<void> {
   const path = await askForText({
     id: "dumpServiceSqlScript",
     title: "Dump REST Service SQL Script",
@@ -90,7 +95,13 @@ export async function dumpServiceScript({ caption, connection }: KaloServiceEntr
   if (!path) return;
   try {
     const isZip = path.toLowerCase().endsWith(".zip");
-    await connection.backend.kalo.dumpServiceSqlScript(caption, "database", path, false, isZip);
+    await connection.backend.kalo.dumpServiceSqlScript(
+      pathOf(details),
+      "database",
+      path,
+      false,
+      isZip,
+    );
     void ui.showInformationMessage("The REST Service SQL script was dumped successfully.");
   } catch (error) {
     void ui.showErrorMessage(`Failed to dump the REST Service SQL script.\n${errorText(error)}`);
