@@ -154,7 +154,11 @@ function restRootOf(connection: ConnectionEntry): CdmEntry[] {
 function requestPathOf({ connection, details }: KaloDbObjectEntry): string | undefined {
   const { hostCtx = "", requestPath, schemaRequestPath = "" } = details;
   try {
-    const path = `${hostCtx}${schemaRequestPath}${requestPath}`;
+    // These would end the path; all others are encoded by themselves.
+    const path = `${hostCtx}${schemaRequestPath}${requestPath}`.replace(
+      /[%?#]/g,
+      encodeURIComponent,
+    );
     return new URL(serviceAddress(path, connection.details.id)).href;
   } catch (error) {
     const message = `An error occurred when trying to build the DB Object Path. ${errorText(error)}`;
