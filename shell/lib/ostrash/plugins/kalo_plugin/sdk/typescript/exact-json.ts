@@ -20,15 +20,40 @@ export const KaloJSON = {
       pieces.push(text.slice(end, start), `"${exactMark}${number}"`);
       end = start + number.length;
     }
-    if (end === 0) return JSON.parse(text);
+    if (end === 0) return parseNoted(text);
     pieces.push(text.slice(end));
-    return withExactValues(JSON.parse(pieces.join("")), new Set(bigIntKeys));
+    return withExactValues(parseNoted(pieces.join("")), new Set(bigIntKeys));
   },
 };
 
 /** For what is stored or handed to a routine: {not: null} may be a value there. */
 export function bodyText(value: unknown): string {
-  return JSON.stringify(value, withNulls);
+  return JSON.stringify(value, function (this: object, name: string, member: unknown) {
+    const digits = lostDigits.get(this)?.get(name);
+    const isSame = digits !== undefined && Number(digits) === member;
+    return isSame ? rawJSON?.(digits) : withNulls(name, member);
+  });
+}
+
+/**
+ * Long integers within JSON columns become plain numbers. What is stored again as it came has their
+ * digits all the same, by the record or list that holds them.
+ */
+const lostDigits = new WeakMap<object, Map<string, string>>();
+
+/** Engines that cannot write digits as they stand don't tell them either. */
+const { rawJSON } = JSON as unknown as { rawJSON?: (text: string) => unknown };
+
+function parseNoted(text: string): unknown {
+  if (!rawJSON || !/\d{16}/.test(text)) return JSON.parse(text);
+  function note(this: object, name: string, value: unknown, { source = "" } = {}): unknown {
+    if (typeof value !== "number" || Number.isSafeInteger(value)) return value;
+    if (!/^-?\d+$/.test(source)) return value;
+    const others = lostDigits.get(this) ?? new Map<string, string>();
+    lostDigits.set(this, others.set(name, source));
+    return value;
+  }
+  return JSON.parse(text, note);
 }
 
 function isNotNull(value: unknown): boolean {
