@@ -120,6 +120,9 @@ export const clausesOf = {
   role: ["options", "comment"],
 } satisfies Record<string, Clause[]>;
 
+/** Of a new record, where the statement has no clause for them. */
+export const noTexts = { comments: "", options: null, metadata: null };
+
 /** Reads clauses until something else follows. `more` takes what is no field. */
 export function readClauses(
   reader: RestReader,

@@ -1,33 +1,12 @@
 import { readNamed } from "../../user-path";
 import { clausesOf, readClauses, withClauses } from "./clauses";
+import { findSet, readSetChoice, type SetChoice } from "./content-sets";
 import { type Definition, put } from "./definition";
-import { type Found, missing, type Place } from "./place";
-import type { RestReader } from "./reader";
+import type { Found, Place } from "./place";
 
 interface FileChoice {
   path: string;
   set: SetChoice;
-}
-
-interface SetChoice {
-  service?: string;
-  path: string;
-}
-
-/** `ON SERVICE /service CONTENT SET /set`, where the service can be left out. */
-export function readSetChoice(reader: RestReader, ...words: string[]): SetChoice {
-  reader.takeOneOf(...words);
-  if (reader.take("CONTENT SET")) return { path: reader.path() };
-  reader.take("SERVICE");
-  const service = reader.path();
-  reader.expect("CONTENT SET");
-  return { service, path: reader.path() };
-}
-
-export async function findSet(place: Place, { path, service }: SetChoice): Promise<Found> {
-  const { id } = await place.service(service);
-  const [found] = await place.run("list.content_sets", { service_id: id, request_path: path });
-  return found ?? missing(`REST content set ${path}`);
 }
 
 export async function findFile(

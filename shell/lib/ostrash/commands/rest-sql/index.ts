@@ -6,11 +6,12 @@ import type { CommandContext } from "../command";
 import { changingTogether } from "../kalo/metadata-command";
 import { clausesOf, readClauses, withClauses } from "./clauses";
 import type { Work } from "./definition";
-import { cloneService, definitions } from "./definitions";
+import { definitions } from "./definitions";
 import { dumpProject, dumpService, loadService } from "./files";
 import { Missing, missing, Place } from "./place";
 import { RestReader } from "./reader";
 import { changeGrants, shownOfRoles } from "./roles";
+import { cloneService } from "./services";
 import { shown, type Table } from "./showing";
 
 const blank = String.raw`(?:\s|(?:#|--\s)[^\n]*(?:\n|$)|\/\*(?!!)(?:[^*]|\*(?!\/))*\*\/)`;

@@ -35,6 +35,10 @@ export function readServiceChoice(reader: RestReader, ...words: string[]): strin
   return reader.path();
 }
 
+/** `NEW REQUEST PATH /path`, where all of it can be left out. */
+export const readNewPath = (reader: RestReader) =>
+  reader.take("NEW REQUEST PATH") ? reader.path() : undefined;
+
 /** The schema that the statements of a page mean when they name none. */
 const usedSchemas = new WeakMap<ModuleSession, string>();
 

@@ -1,5 +1,6 @@
 import { addressPath } from "../../rest/http/address-path";
-import { findFile, findSet, readSetChoice } from "./content-files";
+import { findFile } from "./content-files";
+import { findSet, readSetChoice } from "./content-sets";
 import {
   type Found,
   findApp,

@@ -53,6 +53,9 @@ export interface MappedReference {
   reducedTo?: string;
 }
 
+/** Column values by the column's name. */
+export type Values = Record<string, unknown>;
+
 type Definition = Record<string, unknown>;
 
 /** Reads the mapping as it was designed in the page. */
@@ -161,3 +164,6 @@ export function fieldNames({ columns, references }: MappedTable): string[] {
     ...references.flatMap(({ isMerged, name, table }) => (isMerged ? fieldNames(table) : [name])),
   ];
 }
+
+export const keyColumns = ({ columns }: MappedTable): MappedColumn[] =>
+  columns.filter(({ isKey }) => isKey);

@@ -2,9 +2,11 @@ import { quoted } from "../../../../../protocol/quoted-names";
 import { isRecord } from "../../arguments";
 import type { DatabaseSession } from "../../sessions/database-session";
 import type { ServedObject } from "./catalog";
+import { checkFixedFields, checkKey } from "./document-fields";
+import { checkOne } from "./document-rows";
 import { conditionOf, isLimiting, join, orderOf, ownRows, withValues } from "./filter";
 import { columnValue, isNumeric, jsonText, parseExactly } from "./json-text";
-import type { MappedTable } from "./mapping";
+import { keyColumns, type MappedTable } from "./mapping";
 import {
   choose,
   type Document,
@@ -14,13 +16,7 @@ import {
   readDocuments,
 } from "./read-documents";
 import { notFound, Refusal } from "./refusal";
-import {
-  checkFixedFields,
-  checkKey,
-  checkOne,
-  DocumentWriter,
-  keyColumns,
-} from "./write-documents";
+import { DocumentWriter } from "./write-documents";
 
 /** A request for the documents of a table or view. */
 export interface ObjectRequest {

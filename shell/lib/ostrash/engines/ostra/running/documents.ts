@@ -8,7 +8,8 @@ import type { DualityOperation } from "../types/definitions";
 import { isObject, type Json, parseJson } from "../types/json";
 import { asText } from "../types/store";
 import { evaluate, readRows } from "./data";
-import { type Document, DocumentWriter, refuse } from "./document-writer";
+import { type Document, refuse } from "./document-rows";
+import { DocumentWriter } from "./document-writer";
 
 type DocumentView = Extract<FoundTable, { kind: "view" }>;
 

@@ -1,0 +1,56 @@
+import { clausesOf, noTexts, readClauses, withClauses } from "./clauses";
+import { type Definition, put } from "./definition";
+import { camelName } from "./mappings";
+import { missing, type Place, readNewPath, readServiceChoice } from "./place";
+
+export const schema: Definition = {
+  create: (reader, mode) => {
+    const written = reader.is("path", "name") ? reader.path() : undefined;
+    const servicePath = readServiceChoice(reader, "ON");
+    reader.expect("FROM");
+    const name = reader.name();
+    const path = written ?? `/${camelName(name)}`;
+    const usual = { enabled: 1, requires_auth: false, items_per_page: null, ...noTexts };
+    const value = withClauses(usual, readClauses(reader, clausesOf.schema));
+    return async (place) => {
+      const { id } = await place.service(servicePath);
+      const held = (await place.schemas(servicePath)).find((one) => one.request_path === path);
+      const all = { ...value, schema_name: name, request_path: path, service_id: id };
+      if (!held || mode === "replace") await checkSchema(place, name);
+      await put(`REST schema ${path}`, held, mode, {
+        add: () => place.run("add.schema", all),
+        update: (one) => place.run("update.schema", { schema_id: one.id, value: all }),
+      });
+    };
+  },
+  alter: (reader) => {
+    const path = reader.is("path", "name") ? reader.path() : undefined;
+    const choice = { service: readServiceChoice(reader, "ON"), schema: path };
+    const target = readNewPath(reader);
+    const name = reader.take("FROM") ? reader.name() : undefined;
+    const values = readClauses(reader, clausesOf.schema);
+    return async (place) => {
+      const held = await place.schema(choice);
+      const value = withClauses(held, values);
+      if (target !== undefined) value.request_path = target;
+      if (name !== undefined) {
+        await checkSchema(place, name);
+        value.name = name;
+      }
+      await place.run("update.schema", { schema_id: held.id, value });
+    };
+  },
+  drop: (reader) => {
+    const path = reader.path();
+    const servicePath = readServiceChoice(reader, "FROM");
+    return async (place) => {
+      const found = (await place.schemas(servicePath)).find((one) => one.request_path === path);
+      return found && ["delete.schema", { schema_id: found.id }];
+    };
+  },
+};
+
+async function checkSchema(place: Place, name: string): Promise<void> {
+  const sql = "SELECT 1 FROM information_schema.SCHEMATA WHERE SCHEMA_NAME = ?";
+  if ((await place.query(sql, [name])).length === 0) missing(`schema ${name}`);
+}

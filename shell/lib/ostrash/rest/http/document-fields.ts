@@ -1,0 +1,85 @@
+import { isRecord } from "../../arguments";
+import { RawJson } from "./exact-values";
+import { columnValue, isSame, jsonText, withoutNullMarks } from "./json-text";
+import {
+  fieldNames,
+  type MappedColumn,
+  type MappedReference,
+  type MappedTable,
+  type Values,
+} from "./mapping";
+import type { Document } from "./read-documents";
+import { Refusal } from "./refusal";
+
+/** A key stays as it is, though clients may write it as the server would not. */
+export function checkKey(table: MappedTable, key: Values, document: Document, held: Document) {
+  const textOf = (value: unknown) => jsonText(value).replaceAll('"', "");
+  const changed = table.columns.find(
+    ({ column, datatype, isKey, name }) =>
+      (isKey || column in key) &&
+      name in document &&
+      !isSame(withoutNullMarks(document[name]), held[name]) &&
+      textOf(columnValue(document[name], datatype)) !== textOf(key[column]),
+  );
+  if (changed) throw new Refusal(400, `The field "${changed.name}" cannot be updated.`);
+}
+
+/** Refuses changes of fields that are not to be updated. */
+export function checkFixedFields(table: MappedTable, document: Document, held: Document): void {
+  const fixed = table.columns.find(
+    ({ name, noUpdate }) =>
+      noUpdate && name in document && !isSame(withoutNullMarks(document[name]), held[name]),
+  );
+  if (fixed) throw new Refusal(400, `The field "${fixed.name}" cannot be updated.`);
+}
+
+/** The values of these columns in a document, if it has all of them. */
+export function keyValues(
+  table: MappedTable,
+  document: Document,
+  names: string[],
+): Values | undefined {
+  const entries = names.map((name) => {
+    const column = table.columns.find((one) => one.column === name);
+    const value = column && document[column.name];
+    return [name, value === undefined || value === null ? undefined : plainValue(value, column)];
+  });
+  return entries.some(([, value]) => value === undefined) ? undefined : Object.fromEntries(entries);
+}
+
+/** As it is bound to a statement, whether a client has sent it or it was read. */
+function plainValue(value: unknown, column: MappedColumn | undefined): unknown {
+  if (!(value instanceof RawJson)) return columnValue(value, column?.datatype ?? "");
+  return /^-?\d{1,15}$/.test(value.text) ? Number(value.text) : value.text;
+}
+
+/** Undefined where the document doesn't speak of the rows below it. */
+export function listIn(document: Document, reference: MappedReference): Document[] | undefined {
+  if (!reference.isList) {
+    const nested = nestedIn(document, reference);
+    return nested ? [nested] : nested === null ? [] : undefined;
+  }
+  const list = withoutNullMarks(document[reference.name]);
+  if (list === undefined || reference.reducedTo) return undefined;
+  if (Array.isArray(list) && list.every(isRecord)) return list;
+  throw new Refusal(400, `The field "${reference.name}" must be a list of records.`);
+}
+
+/** Undefined where the document doesn't speak of the other row, null where it names none. */
+export function nestedIn(
+  document: Document,
+  { isMerged, name, reducedTo, table }: MappedReference,
+): Document | null | undefined {
+  if (reducedTo) return undefined;
+  if (isMerged) {
+    const names = fieldNames(table).filter((one) => one in document);
+    // Where no row is merged, its fields are null.
+    return names.some((one) => withoutNullMarks(document[one]) !== null)
+      ? Object.fromEntries(names.map((one) => [one, document[one]]))
+      : undefined;
+  }
+  const nested = withoutNullMarks(document[name]);
+  if (nested === undefined || nested === null) return nested;
+  if (!isRecord(nested)) throw new Refusal(400, `The field "${name}" must be a record.`);
+  return nested;
+}

@@ -1,0 +1,135 @@
+import { quoted } from "../../../../../protocol/quoted-names";
+import type { DatabaseSession } from "../../sessions/database-session";
+import { type QueriedRow, queryRows } from "../../sessions/query-rows";
+import { keyValues } from "./document-fields";
+import { join, withValues } from "./filter";
+import { keyColumns, type MappedReference, type MappedTable, type Values } from "./mapping";
+import { type Document, keyRows } from "./read-documents";
+import { Refusal } from "./refusal";
+
+/** Finds the rows that documents speak of, and how they are bound to each other. */
+export class DocumentRows {
+  private readonly columns = new Map<MappedTable, Promise<QueriedRow[]>>();
+
+  constructor(private readonly session: DatabaseSession) {}
+
+  /** Those to rows below name this table's, those to rows above are named by them. */
+  async referencesOf(table: MappedTable, side: "above" | "below"): Promise<MappedReference[]> {
+    const found: MappedReference[] = [];
+    for (const reference of table.references) {
+      const { isList, isUnique } = reference;
+      const isBelow = isList || (isUnique && (await this.isNamedBy(table, reference)));
+      if (isBelow === (side === "below")) found.push(reference);
+    }
+    return found;
+  }
+
+  private async isNamedBy(table: MappedTable, { keys, table: other }: MappedReference) {
+    const found = await queryRows(
+      this.session,
+      `SELECT 1 FROM information_schema.KEY_COLUMN_USAGE
+       WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ? AND COLUMN_NAME = ?
+         AND REFERENCED_TABLE_SCHEMA = ? AND REFERENCED_TABLE_NAME = ? AND REFERENCED_COLUMN_NAME = ?`,
+      [other.schema, other.table, keys[0].to, table.schema, table.table, keys[0].from],
+    );
+    return found.length > 0;
+  }
+
+  /** The columns of the other table with which a row is bound to it, if it is. */
+  async linkOf(
+    table: MappedTable,
+    { keys }: Pick<MappedReference, "keys">,
+    key: Values,
+  ): Promise<Values | undefined> {
+    if (Object.keys(key).length === 0) return undefined;
+    const { sql, values } = withValues(key);
+    const rows = await keyRows(
+      this.session,
+      `SELECT ${keys.map(({ from }) => quoted(from))} FROM ${quoted(table.schema, table.table)} WHERE ${sql}`,
+      values,
+    );
+    checkOne(table, rows.length);
+    return rows[0] && linkIn(rows[0], { keys });
+  }
+
+  /** Without a key of its own, it is the row that was there before. */
+  async keyOfOne(
+    table: MappedTable,
+    nested: Document,
+    names: string[],
+    held: Values | undefined,
+  ): Promise<Values | undefined> {
+    const key = keyValues(table, nested, names);
+    if (key) return key;
+    const columns = keyColumns(table).map(({ column }) => column);
+    const own = columns.length > 0 ? keyValues(table, nested, columns) : undefined;
+    if (!own) return held;
+    const isHeld = held && (await this.linkOf(table, toItself(names), { ...own, ...held }));
+    return isHeld ? held : own;
+  }
+
+  /** Whether the server takes both values for the same one in a column. */
+  async isEqual({ schema, table }: MappedTable, column: string, pair: unknown[]): Promise<boolean> {
+    const { sql, values } = join(
+      "AND",
+      pair.map((value) => withValues({ [column]: value })),
+    );
+    const source = `${quoted(schema, table)} WHERE ${sql} LIMIT 1`;
+    return (await queryRows(this.session, `SELECT 1 FROM ${source}`, values)).length > 0;
+  }
+
+  /** Gives a new row the key that the server would, so that it can be found. Answers the column that counts. */
+  async fillKey(table: MappedTable, values: Values): Promise<string | undefined> {
+    const isMissing = (name: string) => values[name] === undefined || values[name] === null;
+    const missing = keyColumns(table).filter(({ column }) => isMissing(column));
+    if (missing.length === 0) return undefined;
+    const columns = await this.columnsOf(table);
+    let counted: string | undefined;
+    for (const { column } of missing) {
+      const { extra, value } = columns.find(({ name }) => name === column) ?? {};
+      if (typeof value !== "string") {
+        if (counted) throw refused(table, "inserted without a key");
+        counted = column;
+      } else if (/default_generated/i.test(String(extra))) {
+        const [row] = await keyRows(this.session, `SELECT (${value}) AS value`, []);
+        values[column] = row.value;
+      } else values[column] = value;
+    }
+    return counted;
+  }
+
+  /** Read once for all new rows of a table. */
+  private columnsOf(table: MappedTable): Promise<QueriedRow[]> {
+    const known = this.columns.get(table);
+    if (known) return known;
+    const columns = queryRows(
+      this.session,
+      `SELECT COLUMN_NAME AS name, COLUMN_DEFAULT AS value, EXTRA AS extra
+       FROM information_schema.COLUMNS WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ?`,
+      [table.schema, table.table],
+    );
+    this.columns.set(table, columns);
+    return columns;
+  }
+}
+
+/** Leads from a row to its own columns. */
+export const toItself = (names: string[]) => ({
+  keys: names.map((name) => ({ from: name, to: name })),
+});
+
+/** Undefined where a column is missing or empty. */
+export function linkIn(row: Values, { keys }: Pick<MappedReference, "keys">): Values | undefined {
+  const link = keys.map(({ from, to }) => [to, row[from]]);
+  return link.every(([, value]) => value !== undefined && value !== null)
+    ? Object.fromEntries(link)
+    : undefined;
+}
+
+/** Fields that are taken for a key may be only a part of it. */
+export function checkOne({ table }: MappedTable, count: number): void {
+  if (count > 1) throw new Refusal(400, `The key names several rows of ${table}.`);
+}
+
+export const refused = ({ table }: MappedTable, what: string) =>
+  new Refusal(400, `Rows of ${table} cannot be ${what} here.`);
