@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from "node:fs"
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import Database from "better-sqlite3";
-import { changeStructure } from "../../engines/ostra/running/tables";
+import { changeStructure } from "../../engines/ostra/running/structure";
 import { renewTriggers } from "../../engines/ostra/running/triggers";
 import { isRunning, markStarted, markStopped } from "../../engines/ostra/storage/run-mark";
 import { isBusy } from "../../files";

@@ -15,7 +15,10 @@ import { runRows } from "./rows";
 import { alterSchema, createSchema, createView, dropSchema, maintain } from "./schemas";
 import { changeSchema, set } from "./settings";
 import { show } from "./show";
-import { alterTable, createTable, dropTables, renameTables, truncate } from "./tables";
+import { alterTable } from "./tables/alter";
+import { createTable } from "./tables/create";
+import { dropTables, truncate } from "./tables/drop";
+import { renameTables } from "./tables/rename";
 import { begin, end, lockTables, savepoint, unlockTables } from "./transactions";
 
 type Kind = Statement["kind"];

@@ -9,7 +9,7 @@ import { sameName } from "../translating/scope";
 import type { EventDefinition, ObjectKind, SchemaObjects } from "../types/definitions";
 import { utcText } from "../types/temporal";
 import { evaluate } from "./data";
-import { changeStructure, schemaForChange } from "./tables";
+import { changeStructure, schemaForChange } from "./structure";
 import { renewTriggers } from "./triggers";
 
 const existing: Record<string, (name: string, schema: string) => EngineError> = {

@@ -9,8 +9,8 @@ import { charsetOfCollation } from "../types/character-sets";
 import type { SchemaOptions } from "../types/definitions";
 import { ownDefiner } from "./programs";
 import { runRows } from "./rows";
-import { checkedCharset } from "./table-definition";
-import { changeStructure, schemaForChange } from "./tables";
+import { changeStructure, schemaForChange } from "./structure";
+import { checkedCharset } from "./tables/table-definition";
 
 function fullOptions(given: Partial<SchemaOptions>, before: SchemaOptions): SchemaOptions {
   const changesText = given.charset !== undefined || given.collation !== undefined;

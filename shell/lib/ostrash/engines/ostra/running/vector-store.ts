@@ -10,8 +10,9 @@ import type { TableDefinition } from "../types/definitions";
 import { isObject, type Json } from "../types/json";
 import { quotedText } from "../types/quoted-text";
 import { documentFormats, segmentsOf } from "./document-segments";
-import { newTable } from "./table-definition";
-import { build, changeStructure, schemaForChange } from "./tables";
+import { changeStructure, schemaForChange } from "./structure";
+import { build } from "./tables/build";
+import { newTable } from "./tables/table-definition";
 import { createTask } from "./tasks";
 
 interface Document {

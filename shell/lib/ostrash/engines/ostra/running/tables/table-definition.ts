@@ -1,19 +1,19 @@
-import { serverError } from "../errors";
-import type { Alteration, CreateTable, TableElements, TableOptions } from "../reading/tables";
-import { tableEngines } from "../system/server-parts";
-import { ignoresCase } from "../translating/comparisons";
-import { sameName } from "../translating/scope";
-import { characterSets, charsetOfCollation } from "../types/character-sets";
-import { type ColumnType, familyOf, isTextual } from "../types/column-type";
+import { serverError } from "../../errors";
+import type { Alteration, CreateTable, TableElements, TableOptions } from "../../reading/tables";
+import { tableEngines } from "../../system/server-parts";
+import { ignoresCase } from "../../translating/comparisons";
+import { sameName } from "../../translating/scope";
+import { characterSets, charsetOfCollation } from "../../types/character-sets";
+import { type ColumnType, familyOf, isTextual } from "../../types/column-type";
 import type {
   ColumnDefinition,
   ForeignKey,
   KeyDefinition,
   SchemaOptions,
   TableDefinition,
-} from "../types/definitions";
-import { storedValue } from "../types/store";
-import { utcText } from "../types/temporal";
+} from "../../types/definitions";
+import { storedValue } from "../../types/store";
+import { utcText } from "../../types/temporal";
 
 /** Works out a new table's definition from its statement. */
 export function newTable(node: CreateTable, schema: SchemaOptions): TableDefinition {

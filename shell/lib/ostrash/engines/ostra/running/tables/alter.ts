@@ -1,0 +1,180 @@
+import { serverError } from "../../errors";
+import type { StatementOf } from "../../reading/statement";
+import type { ServerSession } from "../../session/server-session";
+import { keyName, keyTexts, tableText } from "../../storage/table-text";
+import { defaultOf, stored } from "../../translating/column-values";
+import { sameName } from "../../translating/scope";
+import { type FoundTable, quoteName, type Translation } from "../../translating/translation";
+import type { TableDefinition } from "../../types/definitions";
+import { emptyValue } from "../../types/store";
+import { changeStructure, schemaForChange } from "../structure";
+import { createTriggers } from "../triggers";
+import {
+  build,
+  buildKeys,
+  checkForeignKeys,
+  hasSequence,
+  hasUniqueKey,
+  renewMentions,
+  startNumbersAt,
+  withoutForeignKeys,
+} from "./build";
+import { checkRenaming, renameTables } from "./rename";
+import { type AlteredTable, alteredTable } from "./table-definition";
+
+export function alterTable(
+  session: ServerSession,
+  { table, alterations }: StatementOf<"alter table">,
+): void {
+  const schema = schemaForChange(session, table);
+  session.rights.require("ALTER", schema, table.name);
+  const found = session
+    .translation({ sql: "", parameters: [] })
+    .table({ schema, name: table.name });
+  if (found.kind !== "table" || found.definition.temporary) {
+    throw found.kind === "table"
+      ? serverError("notSupported", "ALTER TABLE of a temporary table")
+      : serverError("notATable", schema, table.name, "BASE TABLE");
+  }
+  const altered = alteredTable(found.definition, alterations);
+  const renaming: StatementOf<"rename tables"> = {
+    kind: "rename tables",
+    pairs: altered.renamedTo ? [{ from: { schema, name: table.name }, to: altered.renamedTo }] : [],
+  };
+  checkRenaming(session, renaming);
+  checkForeignKeys(session, schema, altered.definition);
+  const children = changedChildren(session, schema, found.definition, altered);
+  const alter = (t: Translation) => {
+    if (keepsRows(t, found.definition, altered)) {
+      replaceKeys(session, t, schema, found.definition, altered.definition);
+    } else {
+      rebuild(session, t, schema, found, altered);
+    }
+    session.connection.schemas.save(schema, "table", altered.definition);
+    for (const { before, after } of children) {
+      const child = session
+        .translation({ sql: "", parameters: [] })
+        .table({ schema, name: before.name }) as FoundTable & { kind: "table" };
+      const formerNames = new Map(after.columns.map(({ name }) => [name, name]));
+      rebuild(session, t, schema, child, { definition: after, formerNames });
+      session.connection.schemas.save(schema, "table", after);
+    }
+  };
+  withoutForeignKeys(session, () => changeStructure(session, schema, alter, found.definition.name));
+  startNumbersAt(session, schema, altered.definition, altered.autoIncrement);
+  renewMentions(session, schema, found.definition.name);
+  renameTables(session, renaming);
+}
+
+/** Other tables whose foreign keys lead to columns that get new names; none may lose its target. */
+function changedChildren(
+  session: ServerSession,
+  schema: string,
+  old: TableDefinition,
+  { definition, formerNames }: AlteredTable,
+): { before: TableDefinition; after: TableDefinition }[] {
+  const names = new Map([...formerNames].map(([name, former]) => [former.toLowerCase(), name]));
+  const tables = session.connection.schemas.file(schema).objects("table");
+  return tables.flatMap((before) => {
+    if (sameName(before.name, old.name)) return [];
+    const foreignKeys = before.foreignKeys.map((key) => {
+      if (!sameName(key.table.name, old.name)) return key;
+      const referencedColumns = key.referencedColumns.map((column) => {
+        const name = names.get(column.toLowerCase());
+        if (!name) throw serverError("neededColumn", column, key.name, before.name);
+        return name;
+      });
+      if (!hasUniqueKey(definition, referencedColumns)) {
+        const lost = old.keys.find((one) => !definition.keys.some(({ name }) => name === one.name));
+        throw serverError("neededKey", lost?.name ?? "PRIMARY");
+      }
+      return { ...key, referencedColumns };
+    });
+    const isSame = JSON.stringify(foreignKeys) === JSON.stringify(before.foreignKeys);
+    return isSame ? [] : [{ before, after: { ...before, foreignKeys } }];
+  });
+}
+
+/** Whether every row is right as it stands: the file alone knows no lengths and no enums. */
+function keepsRows(
+  t: Translation,
+  old: TableDefinition,
+  { definition, formerNames }: AlteredTable,
+): boolean {
+  if (definition.columns.some(({ name }) => formerNames.get(name) !== name)) return false;
+  const types = ({ columns }: TableDefinition) =>
+    JSON.stringify(columns.map(({ name, type, nullable }) => [name, type, nullable]));
+  return (
+    types(old) === types(definition) && tableText(t, old, "t") === tableText(t, definition, "t")
+  );
+}
+
+function replaceKeys(
+  session: ServerSession,
+  t: Translation,
+  schema: string,
+  old: TableDefinition,
+  definition: TableDefinition,
+): void {
+  const alias = session.connection.schemas.attach(schema);
+  if (keyTexts(t, old, alias).join() === keyTexts(t, definition, alias).join()) return;
+  for (const key of old.keys) {
+    session.connection.database.exec(
+      `DROP INDEX IF EXISTS ${alias}.${quoteName(keyName(old.name, key.name))}`,
+    );
+  }
+  buildKeys(session, t, alias, definition);
+}
+
+/** Fills a new table with the old one's rows and puts it in its place. */
+function rebuild(
+  session: ServerSession,
+  lasting: Translation,
+  schema: string,
+  old: FoundTable & { kind: "table" },
+  { definition, formerNames }: AlteredTable,
+): void {
+  const { database, schemas } = session.connection;
+  const alias = schemas.attach(schema);
+  build(session, lasting, schema, definition, "~new");
+  // The file has its list of counters since its first table that counts.
+  const sequence = hasSequence(definition)
+    ? database.prepare(`SELECT seq FROM ${alias}.sqlite_sequence WHERE name = ?`).pluck()
+    : undefined;
+  const number = hasSequence(old.definition) ? sequence?.get(old.definition.name) : undefined;
+
+  const t = session.translation({ sql: "", parameters: [] });
+  const columns = definition.columns.filter((column) => !column.generated);
+  const values = columns.map((column) => {
+    const former = formerNames.get(column.name);
+    const before = old.definition.columns.find((one) => one.name === former);
+    if (!before) {
+      const added = column.autoIncrement
+        ? { ...column, autoIncrement: false, nullable: true }
+        : column;
+      return added.nullable || added.default
+        ? defaultOf(t, added, 1, false)
+        : stored(t, { sql: "", constant: emptyValue(column.type) }, column, 1, false);
+    }
+    return stored(t, { sql: quoteName(before.name), type: before.type, column: true }, column, 1);
+  });
+  const names = columns.map((column) => quoteName(column.name)).join(", ");
+  const sql = `INSERT INTO ${alias}."~new" (${names}) SELECT ${values.join(", ")} FROM ${old.sql}`;
+  session.connection.change({ table: { ...old, definition }, sql }, t.bindings);
+  database.exec(
+    `DROP TABLE ${old.sql}; ALTER TABLE ${alias}."~new" RENAME TO ${quoteName(definition.name)}`,
+  );
+  if (number !== undefined) {
+    database
+      .prepare(`UPDATE ${alias}.sqlite_sequence SET seq = max(seq, ?) WHERE name = ?`)
+      .run(number, definition.name);
+  }
+  buildKeys(session, lasting, alias, definition);
+  createTriggers(session, lasting, schema, definition);
+  if (definition.foreignKeys.length > old.definition.foreignKeys.length) {
+    const wrong = database
+      .prepare(`PRAGMA ${alias}.foreign_key_check(${quoteName(definition.name)})`)
+      .all();
+    if (wrong.length > 0) throw serverError("missingParent");
+  }
+}

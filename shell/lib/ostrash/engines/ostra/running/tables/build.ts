@@ -1,0 +1,117 @@
+import { serverError } from "../../errors";
+import type { ServerSession } from "../../session/server-session";
+import { keyTexts, tableText } from "../../storage/table-text";
+import { rowNumberColumn } from "../../translating/changes";
+import { sameName } from "../../translating/scope";
+import { quoteName, type Translation } from "../../translating/translation";
+import type { TableDefinition } from "../../types/definitions";
+import { changeStructure } from "../structure";
+import { isAbout, renewTriggers } from "../triggers";
+
+/** Makes the table and its keys in the file. */
+export function build(
+  session: ServerSession,
+  t: Translation,
+  schema: string,
+  definition: TableDefinition,
+  name = definition.name,
+): void {
+  const alias = session.connection.schemas.attach(schema);
+  const { database } = session.connection;
+  database.exec(tableText(t, definition, `${alias}.${quoteName(name)}`));
+  if (name === definition.name) {
+    buildKeys(session, t, alias, definition);
+  }
+}
+
+export function buildKeys(
+  session: ServerSession,
+  t: Translation,
+  alias: string,
+  definition: TableDefinition,
+): void {
+  for (const text of keyTexts(t, definition, alias)) {
+    session.connection.database.exec(text);
+  }
+}
+
+export function checkForeignKeys(
+  session: ServerSession,
+  schema: string,
+  definition: TableDefinition,
+): void {
+  const { schemas } = session.connection;
+  for (const key of definition.foreignKeys) {
+    if (key.table.schema && !sameName(key.table.schema, schema)) {
+      throw serverError("notSupported", "foreign keys to another schema");
+    }
+    const target = sameName(key.table.name, definition.name)
+      ? definition
+      : schemas.file(schema).object("table", key.table.name);
+    if (!target) {
+      if (session.settings.get("", "foreign_key_checks")) {
+        throw serverError("missingReferencedTable", key.table.name);
+      }
+      continue;
+    }
+    key.table = { name: target.name };
+    if (!hasUniqueKey(target, key.referencedColumns))
+      throw serverError("missingReferencedKey", key.name, target.name);
+  }
+}
+
+export const hasUniqueKey = ({ keys }: TableDefinition, columns: string[]) =>
+  keys.some(
+    (key) =>
+      key.unique &&
+      key.parts.length === columns.length &&
+      key.parts.every((part) => columns.some((column) => sameName(column, part.column ?? ""))),
+  );
+
+/** SQLite checks references by name, so they survive a table that goes and comes back. */
+export function withoutForeignKeys(session: ServerSession, work: () => void): void {
+  const { database } = session.connection;
+  session.endTransaction();
+  const before = database.pragma("foreign_keys", { simple: true });
+  database.exec("PRAGMA foreign_keys = off; PRAGMA legacy_alter_table = on");
+  try {
+    work();
+  } finally {
+    database.exec(`PRAGMA foreign_keys = ${before}; PRAGMA legacy_alter_table = off`);
+  }
+}
+
+/** Whether the file itself remembers the last number. Counters beside the primary key follow the rows. */
+export const hasSequence = (definition: TableDefinition) =>
+  rowNumberColumn(definition)?.autoIncrement === true;
+
+export function startNumbersAt(
+  session: ServerSession,
+  schema: string,
+  definition: TableDefinition,
+  start?: number,
+): void {
+  const counter = rowNumberColumn(definition);
+  if (start === undefined || !counter?.autoIncrement) return;
+  const { connection } = session;
+  const alias = connection.schemas.attach(schema);
+  const { name } = definition;
+  connection.atomically(() => {
+    connection.database.prepare(`DELETE FROM ${alias}.sqlite_sequence WHERE name = ?`).run(name);
+    // No number comes twice, however low the counter is to begin.
+    connection.database
+      .prepare(
+        `INSERT INTO ${alias}.sqlite_sequence (name, seq) ` +
+          `SELECT ?, max(?, coalesce(max(${quoteName(counter.name)}), 0)) FROM ${alias}.${quoteName(name)}`,
+      )
+      .run(name, BigInt(start - 1));
+  });
+}
+
+/** Triggers hold what they know of the tables they write to, and so follow each change of one. */
+export function renewMentions(session: ServerSession, schema: string, ...tables: string[]): void {
+  const triggers = session.connection.schemas.file(schema).objects("trigger");
+  for (const table of tables.filter((one) => triggers.some(isAbout(one)))) {
+    changeStructure(session, schema, (t) => renewTriggers(session, t, schema, table));
+  }
+}

@@ -1,0 +1,131 @@
+import { serverError } from "../../errors";
+import type { ObjectName, Query } from "../../reading/syntax";
+import type { CreateTable } from "../../reading/tables";
+import type { Run, ServerSession } from "../../session/server-session";
+import { tableText } from "../../storage/table-text";
+import { translateQuery } from "../../translating/queries";
+import { sameName } from "../../translating/scope";
+import { quoteName } from "../../translating/translation";
+import { isTextual } from "../../types/column-type";
+import type { TableDefinition } from "../../types/definitions";
+import { changeStructure, schemaForChange } from "../structure";
+import { build, checkForeignKeys, renewMentions, startNumbersAt } from "./build";
+import { dropTable, dropTemporary } from "./drop";
+import { newTable } from "./table-definition";
+
+export function createTable(session: ServerSession, node: CreateTable, run: Run): void {
+  const schema = schemaForChange(session, node.table);
+  session.rights.require(
+    node.temporary ? "CREATE TEMPORARY TABLES" : "CREATE",
+    schema,
+    node.table.name,
+  );
+  const { schemas } = session.connection;
+  const { name } = node.table;
+  const isTaken = node.temporary
+    ? session.temporaryTables.has(`${schema}.${name}`.toLowerCase())
+    : schemas.file(schema).object("table", name) || schemas.file(schema).object("view", name);
+  if (isTaken) {
+    session.warnings.refuse(serverError("tableExists", name), node.ifNotExists);
+    return;
+  }
+  const definition = node.like
+    ? copyOf(session, node.like, name)
+    : newTable(withColumnsOfQuery(session, node, run), schemas.find(schema)!);
+  checkForeignKeys(session, schema, definition);
+  if (node.temporary) {
+    createTemporary(session, schema, definition);
+  } else {
+    changeStructure(session, schema, (t) => {
+      build(session, t, schema, definition);
+      schemas.save(schema, "table", definition);
+    });
+    startNumbersAt(session, schema, definition, node.options.autoIncrement);
+    renewMentions(session, schema, name);
+  }
+  if (node.query) {
+    try {
+      fill(session, node, node.query, schema, run);
+    } catch (error) {
+      // Without its rows the table is not what was asked for.
+      if (node.temporary) {
+        dropTemporary(session, schema, definition);
+      } else {
+        dropTable(session, schema, definition);
+      }
+      throw error;
+    }
+  }
+}
+
+/** Gives a new table the rows of its query, which last as the table does. */
+function fill(
+  session: ServerSession,
+  { table, duplicates, temporary }: CreateTable,
+  query: Query,
+  schema: string,
+  run: Run,
+): void {
+  const { columns } = translateQuery(session.translation(run), query);
+  session.perform(
+    {
+      kind: "insert",
+      replace: duplicates === "REPLACE",
+      ignore: duplicates === "IGNORE",
+      table: { schema, name: table.name },
+      columns: columns.map((column) => column.name),
+      query,
+    },
+    run,
+  );
+  if (!temporary) session.endTransaction();
+}
+
+function createTemporary(
+  session: ServerSession,
+  schema: string,
+  definition: TableDefinition,
+): void {
+  const t = session.translation({ sql: "", parameters: [] }, true);
+  const table = `temp.${quoteName(`${schema}.${definition.name}`)}`;
+  const text = tableText(t, { ...definition, foreignKeys: [] }, table);
+  // After a rollback SQLite has a dropped one again.
+  session.connection.database.exec(`DROP TABLE IF EXISTS ${table}; ${text}`);
+  const key = `${schema}.${definition.name}`.toLowerCase();
+  session.temporaryTables.set(key, { schema, definition, text });
+}
+
+/** CREATE TABLE … SELECT takes the columns of the query that it does not declare itself. */
+function withColumnsOfQuery(session: ServerSession, node: CreateTable, run: Run): CreateTable {
+  if (!node.query) return node;
+  const { columns } = translateQuery(session.translation(run), node.query);
+  const missing = columns.filter(
+    (column) => !node.columns.some((one) => sameName(one.name, column.name)),
+  );
+  return {
+    ...node,
+    columns: [
+      ...node.columns,
+      ...missing.map(({ name, type = { name: "varchar", length: 1 } }) => ({
+        name,
+        type:
+          isTextual(type) && type.length === undefined && type.name === "varchar"
+            ? { name: "longtext" }
+            : type,
+        nullable: true,
+        comment: "",
+      })),
+    ],
+  };
+}
+
+function copyOf(session: ServerSession, like: ObjectName, name: string): TableDefinition {
+  const found = session.translation({ sql: "", parameters: [] }).table(like);
+  if (found.kind !== "table") throw serverError("notATable", found.schema, like.name, "BASE TABLE");
+  return {
+    ...structuredClone(found.definition),
+    name,
+    foreignKeys: [],
+    vectorStore: undefined,
+  };
+}

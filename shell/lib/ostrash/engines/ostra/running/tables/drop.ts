@@ -1,0 +1,126 @@
+import { serverError } from "../../errors";
+import type { StatementOf } from "../../reading/statement";
+import type { ObjectName } from "../../reading/syntax";
+import type { ServerSession } from "../../session/server-session";
+import { sameName } from "../../translating/scope";
+import { quoteName } from "../../translating/translation";
+import type { TableDefinition } from "../../types/definitions";
+import { changeStructure, schemaForChange } from "../structure";
+import { withoutTriggers } from "../triggers";
+import { hasSequence, renewMentions, withoutForeignKeys } from "./build";
+
+export function dropTables(
+  session: ServerSession,
+  { names, ifExists, temporary }: StatementOf<"drop">,
+): void {
+  const keys = names.map((one) => `${session.schemaOf(one)}.${one.name}`.toLowerCase());
+  const twice = names.find((_, index) => keys.indexOf(keys[index]) !== index);
+  if (twice) throw serverError("notUniqueTable", twice.name);
+  // Only once all names are right does the first table go.
+  const drops = names.map((name) => dropOf(session, name, names, { ifExists, temporary }));
+  for (const drop of drops) {
+    drop?.();
+  }
+}
+
+/** Checks whether a table may go, and answers what removes it. */
+function dropOf(
+  session: ServerSession,
+  name: ObjectName,
+  dropped: ObjectName[],
+  { ifExists, temporary }: Pick<StatementOf<"drop">, "ifExists" | "temporary">,
+): (() => void) | undefined {
+  const schema = schemaForChange(session, name);
+  const key = `${schema}.${name.name}`.toLowerCase();
+  const own = session.temporaryTables.get(key);
+  if (own) return () => dropTemporary(session, own.schema, own.definition);
+  const file = session.connection.schemas.file(schema);
+  const table = temporary ? undefined : file.object("table", name.name);
+  if (!table) {
+    session.warnings.refuse(serverError("unknownTable", `${schema}.${name.name}`), ifExists);
+    return undefined;
+  }
+  session.rights.require("DROP", schema, table.name);
+  if (session.settings.get("", "foreign_key_checks")) {
+    for (const other of file.objects("table")) {
+      const key = other.foreignKeys.find((one) => sameName(one.table.name, table.name));
+      const goesToo = dropped.some((one) => sameName(one.name, other.name));
+      if (key && !goesToo) throw serverError("referencedTable", table.name, key.name, other.name);
+    }
+  }
+  return () => dropTable(session, schema, table);
+}
+
+export function dropTemporary(
+  session: ServerSession,
+  schema: string,
+  { name }: TableDefinition,
+): void {
+  const file = `${schema}.${name}`;
+  session.connection.database.exec(`DROP TABLE IF EXISTS temp.${quoteName(file)}`);
+  session.temporaryTables.delete(file.toLowerCase());
+}
+
+export function dropTable(session: ServerSession, schema: string, table: TableDefinition): void {
+  const { schemas, database } = session.connection;
+  const triggers = schemas
+    .file(schema)
+    .objects("trigger")
+    .filter((trigger) => sameName(trigger.table, table.name));
+  withoutForeignKeys(session, () =>
+    changeStructure(
+      session,
+      schema,
+      () => {
+        database.exec(`DROP TABLE ${schemas.attach(schema)}.${quoteName(table.name)}`);
+        schemas.remove(schema, "table", table.name);
+        for (const trigger of triggers) {
+          schemas.remove(schema, "trigger", trigger.name);
+        }
+      },
+      table.name,
+    ),
+  );
+  renewMentions(session, schema, table.name);
+}
+
+export function truncate(session: ServerSession, { table }: StatementOf<"truncate">): void {
+  if (sameName(session.schemaOf(table), "performance_schema")) {
+    session.parts.statistics.reset(table.name.toLowerCase());
+    return;
+  }
+  const schema = schemaForChange(session, table);
+  session.rights.require("DROP", schema, table.name);
+  const found = session
+    .translation({ sql: "", parameters: [] })
+    .table({ schema, name: table.name });
+  if (found.kind !== "table") throw serverError("notATable", schema, table.name, "BASE TABLE");
+  const { schemas, database } = session.connection;
+  const child = schemas
+    .file(schema)
+    .objects("table")
+    .find(
+      (one) =>
+        one.name !== found.definition.name &&
+        one.foreignKeys.some((key) => sameName(key.table.name, found.definition.name)),
+    );
+  if (child && session.settings.get("", "foreign_key_checks")) throw serverError("hasReferences");
+  changeStructure(
+    session,
+    schema,
+    (t) => {
+      const empty = () => database.exec(`DELETE FROM ${found.sql}`);
+      if (found.definition.temporary) {
+        empty();
+      } else {
+        withoutTriggers(session, t, schema, found.definition, empty);
+      }
+      if (hasSequence(found.definition) && !found.definition.temporary) {
+        database
+          .prepare(`DELETE FROM ${schemas.attach(schema)}.sqlite_sequence WHERE name = ?`)
+          .run(found.definition.name);
+      }
+    },
+    found.definition.name,
+  );
+}
