@@ -200,6 +200,10 @@ const messages = {
     "Access denied for user '%'@'%'. Account is blocked for % day(s) (% day(s) remaining) due to % consecutive failed logins.",
   ],
   readOnly: [1290, "The server is running with the % option so it cannot execute this statement"],
+  runningTransaction: [
+    1568,
+    "Transaction characteristics can't be changed while a transaction is in progress",
+  ],
   readOnlyTransaction: [1792, "Cannot execute statement in a READ ONLY transaction."],
   unknownWindow: [3579, "Window name '%' is not defined."],
   tableNotLocked: [1100, "Table '%' was not locked with LOCK TABLES"],

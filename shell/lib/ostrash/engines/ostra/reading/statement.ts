@@ -80,7 +80,7 @@ export type Statement =
   | { kind: "use"; schema: string }
   | { kind: "set"; items: SetItem[] }
   | { kind: "explain"; format: "TRADITIONAL" | "JSON" | "TREE"; analyze: boolean; sql: string }
-  | { kind: "begin"; readOnly: boolean; snapshot: boolean }
+  | { kind: "begin"; readOnly?: boolean; snapshot: boolean }
   | { kind: "commit" | "rollback"; chain: boolean }
   | { kind: "savepoint" | "rollback to" | "release"; name: string }
   | { kind: "lock tables"; tables: { table: ObjectName; alias?: string; write: boolean }[] }
@@ -186,12 +186,12 @@ const statements: Record<string, ((cursor: Cursor) => Statement) | undefined> = 
   BEGIN: (cursor) => {
     cursor.next();
     cursor.take("WORK");
-    return { kind: "begin", readOnly: false, snapshot: false };
+    return { kind: "begin", snapshot: false };
   },
   START: (cursor) => {
     cursor.next();
     cursor.expect("TRANSACTION");
-    const begin = { kind: "begin" as const, readOnly: false, snapshot: false };
+    const begin: StatementOf<"begin"> = { kind: "begin", snapshot: false };
     while (!cursor.atEnd && !cursor.isMark(";")) {
       if (cursor.take("READ", "ONLY")) {
         begin.readOnly = true;
@@ -199,6 +199,7 @@ const statements: Record<string, ((cursor: Cursor) => Statement) | undefined> = 
         begin.snapshot = true;
       } else {
         cursor.expect("READ", "WRITE");
+        begin.readOnly = false;
       }
       cursor.takeMark(",");
     }

@@ -270,6 +270,7 @@ describe("a trigger", () => {
     client.run(`CREATE TRIGGER watch AFTER UPDATE ON notes FOR EACH ROW BEGIN
       IF NEW.text = 'bad' THEN SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'not that';
       ELSEIF NEW.text <> OLD.text THEN INSERT INTO log VALUES (CONCAT(OLD.text, '>', NEW.text)); END IF;
+      SET @changed = NEW.id;
     END`);
     client.run("INSERT INTO notes (text) VALUES ('four'), ('seven')");
     client.run("UPDATE notes SET text = 'new' WHERE id = 1");
@@ -279,6 +280,7 @@ describe("a trigger", () => {
       ["seven", 5],
     ]);
     expect(client.rows("SELECT * FROM log")).toEqual([["four>new"]]);
+    expect(client.value("SELECT @changed")).toBe(1);
     client.run("ALTER TABLE notes ADD more INT");
     client.run("UPDATE notes SET text = 'last' WHERE id = 2");
     expect(client.value("SELECT COUNT(*) FROM log")).toBe(2);

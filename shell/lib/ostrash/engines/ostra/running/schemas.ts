@@ -25,6 +25,7 @@ export function createSchema(
   { name, ifNotExists, options }: StatementOf<"create schema">,
 ): void {
   session.rights.require("CREATE", name, "*");
+  session.requireChanges();
   session.endTransaction();
   if (isSystemSchema(name) || session.connection.schemas.find(name)) {
     session.warnings.refuse(serverError("cannotCreateSchema", name), ifNotExists);
@@ -50,6 +51,7 @@ export function alterSchema(
   session.rights.require("ALTER", schema, "*");
   const row = session.connection.schemas.find(schema);
   if (!row) throw serverError("unknownSchema", schema);
+  session.requireChanges();
   session.endTransaction();
   session.connection.schemas.change(row.name, fullOptions(options, row));
 }
@@ -62,6 +64,7 @@ export function dropSchema(
     throw serverError("accessDeniedToSchema", session.parts.account.user, "localhost", name);
   }
   session.rights.require("DROP", name, "*");
+  session.requireChanges();
   session.endTransaction();
   if (!session.connection.schemas.find(name)) {
     session.warnings.refuse(serverError("cannotDropSchema", name), ifExists);

@@ -34,6 +34,24 @@ it("gives what is set for all sessions to new ones only", () => {
   client.run("DROP TABLE child");
 });
 
+it("changes nothing while transactions are read-only", () => {
+  client.run("SET SESSION TRANSACTION READ ONLY");
+  expect(client.error("UPDATE t SET n = 0")).toMatch(/^1792/);
+  expect(client.error("DROP TABLE t")).toMatch(/^1792/);
+  client.run("START TRANSACTION");
+  expect(client.error("DELETE FROM t")).toMatch(/^1792/);
+  client.run("COMMIT");
+  client.run("SET SESSION TRANSACTION READ WRITE");
+  client.run("SET TRANSACTION READ ONLY");
+  client.run("START TRANSACTION");
+  expect(client.error("DELETE FROM t")).toMatch(/^1792/);
+  expect(client.error("SET TRANSACTION READ WRITE")).toMatch(/^1568/);
+  client.run("COMMIT");
+  client.run("START TRANSACTION");
+  expect(client.run("UPDATE t SET name = 'One' WHERE id = 1")).toBe(1);
+  client.run("ROLLBACK");
+});
+
 it("refuses settings that it would have to ignore", () => {
   expect(client.error("SET lc_time_names = 'de_DE'")).toMatch(/^1235/);
   client.run("SET lc_time_names = 'en_US'");

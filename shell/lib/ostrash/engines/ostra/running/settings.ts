@@ -114,10 +114,11 @@ function setIsolation(
   session: ServerSession,
   { scope, level, readOnly }: Extract<SetItem, { kind: "isolation" }>,
 ): void {
+  if (scope === "" && session.connection.inTransaction) throw serverError("runningTransaction");
   if (level !== undefined) {
     session.settings.set(scope, "transaction_isolation", level);
   }
-  if (readOnly !== undefined) {
-    session.settings.set(scope, "transaction_read_only", Number(readOnly));
-  }
+  if (readOnly === undefined) return;
+  if (scope === "") session.nextReadOnly = readOnly;
+  else session.settings.set(scope, "transaction_read_only", Number(readOnly));
 }

@@ -25,6 +25,7 @@ export function changeStructure(
   table = "",
 ): void {
   const { connection } = session;
+  session.requireChanges();
   session.endTransaction();
   const patience = Number(session.settings.get("", "lock_wait_timeout"));
   if (table) session.tableLocks.awaitAlone(schema, table, patience);

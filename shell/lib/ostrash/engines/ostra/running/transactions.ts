@@ -7,21 +7,20 @@ export function begin(
   { readOnly, snapshot }: Pick<StatementOf<"begin">, "readOnly" | "snapshot">,
 ): void {
   unlockTables(session);
-  session.connection.begin();
+  session.begin(readOnly);
   // A file's state is fixed when it is first read.
   if (snapshot) session.connection.schemas.readAttached();
-  session.readOnlyTransaction =
-    readOnly || session.settings.get("", "transaction_read_only") === true;
 }
 
 export function end(session: ServerSession, { kind, chain }: StatementOf<"commit">): void {
+  const { readOnlyTransaction } = session;
   if (kind === "commit") {
     session.connection.commit();
   } else {
     session.connection.rollback();
   }
   if (chain) {
-    session.connection.begin();
+    session.begin(readOnlyTransaction);
   }
 }
 

@@ -57,6 +57,17 @@ it("allows what was granted and nothing else", () => {
   expect(bob.error("SELECT * FROM products")).toMatch(/^1142/);
 });
 
+it("takes the wildcards of a grant for one sign or for any number of them", () => {
+  for (const name of ["lab_1", "labs_12", "lob_1"]) root.run(`CREATE SCHEMA ${name}`);
+  root.run("CREATE USER pat");
+  const pat = server.connect({ user: "pat", schema: "" });
+  const seen = () => pat.rows("SHOW SCHEMAS LIKE 'l%'").flat();
+  root.run("GRANT SELECT ON `l_b__`.* TO pat");
+  expect(seen()).toEqual(["lab_1", "lob_1"]);
+  root.run("GRANT SELECT ON `lab%`.* TO pat");
+  expect(seen()).toEqual(["lab_1", "labs_12", "lob_1"]);
+});
+
 it("lets a session choose among its account's roles", () => {
   root.run("CREATE USER rob");
   root.run("CREATE ROLE looker, writer");

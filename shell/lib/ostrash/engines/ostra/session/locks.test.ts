@@ -123,6 +123,17 @@ it("keeps locks with names apart", async () => {
   expect(await there.run("SELECT GET_LOCK('job', 0)")).toEqual([[1]]);
 });
 
+it("forgets the locked tables of a session that is gone", async () => {
+  const third = await ServerProcess.start(server.folder, 1002);
+  server.others.push(third.record);
+  await third.run("LOCK TABLES t WRITE");
+  await third.stop();
+  server.others.pop();
+  here.run("SET lock_wait_timeout = 1");
+  expect(here.run("UPDATE t SET n = n")).toBe(0);
+  here.run("SET lock_wait_timeout = DEFAULT");
+});
+
 it("loses nothing but the open transaction when a session's process is killed", async () => {
   await there.run("START TRANSACTION");
   await there.run("UPDATE t SET n = 99");

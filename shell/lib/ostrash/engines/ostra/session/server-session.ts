@@ -78,6 +78,8 @@ export class ServerSession {
     { schema: string; definition: TableDefinition; text: string }
   >();
   readOnlyTransaction = false;
+  /** What SET TRANSACTION has said of the next transaction alone. */
+  nextReadOnly?: boolean;
   depth = 0;
   /** The server was shut down by this session. */
   hasEnded = false;
@@ -256,13 +258,32 @@ export class ServerSession {
     if (isFixed || this.settings.get("", "super_read_only")) {
       throw serverError("readOnly", "--read-only");
     }
-    if (this.readOnlyTransaction) throw serverError("readOnlyTransaction");
+    this.requireChanges();
+  }
+
+  /** Refuses what changes something where transactions only read. */
+  requireChanges(): void {
+    const { inTransaction } = this.connection;
+    const isReadOnly = inTransaction ? this.readOnlyTransaction : this.takeAccess();
+    if (isReadOnly) throw serverError("readOnlyTransaction");
+  }
+
+  private takeAccess(): boolean {
+    const next = this.nextReadOnly;
+    this.nextReadOnly = undefined;
+    return next ?? this.settings.get("", "transaction_read_only") === true;
+  }
+
+  begin(readOnly?: boolean): void {
+    const usual = this.takeAccess();
+    this.connection.begin();
+    this.readOnlyTransaction = readOnly ?? usual;
   }
 
   /** With autocommit off, the first statement that touches tables begins a transaction. */
   enterTransaction(): void {
     if (!this.connection.inTransaction && !this.settings.get("", "autocommit")) {
-      this.connection.begin();
+      this.begin();
     }
   }
 
