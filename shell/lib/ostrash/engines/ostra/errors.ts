@@ -21,6 +21,7 @@ const messages = {
     "Expression #% of % is not in GROUP BY clause and contains nonaggregated column '%' which is not functionally dependent on columns in GROUP BY clause; this is incompatible with sql_mode=only_full_group_by",
   ],
   duplicateColumn: [1060, "Duplicate column name '%'"],
+  duplicateCheck: [3822, "Duplicate check constraint name '%'."],
   duplicateKeyName: [1061, "Duplicate key name '%'"],
   duplicateEntry: [1062, "Duplicate entry '%' for key '%'"],
   emptyQuery: [1065, "Query was empty"],

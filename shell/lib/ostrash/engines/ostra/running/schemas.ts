@@ -4,6 +4,7 @@ import type { Run, ServerSession } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
 import { dualityObject } from "../translating/duality";
 import { translateView } from "../translating/queries";
+import { sameName } from "../translating/scope";
 import { quoteName } from "../translating/translation";
 import { charsetOfCollation } from "../types/character-sets";
 import type { SchemaOptions } from "../types/definitions";
@@ -99,6 +100,11 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
   if (node.definition.columns.length > 0 && node.definition.columns.length !== columns.length) {
     throw serverError("viewColumns");
   }
+  const names = columns.map((column, index) => node.definition.columns[index] ?? column.name);
+  const twice = names.find((name, index) =>
+    names.slice(0, index).some((one) => sameName(one, name)),
+  );
+  if (twice !== undefined) throw serverError("duplicateColumn", twice);
   const definition = {
     ...node.definition,
     duality: node.isDuality ? dualityObject(t, node.definition.query, home) : undefined,

@@ -164,8 +164,8 @@ function complete(definition: TableDefinition): void {
   if (keys.filter((key) => key.name === "PRIMARY").length > 1) {
     throw serverError("multiplePrimaryKeys");
   }
-  for (const [index, key] of definition.foreignKeys.entries()) {
-    key.name ||= `${definition.name}_fk_${index + 1}`;
+  nameAll(definition.foreignKeys, `${definition.name}_fk_`);
+  for (const key of definition.foreignKeys) {
     key.referencedColumns = key.referencedColumns.length > 0 ? key.referencedColumns : key.columns;
     addKeyFor(keys, key);
   }
@@ -178,16 +178,29 @@ function complete(definition: TableDefinition): void {
       column.nullable = column.nullable && key.name !== "PRIMARY";
     }
   }
-  const names = keys.map((key) => key.name.toLowerCase());
-  const twice = names.find((name, index) => names.indexOf(name) !== index);
+  nameAll(definition.checks, `${definition.name}_chk_`);
+  const twice = twiceIn(keys) ?? twiceIn(definition.foreignKeys);
   if (twice !== undefined) throw serverError("duplicateKeyName", twice);
-  for (const [index, check] of definition.checks.entries()) {
-    check.name ||= `${definition.name}_chk_${index + 1}`;
-  }
+  const check = twiceIn(definition.checks);
+  if (check !== undefined) throw serverError("duplicateCheck", check);
   // The primary key comes first, then the unique ones, as the server lists them.
   const rank = (key: KeyDefinition) => (key.name === "PRIMARY" ? 0 : key.unique ? 1 : 2);
   keys.sort((one, other) => rank(one) - rank(other));
   checkAutoIncrement(definition);
+}
+
+function twiceIn(named: { name: string }[]): string | undefined {
+  const names = named.map(({ name }) => name.toLowerCase());
+  return names.find((name, index) => names.indexOf(name) !== index);
+}
+
+/** Counts on behind the highest number that such a name has had so far. */
+function nameAll(constraints: { name: string }[], start: string): void {
+  const numbers = constraints.map(({ name }) =>
+    name.toLowerCase().startsWith(start.toLowerCase()) ? Number(name.slice(start.length)) : 0,
+  );
+  let last = Math.max(0, ...numbers.filter(Number.isInteger));
+  for (const one of constraints) one.name ||= `${start}${++last}`;
 }
 
 function freeName(keys: KeyDefinition[], column: string): string {

@@ -174,6 +174,18 @@ it("leads foreign keys to a column that gets a new name, and takes none from the
   expect(client.error("ALTER TABLE t DROP PRIMARY KEY")).toMatch(/^1553/);
 });
 
+it("gives no two constraints of a table the same name", () => {
+  client.run(`CREATE TABLE t (a INT, b INT, CHECK (a > 1), CONSTRAINT big CHECK (a < 9), CHECK (b > 1),
+    id INT PRIMARY KEY, FOREIGN KEY (a) REFERENCES t (id), FOREIGN KEY (b) REFERENCES t (id))`);
+  client.run("ALTER TABLE t DROP FOREIGN KEY t_fk_1, DROP CHECK t_chk_1");
+  client.run("ALTER TABLE t ADD FOREIGN KEY (a) REFERENCES t (id), ADD CHECK (a > 2)");
+  expect(
+    [...String(statementOf("t")).matchAll(/CONSTRAINT `(\w+)`/g)].map(([, name]) => name),
+  ).toEqual(["t_fk_2", "t_fk_3", "big", "t_chk_2", "t_chk_3"]);
+  expect(client.error("ALTER TABLE t ADD CONSTRAINT Big CHECK (a > 3)")).toMatch(/^3822/);
+  expect(client.error("CREATE VIEW v AS SELECT a, b AS A FROM t")).toMatch(/^1060/);
+});
+
 it("counts no further than the column's type goes", () => {
   client.run("CREATE TABLE t (id TINYINT UNSIGNED AUTO_INCREMENT PRIMARY KEY)");
   client.run("INSERT INTO t VALUES (254), (NULL)");
