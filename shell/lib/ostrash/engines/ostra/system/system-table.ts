@@ -70,5 +70,6 @@ export function systemDefinition(
     };
     definitions.set(table, definition);
   }
-  return definition;
+  // Two tables can be alike but for their names.
+  return definition.name === name ? definition : { ...definition, name };
 }

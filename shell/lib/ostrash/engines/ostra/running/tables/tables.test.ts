@@ -120,6 +120,14 @@ it("lists the tables of any schema", () => {
   }
 });
 
+it("lists tables of the server itself under their own names", () => {
+  expect(client.rows("SHOW TABLES FROM performance_schema LIKE '%_status'")).toEqual([
+    ["global_status"],
+    ["log_status"],
+    ["session_status"],
+  ]);
+});
+
 it("gives an empty time the fraction that any other has", () => {
   client.run("CREATE TABLE t (id INT, at DATETIME(3) NOT NULL, n TIME(2) NOT NULL)");
   client.run("INSERT IGNORE INTO t VALUES (1, NULL, NULL)");
