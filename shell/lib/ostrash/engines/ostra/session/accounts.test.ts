@@ -109,6 +109,14 @@ it("opens the granted columns of a table, and no others", () => {
   const col = server.connect({ user: "col", schema: "shop" });
   const refused = (column: string, privilege = "SELECT") =>
     `1143: ${privilege} command denied to user 'col'@'%' for column '${column}' in table 'products'`;
+  expect(
+    col.rows("SELECT COLUMN_NAME, PRIVILEGE_TYPE FROM information_schema.COLUMN_PRIVILEGES"),
+  ).toEqual([
+    ["id", "SELECT"],
+    ["name", "SELECT"],
+    ["stock", "UPDATE"],
+  ]);
+  expect(col.rows("SELECT 1 FROM information_schema.TABLE_PRIVILEGES")).toEqual([]);
   expect(col.rows("SELECT p.name FROM products p WHERE p.id = 1")).toEqual([["Bread knife"]]);
   expect(col.value("SELECT COUNT(*) FROM products")).toBe(40);
   expect(col.run("UPDATE products SET stock = 5 WHERE id = 1")).toBe(1);

@@ -76,6 +76,19 @@ export const informationTables: SystemSchema = {
     version: () => "fixed",
     rows: () => collationRows(),
   },
+  COLUMN_PRIVILEGES: {
+    columns:
+      "GRANTEE, TABLE_CATALOG, TABLE_SCHEMA, TABLE_NAME, COLUMN_NAME, PRIVILEGE_TYPE, IS_GRANTABLE",
+    rows: (session) =>
+      tableGrants(session).flatMap((row) => {
+        const [, privilege, list = ""] = columnGrant.exec(String(row.PRIVILEGE_TYPE)) ?? [];
+        return privilege
+          ? list
+              .split(", ")
+              .map((name) => ({ ...row, COLUMN_NAME: name, PRIVILEGE_TYPE: privilege }))
+          : [];
+      }),
+  },
   COLUMNS: {
     columns:
       "TABLE_CATALOG, TABLE_SCHEMA, TABLE_NAME, COLUMN_NAME, ORDINAL_POSITION int, COLUMN_DEFAULT longtext, " +
@@ -231,7 +244,8 @@ export const informationTables: SystemSchema = {
   },
   TABLE_PRIVILEGES: {
     columns: "GRANTEE, TABLE_CATALOG, TABLE_SCHEMA, TABLE_NAME, PRIVILEGE_TYPE, IS_GRANTABLE",
-    rows: (session) => grantRows(session, "TABLE", (object) => ({ TABLE_NAME: object })),
+    rows: (session) =>
+      tableGrants(session).filter((row) => !columnGrant.test(String(row.PRIVILEGE_TYPE))),
   },
   TABLES: {
     columns:
@@ -339,6 +353,13 @@ const seenAccounts = ({ parts, rights }: ServerSession) =>
 
 const grantee = (account: { user: string; host: string }) =>
   quotedAccount(account).replace(/`/g, "'");
+
+/** "SELECT (id, name)" */
+const columnGrant = /^([^(]*) \((.*)\)$/;
+
+/** Those on whole tables and those on some of their columns. */
+const tableGrants = (session: ServerSession) =>
+  grantRows(session, "TABLE", (object) => ({ TABLE_NAME: object }));
 
 function grantRows(session: ServerSession, kind: string, name: (object: string) => Row): Row[] {
   return seenAccounts(session).flatMap((account) =>
