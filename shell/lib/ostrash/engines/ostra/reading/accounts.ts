@@ -61,16 +61,22 @@ export type AccountStatement =
   | { kind: "create role"; roles: AccountName[]; tolerant: boolean }
   | { kind: "drop user"; accounts: AccountName[]; tolerant: boolean }
   | { kind: "rename user"; pairs: { from: AccountName; to: AccountName }[] }
-  | { kind: "set password"; account: AccountName; password: string }
+  | { kind: "set password"; account: AccountName; password: string; replaced?: string }
   | {
       kind: "grant" | "revoke";
       privileges: Privilege[];
       target: GrantTarget;
       accounts: AccountName[];
       grantOption: boolean;
+      tolerant?: boolean;
     }
-  | { kind: "revoke all"; accounts: AccountName[] }
-  | { kind: "grant roles" | "revoke roles"; roles: AccountName[]; accounts: AccountName[] }
+  | { kind: "revoke all"; accounts: AccountName[]; tolerant: boolean }
+  | {
+      kind: "grant roles" | "revoke roles";
+      roles: AccountName[];
+      accounts: AccountName[];
+      tolerant: boolean;
+    }
   | { kind: "default role"; roles: AccountName[] | "ALL" | "NONE"; accounts: AccountName[] };
 
 /** Chooses the roles that a session uses. */
@@ -248,7 +254,9 @@ export function readSetRole(cursor: Cursor): SetRole {
 export function readSetPassword(cursor: Cursor): AccountStatement {
   const account = cursor.take("FOR") ? readAccount(cursor) : currentAccount;
   cursor.expectMark("=");
-  return { kind: "set password", account, password: cursor.text() };
+  const password = cursor.text();
+  const replaced = cursor.take("REPLACE") ? cursor.text() : undefined;
+  return { kind: "set password", account, password, replaced };
 }
 
 export function readDropUser(cursor: Cursor): AccountStatement {
@@ -273,29 +281,29 @@ export function readRenameUser(cursor: Cursor): AccountStatement {
 /** Reads what follows GRANT or REVOKE. */
 export function readGrant(cursor: Cursor, kind: "grant" | "revoke"): AccountStatement {
   const direction = kind === "grant" ? "TO" : "FROM";
-  cursor.take("IF", "EXISTS");
+  const ifExists = cursor.take("IF", "EXISTS");
+  const isTolerant = () => cursor.take("IGNORE", "UNKNOWN", "USER") || ifExists;
   const start = cursor.at;
   const privileges = readPrivileges(cursor, direction);
   if (privileges && cursor.take("ON")) {
     const target = readGrantTarget(cursor);
     cursor.expect(direction);
     const accounts = accountList(cursor);
-    cursor.take("IGNORE", "UNKNOWN", "USER");
+    const tolerant = isTolerant();
     const grantOption = cursor.take("WITH", "GRANT", "OPTION");
-    return { kind, privileges, target, accounts, grantOption };
+    return { kind, privileges, target, accounts, grantOption, tolerant };
   }
   const names = privileges?.map((privilege) => privilege.name).join();
   if (kind === "revoke" && (names === "ALL,GRANT OPTION" || names === "ALL")) {
     cursor.expect("FROM");
-    return { kind: "revoke all", accounts: accountList(cursor) };
+    return { kind: "revoke all", accounts: accountList(cursor), tolerant: isTolerant() };
   }
   cursor.at = start;
   const roles = accountList(cursor);
   cursor.expect(direction);
   const accounts = accountList(cursor);
   if (cursor.isOne("WITH")) throw serverError("notSupported", "WITH ADMIN OPTION");
-  cursor.take("IGNORE", "UNKNOWN", "USER");
-  return { kind: `${kind} roles`, roles, accounts };
+  return { kind: `${kind} roles`, roles, accounts, tolerant: isTolerant() };
 }
 
 /** Privileges have names of several words; undefined when quoted names of roles come. */

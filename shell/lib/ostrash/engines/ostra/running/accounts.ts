@@ -5,7 +5,6 @@ import {
   currentAccount,
   type SetRole,
 } from "../reading/accounts";
-import type { StatementOf } from "../reading/statement";
 import { privilegesOf, sameAccount } from "../session/accounts";
 import type { Run, ServerSession } from "../session/server-session";
 import { runRows } from "./rows";
@@ -23,7 +22,7 @@ export function runAccountStatement(
   node: AccountStatement,
   run: Run,
 ): void {
-  const { accounts, account } = session.parts;
+  const { account } = session.parts;
   const named = (name: AccountName) => (name === currentAccount ? account : name);
   const isOwn = (name: AccountName) => sameAccount(named(name), account);
   const changesOthers = !(
@@ -40,11 +39,33 @@ export function runAccountStatement(
   }
   requireCurrentPassword(session, node);
   session.endTransaction();
-  if (node.kind === "create user" || node.kind === "alter user") {
-    createOrAlter(session, node, run);
-    return;
+  // What they say of several accounts is done for all of them or for none.
+  const chosen = session.parts.server.alone(() => changeAccounts(session, node));
+  if (chosen.length > 0) {
+    runRows(run, ["user", "host", "generated password", "auth_factor"], chosen);
+  } else {
+    run.sink.end({ rowsAffected: 0 });
   }
+}
+
+/** Answers the passwords that the server has chosen, the only time they can be read. */
+function changeAccounts(session: ServerSession, node: AccountStatement): (string | number)[][] {
+  const { accounts, account } = session.parts;
+  const named = (name: AccountName) => (name === currentAccount ? account : name);
+  const chosen: (string | number)[][] = [];
   switch (node.kind) {
+    case "create user":
+    case "alter user":
+      for (const { account: given, options } of node.accounts) {
+        forEach(session, [named(given)], node.tolerant, (name) => {
+          const password =
+            node.kind === "create user"
+              ? accounts.create(name, options)
+              : accounts.change(name, options);
+          if (password !== undefined) chosen.push([name.user, name.host, password, 1]);
+        });
+      }
+      break;
     case "create role":
       forEach(session, node.roles, node.tolerant, (name) => accounts.create(name, {}, true));
       break;
@@ -52,48 +73,40 @@ export function runAccountStatement(
       forEach(session, node.accounts, node.tolerant, (name) => accounts.drop(name));
       break;
     case "rename user":
-      for (const { from, to } of node.pairs) {
-        accounts.rename(named(from), to);
-      }
+      for (const { from, to } of node.pairs) accounts.rename(named(from), to);
       break;
-    case "set password":
-      accounts.change(named(node.account), { password: node.password });
+    case "set password": {
+      const { password, replaced } = node;
+      accounts.change(named(node.account), { password, replaced });
       break;
+    }
     case "grant":
     case "revoke": {
       const target = { ...node.target, schema: session.schemaOf(node.target) };
-      for (const name of node.accounts.map(named)) {
-        if (node.kind === "grant") {
-          accounts.grant(name, node.privileges, target, node.grantOption);
-        } else {
-          const partially = session.settings.get("", "partial_revokes") === true;
-          accounts.revoke(name, node.privileges, target, partially);
-        }
-      }
+      const partially = session.settings.get("", "partial_revokes") === true;
+      forEach(session, node.accounts.map(named), node.tolerant, (name) =>
+        node.kind === "grant"
+          ? accounts.grant(name, node.privileges, target, node.grantOption)
+          : accounts.revoke(name, node.privileges, target, partially),
+      );
       break;
     }
     case "revoke all":
-      for (const name of node.accounts) {
-        accounts.revokeAll(named(name));
-      }
+      forEach(session, node.accounts.map(named), node.tolerant, (name) => accounts.revokeAll(name));
       break;
     case "grant roles":
     case "revoke roles":
-      for (const name of node.accounts.map(named)) {
-        if (node.kind === "grant roles") {
-          accounts.grantRoles(name, node.roles);
-        } else {
-          accounts.revokeRoles(name, node.roles);
-        }
-      }
+      forEach(session, node.accounts.map(named), node.tolerant, (name) =>
+        node.kind === "grant roles"
+          ? accounts.grantRoles(name, node.roles)
+          : accounts.revokeRoles(name, node.roles),
+      );
       break;
     case "default role":
-      for (const name of node.accounts) {
-        accounts.setDefaultRoles(named(name), node.roles);
-      }
+      for (const name of node.accounts) accounts.setDefaultRoles(named(name), node.roles);
       break;
   }
-  run.sink.end({ rowsAffected: 0 });
+  return chosen;
 }
 
 /** Only this session uses other roles then, and only for as long as its account has them. */
@@ -108,7 +121,7 @@ export function setRole({ parts }: ServerSession, { except, roles }: SetRole): v
 /** Whoever may change all accounts need not know the old password. */
 function requireCurrentPassword({ parts, rights }: ServerSession, node: AccountStatement): void {
   const isMissing =
-    node.kind === "set password" ||
+    (node.kind === "set password" && !node.replaced) ||
     (node.kind === "alter user" &&
       node.accounts.some(({ options }) => options.password !== undefined && !options.replaced));
   if (isMissing && !rights.allows("CREATE USER")) {
@@ -123,7 +136,7 @@ function requireCurrentPassword({ parts, rights }: ServerSession, node: AccountS
 function forEach(
   session: ServerSession,
   names: AccountName[],
-  tolerant: boolean,
+  tolerant: boolean | undefined,
   work: (name: AccountName) => void,
 ): void {
   for (const name of names) {
@@ -133,28 +146,5 @@ function forEach(
       if (!tolerant) throw error;
       session.warnings.add((error as Error).message, 3162, "Note");
     }
-  }
-}
-
-/** Passwords that the server has chosen come back as a result, the only time they can be read. */
-function createOrAlter(session: ServerSession, node: StatementOf<"create user">, run: Run): void {
-  const { accounts, account } = session.parts;
-  const chosen: (string | number)[][] = [];
-  for (const { account: given, options } of node.accounts) {
-    const name = given === currentAccount ? account : given;
-    forEach(session, [name], node.tolerant, () => {
-      const password =
-        node.kind === "create user"
-          ? accounts.create(name, options)
-          : accounts.change(name, options);
-      if (password !== undefined) {
-        chosen.push([name.user, name.host, password, 1]);
-      }
-    });
-  }
-  if (chosen.length > 0) {
-    runRows(run, ["user", "host", "generated password", "auth_factor"], chosen);
-  } else {
-    run.sink.end({ rowsAffected: 0 });
   }
 }

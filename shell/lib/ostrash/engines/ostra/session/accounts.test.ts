@@ -209,6 +209,21 @@ it("tells the statements that would make an account again", () => {
   expect(server.connect({ user: "eve" }, "x").value("SELECT CURRENT_USER()")).toBe("eve@%");
 });
 
+it("changes all accounts that a statement names, or none", () => {
+  root.run("CREATE USER one, two COMMENT 'new'");
+  expect(root.error("DROP USER one, nobody")).toMatch(/^1396/);
+  expect(root.error("GRANT SELECT ON shop.* TO one, nobody")).toMatch(/^1396/);
+  expect(root.error("RENAME USER one TO three, nobody TO four")).toMatch(/^1396/);
+  expect(root.rows("SHOW GRANTS FOR one")).toHaveLength(1);
+  root.run("REVOKE IF EXISTS SELECT ON shop.* FROM one, nobody IGNORE UNKNOWN USER");
+  // What is not named stays.
+  root.run(`ALTER USER one, two ATTRIBUTE '{"floor": 1}'`);
+  root.run(`ALTER USER two ATTRIBUTE '{"comment": null}'`);
+  const sql =
+    "SELECT ATTRIBUTE FROM information_schema.USER_ATTRIBUTES WHERE USER IN ('one', 'two')";
+  expect(root.rows(sql)).toEqual([['{"floor": 1, "comment": "new"}'], ['{"floor": 1}']]);
+});
+
 it("answers a password that it has chosen itself", () => {
   const [set] = root.sets("CREATE USER tom IDENTIFIED BY RANDOM PASSWORD");
   expect(set.columns[2]).toBe("generated password");

@@ -3,6 +3,7 @@ import { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import type { AccountName, AccountOptions, GrantTarget, Privilege } from "../reading/accounts";
 import type { ServerFile } from "../storage/server-file";
+import { formatJson, parseJson, patch } from "../types/json";
 import { utcText } from "../types/temporal";
 import type { Settings } from "./settings";
 
@@ -261,7 +262,7 @@ export class Accounts {
   }
 
   private apply(account: Account, options: AccountOptions): string | undefined {
-    const { password, randomPassword, comment, replaced, ...plain } = options;
+    const { attribute, comment, password, randomPassword, replaced, ...plain } = options;
     if (replaced !== undefined && !matches(replaced, account.hash)) {
       throw serverError("wrongCurrentPassword");
     }
@@ -278,14 +279,10 @@ export class Accounts {
       account.passwordChangedAt = utcText();
       account.passwordExpired = options.passwordExpired ?? false;
     }
-    if (comment !== undefined || options.attribute !== undefined) {
-      const known = account.attribute ? JSON.parse(account.attribute) : {};
-      const added = options.attribute ? JSON.parse(options.attribute) : {};
-      account.attribute = JSON.stringify({
-        ...known,
-        ...added,
-        ...(comment === undefined ? {} : { comment }),
-      });
+    if (comment !== undefined || attribute !== undefined) {
+      const read = (text?: string) => (text ? parseJson(text) : {});
+      const changed = patch(read(account.attribute), read(attribute));
+      account.attribute = formatJson(comment === undefined ? changed : patch(changed, { comment }));
     }
     this.save(account);
     return chosen;
