@@ -39,6 +39,14 @@ it("keeps values in the form of their columns", () => {
   ]);
 });
 
+it("takes numbers for the places of named values", () => {
+  client.run("INSERT INTO t (id, kind, flags) VALUES (4, 2, 5), (5, '2', 0)");
+  expect(client.rows("SELECT kind, flags FROM t WHERE id > 3")).toEqual([
+    ["b", "x,z"],
+    ["b", ""],
+  ]);
+});
+
 it.each([
   ["INSERT INTO t (name) VALUES ('one')", "1062: Duplicate entry 'one' for key 't.name'"],
   ["INSERT INTO t (id) VALUES (3)", "1062: Duplicate entry '3' for key 't.PRIMARY'"],
@@ -59,6 +67,7 @@ it.each([
   ["INSERT INTO t (n) VALUES (1 / 0)", "1365: Division by 0"],
   ["UPDATE t SET n = n % (id - 3)", "1365: Division by 0"],
   ["INSERT INTO t (kind) VALUES ('c')", "1265: Data truncated for column 'kind' at row 1"],
+  ["INSERT INTO t (flags) VALUES (8)", "1265: Data truncated for column 'flags' at row 1"],
   ["INSERT INTO t (data) VALUES ('{')", /^3140: Invalid JSON text/],
   ["INSERT INTO t (name, n) VALUES (1)", "1136: Column count doesn't match value count at row 1"],
   ["INSERT INTO t (id, id) VALUES (8, 9)", "1110: Column 'id' specified twice"],

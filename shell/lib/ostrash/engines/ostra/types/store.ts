@@ -226,10 +226,10 @@ function storedBytes(value: Value, target: StoreTarget, row: number): Uint8Array
 function storedEnum(value: Value, target: StoreTarget, row: number): string {
   const values = target.type.values ?? [];
   const text = asText(value);
-  const found =
-    typeof value === "string" || value instanceof Uint8Array
-      ? values.find((one) => one.toLowerCase() === text.toLowerCase())
-      : values[Number(value) - 1];
+  const isText = typeof value === "string" || value instanceof Uint8Array;
+  const named = isText ? values.find((one) => one.toLowerCase() === text.toLowerCase()) : undefined;
+  // A number stands for the place of a value, also as a text that is no value itself.
+  const found = named ?? (/^\d+$/.test(text) ? values[Number(text) - 1] : undefined);
   if (found === undefined) {
     refuse("dataTruncated", target, row);
   }
@@ -239,7 +239,9 @@ function storedEnum(value: Value, target: StoreTarget, row: number): string {
 function storedSet(value: Value, target: StoreTarget, row: number): string {
   const values = target.type.values ?? [];
   if (typeof value === "number" || typeof value === "bigint") {
-    return values.filter((_, index) => (BigInt(value) >> BigInt(index)) & 1n).join(",");
+    const bits = typeof value === "number" ? BigInt(Math.round(value)) : value;
+    if (bits >> BigInt(values.length)) refuse("dataTruncated", target, row);
+    return values.filter((_, index) => (bits >> BigInt(index)) & 1n).join(",");
   }
   const wanted = new Set(
     asText(value)
