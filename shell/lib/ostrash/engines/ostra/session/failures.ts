@@ -49,11 +49,24 @@ const byCode: Record<string, (error: SqliteFailure, change?: TranslatedChange) =
   SQLITE_BUSY: () => serverError("lockWaitTimeout"),
 };
 
-const byMessage: [RegExp, (part: string) => EngineError][] = [
+const byMessage: [RegExp, (part: string, change?: TranslatedChange) => EngineError][] = [
   [/^no such column: (.*)$/, (column) => serverError("unknownColumn", column, "field list")],
   [
     /^cannot join using column (.*) - /,
     (name) => serverError("unknownColumn", name, "from clause"),
+  ],
+  [
+    /^no such table: (.*)$/,
+    (name, change) => {
+      const [table, schema = ""] = name.split(".").reverse();
+      // Without checks, a table can go while others still refer to it.
+      const isParent = change?.table.definition.foreignKeys.some((key) =>
+        sameName(key.table.name, table),
+      );
+      return isParent
+        ? serverError("missingParent")
+        : serverError("unknownTableName", schema, table);
+    },
   ],
   [/^no such window: (.*)$/, (window) => serverError("unknownWindow", window)],
   [/^integer overflow$/, () => serverError("outOfRangeResult", "BIGINT", "abs")],
@@ -89,7 +102,7 @@ export function serverFailure(
   if (known) return known(error, change);
   for (const [message, answer] of byMessage) {
     const match = message.exec(error.message);
-    if (match) return answer(match[1]);
+    if (match) return answer(match[1], change);
   }
   return serverError(
     "unknownFailure",

@@ -182,6 +182,15 @@ it("leads foreign keys to a column that gets a new name, and takes none from the
   expect(client.error("ALTER TABLE t DROP PRIMARY KEY")).toMatch(/^1553/);
 });
 
+it("refuses rows whose table of parents is gone", () => {
+  client.run("CREATE TABLE t (id INT PRIMARY KEY)");
+  client.run("CREATE TABLE child (t_id INT, FOREIGN KEY (t_id) REFERENCES t (id))");
+  client.run("SET foreign_key_checks = 0");
+  client.run("DROP TABLE t");
+  client.run("SET foreign_key_checks = 1");
+  expect(client.error("INSERT INTO child VALUES (1)")).toMatch(/^1452/);
+});
+
 it("gives no two constraints of a table the same name", () => {
   client.run(`CREATE TABLE t (a INT, b INT, CHECK (a > 1), CONSTRAINT big CHECK (a < 9), CHECK (b > 1),
     id INT PRIMARY KEY, FOREIGN KEY (a) REFERENCES t (id), FOREIGN KEY (b) REFERENCES t (id))`);
