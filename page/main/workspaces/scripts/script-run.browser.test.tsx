@@ -111,8 +111,10 @@ it("goes on until all answers have been dealt with, also behind its last line", 
       const [{ b }] = await runSql("SELECT 2 AS b");
       print(a + b);
     });
-    runSqlIterative("SELECT 4 AS c", ({ rows, result = {} }) => (result.rows ? print("rows") : 0));`;
-  expect(await outputOf(code)).toMatch(/rows\n3\n|3\nrows\n/);
+    runSqlIterative("SELECT 4 AS c", ({ columns: [name], rows }) => {
+      for (const [value] of rows) print(name + value);
+    });`;
+  expect(await outputOf(code)).toMatch(/c4\n3\n|3\nc4\n/);
   expect(
     await outputOf("runSqlWithCallback('SELECT 5', () => { throw new Error('late'); })"),
   ).toMatch("ERROR: late");

@@ -12,7 +12,7 @@ import { stoppable } from "../executor/stoppable";
 import { IsolatedWorker } from "./isolated-worker";
 import { answerRestRequest } from "./rest-requests";
 import { scriptCode } from "./script-code";
-import { SqlRecords } from "./sql-records";
+import { SqlRecords, SqlReplies } from "./sql-records";
 import type { ScriptMessage } from "./worker/script-messages";
 import workerAddress from "./worker/script-worker?worker&url";
 
@@ -142,10 +142,13 @@ export class ScriptRun {
         ...fields,
       });
     try {
-      const onPacket = isIterative
-        ? (packet: ShellReply) => reply({ result: packet, final: false })
-        : undefined;
-      reply({ result: await this.query(sql, params, onPacket) });
+      if (!isIterative) return reply({ result: await this.query(sql, params) });
+      const replies = new SqlReplies();
+      const summary = await this.query(sql, params, (packet) =>
+        reply({ result: replies.read(packet, packet.result ?? {}), final: false }),
+      );
+      const last = { requestState: { type: "OK", msg: "" }, ...(summary as SqlExecutionResult) };
+      reply({ result: replies.read(last, last) });
     } catch (error) {
       reply({ failure: errorText(error) });
     }

@@ -15,3 +15,19 @@ export class SqlRecords {
     }
   }
 }
+
+/** The replies to a statement as scripts get them: each as it came, with what the editor tells of it. */
+export class SqlReplies {
+  private names: string[] = [];
+  private rowCount = 0;
+
+  read(reply: object, { columns, executionTime, rows = [], totalRowCount }: SqlExecutionResult) {
+    if (columns) {
+      this.names = columns.map(({ name }) => name);
+      this.rowCount = 0;
+    }
+    this.rowCount += rows.length;
+    const total = totalRowCount ?? this.rowCount;
+    return { ...reply, executionTime, rows, columns: this.names, totalRowCount: total };
+  }
+}
