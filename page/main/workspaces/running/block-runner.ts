@@ -132,6 +132,7 @@ export class BlockRunner {
         return true;
       }
       case "\\about":
+        await block.clearResult();
         if (page.connection.details.vantorAvailable) {
           block.addResultData({ type: "about", title: "Vantor Chat" }, { resultId: "" });
         } else {
@@ -139,6 +140,8 @@ export class BlockRunner {
         }
         return true;
       case "\\reconnect":
+        // Behind the rows of an earlier run, nobody would see that it is done.
+        await block.clearResult();
         addText(block, "Reconnecting the current DB connection ...\n");
         await page.work.reconnect();
         addText(block, "Reconnection done", MessageType.Info, 0);
