@@ -35,6 +35,17 @@ it("runs JavaScript with names that last, rows and questions within it, and plac
   expect(await answer("runSql('SELECT * FROM missing')")).toMatch(/ \(Ln 1, Col 1\)"}$/);
 });
 
+it("keeps the names while nothing runs and the engine tidies up", async () => {
+  await answer("let kept = 5");
+  // From outside the commands: what runs itself is never tidied away.
+  await answer(`print.constructor(\`
+    process.getBuiltinModule("v8").setFlagsFromString("--expose-gc");
+    setTimeout(process.getBuiltinModule("vm").runInNewContext("gc"));
+  \`)()`);
+  await answer("\\status");
+  expect(await answer("kept")).toBe('{"value":"5"}');
+});
+
 it("stops what runs for ever, and keeps the names", async () => {
   let running: Promise<string> | undefined;
   await new Promise<void>((resolve) => {

@@ -16,8 +16,8 @@ export function runConsoleProcess(): void {
   const engine = new Session();
   engine.connect();
   let contextId = 0;
-  engine.on("Runtime.executionContextCreated", (event: InspectorNotification<Created>) => {
-    contextId = event.params.context.id;
+  engine.on("Runtime.executionContextCreated", ({ params }: InspectorNotification<Created>) => {
+    if (params.context.name === "console") contextId = params.context.id;
   });
   engine.post("Runtime.enable");
   let shown: string | undefined;
@@ -28,6 +28,8 @@ export function runConsoleProcess(): void {
   const names = { print, prompt, runSql, session, console: { log: print }, setTimeout, fetch };
   const context = createContext(names, { name: "console" });
   Object.defineProperty(context, "showResult", { value: show });
+  // The engine's id does not hold it: it would go while nothing runs, and all names with it.
+  Object.assign(globalThis, { context });
 
   let interrupt = () => {};
   // Meets a command that waits for a promise. Between commands it means nothing.
