@@ -25,7 +25,7 @@ async function answer(command: string, onData?: () => void): Promise<string> {
 
 it("runs JavaScript with names that last, rows and questions within it, and places of errors", async () => {
   expect(await answer("let x = 20")).toBe("");
-  expect(await answer("let x = 21; print('a'); x * 2")).toBe('{"info":"a"} {"value":"42"}');
+  expect(await answer("let x = 21; print('a'); x * 2")).toBe('{"info":"a\\n"} {"value":"42"}');
   expect(await answer("runSql('SELECT 1 AS a UNION SELECT ?', [2]).map((row) => row.a)")).toBe(
     '{"value":"[ 1, 2 ]"}',
   );
@@ -52,7 +52,7 @@ it("stops what runs for ever, and keeps the names", async () => {
     running = answer("let y = 5; print('on'); while (true);", resolve);
   });
   await backend.run("gui.shell.kill_task", session);
-  expect(await running).toBe('{"info":"on"} {"error":"Interrupted"}');
+  expect(await running).toBe('{"info":"on\\n"} {"error":"Interrupted"}');
   expect(await answer("y")).toBe('{"value":"5"}');
 });
 

@@ -112,7 +112,8 @@ function ask(question: object): unknown {
 }
 
 function print(...values: unknown[]): void {
-  send({ print: values.map((one) => (typeof one === "string" ? one : inspect(one))).join(" ") });
+  const line = values.map((one) => (typeof one === "string" ? one : inspect(one))).join(" ");
+  send({ print: `${line}\n` });
 }
 
 function runSql(sql: string, params: unknown[] = []): unknown {
