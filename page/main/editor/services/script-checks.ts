@@ -8,13 +8,18 @@ interface MessageChain {
 }
 
 /** What the script service finds wrong in a block. */
-export async function checkScript(block: ExecutionContext): Promise<Diagnostic[]> {
+export const checkScript = (block: ExecutionContext): Promise<Diagnostic[]> => check(block, true);
+
+/** For blocks whose names come from elsewhere: only what cannot be read at all. */
+export const checkSyntax = (block: ExecutionContext): Promise<Diagnostic[]> => check(block, false);
+
+async function check(block: ExecutionContext, knowsNames: boolean): Promise<Diagnostic[]> {
   const file = ScriptFile.of(block);
   const service = await file?.service();
   if (!file || !service || file.isClosed) return [];
   const found = await Promise.all([
     service.getSyntacticDiagnostics(file.name),
-    service.getSemanticDiagnostics(file.name),
+    knowsNames ? service.getSemanticDiagnostics(file.name) : [],
   ]);
   return found.flat().map(({ category, length = 0, messageText, start = 0 }) => {
     return { start, length, severity: category, message: messageOf(messageText) };

@@ -25,6 +25,7 @@ import {
   type EditorState,
   mixedLanguage,
 } from "../../editor/editor-model";
+import { checkSyntax } from "../../editor/services/script-checks";
 import { prepareLanguage } from "../../editor/services/worker-requests";
 import { lineNumberIn } from "../notebooks/notebook";
 import { ConsoleTab } from "./console-tab";
@@ -45,7 +46,13 @@ export class ConsoleDocument implements OpenDocument {
   private constructor(private readonly place: StandalonePlace) {
     const start = Settings.get("shellSession.startLanguage", "javascript").toLowerCase();
     const languages = { allowed: ["javascript", "python", "sql"], start, sqlDialect: "ostra" };
-    const options = { tabId: place.entry.id, store: ResultStoreName.Shell, languages };
+    const options = {
+      tabId: place.entry.id,
+      store: ResultStoreName.Shell,
+      languages,
+      // The shell has functions of its own, and keeps the names of all blocks.
+      checkScript: checkSyntax,
+    };
     const surroundings = {
       dbVersion: assumedServerVersion(),
       sqlMode: Settings.get("editor.sqlMode", ""),

@@ -3,7 +3,7 @@ import { render } from "vitest-browser-react";
 import { DBType } from "../../../base";
 import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
 import type { DocumentPlace } from "../../documents/open-document";
-import { checkScript } from "../../editor/services/script-checks";
+import { checkScript, checkSyntax } from "../../editor/services/script-checks";
 import { addScriptLibrary, isReadableModule } from "../../editor/services/script-file";
 import { GraphHost } from "../../results/graphs/graph-host";
 import { NotebookDocument } from "../notebooks/notebook-document";
@@ -150,6 +150,9 @@ it("tells the editor what is in scope, and what is not", async () => {
       expect.stringContaining("Cannot find name 'document'"),
     ]);
   }
+  // Names of former blocks, as in a console.
+  expect(await checkSyntax(write("former + 1", "javascript"))).toEqual([]);
+  expect(await checkSyntax(write("let = ;", "javascript"))).not.toEqual([]);
   forget();
 });
 
