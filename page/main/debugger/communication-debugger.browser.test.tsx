@@ -4,7 +4,7 @@ import { render } from "vitest-browser-react";
 import { signIn } from "../connections/testing/sign-in";
 import { CommunicationDebugger } from "./communication-debugger";
 
-it("runs what is typed into the console", async () => {
+it("runs what is typed into the console, and opens all scripts of one name", async () => {
   await signIn();
   const { container, unmount } = await render(
     <div style={{ display: "flex", width: 900, height: 700 }}>
@@ -17,5 +17,12 @@ it("runs what is typed into the console", async () => {
   await userEvent.keyboard("ws.log(6 * 7)");
   await page.getByRole("button", { name: "Execute Script" }).click();
   await expect.poll(() => output.textContent).toMatch(/ws\.log.*42/);
+
+  // There is one of this name in each of two folders.
+  const scripts = page.getByRole("row", { name: "WebDebuggerTestScripts.js" });
+  await scripts.first().dblClick();
+  await scripts.last().dblClick();
+  const tabs = page.getByRole("tab", { name: "WebDebuggerTestScripts.js" });
+  await expect.poll(() => tabs.elements()).toHaveLength(2);
   await unmount();
 });

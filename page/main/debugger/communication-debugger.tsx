@@ -35,6 +35,7 @@ import "./communication-debugger.css";
 
 interface ScriptTab {
   id: string;
+  name: string;
   /** Of a script of the backend; the console has none. */
   path?: string;
   state: EditorState;
@@ -66,7 +67,7 @@ export class CommunicationDebugger extends Component<
 > {
   override state: CommunicationDebuggerState = {
     scripts: [],
-    tabs: [{ id: consoleId, state: editorFor("", consoleId) }],
+    tabs: [{ id: consoleId, name: "INPUT CONSOLE", state: editorFor("", consoleId) }],
     activeTab: consoleId,
     places: [],
   };
@@ -283,11 +284,11 @@ export class CommunicationDebugger extends Component<
   }
 
   private describeTab(tab: ScriptTab): TabviewPage {
-    const { id, path, state } = tab;
+    const { id, name, path, state } = tab;
     const run = () => this.run(state);
     return {
       id,
-      caption: path ? id : "INPUT CONSOLE",
+      caption: name,
       tooltip: path,
       canClose: path !== undefined,
       auxiliary: path ? (
@@ -295,7 +296,7 @@ export class CommunicationDebugger extends Component<
           className="closeButton"
           round
           tabIndex={-1}
-          aria-label={`Close ${id}`}
+          aria-label={`Close ${name}`}
           onClick={(event) => {
             event.stopPropagation();
             this.closeTabs([id]);
@@ -381,12 +382,14 @@ export class CommunicationDebugger extends Component<
   private async openScript(cell: CellComponent): Promise<void> {
     const { fullPath, name } = cell.getData() as ScriptNode;
     if (!fullPath) return;
-    if (!this.state.tabs.some(({ id }) => id === name)) {
+    // Scripts in different folders can have the same name.
+    if (!this.state.tabs.some(({ id }) => id === fullPath)) {
       try {
         const tab = {
-          id: name,
+          id: fullPath,
+          name,
           path: fullPath,
-          state: editorFor(await this.loadScript(fullPath), name),
+          state: editorFor(await this.loadScript(fullPath), fullPath),
         };
         this.setState(({ tabs }) => ({ tabs: [...tabs, tab] }));
       } catch (error) {
@@ -394,7 +397,7 @@ export class CommunicationDebugger extends Component<
         return;
       }
     }
-    this.setState({ activeTab: name });
+    this.setState({ activeTab: fullPath });
   }
 
   private closeTabs(ids: readonly string[]): void {
