@@ -82,6 +82,8 @@ export class UnsavedTexts {
     // As they stood there, and on top what was written last.
     texts.sort((a, b) => (a.number ?? 0) - (b.number ?? 0));
     const latest = Math.max(...texts.map(({ time = 0 }) => time));
+    // Else the user has asked for a document of its own, which is there already.
+    const isEmpty = page.tabs.length === 0;
     for (const text of texts) {
       // From now on it is ours, so that no further page of the connection opens it too.
       this.kept.set(text.id, 0);
@@ -91,7 +93,7 @@ export class UnsavedTexts {
         const { file } = tab.document;
         if (file)
           Object.assign(file, { format: text.format, savedVersion: -1, keptSince: text.time });
-        if ((text.time ?? 0) === latest) page.active = tab;
+        if (isEmpty && (text.time ?? 0) === latest) page.active = tab;
         tab.changed();
       } catch (error) {
         void ui.showErrorMessage(`${text.caption}: ${errorText(error)}`);
