@@ -407,13 +407,16 @@ class PromptField extends Component<PromptFieldProperties, { typed?: string }> {
 
   override render(): ReactNode {
     const { onChange, options } = this.props;
+    const { preamble = "", prompt = "" } = options;
+    const { typed } = this.state;
     return (
       <Input
         aria-label="Generated Prompt"
         multiLine
         multiLineCount={5}
         spellCheck={false}
-        value={this.state.typed ?? options.prompt ?? ""}
+        // A new chat has forgotten it.
+        value={typed === preamble ? typed : prompt}
         onChange={(_event, { value = "" }) => {
           this.setState({ typed: value });
           onChange(value);
