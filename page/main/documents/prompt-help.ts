@@ -50,7 +50,7 @@ Use ? as placeholders, provide values in comments.
 EXAMPLES
 
     SELECT * FROM user
-    WHERE name = ? /*="mike"*/
+    WHERE name = ? /*=mike*/
 `,
   ],
 ]);

@@ -26,6 +26,11 @@ export function explained(
   return sql.replace(asked, command);
 }
 
+/** Whether the comment behind a placeholder gives its value, as in «? #=1». */
+export function carriesValues(sql: string): boolean {
+  return /\?\s*(\/\*|#)(:[^=]*)?=/.test(sql);
+}
+
 /** The values of a statement's parameters, in their order: those given by name, else its own. */
 export function parameterValues(
   found: readonly (readonly [name: string, value: string])[],

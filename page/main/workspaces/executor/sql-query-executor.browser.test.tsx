@@ -76,6 +76,14 @@ it("pages through a table that stays the same one when the current schema change
   expect(block.presentation.sets).toEqual([set]);
 });
 
+it("takes the values of placeholders from the comments behind them", async () => {
+  await open(DBType.Ostra);
+  const { block } = await run(
+    "SELECT name FROM products WHERE id = ? /*=5*/ AND name LIKE ? #:n=E%",
+  );
+  expect(await valuesOf(block.presentation.sets[0])).toEqual(["Espresso cups, set of 4"]);
+});
+
 it("goes on after an error only when it may, and tells of it at the line of the block", async () => {
   await open(DBType.Ostra);
   const sql = "SELECT 1;\n\n-- wrong\nSELEC\n2;\nUPDATE products SET stock = 5 WHERE id = 1";

@@ -17,7 +17,7 @@ import { addDetails, columnsOfTable, findTable } from "./column-details";
 import { reasonAgainstOffload } from "./engine-trace";
 import { notOffloaded, type StatementError, sessionLost, statementError } from "./error-texts";
 import { drawPlan, pictureHeight } from "./plan-picture";
-import { explained, isRepeatable, parameterValues } from "./prepare";
+import { carriesValues, explained, isRepeatable, parameterValues } from "./prepare";
 import { type StatementExecution, StatementResults } from "./statement-results";
 import { stoppable } from "./stoppable";
 import { TimedResults } from "./timed-results";
@@ -256,7 +256,8 @@ export class SqlQueryExecutor {
     const plain = { query, params: [], queryType, origin, currentPage: page, asText };
     if (queryType !== QueryType.Select) return plain;
 
-    const found = params ? await askLanguageWorker("parameters", dialect, { sql }) : undefined;
+    const hasValues = params !== undefined || carriesValues(sql);
+    const found = hasValues ? await askLanguageWorker("parameters", dialect, { sql }) : undefined;
     const rows = { offset: page * (pageSize ?? 0), count: pageSize ? pageSize + 1 : 0 };
     const question = { sql, ...rows, forceSecondaryEngine };
     const paged = await askLanguageWorker("preprocessStatement", dialect, question);
