@@ -35,15 +35,15 @@ it("runs JavaScript with names that last, rows and questions within it, and plac
   expect(await answer("runSql('SELECT * FROM missing')")).toMatch(/ \(Ln 1, Col 1\)"}$/);
 });
 
-it("keeps the names while nothing runs and the engine tidies up", async () => {
-  await answer("let kept = 5");
+it("keeps the names and no results while nothing runs and the engine tidies up", async () => {
+  await answer("let kept = 5, result = new WeakRef({}); result.deref()");
   // From outside the commands: what runs itself is never tidied away.
   await answer(`print.constructor(\`
     process.getBuiltinModule("v8").setFlagsFromString("--expose-gc");
     setTimeout(process.getBuiltinModule("vm").runInNewContext("gc"));
   \`)()`);
-  await answer("\\status");
-  expect(await answer("kept")).toBe('{"value":"5"}');
+  const names = () => answer("[kept, result.deref()]");
+  await expect.poll(names).toBe('{"value":"[ 5, undefined ]"}');
 });
 
 it("stops what runs for ever, and keeps the names", async () => {

@@ -41,6 +41,7 @@ export function runConsoleProcess(): void {
       const params: Runtime.EvaluateParameterType & { replMode: boolean } = {
         expression: code,
         contextId,
+        objectGroup: "command",
         replMode: true,
         awaitPromise: true,
       };
@@ -69,6 +70,9 @@ export function runConsoleProcess(): void {
       send({ value: shown });
     } catch (error) {
       send({ error: (error as Error).message });
+    } finally {
+      // The engine would keep all results, until there is no room for another one.
+      engine.post("Runtime.releaseObjectGroup", { objectGroup: "command" });
     }
   };
   readLines(
