@@ -91,6 +91,30 @@ it("gives and takes rights on a schema, a table and a column, as others feel at 
   expect(ann.error("DROP TABLE my_shop.t")).toMatch(/^1142/);
 });
 
+it("takes each column for itself, however it is written", () => {
+  root.run("CREATE DATABASE my_shop");
+  root.run("CREATE TABLE my_shop.t (a INT, b INT, `a, b` INT, `c)` INT)");
+  root.run("CREATE USER ann");
+  const column = (name: string) => ({ ...table("t", name), schema: "my_shop" });
+  const held = () => {
+    const all = listed("ann").column_privileges as { column: string; privileges: string[] }[];
+    return all.map((one) => `${one.column}: ${one.privileges}`);
+  };
+  set("ann", column("a, b"), "SELECT");
+  const ann = server.connect({ user: "ann", schema: "my_shop" });
+  expect([ann.error("SELECT a FROM t"), ann.error("SELECT `a, b` FROM t")]).toEqual([
+    expect.stringMatching(/^1143/),
+    "no error",
+  ]);
+  root.run("GRANT SELECT (A, `c)`), UPDATE (b, a) ON MY_SHOP.T TO ann");
+  expect(held()).toEqual(["a, b: SELECT", "a: SELECT,UPDATE", "c): SELECT", "b: UPDATE"]);
+  root.run("REVOKE SELECT (a), UPDATE (B) ON my_shop.t FROM ann");
+  set("ann", column("c)"));
+  expect(held()).toEqual(["a, b: SELECT", "a: UPDATE"]);
+  root.run("REVOKE SELECT ON my_shop.t FROM ann");
+  expect(ann.error("SELECT `a, b` FROM t")).toMatch(/^1142/);
+});
+
 it("takes a grant written with a plain underscore for the schema that it names", () => {
   root.run("CREATE DATABASE my_shop");
   root.run("CREATE USER ann");

@@ -6,6 +6,8 @@ import {
   passwordExpiration,
   plainSchema,
 } from "../session/accounts";
+import { privilegeIn, withPrivileges } from "../session/privilege-text";
+import { sameName } from "../translating/scope";
 
 type WireRecord = Record<string, unknown>;
 
@@ -81,16 +83,16 @@ function objectPrivileges(grants: Grant[]): WireRecord {
   };
 }
 
-/** Takes "SELECT (id, name)" apart: the privileges of each column. */
-export function columnPrivileges(privileges: string[]): Map<string, string[]> {
-  const columns = new Map<string, string[]>();
-  for (const privilege of privileges) {
-    const [, name, list] = /^([^(]*) \((.*)\)$/.exec(privilege) ?? [];
-    for (const column of list?.split(", ") ?? []) {
-      columns.set(column, [...(columns.get(column) ?? []), name]);
+/** The privileges of each column that has its own. */
+function columnPrivileges(privileges: string[]): Map<string, string[]> {
+  const found = new Map<string, string[]>();
+  for (const { columns, name } of withPrivileges([], privileges).map(privilegeIn)) {
+    for (const column of columns) {
+      const known = [...found.keys()].find((one) => sameName(one, column)) ?? column;
+      found.set(known, [...(found.get(known) ?? []), name]);
     }
   }
-  return columns;
+  return found;
 }
 
 /** An account with all its rules, for the form that changes them. Null where the server's default holds. */

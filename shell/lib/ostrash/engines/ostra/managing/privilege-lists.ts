@@ -9,7 +9,13 @@ import {
   schemaPattern,
   setRevokedIn,
 } from "../session/accounts";
-import { columnPrivileges } from "./account-records";
+import {
+  privilegeIn,
+  privilegeText,
+  withoutPrivileges,
+  withPrivileges,
+} from "../session/privilege-text";
+import { sameName } from "../translating/scope";
 
 /** An object on which privileges are set, as requests name it. */
 export interface ObjectTarget {
@@ -110,6 +116,8 @@ export function setSchemaPrivileges(
     else account.grants.push({ kind: "SCHEMA", schema: pattern, object: "", privileges: added });
   }
 
+  account.grants = account.grants.filter(({ privileges }) => privileges.length > 0);
+
   const revokedBefore = revokedIn(account, schema);
   const missing = own.filter((one) => !wanted.includes(one));
   const revoked = missing.filter((one) => canRevokePartially || revokedBefore.includes(one));
@@ -139,22 +147,24 @@ export function setDirectPrivileges(
     object,
     privileges: [],
   };
-  const columns = columnPrivileges(grant.privileges);
-  const whole = grant.privileges.filter((one) => !one.includes("("));
-  const column = target.column ?? "";
-  const before = target.kind === "column" ? (columns.get(column) ?? []) : whole;
+  const columns = target.kind === "column" ? [target.column ?? ""] : [];
+  const before = grant.privileges.map(privilegeIn).flatMap((one) => {
+    const isSame =
+      columns.length > 0
+        ? one.columns.some((name) => sameName(name, columns[0]))
+        : one.columns.length === 0;
+    return isSame ? one.name : [];
+  });
   requireGrantable(wanted, before, target.kind === "column" ? "COLUMN" : kind);
 
   const kept = before.filter((one) => inherited.includes(one));
   const after = [...new Set([...wanted, ...kept])];
-  if (target.kind === "column") columns.set(column, after);
-  grant.privileges = [
-    ...(target.kind === "column" ? whole : after),
-    ...grantable.COLUMN.flatMap((name) => {
-      const named = [...columns].filter(([, own]) => own.includes(name)).map(([one]) => one);
-      return named.length > 0 ? [`${name} (${named.join(", ")})`] : [];
-    }),
-  ];
+  const textOf = (name: string) => privilegeText({ name, columns });
+  const others =
+    columns.length > 0
+      ? withoutPrivileges(grant.privileges, before.map(textOf))
+      : grant.privileges.filter((one) => privilegeIn(one).columns.length > 0);
+  grant.privileges = withPrivileges(others, after.map(textOf));
   account.grants = [
     ...account.grants.filter((one) => one !== grant),
     ...(grant.privileges.length > 0 ? [grant] : []),

@@ -1,3 +1,4 @@
+import { Catalogue } from "../catalogue";
 import { serverError } from "../errors";
 import {
   type AccountName,
@@ -5,8 +6,10 @@ import {
   currentAccount,
   type SetRole,
 } from "../reading/accounts";
+import type { StatementOf } from "../reading/statement";
 import { privilegesOf, sameAccount } from "../session/accounts";
 import type { Run, ServerSession } from "../session/server-session";
+import { sameName } from "../translating/scope";
 import { runRows } from "./rows";
 
 /** Whoever could pass on any role would have all rights. */
@@ -80,14 +83,18 @@ function changeAccounts(session: ServerSession, node: AccountStatement): (string
       accounts.change(named(node.account), { password, replaced });
       break;
     }
-    case "grant":
+    case "grant": {
+      const { privileges, target } = asCalled(session, node);
+      forEach(session, node.accounts.map(named), node.tolerant, (name) =>
+        accounts.grant(name, privileges, target, node.grantOption),
+      );
+      break;
+    }
     case "revoke": {
       const target = { ...node.target, schema: session.schemaOf(node.target) };
       const partially = session.settings.get("", "partial_revokes") === true;
       forEach(session, node.accounts.map(named), node.tolerant, (name) =>
-        node.kind === "grant"
-          ? accounts.grant(name, node.privileges, target, node.grantOption)
-          : accounts.revoke(name, node.privileges, target, partially),
+        accounts.revoke(name, node.privileges, target, partially),
       );
       break;
     }
@@ -107,6 +114,27 @@ function changeAccounts(session: ServerSession, node: AccountStatement): (string
       break;
   }
   return chosen;
+}
+
+/** What a grant is for, by the names that its objects have in their lists. They need not be there yet. */
+function asCalled(session: ServerSession, { privileges, target }: StatementOf<"grant">) {
+  const { kind, object } = target;
+  const given = session.schemaOf(target);
+  const { schemas } = session.connection;
+  const schema = schemas.find(given)?.name;
+  if (schema === undefined) return { privileges, target: { kind, schema: given, object } };
+  const file = schemas.file(schema);
+  const known =
+    kind === "TABLE"
+      ? (file.object("table", object) ?? file.object("view", object))
+      : file.object(kind === "FUNCTION" ? "function" : "procedure", object);
+  const hasColumns = known && privileges.some(({ columns }) => columns.length > 0);
+  const all = hasColumns ? new Catalogue(session).tableObjects(schema, known.name, "Column") : [];
+  const called = (column: string) => all.find((one) => sameName(one, column)) ?? column;
+  return {
+    privileges: privileges.map(({ columns, name }) => ({ name, columns: columns.map(called) })),
+    target: { kind, schema, object: known?.name ?? object },
+  };
 }
 
 /** Only this session uses other roles then, and only for as long as its account has them. */

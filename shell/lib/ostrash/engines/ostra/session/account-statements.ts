@@ -1,17 +1,11 @@
-import { quoted, quotedName } from "../../../../../../protocol/quoted-names";
+import { quoted } from "../../../../../../protocol/quoted-names";
 import type { AccountName } from "../reading/accounts";
 import { quotedText } from "../types/quoted-text";
 import { type Account, globalPrivileges, objectPrivileges } from "./accounts";
+import { withPrivileges } from "./privilege-text";
 
 export const quotedAccount = ({ user, host }: AccountName): string =>
   `${quoted(user)}@${quoted(host)}`;
-
-/** "SELECT (id, name)" with its columns in quotes. */
-const quotedColumns = (privilege: string) =>
-  privilege.replace(
-    /\((.*)\)$/,
-    (_, columns: string) => `(${columns.split(", ").map(quotedName).join(", ")})`,
-  );
 
 /** The statements that would give an account what it has. */
 export function grantStatements(account: Account): string[] {
@@ -22,7 +16,7 @@ export function grantStatements(account: Account): string[] {
     const list = whole
       ? "ALL PRIVILEGES"
       : plain.length > 0
-        ? plain.map(quotedColumns).join(", ")
+        ? withPrivileges([], plain).join(", ")
         : "USAGE";
     return `GRANT ${list} ON ${target} TO ${to}${plain.length < privileges.length ? " WITH GRANT OPTION" : ""}`;
   };

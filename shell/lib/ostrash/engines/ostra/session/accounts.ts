@@ -5,6 +5,7 @@ import type { AccountName, AccountOptions, GrantTarget, Privilege } from "../rea
 import type { ServerFile } from "../storage/server-file";
 import { formatJson, parseJson, patch } from "../types/json";
 import { utcText } from "../types/temporal";
+import { privilegeText, withoutPrivileges, withPrivileges } from "./privilege-text";
 import type { Settings } from "./settings";
 
 /** An account or role with everything that the server knows of it. */
@@ -349,7 +350,7 @@ export class Accounts {
       return;
     }
     const held = heldPrivileges(account, target, true)!;
-    held.push(...wanted.filter((one) => !held.includes(one)));
+    held.splice(0, held.length, ...withPrivileges(held, wanted));
     this.save(account);
   }
 
@@ -371,7 +372,7 @@ export class Accounts {
       setRevokedIn(account, schema, [...new Set([...revokedIn(account, schema), ...global])]);
     }
     const all = privileges.some((one) => one.name === "ALL");
-    const kept = held.filter((one) => (all ? one === "GRANT OPTION" : !gone.includes(one)));
+    const kept = all ? held.filter((one) => one === "GRANT OPTION") : withoutPrivileges(held, gone);
     held.splice(0, held.length, ...kept);
     account.grants = account.grants.filter((grant) => grant.privileges.length > 0);
     this.save(account);
@@ -444,7 +445,7 @@ export class Accounts {
     for (const { kind, object, privileges, schema } of grants) {
       const target = { kind: kind === "SCHEMA" ? "TABLE" : kind, schema, object: object || "*" };
       const held = heldPrivileges(joined, target, true)!;
-      held.push(...privileges.filter((one) => !held.includes(one)));
+      held.splice(0, held.length, ...withPrivileges(held, privileges));
     }
     return joined;
   }
@@ -551,7 +552,7 @@ function expanded(privileges: Privilege[], target: GrantTarget & { schema: strin
         1144,
       );
     }
-    return name === "ALL" ? all : [columns.length > 0 ? `${name} (${columns.join(", ")})` : name];
+    return name === "ALL" ? all : [privilegeText({ name, columns })];
   });
 }
 

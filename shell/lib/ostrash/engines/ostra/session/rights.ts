@@ -1,5 +1,6 @@
 import { serverError } from "../errors";
 import type { AccountName, Privilege } from "../reading/accounts";
+import { sameName } from "../translating/scope";
 import type { ObjectKind } from "../types/definitions";
 import {
   type Accounts,
@@ -9,6 +10,7 @@ import {
   revokedIn,
   sameAccount,
 } from "./accounts";
+import { privilegeIn } from "./privilege-text";
 
 /** What has to be held for an object to be seen at all: any of these will do. */
 const opening: Record<ObjectKind, string[]> = {
@@ -109,15 +111,10 @@ export class Rights {
     const own = this.privilegesOn(schema, table);
     if (this.holdsGlobally(privilege, schema) || own.includes(privilege)) return;
     const granted = own
-      .filter((one) => one.startsWith(`${privilege} (`))
-      .flatMap((one) =>
-        one
-          .slice(privilege.length + 2, -1)
-          .toLowerCase()
-          .split(", "),
-      );
+      .map(privilegeIn)
+      .flatMap((one) => (one.name === privilege ? one.columns : []));
     for (const column of columns) {
-      if (granted.includes(column.toLowerCase())) continue;
+      if (granted.some((one) => sameName(one, column))) continue;
       const { user, host } = this.account;
       throw serverError("columnDenied", privilege, user, host, column, table);
     }
@@ -141,10 +138,8 @@ export class Rights {
     const held = this.privilegesOn(schema, table);
     const isWhole = (one: string) => held.includes(one) || this.holdsGlobally(one, schema);
     if (objectPrivileges.TABLE.some(isWhole)) return () => true;
-    const granted = held.flatMap(
-      (one) => /\((.*)\)$/.exec(one)?.[1].toLowerCase().split(", ") ?? [],
-    );
-    return (column) => granted.includes(column.toLowerCase());
+    const granted = held.flatMap((one) => privilegeIn(one).columns);
+    return (column) => granted.some((one) => sameName(one, column));
   }
 
   /** Accounts are known to those who manage them; others know their own. */

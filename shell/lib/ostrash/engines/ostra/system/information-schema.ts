@@ -1,5 +1,6 @@
 import { quotedAccount } from "../session/account-statements";
 import { sameAccount } from "../session/accounts";
+import { privilegeIn } from "../session/privilege-text";
 import type { ServerSession } from "../session/server-session";
 import { systemSchemas } from "../storage/schemas";
 import { characterSets } from "../types/character-sets";
@@ -81,12 +82,8 @@ export const informationTables: SystemSchema = {
       "GRANTEE, TABLE_CATALOG, TABLE_SCHEMA, TABLE_NAME, COLUMN_NAME, PRIVILEGE_TYPE, IS_GRANTABLE",
     rows: (session) =>
       tableGrants(session).flatMap((row) => {
-        const [, privilege, list = ""] = columnGrant.exec(String(row.PRIVILEGE_TYPE)) ?? [];
-        return privilege
-          ? list
-              .split(", ")
-              .map((name) => ({ ...row, COLUMN_NAME: name, PRIVILEGE_TYPE: privilege }))
-          : [];
+        const { columns, name } = privilegeIn(String(row.PRIVILEGE_TYPE));
+        return columns.map((column) => ({ ...row, COLUMN_NAME: column, PRIVILEGE_TYPE: name }));
       }),
   },
   COLUMNS: {
@@ -245,7 +242,9 @@ export const informationTables: SystemSchema = {
   TABLE_PRIVILEGES: {
     columns: "GRANTEE, TABLE_CATALOG, TABLE_SCHEMA, TABLE_NAME, PRIVILEGE_TYPE, IS_GRANTABLE",
     rows: (session) =>
-      tableGrants(session).filter((row) => !columnGrant.test(String(row.PRIVILEGE_TYPE))),
+      tableGrants(session).filter(
+        (row) => privilegeIn(String(row.PRIVILEGE_TYPE)).columns.length === 0,
+      ),
   },
   TABLES: {
     columns:
@@ -353,9 +352,6 @@ const seenAccounts = ({ parts, rights }: ServerSession) =>
 
 const grantee = (account: { user: string; host: string }) =>
   quotedAccount(account).replace(/`/g, "'");
-
-/** "SELECT (id, name)" */
-const columnGrant = /^([^(]*) \((.*)\)$/;
 
 /** Those on whole tables and those on some of their columns. */
 const tableGrants = (session: ServerSession) =>
