@@ -29,14 +29,22 @@ const ofSchema = (map: Account["partialRevokes"], schema: string) =>
 /** What reaches an account's objects from its global privileges and roles. */
 export class Inheritance {
   private readonly names;
+  private readonly throughRoles: readonly Account[];
+  private readonly throughRolesInUse: readonly Account[];
 
   constructor(
     private readonly account: Account,
-    private readonly throughRoles: readonly Account[],
+    accounts: readonly Account[],
     catalogues: ObjectCatalogues,
     /** Only then does the server tell apart what holds everywhere and what in single schemas. */
     private readonly partialRevokesEnabled: boolean,
   ) {
+    const { defaultRoles, isRole, roles } = account;
+    this.throughRoles = accountsThroughRoles(account, accounts);
+    this.throughRolesInUse = accountsThroughRoles(
+      { ...account, roles: isRole ? roles : defaultRoles },
+      accounts,
+    );
     const namesOf = (kind: ObjectName["kind"]) =>
       new Set(catalogues[kind].map(({ privilege }) => privilege));
     this.names = {
@@ -54,13 +62,26 @@ export class Inheritance {
     );
   }
 
-  /** What holds on an object without a grant there. */
-  on({ kind, schema }: ObjectName, revokedHere: PrivilegeMap): string[] {
+  /** What can reach an object without a grant there, if only when a session chooses a role. */
+  on(name: ObjectName, revokedHere: PrivilegeMap): string[] {
+    return this.through(this.throughRoles, name, revokedHere);
+  }
+
+  /** What holds on an object from the login on, so that a grant there would change nothing. */
+  inForceOn(name: ObjectName, revokedHere: PrivilegeMap): string[] {
+    return this.through(this.throughRolesInUse, name, revokedHere);
+  }
+
+  private through(
+    roles: readonly Account[],
+    { kind, schema }: ObjectName,
+    revokedHere: PrivilegeMap,
+  ): string[] {
     if (!this.partialRevokesEnabled) return [];
     const own = this.reach(this.account, schema, kind).filter(
       (name) => !revokedHere.get(schema)?.includes(name),
     );
-    const fromRoles = this.throughRoles.flatMap((role) => [
+    const fromRoles = roles.flatMap((role) => [
       ...this.reach(role, schema, kind),
       ...(kind === "schema" ? ofSchema(role.schemaPrivileges, schema) : []),
     ]);

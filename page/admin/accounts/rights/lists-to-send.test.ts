@@ -2,7 +2,7 @@ import { expect, it } from "vitest";
 import { type Account, accountKey } from "../account";
 import { objectGrants } from "../object-privileges";
 import { objectCatalogues } from "./catalogues";
-import { accountsThroughRoles, Inheritance } from "./inheritance";
+import { Inheritance } from "./inheritance";
 import { type AccountRights, listsToSend } from "./lists-to-send";
 import {
   assignedTo,
@@ -45,10 +45,9 @@ const orders = objectTarget({ kind: "table", schema: "shop", table: "orders" }, 
 function open(subject: Account, accounts: Account[] = [], partialRevokesEnabled = true) {
   const privileges = directPrivileges(objectGrants(subject));
   const catalogues = objectCatalogues(entries, privileges);
-  const through = accountsThroughRoles(subject, accounts);
   const objects: ObjectRights = {
     catalogues,
-    inheritance: new Inheritance(subject, through, catalogues, partialRevokesEnabled),
+    inheritance: new Inheritance(subject, accounts, catalogues, partialRevokesEnabled),
     partialRevokesEnabled,
     targets: [shop, orders],
     privileges,
@@ -142,7 +141,8 @@ it("counts on the global privileges as they are saved with the same edit", async
 
 it("leaves out of a table's list what it inherits, unless that was taken away", async () => {
   const reader = account("reader", { globalPrivileges: ["DELETE"] });
-  const ann = account("ann", { globalPrivileges: ["SELECT"], roles: ["reader@%"] });
+  const roles = ["reader@%"];
+  const ann = account("ann", { globalPrivileges: ["SELECT"], roles, defaultRoles: roles });
   const accounts = [ann, reader];
   const all = assign(orders, "SELECT", "INSERT", "DELETE");
   expect(await sent(ann, all, { accounts })).toEqual([
@@ -151,6 +151,11 @@ it("leaves out of a table's list what it inherits, unless that was taken away", 
   ]);
   expect(await sent(ann, all, { accounts, partially: false })).toEqual([
     "orders: DELETE,INSERT,SELECT",
+  ]);
+  // A role that has to be chosen first gives nothing at the login.
+  expect(await sent({ ...ann, defaultRoles: [] }, all, { accounts })).toEqual([
+    "orders: DELETE,INSERT",
+    "held: SELECT on shop.orders",
   ]);
   const onlyThere = (rights: AccountRights) => ({
     objects: revokeInherited(all(rights).objects, "shop", "SELECT"),

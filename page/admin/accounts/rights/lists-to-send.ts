@@ -1,7 +1,7 @@
 import type { ShellInterfaceSqlEditor } from "../../../messaging";
 import type { Account } from "../account";
 import type { ObjectKind, ObjectName } from "../object-privileges";
-import { accountsThroughRoles, Inheritance } from "./inheritance";
+import { Inheritance } from "./inheritance";
 import { assignedTo, type ObjectRights, type ObjectTarget } from "./object-rights";
 
 /** All rights of an account, as its dialog edits them. */
@@ -66,10 +66,10 @@ export function listsToSend(
   }
 
   // The lists before these will be in effect by then.
-  const after = { ...account, roles, globalPrivileges };
+  const after = { ...account, roles, defaultRoles, globalPrivileges };
   const inheritance = new Inheritance(
     after,
-    accountsThroughRoles(after, accounts),
+    accounts,
     objects.catalogues,
     objects.partialRevokesEnabled,
   );
@@ -84,7 +84,7 @@ export function listsToSend(
       const global =
         kind === "schema"
           ? inheritance.ownIn(target.name.schema, objects.revoked)
-          : inheritance.on(target.name, objects.revoked);
+          : inheritance.inForceOn(target.name, objects.revoked);
       const held = assigned.filter((name) => !before.includes(name) && global.includes(name));
       requests.push({
         id: target.id,
@@ -109,7 +109,7 @@ function listFor(
   if (name.kind === "schema") {
     return [...new Set([...assigned, ...inheritance.ownIn(name.schema, revoked)])];
   }
-  const inherited = inheritance.on(name, revoked);
+  const inherited = inheritance.inForceOn(name, revoked);
   return assigned.filter((privilege) => !inherited.includes(privilege));
 }
 

@@ -53,6 +53,7 @@ export class ObjectPrivilegeEditor extends ValueEditCustom<ObjectRights> {
     const { available, id, label, name } = target;
     const assigned = assignedTo(rights, target);
     const inherited = inheritance.on(name, revoked);
+    const fixed = name.kind === "schema" ? [] : inheritance.inForceOn(name, revoked);
     const revocable =
       partialRevokesEnabled && name.kind === "schema"
         ? inheritance.ownIn(name.schema, revoked)
@@ -71,7 +72,7 @@ export class ObjectPrivilegeEditor extends ValueEditCustom<ObjectRights> {
           emptyText="No privileges assigned"
           names={assigned}
           refusalOf={(privilege) =>
-            name.kind !== "schema" && inherited.includes(privilege)
+            fixed.includes(privilege)
               ? "Inherited global privileges can be restricted only at schema scope."
               : undefined
           }

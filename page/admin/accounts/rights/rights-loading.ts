@@ -75,12 +75,7 @@ export async function loadObjectRights(
   const targets = schemaTargets(account, schemas as string[]);
   const rights: ObjectRights = {
     catalogues,
-    inheritance: new Inheritance(
-      account,
-      accountsThroughRoles(account, accounts),
-      catalogues,
-      partialRevokesEnabled,
-    ),
+    inheritance: new Inheritance(account, accounts, catalogues, partialRevokesEnabled),
     partialRevokesEnabled,
     targets,
     privileges,

@@ -127,12 +127,13 @@ export class AccountManager implements EngineAccounts {
     };
   }
 
-  /** The global privileges that reach a schema, also those that come through roles. */
+  /** The global privileges that reach a schema, also those that come through roles from the login on. */
   private inherited(account: Account, schema: string, seen = new Set<string>()): string[] {
     if (seen.has(accountId(account))) return [];
     seen.add(accountId(account));
     const revoked = revokedIn(account, schema);
-    const roles = account.roles.flatMap((role) => this.accounts.find(role) ?? []);
+    const inUse = account.isRole ? account.roles : account.defaultRoles;
+    const roles = inUse.flatMap((role) => this.accounts.find(role) ?? []);
     return [
       ...account.globalPrivileges.filter((one) => !revoked.includes(one)),
       ...roles.flatMap((role) => this.inherited(role, schema, seen)),
