@@ -14,6 +14,8 @@ export interface Operation {
   endedAt?: number;
   /** How it went, in a sentence. */
   detail: string;
+  /** What is wrong with the data that a backup was made of: its logs cannot be applied. */
+  damage?: string;
   job: string;
   jobId: string;
   /** The backup that it checks, applies or restores, or that an incremental one builds upon. */

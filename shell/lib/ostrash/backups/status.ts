@@ -101,7 +101,7 @@ function activityOf(operation: Operation, isWorking: boolean, isThere: boolean):
 type Outcome = Pick<BackupActivity, "status" | "detail" | "tone">;
 
 function outcomeOf(operation: Operation, isWorking: boolean, isThere: boolean): Outcome {
-  const { state, detail } = operation;
+  const { damage, detail, state } = operation;
   if (state === "running") {
     return isWorking
       ? { status: "Running", detail, tone: "info" }
@@ -116,7 +116,7 @@ function outcomeOf(operation: Operation, isWorking: boolean, isThere: boolean): 
       tone: "warn",
     };
   return state === "pending"
-    ? { status: "apply-log pending", detail, tone: "info" }
+    ? { status: "apply-log pending", detail: damage ?? detail, tone: damage ? "warn" : "info" }
     : { status: "Completed OK", detail, tone: "ok" };
 }
 

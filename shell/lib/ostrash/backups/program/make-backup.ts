@@ -63,7 +63,6 @@ export async function makeBackup(work: Work, job: Job, mode: BackupMode): Promis
     (name) => `"${name}" had an open transaction. Its changes are not part of the backup.`,
   );
   const files: StoredFile[] = [];
-  let isSound = true;
   try {
     for (const source of snapshot.files) {
       signal.throwIfAborted();
@@ -91,7 +90,7 @@ export async function makeBackup(work: Work, job: Job, mode: BackupMode): Promis
     files,
     warnings,
   });
-  operation.state = job.applyLog && isSound ? "done" : "pending";
+  operation.state = job.applyLog && !operation.damage ? "done" : "pending";
   operation.size = await sizeOf(folder);
   const schemas = files.filter(({ schema }) => schema !== undefined).length;
   operation.detail = `${schemas} ${schemas === 1 ? "schema" : "schemas"}`;
@@ -114,8 +113,9 @@ export async function makeBackup(work: Work, job: Job, mode: BackupMode): Promis
     if (job.applyLog) {
       const problems = problemsIn(temporary);
       if (problems.length > 0) {
-        isSound = false;
-        warnings.push(`${title} is damaged: ${problems[0]}`);
+        const damage = `${title} is damaged: ${problems[0]}`;
+        warnings.push(damage);
+        operation.damage ??= damage;
       }
     }
     const byLogOnly = mode === "incremental" && job.incrementalWithRedoLogOnly;

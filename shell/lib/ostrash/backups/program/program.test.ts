@@ -147,6 +147,28 @@ it("finds damage, and leaves the server as it is then", async () => {
   expect((await run(["incremental", profileId])).refusal).toContain("no full backup yet");
 });
 
+it("tells at once that the server's own data is damaged", async () => {
+  client.run("create index city on customers (city)");
+  client.run("update customers set city = 'Springfield' where id = 3");
+  client.run("shutdown");
+  server.disconnect(client);
+  const name = readdirSync(server.folder).find((one) => /^shop.*db$/.test(one))!;
+  const path = join(server.folder, name);
+  const database = new Database(path);
+  database.pragma("wal_checkpoint(truncate)");
+  database.close();
+  const bytes = readFileSync(path);
+  bytes.write("Summer", bytes.indexOf("Springfield"));
+  writeFileSync(path, bytes);
+  markStarted(server.folder);
+  client = server.connect();
+  expect(await run(["full", saveJob()])).toMatchObject({
+    status: "apply-log pending",
+    tone: "warn",
+    detail: expect.stringContaining('Schema "shop" is damaged'),
+  });
+});
+
 it("copies all schemas as they are at one moment, whatever is written meanwhile", async () => {
   client.run("create database ledger");
   client.run("create table ledger.entries (id int primary key)");
