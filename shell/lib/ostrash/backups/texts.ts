@@ -33,7 +33,9 @@ const reasons: Record<string, string> = {
 
 /** What went wrong with files, in words for the user. */
 export function failureText(error: unknown): string {
-  const { code = "", path, message } = error as NodeJS.ErrnoException;
+  const { code: given, path, message } = error as NodeJS.ErrnoException;
+  // The server's own errors have numbers.
+  const code = String(given ?? "");
   const reason = reasons[code] ?? reasons[code.split("_").slice(0, 2).join("_")];
   if (!reason) return message ?? String(error);
   return path ? `${reason}: "${path}".` : `${reason}.`;
