@@ -18,9 +18,12 @@ type SchedulerServices = Omit<AccountServices, "userId">;
 export function startScheduler(homes: KnownHomes, services: SchedulerServices): void {
   const look = async () => {
     try {
-      for (const known of homes.list()) await startDue(known, services);
+      for (const known of homes.list()) {
+        // A home that cannot be read says so on its page, and keeps no other from its backups.
+        await startDue(known, services).catch(() => {});
+      }
     } catch {
-      // A home that cannot be read says so on its page.
+      // The next look may find the list again.
     }
     setTimeout(look, pause.between).unref();
   };
