@@ -32,6 +32,15 @@ it("sends nothing when nothing has changed", () => {
   expect(accountChanges({ ...before, passwordConfirmation: "x" }, before, ann)).toBeUndefined();
 });
 
+it("still asks for another password when it sets one that has to be reset", () => {
+  const expired = { ...ann, passwordExpire: true };
+  const form = accountForm(policy, expired);
+  expect(accountChanges({ ...form, password: "new" }, form, expired)).toMatchObject({
+    authString: "new",
+    passwordExpire: true,
+  });
+});
+
 it("keeps an untouched lifetime at the server's default, and a cloned one at its own", () => {
   const fresh = accountForm(policy);
   expect(fresh).toMatchObject({ hostName: "%", passwordLifetime: 90, passwordReuseHistory: 5 });

@@ -209,14 +209,17 @@ export function accountChanges(
     ([name, value]) => value !== old[name as keyof typeof old],
   );
   const change: Partial<UserAccountOptions> = Object.fromEntries(changed);
-  if (isChanged("passwordExpire", "passwordLifetime")) {
+  const hasNewPassword = form.randomPassword || form.password !== "";
+  // With a new password alone, the server would no longer ask for another one.
+  const mustStayExpired = hasNewPassword && form.passwordExpire;
+  if (mustStayExpired || isChanged("passwordExpire", "passwordLifetime")) {
     change.passwordExpire = form.passwordExpire;
     change.passwordLifetime = lifetime(form, before, account);
   }
   if (isChanged("tlsMode", "tlsCipher", "tlsIssuer", "tlsSubject")) {
     Object.assign(change, createTlsRequirements(form, true));
   }
-  if (form.randomPassword || form.password !== "") {
+  if (hasNewPassword) {
     change.plugin = form.plugin.trim();
     change.randomPassword = form.randomPassword;
     change.authString = form.randomPassword ? null : form.password;
