@@ -32,6 +32,8 @@ it("runs JavaScript with names that last, rows and questions within it, and plac
   expect(await answer("1;\nlet b = ;")).toContain("Unexpected token ';' (Ln 2, Col 9)");
   expect(await answer("let z;\n  z.a")).toContain("(reading 'a') (Ln 2, Col 5)");
   expect(await answer("prompt('Name?')")).toBe('{"value":"text:Name?"}');
+  const lines = (await answer("for (let i = 0; i < 20_000; i++) print(i)")).split('"info"');
+  expect(lines.length).toBeLessThan(1000);
   expect(await answer("runSql('SELECT * FROM missing')")).toMatch(/ \(Ln 1, Col 1\)"}$/);
 });
 
@@ -54,6 +56,12 @@ it("stops what runs for ever, and keeps the names", async () => {
   await backend.run("gui.shell.kill_task", session);
   expect(await running).toBe('{"info":"on\\n"} {"error":"Interrupted"}');
   expect(await answer("y")).toBe('{"value":"5"}');
+});
+
+it("stops what prints for ever", async () => {
+  const replies = await answer("while (true) print('x'.repeat(99))");
+  expect(replies).toMatch(/"error":"Stopped: [^"]+"}$/);
+  expect(replies.length).toBeLessThan(1_100_000);
 });
 
 it("runs Python on the machine's own interpreter", async () => {

@@ -21,6 +21,9 @@ const modeNames: Record<Mode, string> = { js: "JavaScript", py: "Python", sql: "
 
 const packetSize = 1000;
 
+/** In characters. A loop that prints would fill the page's memory. */
+const mostPrinted = 1_000_000;
+
 /** A console of the user: a process for each language, and one database session for all. */
 export class Console {
   private mode: Mode = "js";
@@ -104,11 +107,47 @@ export class Console {
     const [, word = "", rest = ""] = /^\\(\S+)\s*(.*)$/s.exec(command) ?? [];
     if (word) return this.runCommand(word.toLowerCase(), rest.trim(), request);
     if (this.mode === "sql") return this.runSql(command, request);
-    const value = await this.processes[this.mode].run(command, {
-      print: (text) => request.send({ info: text }),
-      answer: (question) => this.answer(question, request),
-    });
+    const value = await this.runScript(this.processes[this.mode], command, request);
     if (value !== undefined && value !== null) request.send({ value });
+  }
+
+  /** What is printed line by line goes on in larger pieces: a page takes its time for each. */
+  private async runScript(
+    process: ScriptProcess,
+    code: string,
+    request: Request,
+  ): Promise<string | undefined> {
+    let printed = "";
+    let length = 0;
+    let timer: NodeJS.Timeout | undefined;
+    const flush = () => {
+      clearTimeout(timer);
+      timer = undefined;
+      if (printed) request.send({ info: printed });
+      printed = "";
+    };
+    let value: string | undefined;
+    try {
+      value = await process.run(code, {
+        print: (text) => {
+          if (length > mostPrinted) return;
+          printed += text.slice(0, mostPrinted - length);
+          length += text.length;
+          timer ??= setTimeout(flush, 50);
+          if (length > mostPrinted) process.stop();
+        },
+        answer: (question) => {
+          flush();
+          return this.answer(question, request);
+        },
+      });
+    } catch (error) {
+      if (length <= mostPrinted) throw error;
+    } finally {
+      flush();
+    }
+    if (length > mostPrinted) throw new Error("Stopped: this prints too much to be shown.");
+    return value;
   }
 
   private async runCommand(word: string, rest: string, request: Request): Promise<void> {
