@@ -93,7 +93,7 @@ export interface DocumentTab {
   /** To be called when the document may look different in its tab, the title bar or the menus. */
   changed(): void;
   /** Tells the unsaved documents of a page apart. */
-  readonly number?: number;
+  number?: number;
   /** Of a console or diagram: where the user was when it was opened for the same connection. */
   readonly workspaceId?: string;
   /** Of a console, where it is known. */

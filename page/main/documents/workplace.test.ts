@@ -88,6 +88,12 @@ it("calls its pages as the connection is called now, and keeps their numbers", a
   expect(captions).toEqual(["Home", "Shop (old)", "Shop (old) (2)", "Shop (old) (3)"]);
 });
 
+it("tells documents apart that are opened at the same time", async () => {
+  const page = await openPage({});
+  await Promise.all([1, 2, 3].map(() => workplace.add(page, script)));
+  expect(page.tabs.map(({ number }) => number)).toEqual([0, 1, 2, 3]);
+});
+
 it("lets a console stand between the documents of its page", async () => {
   const page = await openPage({}, {});
   const session = { type: EntityType.ShellSession, details: { dbConnectionId: 1 } };

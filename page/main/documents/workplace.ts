@@ -4,7 +4,7 @@ import { type ConnectionDetails, ui, uuid } from "../../base";
 import type { ConnectionDataModel } from "../connections/tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { PageWork } from "../workspaces/page-work";
-import { pageCaption } from "./captions";
+import { freeNumber, pageCaption } from "./captions";
 import { type Closing, closingOf, closingQuestion, lossesOf, neighbourOf } from "./closing";
 import type { ConnectionPage, DocumentContent, DocumentTab } from "./open-document";
 import type { OpenDocumentDataModel } from "./open-document-data-model";
@@ -128,7 +128,11 @@ export class Workplace implements OpenTabs {
     this.openings.set(id, opening);
     try {
       const tab = await opening;
-      if (!page.tabs.includes(tab)) page.tabs.push(tab);
+      if (!page.tabs.includes(tab)) {
+        // Only now: others can have been opened meanwhile.
+        tab.number = freeNumber(page, tab.number);
+        page.tabs.push(tab);
+      }
       page.active ??= tab;
       return tab;
     } finally {

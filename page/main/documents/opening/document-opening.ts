@@ -1,6 +1,5 @@
 import { EntityType } from "../../../app/entries/entity-types";
 import { DBType, uuid } from "../../../base";
-import { freeNumber } from "../captions";
 import type {
   ConnectionPage,
   DocumentContent,
@@ -72,9 +71,8 @@ export class DocumentOpening {
       type,
       parameters: { ...parameters, language, pageType },
     } as OpenDocumentRequest) as ConnectionDocumentEntry;
-    const number = freeNumber(page, request.number);
     try {
-      return await this.follow({ entry, number }, page, (changed) =>
+      return await this.follow({ entry, number: request.number }, page, (changed) =>
         kind.open({ entry, page, changed, content }),
       );
     } catch (error) {
