@@ -63,6 +63,8 @@ it("reads all chosen files before it answers, and remembers scripts among them",
 it("asks once where a script goes, then saves it there until told otherwise", async () => {
   const script = { id: "s1", content: "select 1", language: "sql", caption: "Query", tag: 5 };
   host.shell.chosen = [path("one.sql")];
+  // Its key was pressed twice.
+  host.say(host.main, "editorSaveScript", script);
   expect(await ask("editorSaveScript", script)).toEqual([
     ["editorRenameScript", { ...script, caption: "one.sql", fileName: path("one.sql") }],
   ]);

@@ -33,6 +33,9 @@ export class Files {
   /** The same of files that a document has written: it knows what stands there, others don't. */
   private readonly written = new Map<string, number>();
 
+  /** The documents whose user is choosing a file. */
+  private readonly asking = new Set<unknown>();
+
   constructor(private readonly options: FilesOptions) {}
 
   async showOpenDialog(window: ShellWindow, data: unknown, readContents: boolean) {
@@ -77,7 +80,7 @@ export class Files {
     const current = isFilled(request.fileName) ? request.fileName : targets.get(id);
     const target =
       (saveAs !== true && current) ||
-      (await this.options.shell.saveDialog(window, {
+      (await this.askTarget(window, id, {
         title: "Save Script File",
         start: current ?? textOf(request.caption),
         filters: buildScriptDialogFilters(request.language),
@@ -99,7 +102,7 @@ export class Files {
     const fileName = textOf(request.fileName);
     const target =
       (saveAs !== true && fileName) ||
-      (await this.options.shell.saveDialog(window, {
+      (await this.askTarget(window, id, {
         title: "Save Ostra Notebook",
         start: fileName ?? textOf(request.defaultFileName) ?? "Untitled.ostra-notebook",
         filters: [{ name: "Ostra Notebook", extensions: ["ostra-notebook"] }],
@@ -142,6 +145,21 @@ export class Files {
   private async read(path: string) {
     this.known.set(path, await changeTime(path));
     return readFile(path);
+  }
+
+  /** Once for each document: its key can be pressed again before the dialog is there. */
+  private async askTarget(
+    window: ShellWindow,
+    id: unknown,
+    dialog: Parameters<FilesOptions["shell"]["saveDialog"]>[1],
+  ) {
+    if (this.asking.has(id)) return undefined;
+    this.asking.add(id);
+    try {
+      return await this.options.shell.saveDialog(window, dialog);
+    } finally {
+      this.asking.delete(id);
+    }
   }
 
   /** Asks before it replaces what others have written since. False when the user would rather not. */
