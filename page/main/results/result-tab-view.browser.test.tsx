@@ -216,6 +216,15 @@ it("takes no part of what was typed for the whole", async () => {
   await expect.element(page.getByRole("alert")).toHaveTextContent("Parts of the date or time");
 });
 
+it("changes the case of texts, and leaves bytes alone", async () => {
+  await page.getByRole("gridcell", { name: "0x41" }).first().click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Convert Text to Lower Case" }).click();
+  await cell("row 2").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Capitalize Text" }).click();
+  await expect.element(cell("Row 2")).toBeVisible();
+  expect([...set.editing!.rowChanges.keys()]).toEqual([1]);
+});
+
 it("discards all changes and shows the rows as they came", async () => {
   await type("row 5", "new{Enter}");
   await cell("row 1").click({ button: "right" });

@@ -2,7 +2,7 @@ import { defaultCellValue, saveArrayBufferAsFile, saveTextAsFile, selectFile } f
 import type { ColumnInfo } from "../../../controls";
 import { requisitions } from "../../../messaging";
 import type { CopyFormat } from "./cell-texts";
-import { kindOf } from "./column-kinds";
+import { editedKind, kindOf } from "./column-kinds";
 
 /** The cell that the menu was opened on, and the rows that go with it. */
 export interface MenuTarget {
@@ -46,12 +46,17 @@ const copyRows = (id: string, title: string, format: CopyFormat, ofAll?: boolean
   run: (target) => copy(target.copiedRows(format, ofAll)),
 });
 
+/** Bytes are texts, too, in a row: another case would make other bytes of them. */
+const isText = (target: MenuTarget): target is MenuTarget & { value: string } =>
+  typeof target.value === "string" &&
+  ["text", "json"].includes(editedKind(target.column, target.value));
+
 /** Changes a text; other values stay as they are. */
 const changeText = (id: string, title: string, change: (text: string) => string): CellCommand => ({
   id,
   title,
   isEnabled: (target) => canChange(target) && isSingle(target),
-  run: ({ set, value }) => typeof value === "string" && set(change(value)),
+  run: (target) => isText(target) && target.set(change(target.value)),
 });
 
 const comma = { separator: "," };

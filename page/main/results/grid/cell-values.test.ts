@@ -67,6 +67,11 @@ it.each<[ColumnKind, unknown]>([
   expect(valueOfBytes(bytesText(value, kind)!, kind, value)).toEqual(value);
 });
 
+it("takes a boolean from an editor of bytes by its number or its name", () => {
+  const read = (text: string) => valueOfBytes(btoa(text), "boolean", 0);
+  expect(["0", "1", "true", "FALSE", "maybe"].map(read)).toEqual([0, 1, 1, 0, "maybe"]);
+});
+
 it.each<[ColumnKind, string]>([
   ["binary", "0x4"],
   ["binary", "0x4g"],

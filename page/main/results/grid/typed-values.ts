@@ -35,8 +35,11 @@ export function readTyped(text: string, kind: ColumnKind, previous: unknown): un
       if (/^(0x)?([\da-f]{2})*$/i.test(text)) return hexToBase64(text);
       throw new Error("Type two hexadecimal digits for each byte, as in 0x41ff.");
     }
-    case "boolean":
-      return text === "true" ? 1 : 0;
+    case "boolean": {
+      const named = ["false", "true"].indexOf(text.toLowerCase());
+      // The dialog for whole values shows the number.
+      return named < 0 ? readNumber(text, previous) : named;
+    }
     case "integer":
     case "number":
     case "year":
