@@ -89,6 +89,7 @@ it.each([
   [false, { "information.caption": "" }, []],
   [true, { "information.caption": "" }, ["caption"]],
   [false, { "information.caption": "Taken" }, ["caption"]],
+  [true, { "information.caption": "Taken", "general.folderPath": "/Test" }, []],
   [true, { "ostraDetails.hostName": "", "ostraDetails.userName": "" }, ["hostName", "userName"]],
   [false, { "ostraDetails.port": -1, "ostraAdvanced.timeout": 1.5 }, ["port", "timeout"]],
   [true, { "ostraDetails.scheme": socketMethodCaption, "ostraDetails.port": "/s" }, []],

@@ -139,8 +139,10 @@ export function connectionFormMessages(
   const tags = (field("general", "tags") as string[] | undefined) ?? [];
   demand(tags.length <= maxConnectionTags, "tags", `Select at most ${maxConnectionTags} tags`);
   const caption = text(field("information", "caption"));
+  // In folders, connections can be called like others elsewhere.
+  const isInFolder = (text(field("general", "folderPath")) || "/") !== "/";
   demand(
-    !takenCaptions.includes(caption),
+    isInFolder || !takenCaptions.includes(caption),
     "caption",
     "A connection with that caption exists already",
   );
