@@ -8,6 +8,7 @@ import {
   type ConnectionGroupEntry,
   isConnection,
   isGroup,
+  putInto,
   rootFolderId,
 } from "../tree/catalogue-entries";
 import type { CdmEntry } from "../tree/cdm-entry";
@@ -75,6 +76,7 @@ export async function moveEntry(
     void requisitions.execute("showError", `Cannot move ${what}: ${errorText(error)}`);
     return;
   }
+  putInto(target, entry);
   for (const group of [source, target]) {
     await group.refresh();
     requisitions.executeRemote("refreshConnectionGroup", group.folderPath);

@@ -1,7 +1,7 @@
 import { type ConnectionDetails, errorText, ui } from "../../../base";
 import { requisitions, ShellInterface, webSession } from "../../../messaging";
 import type { DataModelChange } from "../../documents";
-import type { ConnectionGroupEntry } from "../tree/catalogue-entries";
+import { type ConnectionGroupEntry, putInto } from "../tree/catalogue-entries";
 import type { CdmEntry } from "../tree/cdm-entry";
 import type { ConnectionDataModel } from "../tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../tree/connection-entry";
@@ -46,6 +46,7 @@ export const ConnectionProcessor = {
         details,
         target === source ? undefined : target.folderPath.id,
       );
+      if (target !== source) putInto(target, entry);
       for (const group of new Set([source, target])) {
         await group.refresh();
         requisitions.executeRemote("refreshConnectionGroup", group.folderPath);

@@ -62,6 +62,13 @@ export function keyOf(entry: CatalogueEntry): string {
   return isConnection(entry) ? `true ${entry.details.id}` : `false ${entry.folderPath.id}`;
 }
 
+/** An entry that moves stays the same: open pages follow its record. */
+export function putInto(folder: ConnectionGroupEntry, entry: CatalogueEntry): void {
+  entry.parent?.removeChild?.(entry);
+  folder.entries.push(entry);
+  entry.parent = folder;
+}
+
 export function loadedBelow(
   group: ConnectionGroupEntry,
   matches: (entry: CatalogueEntry) => boolean,

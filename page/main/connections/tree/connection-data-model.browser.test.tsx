@@ -1,6 +1,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { type ConnectionDetails, DBType, errorText, setUi, type UiLayer, ui } from "../../../base";
 import { ShellInterface } from "../../../messaging";
+import { moveEntry } from "../home/folder-moves";
 import { ConnectionProcessor } from "../storing/connection-processor";
 import { signIn } from "../testing/sign-in";
 import { isGroup } from "./catalogue-entries";
@@ -83,6 +84,23 @@ it("collects everything, also while a folder is still being loaded", async () =>
     expect(list.map(({ caption }) => caption)).toEqual(["Shop", "Sample Shop"]);
   }
   expect(await fresh.findConnectionEntryById(shop.details.id)).toBe(lists[0][0]);
+});
+
+it("keeps the record of a connection that moves, since open pages follow it", async () => {
+  const { details } = await add("Shop", "/A");
+  const change = async (changed: Partial<ConnectionDetails>) => {
+    const entry = (await model.findConnectionEntryById(details.id))!;
+    await ConnectionProcessor.updateConnection(entry, { ...entry.details, ...changed }, model);
+  };
+  await change({ folderPath: "/B" });
+  await change({ caption: "Store" });
+  expect(details).toMatchObject({ caption: "Store", folderPath: "/B" });
+
+  const [a, b] = await Promise.all(["/A", "/B"].map((path) => model.groupFromPath(path)));
+  await moveEntry(b, a, model);
+  await change({ caption: "Shop" });
+  expect(details).toMatchObject({ caption: "Shop", folderPath: "/A/B" });
+  expect((await model.groupList()).map(({ caption }) => caption)).toEqual(["A", "B"]);
 });
 
 it("deletes an empty folder only", async () => {
