@@ -193,6 +193,13 @@ function editorOf<Item>({
       else cancel(undefined);
     });
     input.addEventListener("blur", () => accept(input.value));
+    // Buttons leave the focus where it is, and may close the dialog.
+    const pressed = ({ target }: PointerEvent) => {
+      if (target === input) return;
+      document.removeEventListener("pointerdown", pressed, true);
+      input.blur();
+    };
+    document.addEventListener("pointerdown", pressed, true);
     onRendered(() => {
       // Only with the focus last, the chosen part comes into view.
       select(input);

@@ -89,6 +89,16 @@ it("runs what the preview showed, and asks before it replaces a view", async () 
   expect([jdvViewInfo.name, onCreated.mock.calls]).toEqual(["towns", [["shop"]]]);
 });
 
+it("takes over a key that is still being typed", async () => {
+  const { ended } = await openBuilder("customers");
+  await page.getByRole("checkbox", { name: "city" }).click();
+  await userEvent.dblClick(page.getByText("city", { exact: true }).first());
+  await userEvent.keyboard("home");
+  await ok.click();
+  await ended;
+  expect(statements.at(-1)).toContain("'home'\t: `city`");
+});
+
 it("accepts no table that it cannot build upon, and tells what the server refuses", async () => {
   const showErrorMessage = vi.fn(async () => undefined);
   setUi(Object.assign(Object.create(ui), { showErrorMessage }));
