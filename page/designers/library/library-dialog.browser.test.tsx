@@ -105,6 +105,17 @@ it("downloads from an address that answers, and has no comment on older servers"
   expect(await answer).toMatchObject({ comment: "", body: "export {};" });
 });
 
+it("tells in the comment where the code comes from, also when the address was typed last", async () => {
+  const answer = openDialog();
+  await expect.element(page.getByText("Load From File")).toBeVisible();
+  await pick("loadFrom", "URL");
+  vi.spyOn(window, "fetch").mockImplementation(async () => new Response("export {};"));
+  await userEvent.fill(field("url"), "https://example.com/tools.js");
+  await userEvent.keyboard("{Enter}");
+  const comment = "Downloaded from https://example.com/tools.js";
+  expect(await answer).toMatchObject({ comment });
+});
+
 it("answers nothing when the user gives up", async () => {
   const answer = openDialog();
   await page.getByRole("button", { name: "Cancel" }).click();

@@ -86,6 +86,10 @@ export class CreateLibraryDialog extends AwaitableValueEditDialog {
       messages[key] = isFile ? "Please select a file" : "URL is missing";
       return { messages };
     }
+    // Its field may still have the focus.
+    if (!isFile && !this.commentIsSet) {
+      values.sections.get("mainSection")!.values.comment.value = commentOf(place);
+    }
     const { signal } = this.loading;
     try {
       const code = isFile
@@ -203,8 +207,7 @@ export class CreateLibraryDialog extends AwaitableValueEditDialog {
                 caption: "URL",
                 value: "",
                 horizontalSpan: 8,
-                onFocusLost: (url, dialog) =>
-                  this.proposeComment(dialog, url && `Downloaded from ${url}`),
+                onFocusLost: (url, dialog) => this.proposeComment(dialog, commentOf(url)),
               },
             },
           },
@@ -236,6 +239,8 @@ export class CreateLibraryDialog extends AwaitableValueEditDialog {
     if (!this.commentIsSet) dialog.updateInputValue(comment, "comment");
   }
 }
+
+const commentOf = (url: string) => url && `Downloaded from ${url}`;
 
 function textOf({ sections }: DialogValues, key: string): string {
   for (const { values } of sections.values()) {
