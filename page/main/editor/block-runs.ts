@@ -38,6 +38,7 @@ interface RunHost {
   readonly callbacks: RunCallbacks;
   switchCurrentLanguage(language: string, clearText: boolean): Promise<void>;
   prepareNextExecutionBlock(index: number, language?: string): void;
+  showResult(block: ExecutionContext): void;
 }
 
 /** Runs the block at the caret, or part of it. */
@@ -63,7 +64,9 @@ export async function runBlock(host: RunHost, options: EditorExecutionOptions): 
   if (component.getModel() !== model || index < 0) return;
   const hasStayed = before?.equals(component.getPosition() ?? before);
   // Who has gone on typing is not taken elsewhere, and a script has only one block.
-  if (options.advance && hasStayed && contexts.languages) host.prepareNextExecutionBlock(index);
+  if (!hasStayed || !contexts.languages) return;
+  if (options.advance) host.prepareNextExecutionBlock(index);
+  else host.showResult(block);
 }
 
 function requestOf(

@@ -135,6 +135,27 @@ it("comments a line as the language of its block does", async () => {
   await end();
 });
 
+it("shows the result of a block at the end of the view that one stays in", async () => {
+  const state = createNotebook(`${"\n".repeat(25)}SELECT 1;\n\\js\n${"\n".repeat(40)}`);
+  const run = async (block: ExecutionContext) => {
+    const text = [{ type: MessageType.Info, content: `${"line\n".repeat(6)}last one` }];
+    block.addResultData({ type: "text", text }, { resultId: "" });
+  };
+  const { editor, end } = await showEditor(state, { onScriptExecution: run });
+  const { backend } = editor.current!;
+  backend!.setPosition({ lineNumber: 26, column: 3 });
+  backend!.revealLine(26);
+  await editor.current!.run({ atCaret: true });
+  const bottom = () => {
+    const element = page.getByText("last one").query();
+    return element ? element.getBoundingClientRect().bottom : Number.POSITIVE_INFINITY;
+  };
+  const limit = backend!.getDomNode()!.getBoundingClientRect().bottom;
+  await expect.poll(bottom).toBeLessThanOrEqual(limit);
+  expect(backend!.getPosition()).toMatchObject({ lineNumber: 26, column: 3 });
+  await end();
+});
+
 it("comes back to another text where it was left, with its results", async () => {
   const state = createNotebook(`${"\n".repeat(60)}SELECT 1;`);
   const other = createNotebook("SELECT 2;");

@@ -279,6 +279,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
         callbacks: this.props,
         switchCurrentLanguage: this.switchCurrentLanguage,
         prepareNextExecutionBlock: this.prepareNextExecutionBlock,
+        showResult: (block) => this.zones?.of(block)?.comeIntoView(),
       },
       options,
     );
@@ -478,7 +479,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     focusResult: (above) => {
       const index = this.contexts?.contextIndexFromPosition(this.backend?.getPosition()) ?? -1;
       const block = this.contexts?.content[above ? index - 1 : index];
-      const zone = [...(this.zones ?? [])].find((each) => each.block === block);
+      const zone = this.zones?.of(block);
       const host = zone?.target ?? (above ? undefined : this.props.resultHost?.());
       host?.querySelector<HTMLElement>(".tabulator-cell")?.focus();
     },

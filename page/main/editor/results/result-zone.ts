@@ -9,6 +9,7 @@ export type ZoneSurface = Pick<
   editor.ICodeEditor,
   | "changeViewZones"
   | "focus"
+  | "getBottomForLineNumber"
   | "getLayoutInfo"
   | "getScrollTop"
   | "getTopForLineNumber"
@@ -29,6 +30,8 @@ export class ResultZone {
   /** How high a result would like to be that fits its content. */
   private contentHeight?: number;
   private dragged?: { from: number; y: number };
+  /** Where the editor has scrolled to so that the result is seen. */
+  private shownAt?: number;
   private readonly observer = new ResizeObserver(([{ borderBoxSize }]) => {
     // The editor cuts off what is more than whole pixels, as there is in a zoomed window.
     this.contentHeight = Math.ceil(borderBoxSize[0].blockSize);
@@ -112,6 +115,19 @@ export class ResultZone {
     zones.layoutZone(this.id);
   }
 
+  /** Also while it grows, until somebody scrolls elsewhere. */
+  comeIntoView(): void {
+    const { surface, zone } = this;
+    const end = surface.getBottomForLineNumber(zone.afterLineNumber) + zone.heightInPx;
+    // The code that it belongs to stays in view.
+    const top = Math.min(
+      surface.getTopForLineNumber(zone.afterLineNumber),
+      end - surface.getLayoutInfo().height,
+    );
+    if (top > surface.getScrollTop()) surface.setScrollTop(top);
+    this.shownAt = surface.getScrollTop();
+  }
+
   private updateHeight(): void {
     const { surface, zone } = this;
     const growth = this.height - zone.heightInPx;
@@ -121,6 +137,7 @@ export class ResultZone {
     surface.changeViewZones((zones) => zones.layoutZone(this.id));
     // What the user reads stays where it is.
     if (isAbove) surface.setScrollTop(surface.getScrollTop() + growth);
+    else if (!this.dragged && this.shownAt === surface.getScrollTop()) this.comeIntoView();
   }
 
   private get height(): number {
@@ -139,6 +156,10 @@ export class ResultZones {
   private zones: ResultZone[] = [];
 
   constructor(private readonly surface: ZoneSurface) {}
+
+  of(block?: ExecutionContext): ResultZone | undefined {
+    return this.zones.find((zone) => zone.block === block);
+  }
 
   [Symbol.iterator](): Iterator<ResultZone> {
     return this.zones[Symbol.iterator]();
