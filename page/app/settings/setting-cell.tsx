@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import { CheckState, deepEqualWithMatchers } from "../../base";
 import { Checkbox, Dropdown, DropdownItem, Input, Label, UpDown } from "../../controls";
 import { ThemeManager } from "../theme/theme-manager";
@@ -11,20 +11,36 @@ export function SettingCell({ setting }: { setting: SettingValue }): ReactNode {
   const { defaultValue, id, title } = setting;
   const stored = Settings.get<unknown>(id);
   const isDefault = stored === undefined || deepEqualWithMatchers(stored, defaultValue);
+  const former = useRef(stored);
+  /** The beginning of what makes no sense can have made some, as 2000 on the way to 20000. */
+  const undoTyping = () => {
+    if (Settings.get(id) !== former.current) Settings.set(id, former.current);
+  };
 
   return (
     <section
       id={id}
       className={`settingsListCell${isDefault ? "" : " nonDefault"}`}
       data-tooltip={isDefault ? undefined : "Modified"}
+      onFocus={() => {
+        former.current = Settings.get(id);
+      }}
     >
       <Label className="settingTitle" wrap data-tooltip="inherit" caption={title} />
-      <SettingEditor setting={setting} value={stored ?? defaultValue} />
+      <SettingEditor setting={setting} value={stored ?? defaultValue} undoTyping={undoTyping} />
     </section>
   );
 }
 
-function SettingEditor({ setting, value }: { setting: SettingValue; value: unknown }): ReactNode {
+function SettingEditor({
+  setting,
+  undoTyping,
+  value,
+}: {
+  setting: SettingValue;
+  value: unknown;
+  undoTyping(): void;
+}): ReactNode {
   const { description, id, parameters, title, valueType } = setting;
   // What makes no sense stays in the field, and the setting as it was.
   const [refused, setRefused] = useState<{ value: unknown; problem: string }>();
@@ -32,6 +48,8 @@ function SettingEditor({ setting, value }: { setting: SettingValue; value: unkno
     const problem = settingProblem(setting, newValue);
     setRefused(problem ? { value: newValue, problem } : undefined);
     if (!problem) Settings.set(id, valueType === "number" ? Number(newValue) : newValue);
+    // A step beyond the range comes as a number.
+    else if (typeof newValue === "string") undoTyping();
   };
   const message = refused && (
     <Label className="settingProblem" role="alert" caption={refused.problem} />

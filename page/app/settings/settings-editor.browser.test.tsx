@@ -64,6 +64,19 @@ it("keeps a setting as it was while its field makes no sense", async () => {
   expect([Settings.get(id), field.value]).toEqual(["9.5.0", "9.5.0"]);
 });
 
+it("takes no part of a number that is too large as a whole", async () => {
+  const id = "sql.limitRowCount";
+  cell(id).scrollIntoView();
+  const field = cell(id).querySelector("input")!;
+  await userEvent.click(field);
+  await userEvent.keyboard("{ControlOrMeta>}a{/ControlOrMeta}20000");
+  expect([Settings.get(id), field.value]).toEqual([undefined, "20000"]);
+  await userEvent.keyboard("{Backspace}");
+  expect([Settings.get(id), field.value]).toEqual([2000, "2000"]);
+  await userEvent.keyboard("0{Tab}");
+  expect([Settings.get(id), field.value]).toEqual([undefined, "1000"]);
+});
+
 it("lets tree and list follow each other", async () => {
   const list = document.getElementById("settingsValueList")!;
   await page.getByText("Shell Session").first().click();
