@@ -46,6 +46,8 @@ it("changes nothing while transactions are read-only", () => {
   client.run("START TRANSACTION");
   expect(client.error("DELETE FROM t")).toMatch(/^1792/);
   expect(client.error("SET TRANSACTION READ WRITE")).toMatch(/^1568/);
+  client.run("COMMIT AND CHAIN");
+  expect(client.error("DELETE FROM t")).toMatch(/^1792/);
   client.run("COMMIT");
   client.run("START TRANSACTION");
   expect(client.run("UPDATE t SET name = 'One' WHERE id = 1")).toBe(1);
