@@ -11,7 +11,7 @@ import { SilentError } from "../backend/errors";
 import { submitSourcePassword } from "../cloud/source-password";
 import { type Answers, watchedAssistant } from "../testing/watched-assistant";
 import { showFailure } from "./failures";
-import { submitSubStep } from "./submit";
+import { refreshFromBackend, submitSubStep } from "./submit";
 
 const { ERROR, FINISHED, IN_PROGRESS, READY_TO_COMMIT } = MigrationSubStepStatus;
 const { MIGRATION_TYPE, SOURCE_SELECTION } = MigrationSubStepId;
@@ -103,4 +103,21 @@ it("keeps what a refused commit says of a setting, also for those who look into 
   expect(error).toBeInstanceOf(SilentError);
   expect(String(error.cause)).toContain("NotAuthorizedOrNotFound");
   expect(assistant.state.targetOptionErrors).toMatchObject([{ option: "type" }]);
+});
+
+it("finds no fault with what was typed, as long as only the former text was seen", async () => {
+  const refused = record(MIGRATION_TYPE, IN_PROGRESS, fault("Choose a type", "type"));
+  const client: Answers["client"] = {
+    planUpdate: async () => [refused],
+    planUpdateSubStep: async () => refused,
+  };
+  const assistant = await watchedAssistant({ client }, {});
+  const messages = () => assistant.state.targetOptionErrors.length;
+  await refreshFromBackend(assistant);
+  expect(messages()).toBe(1);
+  await assistant.setFormGroupValues({ type: "hot" });
+  await refreshFromBackend(assistant);
+  expect(messages()).toBe(0);
+  await submitSubStep(assistant, MIGRATION_TYPE, { commit: false });
+  expect(messages()).toBe(1);
 });

@@ -12,7 +12,7 @@ import type { MigrationAssistant } from "../assistant";
 import { SilentError } from "../backend/errors";
 import { requestValues } from "../backend/request-values";
 import { askSourcePassword } from "../cloud/ask-password";
-import { applyReplies, type Submission, submissionOf } from "./apply-replies";
+import { applyReplies, isSubStepEdited, type Submission, submissionOf } from "./apply-replies";
 import {
   generalMessages,
   getDisplayedMessage,
@@ -174,9 +174,11 @@ function takeOver(
   submission?: Submission,
 ): Promise<void> {
   const { state } = assistant;
+  // Of settings that the backend has not seen yet it can say nothing.
+  const current = records.filter(({ id }) => id === submission?.id || !isSubStepEdited(state, id));
   return assistant.updateState({
     ...applyReplies(state, records, submission),
-    targetOptionErrors: replaceSettingErrors(state.targetOptionErrors, records),
+    targetOptionErrors: replaceSettingErrors(state.targetOptionErrors, current),
   });
 }
 
