@@ -18,8 +18,11 @@ export async function deleteStored(state: TarnpoolState, item: StorageItem): Pro
   } catch (error) {
     void ui.showErrorMessage(`Failed to delete object: ${cloudErrorText(error)}`);
   }
-  // Part of it may have gone, whatever went wrong.
-  if (item.parent) await state.storage.reload(item.parent.thing);
+  // Part of it may have gone, whatever went wrong. With its last object a folder goes as well.
+  for (let place = item.parent; place; place = place.parent) {
+    await state.storage.reload(place.thing);
+    if (place.kind !== "folder" || place.children?.length) break;
+  }
 }
 
 function isMeant({ caption, kind }: StorageItem): Promise<boolean> {

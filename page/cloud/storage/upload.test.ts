@@ -118,3 +118,36 @@ it("never takes an object's own star for all that begin so", async () => {
   await deleteStored(state, object);
   expect(getVeskDeleteBucketObjects).toHaveBeenCalledOnce();
 });
+
+it("shows no folders that have gone with their last object", async () => {
+  const names = ["one/two/a.txt", "z.txt"];
+  const state = stateWith({
+    getCurrentCompartmentId: async () => undefined,
+    getVeskCompartments: async () => [],
+    getVeskBuckets: async () => [{ name: "docs", namespace: "n", compartmentId: "root" }],
+    getVeskBucketObjects: async (...[, , , , prefix = ""]: string[]) => {
+      const rests = names.flatMap((name) =>
+        name.startsWith(prefix) ? [name.slice(prefix.length)] : [],
+      );
+      return {
+        prefixes: rests
+          .filter((rest) => rest.includes("/"))
+          .map((rest) => prefix + rest.split("/")[0] + "/"),
+        objects: rests
+          .filter((rest) => !rest.includes("/"))
+          .map((rest) => ({ name: prefix + rest })),
+      };
+    },
+    getVeskDeleteBucketObjects: async () => void names.shift(),
+  });
+  await state.storage.show(state.view.profile!);
+  const [bucket] = state.storage.roots;
+  let item = bucket;
+  for (let level = 0; level < 3; level++) {
+    await state.storage.open(item);
+    item = item.children![0];
+  }
+  expect(item.name).toBe("one/two/a.txt");
+  await deleteStored(state, item);
+  expect(bucket.children?.map(({ caption }) => caption)).toEqual(["z.txt"]);
+});
