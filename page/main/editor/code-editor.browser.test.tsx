@@ -186,6 +186,26 @@ it("comes back to another text where it was left, with its results", async () =>
   disposeEditorState(other);
 });
 
+it.each(["removeAllResults", "useNotebookAsTemplate"])(
+  "keeps results that are being edited when %s is called off",
+  async (action) => {
+    const state = createNotebook("SELECT 1;");
+    let mayClose = false;
+    const { editor, end } = await showEditor(state, { canClose: async () => mayClose });
+    const [block] = state.model.executionContexts!;
+    const text = [{ type: MessageType.Info, content: "one" }];
+    block.addResultData({ type: "text", text }, { resultId: "" });
+    const shown = () => [state.model.getValue(), block.presentation.data.output.length];
+    const run = () => editor.current!.backend!.getAction(action)!.run();
+    await run();
+    expect(shown()).toEqual(["SELECT 1;", 1]);
+    mayClose = true;
+    await run();
+    await expect.poll(shown).not.toEqual(["SELECT 1;", 1]);
+    await end();
+  },
+);
+
 it("maximizes a query's result in a script of its own, and others where they are", async () => {
   const state = createNotebook("SELECT 1;");
   const asked = vi.fn(async () => true);

@@ -328,6 +328,14 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     this.updateHistoryKeys();
   }
 
+  /** Changes that are not applied go with the results. */
+  private async canCloseAll(): Promise<boolean> {
+    for (const block of [...(this.contexts ?? [])]) {
+      if ((await this.props.canClose?.(block)) === false) return false;
+    }
+    return true;
+  }
+
   private async runAndFocus(options: EditorExecutionOptions): Promise<boolean> {
     const isTerminal = this.model.editorMode === EditorMode.Terminal;
     // Now, and not after the run: by then the user may be somewhere else.
@@ -460,9 +468,11 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     selectAll: () => this.keys?.selectAll(),
     save: (saveAs) => this.props.onSave?.(saveAs),
     acceptSuggestion: () => this.backend?.trigger("keyboard", "acceptSelectedSuggestion", null),
-    removeAllResults: () => this.contexts?.removeAllResults(),
-    useNotebookAsTemplate: () => {
-      if (!this.contexts) return;
+    removeAllResults: async () => {
+      if (await this.canCloseAll()) await this.contexts?.removeAllResults();
+    },
+    useNotebookAsTemplate: async () => {
+      if (!this.contexts || !(await this.canCloseAll())) return;
       this.template.take(this.contexts);
       this.clear();
     },
