@@ -186,7 +186,7 @@ it("comes back to another text where it was left, with its results", async () =>
   disposeEditorState(other);
 });
 
-it.each(["removeAllResults", "useNotebookAsTemplate"])(
+it.each(["removeAllResults", "useNotebookAsTemplate", "switchToJavaScript"])(
   "keeps results that are being edited when %s is called off",
   async (action) => {
     const state = createNotebook("SELECT 1;");

@@ -329,8 +329,8 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   }
 
   /** Changes that are not applied go with the results. */
-  private async canCloseAll(): Promise<boolean> {
-    for (const block of [...(this.contexts ?? [])]) {
+  private async canClose(blocks = [...(this.contexts ?? [])]): Promise<boolean> {
+    for (const block of blocks) {
       if ((await this.props.canClose?.(block)) === false) return false;
     }
     return true;
@@ -461,7 +461,10 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
 
   private readonly actionTarget: ActionTarget = {
     run: this.run,
-    switchLanguage: this.switchCurrentLanguage,
+    switchLanguage: async (language) => {
+      const { currentBlock: block } = this;
+      if (block && (await this.canClose([block]))) await this.switchCurrentLanguage(language);
+    },
     navigateHistory: (backwards) => this.props.notebookHistory?.navigate(backwards),
     deleteWithin: (command, direction) => this.keys?.deleteWithin(command, direction),
     jump: (direction) => this.keys?.jump(direction),
@@ -469,10 +472,10 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     save: (saveAs) => this.props.onSave?.(saveAs),
     acceptSuggestion: () => this.backend?.trigger("keyboard", "acceptSelectedSuggestion", null),
     removeAllResults: async () => {
-      if (await this.canCloseAll()) await this.contexts?.removeAllResults();
+      if (await this.canClose()) await this.contexts?.removeAllResults();
     },
     useNotebookAsTemplate: async () => {
-      if (!this.contexts || !(await this.canCloseAll())) return;
+      if (!this.contexts || !(await this.canClose())) return;
       this.template.take(this.contexts);
       this.clear();
     },
