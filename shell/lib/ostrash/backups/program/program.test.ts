@@ -285,7 +285,11 @@ describe("a backup of single tables", () => {
     client.run("drop table price_changes");
     const change = "update products set price = price + 1 where id = 1";
     expect(client.error(change)).toMatch(/^1146/);
+    // That users' new sessions only read keeps no table from coming back.
+    client.run("set persist transaction_read_only = 1");
     expect(await restore(backup)).toMatchObject({ tone: "ok" });
+    client.run("set persist transaction_read_only = 0");
+    client.run("set session transaction read write");
     const changes = client.value("select count(*) from price_changes") as number;
     client.run(change);
     expect(client.value("select count(*) from price_changes")).toBe(changes + 1);

@@ -8,6 +8,8 @@ import { ServerFile } from "../../engines/ostra/storage/server-file";
 export function openUnattended(folder: string): { session: ServerSession; close(): void } {
   const server = new ServerFile(folder);
   const settings = new Settings(server, { version: defaultVersion, port: 0, sessionId: 1 });
+  // The rule for users' sessions would keep this one from its work.
+  settings.set("SESSION", "transaction_read_only", 0);
   const accounts = new Accounts(server, settings);
   const name = { user: "unattended", host: "server.invalid" };
   if (!accounts.find(name)) accounts.create(name, {});

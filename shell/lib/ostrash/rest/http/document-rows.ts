@@ -9,7 +9,8 @@ import { Refusal } from "./refusal";
 
 /** Finds the rows that documents speak of, and how they are bound to each other. */
 export class DocumentRows {
-  private readonly columns = new Map<MappedTable, Promise<QueriedRow[]>>();
+  /** What the catalogue has answered: it stays so while documents are written. */
+  private readonly catalogue = new Map<object, Promise<QueriedRow[]>>();
 
   constructor(private readonly session: DatabaseSession) {}
 
@@ -24,9 +25,10 @@ export class DocumentRows {
     return found;
   }
 
-  private async isNamedBy(table: MappedTable, { keys, table: other }: MappedReference) {
-    const found = await queryRows(
-      this.session,
+  private async isNamedBy(table: MappedTable, reference: MappedReference) {
+    const { keys, table: other } = reference;
+    const found = await this.ask(
+      reference,
       `SELECT 1 FROM information_schema.KEY_COLUMN_USAGE
        WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ? AND COLUMN_NAME = ?
          AND REFERENCED_TABLE_SCHEMA = ? AND REFERENCED_TABLE_NAME = ? AND REFERENCED_COLUMN_NAME = ?`,
@@ -83,7 +85,12 @@ export class DocumentRows {
     const isMissing = (name: string) => values[name] === undefined || values[name] === null;
     const missing = keyColumns(table).filter(({ column }) => isMissing(column));
     if (missing.length === 0) return undefined;
-    const columns = await this.columnsOf(table);
+    const columns = await this.ask(
+      table,
+      `SELECT COLUMN_NAME AS name, COLUMN_DEFAULT AS value, EXTRA AS extra
+       FROM information_schema.COLUMNS WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ?`,
+      [table.schema, table.table],
+    );
     let counted: string | undefined;
     for (const { column } of missing) {
       const { extra, value } = columns.find(({ name }) => name === column) ?? {};
@@ -98,18 +105,11 @@ export class DocumentRows {
     return counted;
   }
 
-  /** Read once for all new rows of a table. */
-  private columnsOf(table: MappedTable): Promise<QueriedRow[]> {
-    const known = this.columns.get(table);
-    if (known) return known;
-    const columns = queryRows(
-      this.session,
-      `SELECT COLUMN_NAME AS name, COLUMN_DEFAULT AS value, EXTRA AS extra
-       FROM information_schema.COLUMNS WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ?`,
-      [table.schema, table.table],
-    );
-    this.columns.set(table, columns);
-    return columns;
+  /** Once for all rows of a table or relation. */
+  private ask(about: object, sql: string, values: unknown[]): Promise<QueriedRow[]> {
+    const known = this.catalogue.get(about) ?? queryRows(this.session, sql, values);
+    this.catalogue.set(about, known);
+    return known;
   }
 }
 
