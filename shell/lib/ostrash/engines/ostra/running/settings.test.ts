@@ -45,6 +45,7 @@ it("changes nothing while transactions are read-only", () => {
   client.run("SET TRANSACTION READ ONLY");
   client.run("START TRANSACTION");
   expect(client.error("DELETE FROM t")).toMatch(/^1792/);
+  expect(client.error("DROP TABLE t")).toMatch(/^1792/);
   expect(client.error("SET TRANSACTION READ WRITE")).toMatch(/^1568/);
   client.run("COMMIT AND CHAIN");
   expect(client.error("DELETE FROM t")).toMatch(/^1792/);

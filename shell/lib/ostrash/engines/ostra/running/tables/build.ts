@@ -71,6 +71,7 @@ export const hasUniqueKey = ({ keys }: TableDefinition, columns: string[]) =>
 /** SQLite checks references by name, so they survive a table that goes and comes back. */
 export function withoutForeignKeys(session: ServerSession, work: () => void): void {
   const { database } = session.connection;
+  session.requireChanges();
   session.endTransaction();
   const before = database.pragma("foreign_keys", { simple: true });
   database.exec("PRAGMA foreign_keys = off; PRAGMA legacy_alter_table = on");
