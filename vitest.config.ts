@@ -1,14 +1,22 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 import { testBackend } from "./page/messaging/testing/test-backend.ts";
+import { buildBackend } from "./shell/lib/ostrash/testing/build-backend.ts";
 
 const chromium = process.env.OSTRA_CHROMIUM ?? "/usr/bin/chromium";
 
 /** What takes a second can take a minute where several people's tests share a machine. */
+const patience = process.env.CI ? 10 : 1;
 const patient = {
+  testTimeout: 30_000 * patience,
+  hookTimeout: 30_000 * patience,
+  expect: { poll: { timeout: 12_000 * patience } },
+};
+/** What happens to processes takes its time on any machine. */
+const morePatient = {
   testTimeout: 300_000,
   hookTimeout: 300_000,
-  expect: { poll: { timeout: 120_000 } },
+  expect: { poll: { timeout: 60_000 } },
 };
 
 /** Three kinds of tests: logic in Node, components in a real browser, the whole application. */
@@ -27,7 +35,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [testBackend()],
+        plugins: [testBackend({ program: buildBackend })],
         test: {
           name: "page",
           sequence: { groupOrder: 1 },
@@ -70,7 +78,7 @@ export default defineConfig({
           name: "application",
           sequence: { groupOrder: 2 },
           include: ["e2e/**/*.test.ts"],
-          ...patient,
+          ...morePatient,
           fileParallelism: false,
         },
       },

@@ -49,13 +49,14 @@ export const targets = [
     writes: ["frontend/build/index.html"],
     make: async () => {
       const { build } = await import("vite");
-      const { NODE_ENV = "" } = process.env;
+      const { NODE_ENV } = process.env;
       const { output } = await build({
         configFile: join(root, "vite.config.ts"),
         logLevel: "warn",
       });
       // The build leaves "production" behind, which whatever is started next would inherit.
-      process.env.NODE_ENV = NODE_ENV;
+      if (NODE_ENV === undefined) delete process.env.NODE_ENV;
+      else process.env.NODE_ENV = NODE_ENV;
       dropOldAssets(output.map(({ fileName }) => fileName));
     },
   },

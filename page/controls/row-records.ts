@@ -1,11 +1,9 @@
-import { DataType } from "../base";
 import { Base64Convert } from "./base64-convert";
+import { kindOf } from "./column-kinds";
 import type { ColumnInfo } from "./column-types";
 
 /** A row of a result set, its values under the fields of the columns. */
 export type RowRecord = Record<string, unknown>;
-
-const blobTypes = [DataType.TinyBlob, DataType.Blob, DataType.MediumBlob, DataType.LongBlob];
 
 /**
  * Turns the value lists that the backend sends into records by column, with the bytes of BLOB
@@ -19,7 +17,7 @@ export function convertRowsToObjects(
 
   const readers = columns.map(({ field, dataType }) => ({
     field,
-    isBlob: dataType.type !== undefined && blobTypes.includes(dataType.type),
+    isBlob: kindOf({ dataType }) === "blob",
   }));
 
   return (rows as unknown[][]).map((values) => {

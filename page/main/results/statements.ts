@@ -1,5 +1,6 @@
-import { DataType, DBType, defaultCellValue, quoteIdentifier } from "../../base";
+import { DBType, defaultCellValue, quoteIdentifier } from "../../base";
 import type { ColumnInfo } from "../../controls";
+import { type ColumnKind, kindOf } from "../../controls/column-kinds";
 
 /** What decides how a statement is written. */
 export interface Dialect {
@@ -74,24 +75,8 @@ export function whereClause(
   return `${keyword("WHERE", dialect)} ${joined.join(keyword(" AND ", dialect))}`;
 }
 
-const binaries = [DataType.Binary, DataType.Varbinary];
 /** Texts of these columns are numbers, and compared as such only without quotes. */
-const numbers = [
-  DataType.TinyInt,
-  DataType.SmallInt,
-  DataType.MediumInt,
-  DataType.Int,
-  DataType.Bigint,
-  DataType.UInteger,
-  DataType.Decimal,
-  DataType.Numeric,
-  DataType.Float,
-  DataType.Real,
-  DataType.Double,
-  DataType.Year,
-  DataType.Boolean,
-  DataType.Bit,
-];
+const numbers: ColumnKind[] = ["integer", "number", "year", "boolean"];
 const numericLiteral = /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i;
 
 /** A value as it stands in a statement. The kind of the value counts first, then the column. */
@@ -100,7 +85,7 @@ export function literal(
   { dataType, title }: Pick<Column, "dataType" | "title">,
   dialect: Dialect,
 ): string {
-  const type = dataType.type ?? DataType.Unknown;
+  const kind = kindOf({ dataType });
   switch (typeof value) {
     case "bigint":
       return String(value);
@@ -109,8 +94,8 @@ export function literal(
     case "boolean":
       return value ? "1" : "0";
     case "string": {
-      if (binaries.includes(type)) return bytesLiteral(bytesOf(value), dialect);
-      const isNumber = numbers.includes(type) && numericLiteral.test(value);
+      if (kind === "binary") return bytesLiteral(bytesOf(value), dialect);
+      const isNumber = numbers.includes(kind) && numericLiteral.test(value);
       // SQLite's columns turn texts into numbers by themselves, and keep what they cannot take.
       return isNumber && dialect.dbType === DBType.Ostra ? value : textLiteral(value, dialect);
     }

@@ -20,7 +20,10 @@ import type { Plugin } from "vite";
  *
  * Build the backend first: `node scripts/build.mjs backend`.
  */
-export function testBackend({ injectBridge = false } = {}): Plugin {
+export function testBackend({
+  injectBridge = false,
+  program = async () => installedProgram,
+} = {}): Plugin {
   const running = new Set<() => void>();
   return {
     name: "test-backend",
@@ -30,7 +33,7 @@ export function testBackend({ injectBridge = false } = {}): Plugin {
           response.writeHead(405).end();
           return;
         }
-        startBackend(running).then(
+        startBackend(running, program()).then(
           (backend) => response.end(JSON.stringify(backend)),
           (error) => response.writeHead(500).end(String(error)),
         );
@@ -53,7 +56,7 @@ export function testBackend({ injectBridge = false } = {}): Plugin {
 }
 
 const testBackendPath = "/test-backend";
-const program = join(import.meta.dirname, "../../../shell/bin/ostrash");
+const installedProgram = join(import.meta.dirname, "../../../shell/bin/ostrash");
 
 /** What the page learns of its backend. */
 export interface TestBackendAddress {
@@ -63,9 +66,12 @@ export interface TestBackendAddress {
   folder: string;
 }
 
-async function startBackend(running: Set<() => void>): Promise<TestBackendAddress> {
+async function startBackend(
+  running: Set<() => void>,
+  program: Promise<string>,
+): Promise<TestBackendAddress> {
   const folder = mkdtempSync(join(tmpdir(), "ostra-test-"));
-  const child = spawn(process.execPath, [program], {
+  const child = spawn(process.execPath, [await program], {
     env: {
       ...process.env,
       LOG_LEVEL: "NONE",

@@ -1,8 +1,8 @@
 import { defaultCellValue, saveArrayBufferAsFile, saveTextAsFile, selectFile } from "../../../base";
 import type { ColumnInfo } from "../../../controls";
+import { editedKind, kindOf } from "../../../controls/column-kinds";
 import { requisitions } from "../../../messaging";
 import type { CopyFormat } from "./cell-texts";
-import { editedKind, kindOf } from "./column-kinds";
 
 /** The cell that the menu was opened on, and the rows that go with it. */
 export interface MenuTarget {

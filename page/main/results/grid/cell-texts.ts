@@ -1,5 +1,5 @@
 import { base64ToHex, bufferToBase64, isDefaultCellValue } from "../../../base";
-import type { ColumnKind } from "./column-kinds";
+import type { ColumnKind } from "../../../controls/column-kinds";
 
 /** More than the widest column shows. */
 const longestText = 1000;

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { DataType, defaultCellValue } from "../../../base";
+import { type ColumnKind, editedKind, kindOf } from "../../../controls/column-kinds";
 import { copiedRows, copiedText, shownText } from "./cell-texts";
-import { type ColumnKind, editedKind, kindOf } from "./column-kinds";
 import { areEqualValues, bytesText, editedText, readTyped, valueOfBytes } from "./typed-values";
 import { compareValues } from "./value-order";
 

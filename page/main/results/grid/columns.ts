@@ -1,7 +1,7 @@
 import { DataType } from "../../../base";
 import type { ColumnDefinition, ColumnInfo, RowRecord } from "../../../controls";
+import { type ColumnKind, kindOf } from "../../../controls/column-kinds";
 import { shownText } from "./cell-texts";
-import { type ColumnKind, kindOf } from "./column-kinds";
 
 const wideTypes = [DataType.String, DataType.Text, DataType.MediumText, DataType.LongText];
 wideTypes.push(DataType.Enum, DataType.Set);

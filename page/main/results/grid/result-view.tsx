@@ -20,6 +20,7 @@ import {
   type RowRecord,
   TreeGrid,
 } from "../../../controls";
+import { type ColumnKind, editedKind, kindOf } from "../../../controls/column-kinds";
 import { addRow, type RowChange, recordEdit, toggleDeleted } from "../editing-info";
 import { FieldEditor } from "../field-editor/field-editor";
 import { newRow } from "../new-row";
@@ -28,7 +29,6 @@ import { canChange, type MenuTarget } from "./cell-commands";
 import { CellEditor } from "./cell-editor";
 import { CellMenu } from "./cell-menu";
 import { type CopyFormat, copiedRows, copiedText, shownText } from "./cell-texts";
-import { type ColumnKind, editedKind, kindOf } from "./column-kinds";
 import { columnLayout, fieldsWithLongTexts, longestFigures } from "./columns";
 import { areEqualValues, bytesText, editedText, readTyped, valueOfBytes } from "./typed-values";
 import { valueEditor } from "./value-editors";

@@ -6,8 +6,8 @@ import {
   isNumericValue,
   toNumericValue,
 } from "../../../base";
+import type { ColumnKind } from "../../../controls/column-kinds";
 import { isFalse } from "./cell-texts";
-import type { ColumnKind } from "./column-kinds";
 
 /** A value as its editor shows it. */
 export function editedText(value: unknown, kind: ColumnKind): string {

@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import { DateTimeInputType, isNumericValue, TextAlignment } from "../../../base";
 import { Dropdown, DropdownItem, Input, UpDown } from "../../../controls";
+import type { ColumnKind } from "../../../controls/column-kinds";
 import type { EditorView } from "./cell-editor";
-import type { ColumnKind } from "./column-kinds";
 import { DateTime } from "./date-time";
 
 const moments: Partial<Record<ColumnKind, DateTimeInputType>> = {

@@ -1,5 +1,5 @@
 import { isNumericValue, toNumericValue } from "../../../base";
-import type { ColumnKind } from "./column-kinds";
+import type { ColumnKind } from "../../../controls/column-kinds";
 
 /** Sorts as databases do: NULL first, then numbers, then texts. */
 export function compareValues(a: unknown, b: unknown, kind: ColumnKind): number {

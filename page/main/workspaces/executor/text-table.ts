@@ -1,6 +1,7 @@
 import { DataType } from "../../../base/data-types";
 import type { ColumnInfo, RowRecord } from "../../../controls";
 import { Base64Convert } from "../../../controls/base64-convert";
+import { kindOf } from "../../../controls/column-kinds";
 
 interface TableColumn {
   title: string;
@@ -18,7 +19,13 @@ export class TextTable {
     this.columns = columns.map(({ dataType: { type = DataType.Unknown }, field, title }) => {
       const name = title.replaceAll("\r", "\\r").replaceAll("\n", "\\n");
       const isNumber = numbers.has(type);
-      return { title: name, field, width: name.length, isBinary: binaries.has(type), isNumber };
+      return {
+        title: name,
+        field,
+        width: name.length,
+        isBinary: ["binary", "blob"].includes(kindOf({ dataType: { type } })),
+        isNumber,
+      };
     });
   }
 
@@ -68,15 +75,6 @@ const numbers = new Set([
   DataType.Real,
   DataType.Double,
   DataType.Decimal,
-]);
-
-const binaries = new Set([
-  DataType.TinyBlob,
-  DataType.Blob,
-  DataType.MediumBlob,
-  DataType.LongBlob,
-  DataType.Binary,
-  DataType.Varbinary,
 ]);
 
 const shownBytes = 32;

@@ -1,4 +1,4 @@
-import { DataType } from "../../../base";
+import { DataType } from "../base";
 
 /** What the values of a column are to a grid: how they look, are typed and are copied. */
 export type ColumnKind =
