@@ -84,6 +84,7 @@ export class CurrentCell {
     grid.on("cellEditing", (cell) => this.remember(cell));
     grid.on("cellEdited", this.returnFocus);
     grid.on("cellEditCancelled", this.returnFocus);
+    grid.on("cellDblClick", this.returnFocus);
 
     // Scrolling, or in a new size, the grid component draws its rows anew, and the focus goes.
     let hadFocus = false;

@@ -21,8 +21,8 @@ export function replaceAddedBrackets(component: editor.ICodeEditor): IDisposable
     const model = component.getModel();
     const caret = component.getPosition();
     if (!model || !caret || component.getSelections()?.length !== 1) return;
-    if (dividedPair.test(text)) {
-      const { lineNumber } = caret;
+    const { lineNumber } = caret;
+    if (dividedPair.test(text) && lineNumber > 1 && lineNumber < model.getLineCount()) {
       const start = model.getPositionAt(model.getOffsetAt({ lineNumber, column: 1 }) - 2);
       const opening = /[([{]*$/.exec(model.getLineContent(lineNumber - 1))![0];
       const closing = /^\s*[)\]}]*/.exec(model.getLineContent(lineNumber + 1))![0];

@@ -93,6 +93,8 @@ export class ResultSet {
   editing?: EditingInfo;
   /** The changes are on their way: no others until they have arrived. */
   isCommitting = false;
+  /** Its rows are on their way once more: what is changed now would meet others at its place. */
+  isReading = false;
   /** Of the last commit, until the next edit. */
   affectedRows?: number;
   /** Where a new grid begins, from 1. */
@@ -134,7 +136,13 @@ export class ResultSet {
   get isEditable(): boolean {
     const { executionInfo, isCommitting, stored, updatable } = this;
     const isComplete = executionInfo !== undefined && !stored.isShowing;
-    return updatable && !isCommitting && isComplete && executionInfo.type === undefined;
+    return (
+      updatable &&
+      !isCommitting &&
+      !this.isReading &&
+      isComplete &&
+      executionInfo.type === undefined
+    );
   }
 
   /** Stores and shows a packet. The first one of another page, or of a refresh, replaces all rows. */

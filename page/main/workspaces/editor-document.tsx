@@ -205,9 +205,17 @@ export abstract class EditorDocument implements OpenDocument {
     const block = [...this.contexts].find(({ presentation }) => presentation.sets.includes(set));
     if (!block) return;
     const { work } = this.place.page;
-    await this.runner.follow(block, (signal) =>
-      work.inTurn(() => change(block as SQLExecutionContext, signal), signal),
-    );
+    set.isReading = true;
+    set.changed();
+    try {
+      await this.runner.follow(block, (signal) =>
+        work.inTurn(() => change(block as SQLExecutionContext, signal), signal),
+      );
+      await set.readPackets();
+    } finally {
+      set.isReading = false;
+      set.changed();
+    }
   }
 }
 

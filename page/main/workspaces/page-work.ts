@@ -30,6 +30,7 @@ export class PageWork implements SessionFollower {
 
   /** With auto-commit off, the first change opens a transaction without a word. */
   private hasChanges = false;
+  private lostTransactions = 0;
   private lastTurn: Promise<unknown> = Promise.resolve();
   private lostSchema = "";
   /** Objects have come or gone in this turn. */
@@ -67,8 +68,12 @@ export class PageWork implements SessionFollower {
   /** Opens a lost session again, or fails. Never call it within a turn, which would wait for itself. */
   inTurn<Result>(work: () => Promise<Result>, signal?: AbortSignal): Promise<Result> {
     let hasBegun = false;
+    const { lostTransactions } = this;
     const turn = this.lastTurn.then(async () => {
       signal?.throwIfAborted();
+      if (signal && lostTransactions !== this.lostTransactions) {
+        throw new Error("Not run: the transaction that it was meant for was rolled back.");
+      }
       hasBegun = true;
       await this.provideSession();
       return this.followTurn(work);
@@ -145,6 +150,7 @@ export class PageWork implements SessionFollower {
 
   statementFailed({ code, endsTransaction }: StatementError): void {
     this.isLost ||= code === sessionLost;
+    if (endsTransaction && this.isUncommitted) this.lostTransactions++;
     if (endsTransaction) this.transactionEnded();
   }
 
@@ -212,6 +218,7 @@ export class PageWork implements SessionFollower {
       if (!this.autoCommit) await backend.setAutoCommit(false);
     } else if (this.isLost) {
       await backend.reconnect();
+      if (connection.currentSchema) await backend.setCurrentSchema(connection.currentSchema);
     } else {
       return;
     }

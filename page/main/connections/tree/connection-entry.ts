@@ -132,7 +132,13 @@ export class ConnectionEntryImpl implements ConnectionEntry {
 
   async setCurrentSchema(name: string): Promise<void> {
     if (name === this.schema) return;
-    await this.backend.setCurrentSchema(name);
+    try {
+      await this.backend.setCurrentSchema(name);
+    } catch (error) {
+      if ((error as { code?: number }).code === 2013 || /Lost connection/.test(String(error)))
+        this.schema = name;
+      throw error;
+    }
     this.schema = name;
   }
 

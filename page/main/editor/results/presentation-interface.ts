@@ -64,9 +64,13 @@ export class PresentationInterface implements ResultOwner {
     this.show(render);
   }
 
+  /** Rows can still be on their way to them. */
+  private readonly closed = new Set<string>();
+
   /** Drops one result, or all with the stored rows. */
   async clearResult(resultId?: string): Promise<void> {
     const { data } = this;
+    if (resultId !== undefined) this.closed.add(resultId);
     const isGone = (set: ResultSet) => resultId === undefined || set.resultId === resultId;
     this.data = resultId === undefined ? noResult : without(data, resultId);
     // What was chosen among the former results means nothing for the next ones.
@@ -118,6 +122,7 @@ export class PresentationInterface implements ResultOwner {
   private addRows(record: RowsRecord, options: ResultOptions, queryType?: QueryType): void {
     const { type: _, ...packet } = record;
     const { origin = unknownOrigin, replaceData, resultId } = options;
+    if (this.closed.has(resultId)) return;
     const known = this.data.sets.find((set) => set.resultId === resultId);
     if (!known && isOnlyText(this.data, record, queryType)) {
       const output = [...this.data.output, asOutput(record, options)];

@@ -293,6 +293,8 @@ export class ResultView extends Component<ResultViewProperties> {
     const { columns, rows } = this.set;
     const row = cell.getData() as RowRecord;
     const field = cell.getField();
+    // Read again meanwhile: nobody sees any more what would be changed.
+    if (!rows.includes(row)) return;
     const keys = columns.filter(({ inPK }) => inPK);
     const pkValues = keys.map((key) => (key.field === field ? previous : row[key.field]));
     this.set.edit((editing) => recordEdit(editing, rows.indexOf(row), { field, value }, pkValues));
@@ -442,6 +444,7 @@ export class ResultView extends Component<ResultViewProperties> {
       openEditor: () => void this.openFieldEditor(target),
       toggleDeleted: () => {
         const keys = this.set.columns.filter(({ inPK }) => inPK);
+        if (!this.set.isEditable || !rows.every((row) => this.set.rows.includes(row))) return;
         const toggled = rows.map((row) => {
           return [this.set.rows.indexOf(row), keys.map(({ field }) => row[field])] as const;
         });

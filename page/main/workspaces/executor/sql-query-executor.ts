@@ -91,10 +91,10 @@ export class SqlQueryExecutor {
     options: ExecutionOptions,
     { pageSize, stopOnErrors }: RunSettings,
     signal: AbortSignal,
+    chosen = chosenStatements(block, options),
   ): Promise<ExecutionSummary> {
     const startTime = Date.now();
-    // As it is now: the user may type on.
-    const { isSingle, statements } = await chosenStatements(block, options);
+    const { isSingle, statements } = await chosen;
     block.clearExecutionErrors();
     await block.clearResult();
     let executedCount = 0;
@@ -365,7 +365,7 @@ async function typeOf(dialect: SQLExecutionContext["dialect"], sql = ""): Promis
 }
 
 /** All statements of a block, those selected, or the one that is asked for. */
-async function chosenStatements(
+export async function chosenStatements(
   block: SQLExecutionContext,
   { source, sourceText }: ExecutionOptions,
 ) {

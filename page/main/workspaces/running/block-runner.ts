@@ -5,7 +5,11 @@ import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
 import { runChatQuery } from "../chat/chat-query";
 import { statementError } from "../executor/error-texts";
-import { type ExecutionOptions, SqlQueryExecutor } from "../executor/sql-query-executor";
+import {
+  chosenStatements,
+  type ExecutionOptions,
+  SqlQueryExecutor,
+} from "../executor/sql-query-executor";
 import { ScriptRun } from "../scripts/script-run";
 import type { RecalledCode } from "./command-history";
 import { runNlQuery } from "./nl-query";
@@ -162,16 +166,18 @@ export class BlockRunner {
     const isForRoutines = options.is3rdLanguage || isJavascriptCreateStmt(block.code);
     const stopOnErrors = Settings.get("editor.stopOnErrors", true);
     const settings = { pageSize: resultPageSize(), stopOnErrors };
+    // As it is now: before the turn comes, the user may type on.
+    const chosen = chosenStatements(block, options);
     const summary = await work.inTurn(async () => {
       if (options.visualExplain) {
         await executor.runVisualExplain(block, options, signal);
         return undefined;
       }
       if (!qelAvailable || !isForRoutines) {
-        return executor.runSQLCode(block, options, settings, signal);
+        return executor.runSQLCode(block, options, settings, signal, chosen);
       }
       await resetRoutineOutput(connection.backend, version);
-      const outcome = await executor.runSQLCode(block, options, settings, signal);
+      const outcome = await executor.runSQLCode(block, options, settings, signal, chosen);
       await showRoutineOutput(block, connection, outcome);
       return outcome;
     }, signal);
