@@ -70,6 +70,7 @@ export class AccountDialogs extends Component<AccountDialogsProperties> implemen
 
   resetPassword = async (account: Account): Promise<void> => {
     const { backend, reload } = this.props;
+    this.beginOpening();
     const change = await this.passwordRef.current?.show({
       requestId: "userAccountResetPassword",
       caption: "Reset Password",

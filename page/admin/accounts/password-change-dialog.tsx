@@ -155,6 +155,8 @@ export class PasswordChangeDialog extends Component<{ id?: string }, PasswordCha
       : { password };
     this.setState({ isAccepting: true });
     const error = await request.onAccept(result).catch(errorText);
+    // Cancelled meanwhile, and perhaps open again for another account.
+    if (this.state.request !== request) return;
     this.setState({ isAccepting: false, error: error ?? "" });
     if (error) return;
     this.result = result;

@@ -33,7 +33,11 @@ export async function startLoadingTask(state: TarnpoolState): Promise<void> {
     return;
   }
   await state.status.refresh();
-  state.change({ tab: TarnpoolNavigatorTab.Manage, task: emptyTask, isStartingTask: false });
+  const isUnchanged = state.view.task === task;
+  state.change({
+    isStartingTask: false,
+    ...(isUnchanged && { tab: TarnpoolNavigatorTab.Manage, task: emptyTask }),
+  });
 }
 
 export async function createSchema(state: TarnpoolState): Promise<void> {

@@ -57,6 +57,8 @@ interface ValueEditDialogState {
   preventConfirm: boolean;
   /** What was accepted is being checked or carried out. */
   isWorking?: boolean;
+  /** It cannot be called back any more. */
+  isStoring?: boolean;
   data?: Payload;
   autoResize?: boolean;
   autoMinWidth?: boolean;
@@ -273,6 +275,7 @@ export class ValueEditDialog extends ComponentBase<
             />
           }
           actions={{ begin: this.renderAdvancedActions(), end: this.renderButtons() }}
+          disabled={this.state.isStoring}
           {...this.unhandledProperties}
           onClose={this.handleClose}
         />
@@ -485,14 +488,22 @@ export class ValueEditDialog extends ComponentBase<
     const isGone = () => this.accepting !== accepting;
     this.setState({ isWorking: true });
     try {
-      const validation = await this.validate(true);
-      if (isGone()) return;
+      let validation: DialogValidation;
+      let number: number;
+      do {
+        const validating = this.validate(true);
+        number = this.lastValidation;
+        validation = await validating;
+        if (isGone()) return;
+        // What was typed meanwhile is to be checked, too.
+      } while (number !== this.lastValidation && !hasMessages(validation));
       if (hasMessages(validation)) {
         this.showProblem(validation);
         return;
       }
 
       this.preventConfirm(true);
+      this.setState({ isStoring: true });
       const { data, values } = this.state;
       const answer = await this.props.onClose?.(DialogResponseClosure.Accept, values, data);
       if (isGone()) return;
@@ -511,7 +522,7 @@ export class ValueEditDialog extends ComponentBase<
 
   private stopWorking(): void {
     this.accepting = undefined;
-    this.setState({ isWorking: false });
+    this.setState({ isWorking: false, isStoring: false });
   }
 
   private cancel = (): void => this.dialogRef.current?.close(true);

@@ -12,7 +12,11 @@ export class Progress {
 
   constructor(private readonly redraw: () => unknown) {}
 
-  async during<Result>(text: string, work: () => Promise<Result>): Promise<Result> {
+  /** The workspace that waits; without one, all do. */
+  place?: string;
+
+  async during<Result>(text: string, work: () => Promise<Result>, place?: string): Promise<Result> {
+    this.place = place;
     this.tell(text);
     if (this.count++ === 0) this.timer = setTimeout(() => this.update(this.latestText), delay);
     try {

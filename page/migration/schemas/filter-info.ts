@@ -146,8 +146,8 @@ export class MigrationFilterInfo {
     }
 
     const hasTypeExcluded = objectTypes.some((type) => this.isObjectTypeIncluded(type) === false);
-    this.migrateAllObjects = this.schemas.size === 0 && !hasTypeExcluded;
-    this.migrateAllUsers = this.excludedAccounts.size === 0;
+    this.migrateAllObjects &&= this.schemas.size === 0 && !hasTypeExcluded;
+    this.migrateAllUsers &&= this.excludedAccounts.size === 0;
     for (const [schema, { objectCache }] of former) {
       if (objectCache.size > 0) this.ensureSchema(schema).objectCache = objectCache;
     }

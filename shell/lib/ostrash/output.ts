@@ -1,5 +1,12 @@
 import { createWriteStream } from "node:fs";
+import { setTimeout as sleep } from "node:timers/promises";
 import { writeJson } from "./characters";
+
+/** For tests: "50-400" lets each reply come so many milliseconds late, "burst" all of a second at once. */
+const [least, most = 0] = (process.env.OSTRASH_LATE ?? "").split("-").map(Number);
+const delay = process.env.OSTRASH_LATE
+  ? () => (most ? least + Math.random() * (most - least) : 1000 - (Date.now() % 1000))
+  : undefined;
 
 /**
  * Standard output, one JSON object a line. Written through a file stream: `process.stdout` would
@@ -8,6 +15,9 @@ import { writeJson } from "./characters";
 export class Output {
   private readonly stream = createWriteStream("", { fd: 1, highWaterMark: 4 << 20 });
 
+  /** The last reply to each request that comes late. */
+  private readonly late = new Map<string, Promise<void>>();
+
   constructor(onBroken: () => void) {
     this.stream.on("error", onBroken);
     // Every session with a long result may wait for the reader.
@@ -15,14 +25,31 @@ export class Output {
   }
 
   line(record: object): void {
-    this.stream.write(`${writeJson(record)}\n`);
+    this.write([`${writeJson(record)}\n`]);
   }
 
   /** A line that comes in pieces. False when the reader lags behind: wait for `drained` then. */
   pieces(pieces: (string | Uint8Array)[]): boolean {
+    return this.write(pieces);
+  }
+
+  private write(pieces: (string | Uint8Array)[]): boolean {
+    if (delay) return this.writeLate(pieces, delay());
     let keepsUp = true;
     for (const piece of pieces) keepsUp = this.stream.write(piece);
     return keepsUp;
+  }
+
+  /** As on a slow line: replies to different requests may overtake each other, those to one never. */
+  private writeLate(pieces: (string | Uint8Array)[], milliseconds: number): boolean {
+    const text = Buffer.concat(pieces.map((piece) => Buffer.from(piece)));
+    const id = /"request_id":"([^"]*)/.exec(text.toString("latin1", 0, 200))?.[1] ?? "";
+    const last = Promise.all([this.late.get(id), sleep(milliseconds)]);
+    this.late.set(
+      id,
+      last.then(() => void this.stream.write(text)),
+    );
+    return true;
   }
 
   drained(): Promise<void> {
@@ -30,7 +57,8 @@ export class Output {
     return new Promise((resolve) => this.stream.once("drain", resolve));
   }
 
-  end(): Promise<void> {
+  async end(): Promise<void> {
+    await Promise.all(this.late.values());
     return new Promise((resolve) => this.stream.end(resolve));
   }
 }

@@ -105,6 +105,8 @@ export class ConnectionEditor extends ComponentBase<
   );
 
   private knowDbTypes: string[] = [];
+  /** Only the latest form that was asked for opens. */
+  private lastAsked = 0;
   private folderPaths: string[] = [];
   private selectedTagsBeforeEdit: string[] = [];
 
@@ -115,11 +117,13 @@ export class ConnectionEditor extends ComponentBase<
     currentPath: string,
     record?: ConnectionDetails,
   ): Promise<void> {
+    const asked = ++this.lastAsked;
     const [dbTypes, folderPaths] = await Promise.all([
       this.knowDbTypes.length > 0 ? this.knowDbTypes : ShellInterface.core.getDbTypes(),
       listFolderPaths(),
       ConnectionTags.load(),
     ]);
+    if (asked !== this.lastAsked) return;
     this.knowDbTypes = dbTypes;
 
     this.folderPaths = folderPaths;

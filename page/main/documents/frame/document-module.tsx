@@ -256,12 +256,13 @@ export class DocumentModule extends Component<
         ) : (
           <ClassicLayout workplace={workplace} home={home} />
         )}
-        {progress !== undefined && (
-          <div className="loadingOverlay">
-            <ProgressIndicator id="loadingProgressIndicator" backgroundOpacity={0.95} />
-            <Label id="progressMessageId" caption={progress} />
-          </div>
-        )}
+        {progress !== undefined &&
+          [undefined, workplace.workspace.id].includes(workplace.progress.place) && (
+            <div className="loadingOverlay">
+              <ProgressIndicator id="loadingProgressIndicator" backgroundOpacity={0.95} />
+              <Label id="progressMessageId" caption={progress} />
+            </div>
+          )}
       </div>
     );
   }

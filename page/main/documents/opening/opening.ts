@@ -23,6 +23,7 @@ export interface PageRequest {
 
 /** Opens pages of connections, each with a backend session of its own. */
 export class PageOpening {
+  private lastAsked = 0;
   private readonly underWay = new Map<string, Promise<ConnectionPage | undefined>>();
 
   constructor(
@@ -71,11 +72,16 @@ export class PageOpening {
     request: PageRequest,
   ): Promise<ConnectionPage | undefined> {
     const { progress, workplace } = this;
-    const isFromHome = workplace.workspace.kind === "home";
-    return progress.during("Starting editor session...", async () => {
+    const from = workplace.workspace;
+    const isFromHome = from.kind === "home";
+    const asked = ++this.lastAsked;
+    const work = async () => {
       try {
         const page = await this.openOnline(details, request);
-        if (page) await workplace.showPage(page);
+        // Who has gone elsewhere meanwhile may be typing there.
+        const isAwaited = asked === this.lastAsked && workplace.workspace.id === from.id;
+        if (page && isAwaited) await workplace.showPage(page);
+        else if (page) void ui.showInformationMessage(`"${page.entry.caption}" is open now.`);
         return page;
       } catch (error) {
         if (isFromHome && !request.serviceOnly && isServerDown(details, error)) {
@@ -84,7 +90,8 @@ export class PageOpening {
         void ui.showErrorMessage(errorText(error) + connectionAdvice(error, details));
         return undefined;
       }
-    });
+    };
+    return progress.during("Starting editor session...", work, from.id);
   }
 
   private async openOnline(
