@@ -75,7 +75,10 @@ async function readDialect(
   // The catalogue lists defaults as values; a statement needs the expressions.
   const sql = "SELECT name, dflt_value FROM pragma_table_xinfo(?, ?)";
   const [table, schema = null] = tableNameParts(fullTableName).reverse();
-  const defaults = new Map(await readRows<[string, string]>(backend, sql, [table, schema]));
+  const rows = await readRows<[string, string]>(backend, sql, [table, schema]);
+  const defaults = new Map(
+    rows.map(([name, text]) => [name, asExpression(text)] as [string, string]),
+  );
   return { dbType, upperCaseKeywords, defaults };
 }
 
@@ -121,4 +124,15 @@ async function readRows<Row>(
   params?: unknown[],
 ): Promise<Row[]> {
   return ((await backend.execute(sql, params))?.rows ?? []) as Row[];
+}
+
+/** A name as default means its text, but in a statement it would be a column. */
+function asExpression(text: string): string {
+  const quoted = /^(["`])((?:(?!\1)[^]|\1\1)*)\1$/.exec(text ?? "");
+  const bare =
+    /^(?!(?:null|true|false|current_(?:time|date|timestamp))$)[a-z_\u0080-\uffff][\w$\u0080-\uffff]*$/i;
+  const name = quoted
+    ? quoted[2].replaceAll(quoted[1].repeat(2), quoted[1])
+    : (/^\[([^\]]*)\]$/.exec(text ?? "")?.[1] ?? (bare.test(text ?? "") ? text : undefined));
+  return name === undefined ? text : `'${name.replaceAll("'", "''")}'`;
 }

@@ -1,4 +1,5 @@
 import { statSync } from "node:fs";
+import { dirname } from "node:path";
 import Database from "better-sqlite3";
 import { userPath } from "../../user-path";
 
@@ -12,8 +13,10 @@ export function openFile(options: Record<string, unknown>): Database.Database {
   const parameters = parametersOf(String(options.other_parameters ?? ""));
   const readonly = parameters.get("mode") === "ro";
   parameters.delete("mode");
-  const database = new Database(file, { readonly, fileMustExist: true, timeout: 5000 });
+  process.chdir(dirname(file));
+  const database = new Database(file, { readonly, timeout: 5000 });
   try {
+    database.unsafeMode(true);
     // Any file can be opened; only reading shows whether it is a database and free to use.
     database.pragma("schema_version");
     for (const [name, value] of parameters) database.pragma(`${name} = ${value}`);
