@@ -104,19 +104,32 @@ async function revoke({ session }: RestMetadata, grants: Grants): Promise<void> 
   }
 }
 
-/** What all published objects need. */
-async function allNeeded(metadata: RestMetadata): Promise<Grants> {
+interface Published {
+  grants: Grants;
+  /** Changes with the object and with all that decides who reaches it. */
+  text: string;
+}
+
+async function publishedObjects(metadata: RestMetadata): Promise<Map<unknown, Published>> {
   const schemas = await metadata.list("db_schema");
   const mappings = new Map<unknown, unknown[]>();
   for (const { db_object_id: id, definition } of await metadata.list("object")) {
     mappings.set(id, [...(mappings.get(id) ?? []), definition]);
   }
-  const needed = (await metadata.list("db_object")).map((one) => {
-    const schema = schemas.find(({ id }) => id === one.db_schema_id);
-    return neededGrants(one, schema?.name, mappings.get(one.id) ?? []);
-  });
-  return joinGrants(needed);
+  const objects = await metadata.list("db_object");
+  return new Map(
+    objects.map((one) => {
+      const schema = schemas.find(({ id }) => id === one.db_schema_id);
+      const definitions = mappings.get(one.id) ?? [];
+      const text = JSON.stringify([one, schema, definitions]);
+      return [one.id, { text, grants: neededGrants(one, schema?.name, definitions) }];
+    }),
+  );
 }
+
+/** What all published objects need. */
+const allNeeded = async (metadata: RestMetadata) =>
+  joinGrants([...(await publishedObjects(metadata)).values()].map(({ grants }) => grants));
 
 const heldGrants = async (metadata: RestMetadata) =>
   ((await metadata.config()).grants ?? {}) as Grants;
@@ -129,8 +142,13 @@ export async function grantNeeded(metadata: RestMetadata, outside: RestMetadata)
   const held = await heldGrants(metadata);
   const needed = await allNeeded(metadata);
   const missing = missingGrants(needed, held);
+  // Who changes an object must be allowed to open it, even if somebody else has done so before.
+  const before = await publishedObjects(outside);
+  const changed = [...(await publishedObjects(metadata))].flatMap(([id, { grants, text }]) =>
+    before.get(id)?.text === text ? [] : [grants],
+  );
   try {
-    await grant(outside, missing);
+    await grant(outside, joinGrants([missing, ...changed]));
   } catch (error) {
     await revoke(outside, missing);
     throw error;

@@ -1,6 +1,7 @@
 import { type EngineAccounts, EngineError } from "../../engine";
 import { Catalogue } from "../catalogue";
-import type { AccountName } from "../reading/accounts";
+import type { AccountName, AccountStatement } from "../reading/accounts";
+import { requireRights } from "../running/needs";
 import type { Account } from "../session/accounts";
 import { revokedIn } from "../session/accounts";
 import type { ServerSession } from "../session/server-session";
@@ -44,28 +45,39 @@ export class AccountManager implements EngineAccounts {
   }
 
   create(options: WireRecord): WireRecord {
-    this.require("CREATE USER");
     const name = nameFrom(options);
+    this.requireFor({
+      kind: "create user",
+      tolerant: false,
+      accounts: [{ account: name, options: {} }],
+    });
     const chosen = this.alone(() => this.accounts.create(name, accountOptions(options)));
     return { generated_password: chosen ?? null };
   }
 
   update(options: WireRecord): WireRecord {
-    this.require("CREATE USER");
     const name = nameFrom(options);
+    this.requireFor({
+      kind: "alter user",
+      tolerant: false,
+      accounts: [{ account: name, options: accountOptions(options) }],
+    });
     if (options.account_locked === true) this.refuseOwn(name, "locked");
     const chosen = this.alone(() => this.accounts.change(name, accountOptions(options)));
     return { generated_password: chosen ?? null };
   }
 
   remove(user: string, host: string): void {
-    this.require("CREATE USER");
+    this.requireFor({ kind: "drop user", accounts: [{ user, host }], tolerant: false });
     this.refuseOwn({ user, host }, "deleted");
     this.alone(() => this.accounts.drop({ user, host }));
   }
 
   setRoles(user: string, host: string, roles: string[], defaultRoles: string[]): void {
-    this.require("ROLE_ADMIN");
+    const named = roles.map(accountFrom);
+    const accounts = [{ user, host }];
+    this.requireFor({ kind: "grant roles", roles: named, accounts, tolerant: false });
+    this.requireFor({ kind: "revoke roles", roles: [], accounts, tolerant: false });
     this.change({ user, host }, (account) => {
       account.roles = roles.map(accountFrom);
       for (const role of account.roles) this.accounts.existing(role, "GRANT");
@@ -147,6 +159,12 @@ export class AccountManager implements EngineAccounts {
   private require(privilege: string, schema?: string, object?: string): void {
     this.session.rights.renew();
     this.session.rights.require(privilege, schema, object);
+  }
+
+  /** The same as for the statement that would do it. */
+  private requireFor(statement: AccountStatement): void {
+    this.session.rights.renew();
+    requireRights(this.session, statement);
   }
 
   private requireToGrant(privileges: string[], schema?: string, object?: string): void {

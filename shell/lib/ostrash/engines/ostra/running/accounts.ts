@@ -12,33 +12,17 @@ import type { Run, ServerSession } from "../session/server-session";
 import { sameName } from "../translating/scope";
 import { runRows } from "./rows";
 
-/** Whoever could pass on any role would have all rights. */
-const needed: Partial<Record<AccountStatement["kind"], string>> = {
-  "create role": "CREATE ROLE",
-  "grant roles": "ROLE_ADMIN",
-  "revoke roles": "ROLE_ADMIN",
-};
-
 /** Runs the statements that manage accounts, roles and rights. */
 export function runAccountStatement(
   session: ServerSession,
   node: AccountStatement,
   run: Run,
 ): void {
-  const { account } = session.parts;
-  const named = (name: AccountName) => (name === currentAccount ? account : name);
-  const isOwn = (name: AccountName) => sameAccount(named(name), account);
-  const changesOthers = !(
-    (node.kind === "set password" && isOwn(node.account)) ||
-    (node.kind === "default role" && node.accounts.every(isOwn)) ||
-    (node.kind === "alter user" && node.accounts.every((one) => isOwn(one.account)))
-  );
   if (node.kind === "grant" || node.kind === "revoke") {
     const schema = session.schemaOf(node.target);
     const all = privilegesOf(node.privileges, { ...node.target, schema });
-    session.rights.requireToGrant(all, schema === "*" ? "" : schema, node.target.object);
-  } else if (changesOthers) {
-    session.rights.require(needed[node.kind] ?? "CREATE USER");
+    const { object } = node.target;
+    session.rights.requireToGrant(all, schema === "*" ? "" : schema, object === "*" ? "" : object);
   }
   requireCurrentPassword(session, node);
   session.endTransaction();
@@ -53,7 +37,8 @@ export function runAccountStatement(
 
 /** Answers the passwords that the server has chosen, the only time they can be read. */
 function changeAccounts(session: ServerSession, node: AccountStatement): (string | number)[][] {
-  const { accounts, account } = session.parts;
+  const { accounts } = session.parts;
+  const { account } = session.rights;
   const named = (name: AccountName) => (name === currentAccount ? account : name);
   const chosen: (string | number)[][] = [];
   switch (node.kind) {
@@ -153,8 +138,8 @@ function requireCurrentPassword({ parts, rights }: ServerSession, node: AccountS
     (node.kind === "alter user" &&
       node.accounts.some(({ options }) => options.password !== undefined && !options.replaced));
   if (isMissing && !rights.allows("CREATE USER")) {
-    const { account, accounts } = parts;
-    const own = accounts.existing(account, "ALTER USER");
+    const { accounts } = parts;
+    const own = accounts.existing(rights.account, "ALTER USER");
     if (own.hash && accounts.requiresCurrentPassword(own)) {
       throw serverError("currentPasswordMissing");
     }

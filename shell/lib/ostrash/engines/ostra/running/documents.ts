@@ -37,6 +37,13 @@ export function changeDocuments(
   // Nobody may write between what is read here and what is written.
   const lock = () => connection.lockForWriting({ schema: duality.schema, object: duality.table });
   session.enterTransaction();
+  const operation = { insert: "INSERT", update: "UPDATE", delete: "DELETE" }[node.kind];
+  rights.meet({
+    any: [operation],
+    schema: view.schema,
+    kind: "TABLE",
+    object: view.definition.name,
+  });
   if (connection.inTransaction) lock();
   const rowsAffected = connection.atomically(() => {
     lock();

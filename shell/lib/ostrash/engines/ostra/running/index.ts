@@ -9,6 +9,7 @@ import { runAccountStatement, setRole } from "./accounts";
 import { call } from "./call";
 import { evaluate, runChange, runQuery, shortened } from "./data";
 import { changeDocuments, changedView } from "./documents";
+import { requireRights } from "./needs";
 import { planJson, planRows, planStatement, planTree } from "./plan";
 import { alterEvent, alterRoutine, createProgram, dropObjects } from "./programs";
 import { runRows } from "./rows";
@@ -100,7 +101,8 @@ const runners: { [K in Kind]: Runner<K> } = {
   }),
   kill: quietly((session, { what, id }, run) => {
     const number = Number(evaluate(session, [id], run)[0].value);
-    const { host, account } = session.parts;
+    const { host } = session.parts;
+    const { account } = session.rights;
     if (number === host.sessionId) {
       throw what === "session"
         ? new EngineError("The session has ended itself", errorCode.sessionLost)
@@ -108,7 +110,7 @@ const runners: { [K in Kind]: Runner<K> } = {
     }
     const victim = host.sessions().find((one) => one.id === number);
     if (victim && victim.options.user !== account.user) {
-      session.rights.require("CONNECTION_ADMIN");
+      session.rights.meet({ any: ["CONNECTION_ADMIN", "SUPER"] });
     }
     if (!victim || !host.kill(number, what)) throw serverError("unknownThread", number);
     if (what === "session") session.parts.server.count("Aborted_clients");
@@ -139,7 +141,6 @@ const runners: { [K in Kind]: Runner<K> } = {
   }),
   shutdown: quietly((session) => {
     const { host } = session.parts;
-    if (!session.rights.allows("SHUTDOWN")) throw serverError("missingPrivilege", "SHUTDOWN");
     markStopped(host.dataFolder);
     for (const { id } of host.sessions()) {
       if (id !== host.sessionId) host.kill(id, "session");
@@ -175,7 +176,23 @@ const runners: { [K in Kind]: Runner<K> } = {
   "set role": quietly(setRole),
 };
 
+const inFunctions = new Set<Kind>([
+  "query",
+  "insert",
+  "update",
+  "delete",
+  "do",
+  "set",
+  "call",
+  "program",
+]);
+
 export function runStatement(session: ServerSession, node: Statement, run: Run): void {
+  // Whoever reads a view would not expect it, and SQLite is busy with the caller's statement.
+  if (session.caller && !inFunctions.has(node.kind)) {
+    throw serverError("notSupported", `${node.kind.toUpperCase()} in a function`);
+  }
+  requireRights(session, node);
   (runners[node.kind] as (session: ServerSession, node: Statement, run: Run) => void)(
     session,
     node,

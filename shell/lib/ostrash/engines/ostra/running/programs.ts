@@ -10,7 +10,7 @@ import type { EventDefinition, ObjectKind, SchemaObjects } from "../types/defini
 import { utcText } from "../types/temporal";
 import { evaluate } from "./data";
 import { changeStructure, schemaForChange } from "./structure";
-import { renewTriggers } from "./triggers";
+import { renewTriggers, touchedBy } from "./triggers";
 
 const existing: Record<string, (name: string, schema: string) => EngineError> = {
   procedure: (name) => serverError("routineExists", "PROCEDURE", name),
@@ -29,15 +29,6 @@ export const missing: Record<string, (name: string, schema: string) => EngineErr
   view: (name, schema) => serverError("unknownTable", `${schema}.${name}`),
 };
 
-const privileges: Record<string, [create: string, drop: string]> = {
-  procedure: ["CREATE ROUTINE", "ALTER ROUTINE"],
-  function: ["CREATE ROUTINE", "ALTER ROUTINE"],
-  library: ["CREATE ROUTINE", "ALTER ROUTINE"],
-  trigger: ["TRIGGER", "TRIGGER"],
-  event: ["EVENT", "EVENT"],
-  view: ["CREATE VIEW", "DROP"],
-};
-
 export function findObject<Kind extends ObjectKind>(
   session: ServerSession,
   kind: Kind,
@@ -53,10 +44,15 @@ export function findObject<Kind extends ObjectKind>(
 
 /** Who names somebody else would act with that account's rights. */
 export function ownDefiner(session: ServerSession, definer: string): string {
-  const { user, host } = session.parts.account;
+  const { user, host } = session.rights.account;
   const own = `${user}@${host}`;
   if (definer && definer !== own && !session.rights.allows("SUPER")) {
     throw serverError("missingPrivilege", "SUPER");
+  }
+  const at = definer.lastIndexOf("@");
+  const named = { user: definer.slice(0, at), host: definer.slice(at + 1) };
+  if (definer && session.parts.accounts.holdsGlobally(named, "SYSTEM_USER")) {
+    session.rights.meet({ any: ["SYSTEM_USER"] });
   }
   return definer || own;
 }
@@ -69,7 +65,6 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
   const kind = (
     node.kind === "create routine" ? node.definition.type : node.kind.slice("create ".length)
   ).toLowerCase() as "procedure" | "event";
-  session.rights.require(privileges[kind][0], schema, "*");
   if (session.connection.schemas.file(schema).object(kind, definition.name) && !node.orReplace) {
     session.warnings.refuse(existing[kind](definition.name, schema), node.ifNotExists);
     return;
@@ -84,6 +79,13 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
       const table = file.object("table", node.definition.table);
       if (!table) throw serverError("unknownTableName", schema, node.definition.table);
       node.definition.table = table.name;
+      node.definition.touches = touchedBy(session, schema, table, node.definition);
+      const rights = session.rights.of(node.definition.definer);
+      for (const one of node.definition.touches ?? []) {
+        for (const [privilege, columns] of Object.entries(one.columns)) {
+          rights.requireColumns(privilege, one.schema, one.table, columns);
+        }
+      }
       t.triggers = [...file.objects("trigger"), node.definition];
       renewTriggers(session, t, schema, table.name, node.definition);
     }
@@ -112,7 +114,6 @@ export function alterRoutine(
   { type, name, changes }: StatementOf<"alter routine">,
 ): void {
   const { schema, definition } = findObject(session, type, name);
-  session.rights.require("ALTER ROUTINE", schema, "*");
   const changedAt = utcText();
   changeStructure(session, schema, () =>
     session.connection.schemas.save(schema, type, { ...definition, ...changes, changedAt }),
@@ -125,7 +126,6 @@ export function alterEvent(
   run: Run,
 ): void {
   const { schema, definition } = findObject(session, "event", node.name);
-  session.rights.require("EVENT", schema, "*");
   const schedule = node.bounds
     ? { at: undefined, every: undefined, ...scheduleOf(session, node.bounds, run) }
     : {};
@@ -151,7 +151,6 @@ export function dropObjects(
   // Only once all names are right does the first object go.
   const found = names.flatMap((name) => {
     const schema = schemaForChange(session, name);
-    session.rights.require(privileges[kind][1], schema, "*");
     const definition = schemas.file(schema).object(kind, name.name);
     if (definition) return { schema, definition };
     session.warnings.refuse(missing[kind](name.name, schema), ifExists);

@@ -25,7 +25,6 @@ export function createSchema(
   session: ServerSession,
   { name, ifNotExists, options }: StatementOf<"create schema">,
 ): void {
-  session.rights.require("CREATE", name, "*");
   session.requireChanges();
   session.endTransaction();
   if (isSystemSchema(name) || session.connection.schemas.find(name)) {
@@ -49,7 +48,6 @@ export function alterSchema(
   { name, options }: StatementOf<"alter schema">,
 ): void {
   const schema = session.schemaOf({ schema: name });
-  session.rights.require("ALTER", schema, "*");
   const row = session.connection.schemas.find(schema);
   if (!row) throw serverError("unknownSchema", schema);
   session.requireChanges();
@@ -64,7 +62,6 @@ export function dropSchema(
   if (isSystemSchema(name)) {
     throw serverError("accessDeniedToSchema", session.parts.account.user, "localhost", name);
   }
-  session.rights.require("DROP", name, "*");
   session.requireChanges();
   session.endTransaction();
   if (!session.connection.schemas.find(name)) {
@@ -79,7 +76,6 @@ export function dropSchema(
 
 export function createView(session: ServerSession, node: StatementOf<"create view">): void {
   const schema = schemaForChange(session, node);
-  session.rights.require("CREATE VIEW", schema, "*");
   const { schemas } = session.connection;
   const { name } = node.definition;
   const file = schemas.file(schema);

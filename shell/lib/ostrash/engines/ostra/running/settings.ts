@@ -56,9 +56,6 @@ function setSetting(
   node: Expression | "DEFAULT",
   run: Run,
 ): void {
-  if (scope !== "" && scope !== "SESSION") {
-    session.rights.require("SYSTEM_VARIABLES_ADMIN");
-  }
   const value = node === "DEFAULT" ? node : settingValue(session, node, run);
   if (name === "last_insert_id" || name === "identity") {
     session.variables.lastInsertId = value;

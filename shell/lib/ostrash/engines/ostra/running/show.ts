@@ -199,10 +199,10 @@ const findVisible: typeof findObject = (session, kind, name) => {
 
 function accountOf(session: ServerSession, account: AccountName | undefined) {
   const wanted =
-    account === undefined || account === currentAccount ? session.parts.account : account;
+    account === undefined || account === currentAccount ? session.rights.account : account;
   const found = session.parts.accounts.find(wanted);
   if (!found) throw serverError("noSuchGrant", wanted.user, wanted.host);
-  if (found.user !== session.parts.account.user) {
+  if (!sameAccount(found, session.rights.account)) {
     session.rights.require("SELECT", "ostra", "user");
   }
   return found;

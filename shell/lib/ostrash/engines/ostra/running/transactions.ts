@@ -54,8 +54,6 @@ export function lockTables(session: ServerSession, { tables }: StatementOf<"lock
   unlockTables(session);
   session.endTransaction();
   for (const { table, write } of tables) {
-    const schema = session.schemaOf(table);
-    session.rights.require("LOCK TABLES", schema, table.name);
     const found = session.translation({ sql: "", parameters: [] }).table(table);
     session.tableLocks.lock(found.schema, found.definition.name, write);
   }

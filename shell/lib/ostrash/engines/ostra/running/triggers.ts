@@ -57,6 +57,27 @@ export function checkTrigger(
   triggerTexts(t, schema, session.connection.schemas.attach(schema), table, trigger);
 }
 
+/** The tables that a trigger reads and writes, beside the row itself. */
+export function touchedBy(
+  session: ServerSession,
+  schema: string,
+  table: TableDefinition,
+  trigger: TriggerDefinition,
+): TriggerDefinition["touches"] {
+  const t = session.translation({ sql: "", parameters: [] }, true);
+  t.currentSchema = schema;
+  t.definer = trigger.definer;
+  triggerTexts(t, schema, session.connection.schemas.attach(schema), table, trigger);
+  return [...t.tables.values()].flatMap(({ read, table: found, written }) => {
+    const columns: Record<string, string[]> = {};
+    // The row itself is at hand without reading its table.
+    const isOwn = found.schema === schema && sameName(found.definition.name, table.name);
+    if (read.size > 0 || (written.size === 0 && !isOwn)) columns.SELECT = [...read];
+    for (const [privilege, names] of written) columns[privilege] = [...names];
+    return { schema: found.schema, table: found.definition.name, columns };
+  });
+}
+
 /** Whether a trigger belongs to the table or may use it. */
 export function isAbout(table: string): (trigger: TriggerDefinition) => boolean {
   return (trigger) =>
@@ -134,7 +155,8 @@ function triggerTexts(
     : trigger.event === "DELETE"
       ? ["OLD"]
       : ["NEW", "OLD"]) {
-    scope.add({ name, columns: tableColumns(table), onlyQualified: true });
+    const read = t.definer === undefined ? undefined : t.touch({ schema, name: table.name }).read;
+    scope.add({ name, columns: tableColumns(table), onlyQualified: true, read });
   }
   t.outer = scope;
   try {

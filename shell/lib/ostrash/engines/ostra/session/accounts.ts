@@ -411,9 +411,11 @@ export class Accounts {
   /** The roles that work for an account: the chosen ones that it still has, or else its default ones. */
   rolesInUse(account: AccountName, chosen?: AccountName[]): AccountName[] {
     const { defaultRoles = [], roles = [] } = this.known(account) ?? {};
-    return chosen
-      ? roles.filter((role) => chosen.some((one) => sameAccount(one, role)))
-      : defaultRoles;
+    return roles.filter((role) => (chosen ?? defaultRoles).some((one) => sameAccount(one, role)));
+  }
+
+  holdsGlobally(account: AccountName, privilege: string): boolean {
+    return this.holdings(account).global.some((one) => one.globalPrivileges.includes(privilege));
   }
 
   /** Refuses roles that an account doesn't have. */
@@ -522,7 +524,7 @@ export function matchesSchema(pattern: string, schema: string): boolean {
   const source = pattern
     .replace(/[.*+?^${}()|[\]]/g, "\\$&")
     .replace(/(\\?)([%_])/g, (_, escaped, letter) =>
-      escaped ? letter : letter === "%" ? ".*" : ".",
+      escaped ? letter : letter === "%" ? ".*" : "[^%]",
     );
   return new RegExp(`^${source}$`, "i").test(schema);
 }

@@ -4,6 +4,7 @@ import { sameName } from "../translating/scope";
 import type { ObjectKind } from "../types/definitions";
 import {
   type Accounts,
+  type Grant,
   type Holdings,
   matchesSchema,
   objectPrivileges,
@@ -11,6 +12,9 @@ import {
   sameAccount,
 } from "./accounts";
 import { privilegeIn } from "./privilege-text";
+
+/** Stands for any object of a schema; a "*" in a statement stands for the schema itself. */
+const anything = "\0";
 
 /** What has to be held for an object to be seen at all: any of these will do. */
 const opening: Record<ObjectKind, string[]> = {
@@ -22,6 +26,14 @@ const opening: Record<ObjectKind, string[]> = {
   trigger: ["TRIGGER"],
   event: ["EVENT"],
 };
+
+/** One thing that a statement needs: any of the privileges, on the server, a schema or an object. */
+export interface Need {
+  any: string[];
+  schema?: string;
+  kind?: Grant["kind"];
+  object?: string;
+}
 
 /** What an account may do, by itself and through its roles. */
 export class Rights {
@@ -77,7 +89,7 @@ export class Rights {
     );
   }
 
-  /** With "*" for the object: on whatever the schema holds. */
+  /** With `anything` for the object: on whatever the schema holds. */
   private privilegesOn(schema: string, object: string): string[] {
     return this.held.grants
       .filter(
@@ -85,10 +97,31 @@ export class Rights {
           schema !== "" &&
           matchesSchema(grant.schema, schema) &&
           (grant.object === "" ||
-            object === "*" ||
+            object === anything ||
             grant.object.toLowerCase() === object.toLowerCase()),
       )
       .flatMap((grant) => grant.privileges);
+  }
+
+  meet({ any, kind = "SCHEMA", object = "", schema = "" }: Need): void {
+    const holds = (privilege: string) =>
+      this.holdsGlobally(privilege, schema) ||
+      this.held.grants.some(
+        (grant) =>
+          schema !== "" &&
+          matchesSchema(grant.schema, schema) &&
+          (grant.object === "" ||
+            (grant.kind === kind && grant.object.toLowerCase() === object.toLowerCase())) &&
+          grant.privileges.includes(privilege),
+      );
+    if (any.some(holds)) return;
+    const { user, host } = this.account;
+    if (schema !== "" && object !== "") {
+      throw serverError("commandDenied", any[0], user, host, object);
+    }
+    throw schema === ""
+      ? serverError("missingPrivilege", any.join(", "))
+      : serverError("accessDeniedToSchema", user, host, schema);
   }
 
   /** Refuses what the account may not do. */
@@ -123,6 +156,14 @@ export class Rights {
   /** Others can be given, and lose, only what one holds with the right to pass it on. */
   requireToGrant(privileges: readonly Privilege[], schema = "", object = ""): void {
     this.require("GRANT OPTION", schema, object);
+    // Others would have everywhere what is missing here in some schemas.
+    const isPartial = (one: string) =>
+      this.held.global.every(
+        ({ globalPrivileges: all, partialRevokes }) =>
+          !all.includes(one) || partialRevokes.some(({ privileges: gone }) => gone.includes(one)),
+      );
+    const partial = schema === "" && privileges.find(({ name }) => isPartial(name));
+    if (partial) throw serverError("missingPrivilege", partial.name);
     for (const { name, columns } of privileges) {
       this.requireColumns(name, schema, object, columns.length > 0 ? columns : ["*"]);
     }
@@ -155,7 +196,7 @@ export class Rights {
     return (
       this.allows("SHOW DATABASES") ||
       objectPrivileges.SCHEMA.some((one) => this.holdsGlobally(one, schema)) ||
-      this.privilegesOn(schema, "*").length > 0
+      this.privilegesOn(schema, anything).length > 0
     );
   }
 }

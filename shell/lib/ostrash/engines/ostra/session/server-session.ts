@@ -1,7 +1,7 @@
 import type { EngineHost, ResultSink } from "../../engine";
 import { serverError } from "../errors";
 import type { FunctionContext } from "../functions/function-table";
-import type { AccountName } from "../reading/accounts";
+import { type AccountName, currentAccount } from "../reading/accounts";
 import { Cursor } from "../reading/cursor";
 import { parseStatement, type Statement } from "../reading/statement";
 import type { ObjectName, Value } from "../reading/syntax";
@@ -9,6 +9,7 @@ import { runStatement } from "../running";
 import { isSystemSchema } from "../storage/schemas";
 import type { ServerFile } from "../storage/server-file";
 import { SystemTables } from "../system/system-tables";
+import { sameName } from "../translating/scope";
 import {
   type FoundTable,
   quoteName,
@@ -19,7 +20,7 @@ import {
 import { comparableValue } from "../types/decimal";
 import type { TableDefinition } from "../types/definitions";
 import { clockText } from "../types/temporal";
-import type { Account, Accounts } from "./accounts";
+import { type Account, type Accounts, sameAccount } from "./accounts";
 import { AutoValues } from "./auto-values";
 import { ChangeNotes } from "./change-notes";
 import { Connection } from "./connection";
@@ -115,6 +116,11 @@ export class ServerSession {
     return this.parts.settings;
   }
 
+  /** Below a program that is its definer's, as all rights are. */
+  isOwnAccount(name: AccountName): boolean {
+    return name === currentAccount || sameAccount(name, this.rights.account);
+  }
+
   /** Reads and runs exactly one statement. */
   execute(sql: string, parameters: Value[], sink: ResultSink): void {
     const statement = parseStatement(sql, this.settings.readingMode());
@@ -155,8 +161,8 @@ export class ServerSession {
       triggers: (schema) =>
         isSystemSchema(schema) ? [] : this.connection.schemas.file(schema).objects("trigger"),
       nativeFunction: (name) => this.connection.natives.use(name),
-      storedFunction: (name, schema): StoredFunction | undefined =>
-        this.functions.find(name, schema),
+      storedFunction: (name, schema, user): StoredFunction | undefined =>
+        this.functions.find(name, schema, user),
       setting: (scope, name) => this.variables.setting(scope, name),
       variable: (name) => this.variables.user.get(name) ?? { value: null },
       local: (name) => this.variables.findLocal(name),
@@ -249,7 +255,23 @@ export class ServerSession {
         rights.requireColumns(privilege, schema, name, columns);
       }
       if (isWritten) this.requireWritable(schema);
+      if (isWritten && !isOwn) this.requireForTriggers(schema, name, [...written.keys()]);
       use(schema, name, isWritten);
+    }
+  }
+
+  /** A table's triggers do no more than those who have written them may do. */
+  private requireForTriggers(schema: string, table: string, events: string[], depth = 0): void {
+    for (const trigger of this.connection.schemas.file(schema).objects("trigger")) {
+      if (!sameName(trigger.table, table) || !events.includes(trigger.event) || depth > 9) continue;
+      for (const one of trigger.touches ?? []) {
+        const rights = this.rights.of(trigger.definer);
+        for (const [privilege, columns] of Object.entries(one.columns)) {
+          rights.requireColumns(privilege, one.schema, one.table, columns);
+        }
+        const changes = Object.keys(one.columns).filter((privilege) => privilege !== "SELECT");
+        if (changes.length > 0) this.requireForTriggers(one.schema, one.table, changes, depth + 1);
+      }
     }
   }
 

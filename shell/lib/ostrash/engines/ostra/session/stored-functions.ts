@@ -22,39 +22,42 @@ export class StoredFunctions {
 
   constructor(private readonly session: ServerSession) {}
 
-  find(name: ObjectName, currentSchema: string): StoredFunction | undefined {
+  find(name: ObjectName, currentSchema: string, user?: string): StoredFunction | undefined {
     const schema = name.schema ?? currentSchema;
     const { schemas } = this.session.connection;
     const row = schema === "" || isSystemSchema(schema) ? undefined : schemas.find(schema);
     const definition = row && schemas.file(row.name).object("function", name.name);
     if (!row || !definition) return undefined;
-    this.session.rights.require("EXECUTE", row.name, definition.name);
+    const rights = user ? this.session.rights.of(user) : this.session.rights;
+    rights.meet({ any: ["EXECUTE"], schema: row.name, kind: "FUNCTION", object: definition.name });
     checkLanguage(definition);
     const { around } = this.session.translation({ sql: "", parameters: [] });
     return {
       schema: row.name,
       definition,
       expression: singleExpression(around.parse(definition.body, readProgramStatement)),
-      sql: () => this.register(row.name, definition),
+      sql: () => this.register(row.name, definition, user),
     };
   }
 
-  private register(schema: string, definition: RoutineDefinition): string {
-    const key = JSON.stringify([schema, definition]);
+  private register(schema: string, definition: RoutineDefinition, user?: string): string {
+    const key = JSON.stringify([schema, definition, user]);
     let name = this.ready.get(key);
     if (!name) {
       name = `stored_${this.ready.size + 1}`;
       this.ready.set(key, name);
       this.session.connection.database.function(name, { varargs: true }, (...args: unknown[]) =>
-        toSqlite(this.call(schema, definition, args.map(fromSqlite))),
+        toSqlite(this.call(schema, definition, args.map(fromSqlite), user)),
       );
     }
     return name;
   }
 
-  private call(schema: string, definition: RoutineDefinition, args: Value[]): Value {
+  private call(schema: string, definition: RoutineDefinition, args: Value[], user?: string): Value {
     this.helper ??= new ServerSession(this.session.parts, this.session);
     this.helper.depth = this.session.depth;
+    const { rights } = this.session;
+    this.helper.rights = user ? rights.of(user) : rights;
     const program = new Program(
       this.helper,
       schema,

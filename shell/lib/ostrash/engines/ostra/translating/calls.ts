@@ -57,7 +57,11 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
     const known = Object.hasOwn(userFunctions, name) ? userFunctions[name] : readerFunctions[name];
     if (known) return callKnown(t, scope, known, name, node.arguments);
   }
-  const found = t.around.storedFunction({ schema: node.schema, name: node.name }, t.currentSchema);
+  const found = t.around.storedFunction(
+    { schema: node.schema, name: node.name },
+    t.currentSchema,
+    t.definer,
+  );
   if (!found) {
     const schema = node.schema ?? t.currentSchema;
     throw serverError("unknownRoutine", "FUNCTION", schema ? `${schema}.${node.name}` : node.name);

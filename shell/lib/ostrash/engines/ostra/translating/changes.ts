@@ -209,7 +209,13 @@ function insertedQuery(
 function onDuplicate(t: Translation, table: Target, insert: Insert): string {
   const scope = new Scope(t.outer);
   const columns = tableColumns(table.definition);
-  const source = scope.add({ name: table.definition.name, schema: table.schema, columns });
+  const { read: seen } = t.touch({ schema: table.schema, name: table.definition.name });
+  const source = scope.add({
+    name: table.definition.name,
+    schema: table.schema,
+    columns,
+    read: seen,
+  });
   scope
     .add({ name: "excluded", columns: [] })
     .columns.push(...columns.map((column) => ({ ...column })));

@@ -51,7 +51,7 @@ export function rowTriggers(
   );
   const pass = (row: NewRow) => {
     for (const { trigger, body } of triggers) {
-      t.inside(table.schema, trigger.body.text, () => row.pass(body));
+      t.inside(table.schema, trigger.body.text, () => row.pass(body), trigger.definer);
     }
     return row.changes();
   };

@@ -62,7 +62,11 @@ export interface Surroundings {
   triggers(schema: string): TriggerDefinition[];
   /** Makes one of the server's own functions callable and answers its name in SQLite. */
   nativeFunction(name: string): string;
-  storedFunction(name: ObjectName, currentSchema: string): StoredFunction | undefined;
+  storedFunction(
+    name: ObjectName,
+    currentSchema: string,
+    user?: string,
+  ): StoredFunction | undefined;
   setting(scope: SettingScope, name: string): Value;
   variable(name: string): { value: Value; type?: ColumnType };
   /** A variable of the stored program that runs, if any. */
@@ -95,7 +99,8 @@ export class Translation {
   /** The types of the user's variables that the statement itself sets. */
   readonly assigned = new Map<string, ColumnType>();
   currentSchema: string;
-  private definer?: string;
+  /** Whose rights count for what is translated now; absent for those of the session. */
+  definer?: string;
   /** The schema's triggers as they are to be, while one of them comes or goes. */
   triggers?: TriggerDefinition[];
   /** Names that surround the whole statement: NEW and OLD in a trigger. */

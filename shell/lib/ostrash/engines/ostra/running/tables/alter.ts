@@ -27,7 +27,6 @@ export function alterTable(
   { table, alterations }: StatementOf<"alter table">,
 ): void {
   const schema = schemaForChange(session, table);
-  session.rights.require("ALTER", schema, table.name);
   const found = session
     .translation({ sql: "", parameters: [] })
     .table({ schema, name: table.name });

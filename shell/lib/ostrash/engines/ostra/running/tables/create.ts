@@ -15,11 +15,6 @@ import { newTable } from "./table-definition";
 
 export function createTable(session: ServerSession, node: CreateTable, run: Run): void {
   const schema = schemaForChange(session, node.table);
-  session.rights.require(
-    node.temporary ? "CREATE TEMPORARY TABLES" : "CREATE",
-    schema,
-    node.table.name,
-  );
   const { schemas } = session.connection;
   const { name } = node.table;
   const isTaken = node.temporary

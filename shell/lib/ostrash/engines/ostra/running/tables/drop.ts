@@ -40,7 +40,6 @@ function dropOf(
     session.warnings.refuse(serverError("unknownTable", `${schema}.${name.name}`), ifExists);
     return undefined;
   }
-  session.rights.require("DROP", schema, table.name);
   if (session.settings.get("", "foreign_key_checks")) {
     for (const other of file.objects("table")) {
       const key = other.foreignKeys.find((one) => sameName(one.table.name, table.name));
@@ -90,7 +89,6 @@ export function truncate(session: ServerSession, { table }: StatementOf<"truncat
     return;
   }
   const schema = schemaForChange(session, table);
-  session.rights.require("DROP", schema, table.name);
   const found = session
     .translation({ sql: "", parameters: [] })
     .table({ schema, name: table.name });

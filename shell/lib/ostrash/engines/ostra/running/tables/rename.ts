@@ -35,7 +35,6 @@ export function checkRenaming(
   const names = new Map<string, boolean>();
   for (const { from, to } of pairs) {
     const schema = schemaForChange(session, from);
-    session.rights.require("ALTER", schema, from.name);
     if (!sameName(schema, schemaForChange(session, { schema: to.schema ?? schema }))) {
       throw serverError("notSupported", "moving a table to another schema");
     }
