@@ -49,3 +49,14 @@ export function report(message: string): void {
   requisitions.executeRemote("refreshConnection");
   void ui.showInformationMessage(message);
 }
+
+/** A tree may have read its records long ago. What is edited is what holds now. */
+export async function renew<Held extends { id?: string }>(
+  record: Held | undefined,
+  read: () => Promise<Held[]>,
+): Promise<void> {
+  if (!record?.id) return;
+  const held = (await read()).find(({ id }) => id === record.id);
+  if (!held) throw new Error("It has been deleted meanwhile.");
+  Object.assign(record, held);
+}

@@ -3,7 +3,7 @@ import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloAuthApp, KaloService } from "../../messaging/shell/kalo-records";
 import type { KaloAuthAppDialogResult } from "../dialogs/auth-app-dialog";
 import { jsonLines, readJson } from "../dialogs/checks";
-import { askAndStore, report, type ShowDialog, succeeds } from "./asking";
+import { askAndStore, renew, report, type ShowDialog, succeeds } from "./asking";
 
 export async function editAuthApp(
   show: ShowDialog,
@@ -13,6 +13,7 @@ export async function editAuthApp(
 ): Promise<boolean> {
   const failure = `Error while ${app ? "updating" : "adding"} Ostra REST Authentication App: `;
   await succeeds(failure, async () => {
+    await renew(app, () => kalo.listAuthApps());
     const authVendors = await kalo.getAuthVendors();
     const roles = await kalo.listRoles();
     const role = roles.find(({ id }) => id === app?.defaultRoleId) ?? roles[0];

@@ -2,7 +2,7 @@ import { KaloDialogType } from "../../base";
 import { requisitions, type ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloDbObject } from "../../messaging/shell/kalo-records";
 import type { KaloDbObjectDialogResult } from "../dialogs/db-object-dialog";
-import { askAndStore, report, type ShowDialog, succeeds } from "./asking";
+import { askAndStore, renew, report, type ShowDialog, succeeds } from "./asking";
 
 /** Publishes a table, view or routine, or changes how it is published. */
 export async function editDbObject(
@@ -12,9 +12,11 @@ export async function editDbObject(
 ): Promise<boolean> {
   const { kalo } = backend;
   // What is typed belongs to the dialog until it is stored.
-  const dbObject = { ...listed };
+  let dbObject = { ...listed };
   const verb = createObject ? "created" : "updated";
   await succeeds(`The KALO Database Object ${listed.name} cannot be shown: `, async () => {
+    if (!createObject) await renew(listed, () => kalo.listDbObjects(listed.dbSchemaId ?? ""));
+    dbObject = { ...listed };
     const services = await kalo.listServices();
     const schemas = await kalo.listSchemas(listed.serviceId || undefined);
     const request = {

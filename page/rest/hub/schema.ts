@@ -3,7 +3,7 @@ import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloSchema } from "../../messaging/shell/kalo-records";
 import { jsonLines, readJson } from "../dialogs/checks";
 import type { KaloSchemaDialogResult } from "../dialogs/schema-dialog";
-import { askAndStore, report, type ShowDialog, succeeds } from "./asking";
+import { askAndStore, renew, report, type ShowDialog, succeeds } from "./asking";
 
 /** Resolves with the id of the chosen service, or with an empty text when nothing was stored. */
 export async function editSchema(
@@ -15,6 +15,7 @@ export async function editSchema(
   const failure = `Error while ${schema ? "updating" : "adding"} KALO schema: `;
   let result: KaloSchemaDialogResult | undefined;
   await succeeds("Error while listing Ostra REST services: ", async () => {
+    await renew(schema, () => kalo.listSchemas());
     const services = await kalo.listServices();
     const request = {
       id: "kaloSchemaDialog",

@@ -3,7 +3,7 @@ import { requisitions, type ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloService } from "../../messaging/shell/kalo-records";
 import { jsonLines, readJson } from "../dialogs/checks";
 import type { KaloServiceDialogResult } from "../dialogs/service-dialog";
-import { askAndStore, type ShowDialog, succeeds } from "./asking";
+import { askAndStore, renew, type ShowDialog, succeeds } from "./asking";
 
 const newServiceOptions = {
   headers: {
@@ -30,6 +30,7 @@ export async function editService(
   const { kalo } = backend;
   const failure = `Error while ${service ? "updating" : "adding"} Ostra REST service: `;
   await succeeds(failure, async () => {
+    await renew(service, () => kalo.listServices());
     const authVendors = await kalo.getAuthVendors();
     const authApps = await kalo.listAuthApps();
     const linkedAuthApps = service && (await kalo.listAuthApps(service.id));

@@ -3,7 +3,7 @@ import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloAuthApp, KaloUser, KaloUserRole } from "../../messaging/shell/kalo-records";
 import { readJson } from "../dialogs/checks";
 import { type KaloUserDialogResult, unknownRole } from "../dialogs/user-dialog";
-import { askAndStore, report, type ShowDialog, succeeds } from "./asking";
+import { askAndStore, renew, report, type ShowDialog, succeeds } from "./asking";
 
 export async function editUser(
   show: ShowDialog,
@@ -13,6 +13,7 @@ export async function editUser(
 ): Promise<boolean> {
   const failure = `Error while ${user ? "updating" : "adding"} Ostra REST User: `;
   await succeeds(failure, async () => {
+    await renew(user, () => kalo.listUsers(undefined, authApp.id));
     const availableRoles = await kalo.listRoles(authApp.serviceId);
     const usual = authApp.defaultRoleId ? [{ roleId: authApp.defaultRoleId }] : [];
     const userRoles: KaloUserRole[] = user?.id ? await kalo.listUserRoles(user.id) : usual;

@@ -126,6 +126,32 @@ export async function objectsOf(
     .map(({ definition, id }) => ({ ...(definition as Record<string, unknown>), id }));
 }
 
+interface NamedField extends Field {
+  name?: string;
+  enabled?: boolean;
+  object_reference?: { unnest?: boolean; reduce_to_value_of_field_id?: string };
+}
+
+/** Each name stands once in a document. What is merged belongs to the document above. */
+function checkNames(fields: NamedField[]): void {
+  const owners = new Map(fields.map((field) => [field.represents_reference_id, field]));
+  const seen = new Set<string>();
+  for (const { enabled, name, object_reference: reference, parent_reference_id } of fields) {
+    const isReduced = Boolean(reference?.reduce_to_value_of_field_id);
+    if (!enabled || (reference?.unnest && !isReduced)) continue;
+    let parent = parent_reference_id;
+    let owner = parent ? owners.get(parent) : undefined;
+    if (owner?.object_reference?.reduce_to_value_of_field_id) continue;
+    while (owner?.object_reference?.unnest) {
+      parent = owner.parent_reference_id;
+      owner = parent ? owners.get(parent) : undefined;
+    }
+    const place = JSON.stringify([parent ?? "", name]);
+    if (seen.has(place)) throw new Error(`Two fields have the name "${name}".`);
+    seen.add(place);
+  }
+}
+
 /** Stores an object with all that it is made of. */
 export async function publish(
   metadata: RestMetadata,
@@ -133,6 +159,7 @@ export async function publish(
   objects: unknown[],
 ): Promise<string> {
   checkItemsPerPage(record);
+  for (const object of objects.filter(isRecord)) checkNames((object.fields ?? []) as NamedField[]);
   const schema = await metadata.get("db_schema", String(record.db_schema_id));
   checkPath(record, await metadata.list("db_object", { db_schema_id: schema.id }));
   const known = record.id as string | undefined;
