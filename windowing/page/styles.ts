@@ -18,7 +18,8 @@ export const styles = `
   background: none !important;
   display: block !important;
   color-scheme: var(--scheme, light dark) !important;
-  font: 13px/1.4 system-ui, -apple-system, "Segoe UI", sans-serif !important;
+  font: var(--vyr-standard-font-size, 13px) / 1.4
+    var(--vyr-standard-font-family, system-ui, -apple-system, "Segoe UI", sans-serif) !important;
   /* The page may be zoomed; what belongs to the window is not. */
   zoom: calc(1 / var(--page-zoom, 1)) !important;
   --width: calc(100vw * var(--page-zoom, 1));
@@ -38,6 +39,9 @@ export const styles = `
   -webkit-user-select: none !important;
 }
 * { box-sizing: border-box; }
+::-webkit-scrollbar { width: 10px; height: 10px; }
+::-webkit-scrollbar-thumb { min-height: 24px; border: 2px solid transparent; border-radius: 5px;
+  background: var(--scrollbarSlider-background, #80808066) padding-box; }
 .bar, .menu, dialog {
   --quiet: color-mix(in srgb, var(--text) 72%, var(--panel));
   --hover: color-mix(in srgb, var(--text) 8%, transparent);
@@ -67,7 +71,7 @@ dialog {
 
 .veil { position: fixed; inset: ${barHeight}px 0 0 0; }
 .menu { position: fixed; min-width: 180px; max-width: min(560px, calc(var(--width) - 8px)); max-height: calc(var(--height) - 8px);
-  overflow-y: auto; overscroll-behavior: contain; scrollbar-width: thin; padding: 4px;
+  overflow-y: auto; overscroll-behavior: contain; padding: 4px;
   background: var(--panel); border: 1px solid var(--edge); border-radius: 6px;
   box-shadow: 0 6px 18px var(--shadow); }
 .item { display: flex; align-items: center; gap: 24px; height: 24px; padding: 0 8px; border-radius: 4px;
@@ -130,13 +134,13 @@ footer button:not(.tool) { min-width: 80px; }
 .files nav button:hover, .files nav [aria-current=true] { background: var(--hover); }
 .contents { flex: 1; min-width: 0; display: flex; flex-direction: column; }
 .heads, .entry { display: grid; grid-template-columns: minmax(0, 1fr) 72px 176px; align-items: center; }
-.heads { padding: 0 16px 0 40px; border-bottom: 1px solid var(--line); scrollbar-gutter: stable; scrollbar-width: thin; overflow: hidden; }
+.heads { padding: 0 16px 0 40px; border-bottom: 1px solid var(--line); scrollbar-gutter: stable; overflow: hidden; }
 .heads button { display: flex; align-items: center; gap: 4px; border: 0; background: none; padding: 0;
   color: var(--quiet); text-align: left; }
 .heads .icon { width: 12px; height: 12px; }
 .heads .size { justify-content: flex-end; }
 .heads .changed, .entry .changed { padding-left: 24px; }
-.list { flex: 1; overflow: auto; outline: 0; padding: 4px 8px; scrollbar-gutter: stable; scrollbar-width: thin; }
+.list { flex: 1; overflow: auto; outline: 0; padding: 4px 8px; scrollbar-gutter: stable; }
 .list p { padding: 24px 8px; color: var(--quiet); }
 .entry { grid-template-columns: 24px minmax(0, 1fr) 72px 176px; height: 24px; padding: 0 8px; border-radius: 4px; }
 .entry span { overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
