@@ -67,7 +67,7 @@ export class Button extends ComponentBase<ButtonProperties> {
         role="button"
         tabIndex={disabled ? -1 : 0}
         aria-disabled={disabled || undefined}
-        aria-pressed={toggled}
+        aria-pressed={this.props.role ? undefined : toggled}
         className={this.getEffectiveClassNames([
           "button",
           appearance,

@@ -27,16 +27,23 @@ export interface CellIconOptions {
   /** Pixels; an icon is 16 by 16 without them. */
   width?: number;
   height?: number;
+  /** For a picture that says something of its own. */
+  label?: string;
 }
 
 /** The plain twin of the `Icon` control. */
 export function cellIcon(
   src: string | IconGlyph,
-  { height, overlays = [], width }: CellIconOptions = {},
+  { height, label, overlays = [], width }: CellIconOptions = {},
 ): HTMLElement {
-  if (typeof src === "number") return cellElement(`icon ${glyphClassNames(src)}`);
-
-  const icon = cellElement(classNames("icon", overlays.length > 0 && "withOverlay"));
+  const icon = cellElement(
+    typeof src === "number"
+      ? `icon ${glyphClassNames(src)}`
+      : classNames("icon", overlays.length > 0 && "withOverlay"),
+  );
+  if (label) Object.assign(icon, { role: "img", ariaLabel: label });
+  else icon.ariaHidden = "true";
+  if (typeof src === "number") return icon;
   Object.assign(icon.style, shapeMask(src, overlays), {
     width: convertPixelValue(width) ?? "",
     height: convertPixelValue(height) ?? "",

@@ -204,6 +204,10 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
       <TagInput
         innerRef={this.viewRef}
         className={this.viewClasses}
+        role="combobox"
+        aria-haspopup="listbox"
+        aria-expanded={false}
+        aria-disabled={this.props.disabled || undefined}
         tabIndex={0}
         tags={tags}
         removable={false}
@@ -225,6 +229,8 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
         className={this.viewClasses}
         role="combobox"
         aria-haspopup="listbox"
+        aria-expanded={false}
+        aria-disabled={this.props.disabled || undefined}
         tabIndex={0}
         crossAlignment={ContentAlignment.Center}
         fixedScrollbars={false}
@@ -296,6 +302,8 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
 
     return cloneElement(entry, {
       ...this.entryHandlers,
+      role: "option",
+      "aria-selected": this.selection.has(id ?? ""),
       key: id ?? `entry ${index}`,
       className: classNames(className, id !== undefined && id === defaultId && "default"),
       selected: id !== undefined && id === this.state.selectedId,
@@ -350,6 +358,11 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
     this.selectionIndexBackup = this.currentSelectionIndex;
     if (!view || !list) return;
 
+    list.role = "listbox";
+    list.ariaLabel = view.ariaLabel;
+    if (this.props.multiSelect) list.ariaMultiSelectable = "true";
+    view.ariaExpanded = "true";
+    view.ariaControlsElements = [list];
     list.style.width = `${view.getBoundingClientRect().width}px`;
     list.classList.add("manualFocus");
     view.classList.add("manualFocus");
@@ -366,7 +379,13 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
       }
       this.props.onCancel?.();
     }
-    this.viewRef.current?.classList.remove("manualFocus");
+    const view = this.viewRef.current;
+    view?.classList.remove("manualFocus");
+    if (view) {
+      view.ariaExpanded = "false";
+      view.ariaControlsElements = null;
+      view.ariaActiveDescendantElement = null;
+    }
   };
 
   private toggleSelectedItem(id: string, final: boolean, payload?: unknown): void {
@@ -495,9 +514,13 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
 
   private highlightCurrentEntry(): void {
     const selectedId = this.entries[this.currentSelectionIndex]?.props.id;
-    this.setState({ selectedId }, () =>
-      this.entriesRef.current?.reveal(this.currentSelectionIndex),
-    );
+    this.setState({ selectedId }, () => {
+      this.entriesRef.current?.reveal(this.currentSelectionIndex);
+      if (this.viewRef.current && this.isListOpen) {
+        this.viewRef.current.ariaActiveDescendantElement =
+          this.listRef.current?.querySelector(".dropdownItem.selected") ?? null;
+      }
+    });
   }
 
   /** Goes to the next or previous entry, round the ends. A closed drop-down chooses it at once. */

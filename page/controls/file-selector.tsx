@@ -73,6 +73,7 @@ export class FileSelector extends ComponentBase<FileSelectorProperties> {
       "doRead",
       "readOnly",
       "disabled",
+      "aria-label",
     );
   }
 
@@ -100,6 +101,7 @@ export class FileSelector extends ComponentBase<FileSelectorProperties> {
       >
         <Input
           id={id}
+          aria-label={this.props["aria-label"]}
           value={path}
           placeholder={placeholder}
           spellCheck={false}

@@ -50,6 +50,7 @@ export class Icon extends ComponentBase<IconProperties> {
           overlays?.length ? "withOverlay" : undefined,
         ])}
         style={isGlyph ? this.props.style : this.shapeStyle()}
+        aria-hidden={!(this.props.role || this.props["aria-label"]) || undefined}
         {...this.unhandledProperties}
       />
     );

@@ -4,6 +4,7 @@ export * from "./accordion";
 export * from "./accordion-item";
 export * from "./accordion-section";
 export * from "./animated-progress-indicator";
+export * from "./announce";
 export * from "./assets";
 export * from "./base64-convert";
 export * from "./breadcrumb";

@@ -79,6 +79,8 @@ export class Label extends ComponentBase<LabelProperties, LabelState> {
           this.classFromProperty(wrap, "wrap"),
         ])}
         style={{ ...style, textAlign: textAlignment }}
+        role={heading ? "heading" : undefined}
+        aria-level={heading ? 1 : undefined}
         data-tooltip="expand"
         data-lang={isAnsi ? undefined : language}
         {...this.unhandledProperties}

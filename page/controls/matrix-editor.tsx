@@ -16,8 +16,8 @@ interface MatrixEditorProperties {
 }
 
 const columns: ColumnDefinition[] = [
-  { title: "Option", field: "key", resizable: true },
-  { title: "Value", field: "value", resizable: true },
+  { title: "Option", field: "key", cellDblClick: () => {}, resizable: true },
+  { title: "Value", field: "value", cellDblClick: () => {}, resizable: true },
 ];
 
 /** Edits a record of names and values as a table. */

@@ -62,7 +62,7 @@ export class Radiobutton extends ComponentBase<RadiobuttonProperties> {
         ])}
         {...this.unhandledProperties}
       >
-        <input ref={this.inputRef} type="radio" name={name} readOnly tabIndex={-1} />
+        <input ref={this.inputRef} type="radio" name={name} readOnly aria-hidden tabIndex={-1} />
         <span className="checkMark" />
         {children ?? caption}
       </div>

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { MessageType } from "../base";
+import { announce } from "./announce";
 import { ComponentBase, type ComponentProperties } from "./component-base";
 import { Container } from "./container";
 import { Label, Message } from "./label";
@@ -23,6 +24,14 @@ export class ResultStatus extends ComponentBase<ResultStatusProperties> {
     super(props);
 
     this.addHandledProperties("statusInfo", "statusTextPosition");
+  }
+
+  override componentDidMount(): void {
+    announce(this.props.statusInfo.text);
+  }
+
+  override componentDidUpdate({ statusInfo }: ResultStatusProperties): void {
+    if (statusInfo.text !== this.props.statusInfo.text) announce(this.props.statusInfo.text);
   }
 
   override render(): ReactNode {

@@ -1,6 +1,7 @@
 import {
   cloneElement,
   createRef,
+  type KeyboardEvent,
   type PointerEvent,
   type ReactElement,
   type ReactNode,
@@ -137,6 +138,12 @@ export class SplitContainer extends ComponentBase<SplitContainerProperties> {
         thickness={this.props.splitterSize}
         onPointerDown={(event) => this.startDrag(event, index)}
         onPointerMove={this.handlePointerMove}
+        role="separator"
+        aria-orientation={this.isHorizontal ? "vertical" : "horizontal"}
+        aria-label="Resize"
+        aria-valuenow={0}
+        tabIndex={resizable ? 0 : undefined}
+        onKeyDown={(event) => this.moveByKey(event, index)}
       >
         {splitterContent && <div className="sashContent">{splitterContent}</div>}
       </Sash>
@@ -165,6 +172,21 @@ export class SplitContainer extends ComponentBase<SplitContainerProperties> {
       this.applyLayout();
     }
   };
+
+  private moveByKey(event: KeyboardEvent, sash: number): void {
+    const [back, forth] = this.isHorizontal
+      ? ["ArrowLeft", "ArrowRight"]
+      : ["ArrowUp", "ArrowDown"];
+    const step = event.key === back ? -20 : event.key === forth ? 20 : 0;
+    if (step === 0 || !this.paneData[sash].resizable) return;
+    event.preventDefault();
+    event.stopPropagation();
+    this.markResizing();
+    moveSash(this.paneData, sash, step);
+    this.applyLayout();
+    this.drag = { sash, x: 0, y: 0 };
+    this.endDrag();
+  }
 
   private endDrag = (): void => {
     this.stopWatchingPointer();

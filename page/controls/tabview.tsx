@@ -165,6 +165,8 @@ export class Tabview extends ComponentBase<TabviewProperties> {
         <Container
           innerRef={this.contentRef}
           className="tabContent"
+          role={strip ? "tabpanel" : undefined}
+          aria-labelledby={strip ? selectedId : undefined}
           orientation={Orientation.TopDown}
           {...(onDrop && this.contentDropHandlers)}
         >
@@ -249,9 +251,9 @@ export class Tabview extends ComponentBase<TabviewProperties> {
           </span>
         )}
         {auxiliary && (
-          <span id="auxillary" data-tooltip="inherit">
+          <span id="auxillary" aria-hidden data-tooltip="inherit">
             {/* The Tab key would stop at it in every tab. */}
-            {cloneElement(auxiliary, { tabIndex: -1 })}
+            {cloneElement(auxiliary, { tabIndex: undefined })}
           </span>
         )}
       </Button>

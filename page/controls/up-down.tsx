@@ -62,6 +62,7 @@ export class UpDown extends ComponentBase<UpDownProperties, UpDownState> {
       "textAlignment",
       "id",
       "innerRef",
+      "aria-label",
     );
   }
 
@@ -102,6 +103,7 @@ export class UpDown extends ComponentBase<UpDownProperties, UpDownState> {
         <GridCell id="content" rowSpan={2} crossAlignment={ContentAlignment.Center}>
           <Input
             id={id}
+            aria-label={this.props["aria-label"]}
             value={typedText ?? currentValue?.toString() ?? ""}
             placeholder={placeholder?.toString()}
             textAlignment={this.props.textAlignment ?? TextAlignment.End}
@@ -114,10 +116,24 @@ export class UpDown extends ComponentBase<UpDownProperties, UpDownState> {
             onBlur={this.handleBlur}
           />
         </GridCell>
-        <Button id="up" imageOnly tabIndex={-1} disabled={disabled} onClick={() => this.step(1)}>
+        <Button
+          id="up"
+          aria-hidden
+          imageOnly
+          tabIndex={-1}
+          disabled={disabled}
+          onClick={() => this.step(1)}
+        >
           <Icon src={IconGlyph.ChevronUp} />
         </Button>
-        <Button id="down" imageOnly tabIndex={-1} disabled={disabled} onClick={() => this.step(-1)}>
+        <Button
+          id="down"
+          aria-hidden
+          imageOnly
+          tabIndex={-1}
+          disabled={disabled}
+          onClick={() => this.step(-1)}
+        >
           <Icon src={IconGlyph.ChevronDown} />
         </Button>
       </Grid>

@@ -37,7 +37,11 @@ export function createFileList(
 
   const heads = element("div", { className: "heads" });
   const rows = element("div", { className: "rows" });
-  const list = element("div", { className: "list", tabIndex: 0, role: "listbox" }, rows);
+  const list = element(
+    "div",
+    { className: "list", tabIndex: 0, role: "listbox", ariaLabel: "Files" },
+    rows,
+  );
 
   function show(entries: FolderEntry[], mark?: string): void {
     all = entries;
@@ -109,6 +113,7 @@ export function createFileList(
         return row;
       }),
     );
+    list.ariaActiveDescendantElement = rows.querySelector(`[data-place="${at}"]`);
     if (!shown.length) rows.append(element("p", {}, "Nothing here that could be chosen."));
   }
 

@@ -56,6 +56,10 @@ export function createMenus(
   const bar = element("div", { className: "bar", role: "menubar" });
   // It lies over the whole page while a menu is open and takes the click that closes it.
   const veil = element("div", { className: "veil" });
+  /** The focus stays in the page, so the marked item is told to those who can't see it. */
+  const spoken = element("div", { className: "spoken", ariaLive: "assertive" });
+
+  stage.root.append(spoken);
 
   function showBar(): void {
     stage.root.prepend(bar);
@@ -210,6 +214,17 @@ export function createMenus(
       row.classList.toggle("marked", index === place);
     }
     list.panel.children[place]?.scrollIntoView({ block: "nearest" });
+    const item = list.items[place];
+    spoken.textContent = item
+      ? [
+          item.label,
+          item.checked && "checked",
+          item.submenu && "submenu",
+          !item.enabled && "unavailable",
+        ]
+          .filter(Boolean)
+          .join(", ")
+      : "";
   }
 
   /** The way to an open submenu may lead over other items: only where the pointer rests counts. */

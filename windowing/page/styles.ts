@@ -159,6 +159,7 @@ footer button:not(.tool) { min-width: 80px; }
 .fields label input { flex: 1; }
 .fields select { max-width: 260px; }
 [hidden] { display: none; }
+.spoken { position: absolute; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%); }
 `;
 
 /** Keeps the page clear of the menu bar. As a layer it yields to every rule of the page itself. */

@@ -84,7 +84,7 @@ function SettingEditor({
       return (
         <>
           {text}
-          <UpDown value={value as number} min={min} max={max} onChange={set} />
+          <UpDown aria-label={title} value={value as number} min={min} max={max} onChange={set} />
           {message}
         </>
       );

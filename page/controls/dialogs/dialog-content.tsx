@@ -37,6 +37,9 @@ export class DialogContent extends ComponentBase<DialogContentProperties> {
   /** Who gets the focus back. */
   private readonly formerFocus = document.activeElement;
 
+  private static count = 0;
+  private readonly titleId = `dialogTitle${++DialogContent.count}`;
+
   private isDragging = false;
   private dragStartX = -1;
   private dragStartY = -1;
@@ -67,6 +70,10 @@ export class DialogContent extends ComponentBase<DialogContentProperties> {
     if (frame && !frame.contains(document.activeElement)) {
       const field = frame.querySelector<HTMLElement>(".input:not(:disabled, :read-only)");
       const mainButton = frame.querySelector<HTMLElement>(".button.default:not(.disabled)");
+      // Where nothing is to be filled in, the text is what the buttons answer.
+      if (!field && this.contentRef.current) {
+        frame.ariaDescribedByElements = [this.contentRef.current];
+      }
       (field ?? mainButton ?? frame).focus({ preventScroll: true });
       field?.scrollIntoView({ block: "nearest" });
     }
@@ -102,6 +109,7 @@ export class DialogContent extends ComponentBase<DialogContentProperties> {
         ref={this.frameRef}
         role="dialog"
         aria-modal="true"
+        aria-labelledby={this.props.caption ? this.titleId : undefined}
         tabIndex={-1}
         className={this.getEffectiveClassNames(["dialog", "visible"])}
         {...this.unhandledProperties}
@@ -160,7 +168,9 @@ export class DialogContent extends ComponentBase<DialogContentProperties> {
       <>
         {caption && (
           <div className="title verticalCenterContent">
-            {caption}
+            <span id={this.titleId} style={{ display: "contents" }}>
+              {caption}
+            </span>
             <Button
               id="closeButton"
               imageOnly

@@ -98,6 +98,7 @@ const editors: { [K in DialogValue["type"]]: Editor<Extract<DialogValue, { type:
     <UpDown
       id={id}
       className="valueEditor"
+      aria-label={value.caption}
       value={value.value}
       placeholder={value.placeholder}
       nullable={value.placeholder !== undefined || undefined}
@@ -173,6 +174,7 @@ const editors: { [K in DialogValue["type"]]: Editor<Extract<DialogValue, { type:
     <FileSelector
       id={id}
       className="valueEditor"
+      aria-label={value.caption}
       path={value.value}
       placeholder={value.placeholder}
       filters={value.filters}

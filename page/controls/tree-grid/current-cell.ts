@@ -1,6 +1,7 @@
 import type { CellComponent, ColumnComponent, RowComponent, Tabulator } from "tabulator-tables";
 import { KeyboardKeys } from "../../base";
 import { copyCells, isCommandKey, pressCell } from "./cells";
+import { connectHeaderKeys } from "./header-keys";
 import { internalsOf, positionOf } from "./internals";
 import type { TreeGridOptions } from "./options";
 import type { RowFinder } from "./row-finder";
@@ -65,6 +66,11 @@ export class CurrentCell {
     const area = internalsOf(grid).rowManager.element;
     this.area = area;
     area.addEventListener("keydown", this.handleKey);
+    connectHeaderKeys(
+      grid,
+      area,
+      () => this.place?.row === 0 && area.contains(document.activeElement),
+    );
     area.addEventListener("copy", this.handleCopy);
     grid.on("cellClick", (_event, cell) => {
       this.remember(cell);
@@ -197,6 +203,12 @@ export class CurrentCell {
       return;
     }
 
+    if (event.key === KeyboardKeys.Space && this.current && !isCommandKey(event)) {
+      event.preventDefault();
+      this.current.row.toggleSelect();
+      return;
+    }
+
     const { hasTabInCells } = this.options();
     if (hasTabInCells && event.key === KeyboardKeys.Escape && this.current) {
       this.current = undefined;
@@ -215,6 +227,10 @@ export class CurrentCell {
     const next = place ? nextCell(event, place, size) : { row: 0, column: 0 };
     if (!next || size.rows === 0 || (!place && !event.key.startsWith("Arrow"))) return;
     event.preventDefault();
+    if (event.shiftKey && event.key.startsWith("Arrow")) {
+      this.current?.row.select();
+      this.rows.at(next.row + 1)?.select();
+    }
     this.moveTo(next);
   };
 

@@ -92,8 +92,11 @@ function treeOptions(
   { childKey = "children", treeChildIndent = 8, treeColumn }: TreeGridOptions,
   startsExpanded: (row: RowComponent, level: number) => boolean,
 ): Options {
-  const toggle = (className: string, glyph: string) =>
-    cellElement(`${className} ${glyphClassNames(glyph)}`);
+  const toggle = (className: string, glyph: string) => {
+    const element = cellElement(`${className} ${glyphClassNames(glyph)}`);
+    element.ariaHidden = "true";
+    return element;
+  };
 
   return {
     dataTree: true,

@@ -2,6 +2,7 @@ import type { RowComponent, Tabulator } from "tabulator-tables";
 import { KeyboardKeys, SelectionType } from "../../base";
 import { nextEntry, TypedText } from "../current-entry";
 import { copyCells, isCommandKey, pressCell } from "./cells";
+import { connectHeaderKeys } from "./header-keys";
 import { internalsOf } from "./internals";
 import type { TreeGridOptions } from "./options";
 import type { RowFinder } from "./row-finder";
@@ -19,7 +20,35 @@ export class RowKeys {
   ) {
     this.area = internalsOf(grid).rowManager.element;
     this.area.addEventListener("keydown", this.handleKey);
+    connectHeaderKeys(grid, this.area, () => !this.current || this.current.getPosition() === 1);
     this.area.addEventListener("copy", this.handleCopy);
+    const { treeColumn } = options();
+    // The focus stays on the area: it tells which row the keys are at.
+    this.area.role = treeColumn ? "treegrid" : "grid";
+    const tell = () => {
+      const element = this.current?.getElement();
+      this.area.ariaActiveDescendantElement = element?.isConnected ? element : null;
+    };
+    const describe = (row: RowComponent) => {
+      const element = row.getElement();
+      element.ariaSelected = String(row.isSelected());
+      if (!treeColumn) return;
+      let level = 1;
+      for (let up = row.getTreeParent(); up; up = up.getTreeParent()) level++;
+      element.ariaLevel = String(level);
+      element.ariaExpanded = element.matches(".leaf")
+        ? null
+        : String(Boolean(row.isTreeExpanded()));
+    };
+    const refresh = () => {
+      for (const row of grid.getRows("visible")) describe(row);
+      tell();
+    };
+    grid.on("rowSelectionChanged", refresh);
+    grid.on("renderComplete", refresh);
+    grid.on("dataTreeRowExpanded", () => setTimeout(refresh));
+    grid.on("dataTreeRowCollapsed", () => setTimeout(refresh));
+    this.area.addEventListener("focus", refresh);
     grid.on("cellEdited", this.returnFocus);
     grid.on("cellEditCancelled", this.returnFocus);
   }

@@ -1,6 +1,6 @@
 import { Component, type CSSProperties, createRef, type PointerEvent, type ReactNode } from "react";
 import type { MessageType } from "../../base";
-import { CopyButton, JsonView, Label } from "../../controls";
+import { announce, CopyButton, JsonView, Label } from "../../controls";
 import { JsonParser, requisitions } from "../../messaging";
 import "./action-output.css";
 
@@ -44,6 +44,7 @@ export class ActionOutput extends Component<ActionOutputProperties> {
   private selectionStart?: { node: Node; offset: number };
 
   override componentDidMount(): void {
+    this.announceLast();
     this.showLast();
     this.firstSize.observe(this.boxes.at(-1)!);
   }
@@ -55,8 +56,14 @@ export class ActionOutput extends Component<ActionOutputProperties> {
   override componentDidUpdate({ output }: ActionOutputProperties): void {
     const { output: current } = this.props;
     const lengthOf = (items: readonly ResultTextItem[]) => items.at(-1)?.content.length;
+    if (output.length !== current.length) this.announceLast();
     if (output.length !== current.length) this.showLast();
     else if (lengthOf(output) !== lengthOf(current)) this.showEnd();
+  }
+
+  private announceLast(): void {
+    const text = this.props.output.at(-1)?.content;
+    if (text) announce(text);
   }
 
   override render(): ReactNode {
@@ -66,7 +73,14 @@ export class ActionOutput extends Component<ActionOutputProperties> {
     const { index: last = 0 } = output.findLast(({ index = -1 }) => index >= 0) ?? {};
     const numberWidth = `${Math.max(5, String(last + 1).length + 3)}ch`;
     return (
-      <div className="actionOutput">
+      <div
+        className="actionOutput"
+        onCopy={(event) => {
+          if (!document.getSelection()?.isCollapsed) return;
+          event.clipboardData.setData("text/plain", this.copiedText());
+          event.preventDefault();
+        }}
+      >
         <div
           ref={this.hostRef}
           className="outputRows"

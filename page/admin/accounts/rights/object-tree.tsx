@@ -56,6 +56,9 @@ export class ObjectTree extends Component<ObjectTreeProperties, ObjectTreeState>
       <div
         className="objectTree"
         role="tree"
+        ref={(tree) => {
+          if (tree) tree.ariaActiveDescendantElement = tree.querySelector(".selected");
+        }}
         aria-label="Objects"
         tabIndex={0}
         onKeyDown={(event) => this.handleKey(event, rows)}

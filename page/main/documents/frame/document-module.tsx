@@ -244,7 +244,7 @@ export class DocumentModule extends Component<
       connection: <WorkspaceTabs workplace={workplace} />,
     };
     return (
-      <div className="workspaceContent">
+      <div className="workspaceContent" role="main">
         {isDesktopHost() ? (
           <>
             <TitleBar

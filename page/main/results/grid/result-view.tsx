@@ -362,10 +362,10 @@ export class ResultView extends Component<ResultViewProperties> {
     const value = cell.getValue();
     const kind = kindOf(this.infoOf(cell));
     delete element.dataset.tooltip;
-    if (this.isDefault(cell)) return pictureOf(Assets.data.defaultValueIcon);
-    if (value === null || value === undefined) return pictureOf(Assets.data.nullIcon);
+    if (this.isDefault(cell)) return pictureOf(Assets.data.defaultValueIcon, "DEFAULT");
+    if (value === null || value === undefined) return pictureOf(Assets.data.nullIcon, "NULL");
     const picture = pictures[kind];
-    if (picture) return pictureOf(picture);
+    if (picture) return pictureOf(picture, kind);
     const text = shownText(value, kind);
     // A date stands there in the user's own form, and without its time.
     const isOwnForm = ["date", "dateTime", "time"].includes(kind) && text !== value;
@@ -472,7 +472,8 @@ export class ResultView extends Component<ResultViewProperties> {
 const cellPadding = 18;
 const widestFigures = 400;
 
-const pictureOf = (source: string) => cellIcon(source, { width: 30, height: 11 });
+const pictureOf = (source: string, label: string) =>
+  cellIcon(source, { width: 30, height: 11, label });
 
 const gridOptions = {
   renderHorizontal: "virtual",
