@@ -1,6 +1,8 @@
 import { vi } from "vitest";
 
-/** Waits until the check passes, also on a machine that is busy with other things. */
+const timeout = process.env.CI ? 120_000 : 12_000;
+
+/** Waits until the check passes; longer where all tests share a machine. */
 export function eventually(check: () => void) {
-  return vi.waitFor(check, { timeout: 120_000, interval: 5 });
+  return vi.waitFor(check, { timeout, interval: 5 });
 }

@@ -126,13 +126,17 @@ async function readRows<Row>(
   return ((await backend.execute(sql, params))?.rows ?? []) as Row[];
 }
 
+const quotedName = /^(["`])((?:(?!\1)[\s\S]|\1\1)*)\1$/;
+const bracketedName = /^\[([^\]]*)\]$/;
+const bareName =
+  /^(?!(?:null|true|false|current_(?:time|date|timestamp))$)[a-z_\u0080-\uffff][\w$\u0080-\uffff]*$/i;
+
 /** A name as default means its text, but in a statement it would be a column. */
-function asExpression(text: string): string {
-  const quoted = /^(["`])((?:(?!\1)[^]|\1\1)*)\1$/.exec(text ?? "");
-  const bare =
-    /^(?!(?:null|true|false|current_(?:time|date|timestamp))$)[a-z_\u0080-\uffff][\w$\u0080-\uffff]*$/i;
-  const name = quoted
-    ? quoted[2].replaceAll(quoted[1].repeat(2), quoted[1])
-    : (/^\[([^\]]*)\]$/.exec(text ?? "")?.[1] ?? (bare.test(text ?? "") ? text : undefined));
+function asExpression(text: string | null): string | null {
+  if (text === null) return null;
+  const [, quote, inner] = quotedName.exec(text) ?? [];
+  const name = quote
+    ? inner.replaceAll(quote + quote, quote)
+    : (bracketedName.exec(text)?.[1] ?? bareName.exec(text)?.[0]);
   return name === undefined ? text : `'${name.replaceAll("'", "''")}'`;
 }
