@@ -1,5 +1,12 @@
 import { spawnSync } from "node:child_process";
-import { accessSync, constants, existsSync, readFileSync, writeFileSync } from "node:fs";
+import {
+  accessSync,
+  constants,
+  existsSync,
+  readFileSync,
+  renameSync,
+  writeFileSync,
+} from "node:fs";
 import { delimiter, dirname, join } from "node:path";
 
 // Nothing but Node's own modules here: this runs before any package is installed.
@@ -7,8 +14,14 @@ import { delimiter, dirname, join } from "node:path";
 if (!import.meta.dirname) fail(`Node.js 20.19 or later is needed; this is ${process.version}.`);
 const root = join(import.meta.dirname, "..");
 
-/** Installs the npm packages when the lock file asks for others than are there. */
+/** Makes the npm packages ready to use. */
 export function installPackages() {
+  installLockedPackages();
+  compileExtension();
+}
+
+/** Installs the packages when the lock file asks for others than are there. */
+function installLockedPackages() {
   // Compiled packages fit one generation of Node.js only.
   const mark = join(root, "node_modules", ".node-generation");
   const generation = process.versions.modules;
@@ -48,13 +61,30 @@ function installFromLock() {
   });
 }
 
+/** SQLite's extension for files of others. The client works without, so its lack stops nobody. */
+function compileExtension() {
+  const sqlite = join(root, "node_modules", "better-sqlite3");
+  const extension = join(sqlite, "double-quotes.so");
+  if (existsSync(extension)) return;
+  // A small compiler that is there within a second.
+  if (!onSearchPath("cc") && canInstall()) installSystemPackages({ cc: "tcc" });
+  const source = join(root, "shell/lib/ostrash/engines/sqlite/double-quotes.c");
+  const unfinished = `${extension}.${process.pid}`;
+  const options = ["-shared", "-fPIC", "-nostdlib", "-I", join(sqlite, "deps", "sqlite3")];
+  const failure = run("cc", [...options, "-o", unfinished, source]);
+  if (failure) {
+    console.error(`${failure}\nWithout a C compiler, some views in SQLite files cannot be read.`);
+  } else {
+    renameSync(unfinished, extension);
+  }
+}
+
 /** Installs the Debian packages whose command is missing, given by command. */
 export function installSystemPackages(commands) {
   const missing = Object.entries(commands).filter(([command]) => !isThere(command));
   if (missing.length === 0) return;
   const packages = missing.map(([, name]) => name).join(" ");
-  const isRoot = process.getuid?.() === 0;
-  if (!isRoot || !onSearchPath("apt-get")) {
+  if (!canInstall()) {
     fail(`Missing on this machine: ${packages}. On Debian, install with: apt install ${packages}`);
   }
   console.error(`installing ${packages} …`);
@@ -63,6 +93,8 @@ export function installSystemPackages(commands) {
   const failure = run("apt-get", ["update"], quiet) || run("apt-get", install, quiet);
   if (failure) fail(`${failure}\nThe packages ${packages} cannot be installed; see above.`);
 }
+
+const canInstall = () => process.getuid?.() === 0 && onSearchPath("apt-get");
 
 function isThere(command) {
   if (command !== "chromium") return onSearchPath(command);

@@ -1,30 +1,52 @@
-import { statSync } from "node:fs";
-import { dirname } from "node:path";
+import { existsSync, statSync } from "node:fs";
+import { createRequire } from "node:module";
+import { dirname, join } from "node:path";
 import Database from "better-sqlite3";
 import { userPath } from "../../user-path";
+import { addFunctions } from "./functions";
 
-/** Opens the file that the connection's options name. */
+/**
+ * Opens the file that the connection's options name. Here it behaves as in SQLite's own shell, where
+ * most of its users know it from; the library alone has other defaults.
+ */
 export function openFile(options: Record<string, unknown>): Database.Database {
   if (!options.db_file) throw new Error("The connection names no database file.");
   const file = userPath(String(options.db_file));
-  if (!statSync(file, { throwIfNoEntry: false })?.isFile()) {
-    throw new Error(`There is no database file "${file}".`);
-  }
+  const found = statSync(file, { throwIfNoEntry: false });
+  if (!found?.isFile()) throw new Error(`There is no database file "${file}".`);
   const parameters = parametersOf(String(options.other_parameters ?? ""));
   const readonly = parameters.get("mode") === "ro";
   parameters.delete("mode");
+  // Names of further files, as in ATTACH, are meant to lie beside this one. They may be new ones.
   process.chdir(dirname(file));
   const database = new Database(file, { readonly, timeout: 5000 });
   try {
-    database.unsafeMode(true);
     // Any file can be opened; only reading shows whether it is a database and free to use.
     database.pragma("schema_version");
+    behaveAsShell(database);
+    // Only for files that hold something SQLite notices when they are replaced.
+    if (!readonly && found.size === 0) database.exec("vacuum");
     for (const [name, value] of parameters) database.pragma(`${name} = ${value}`);
     return database;
   } catch (error) {
     database.close();
     throw new Error(`"${file}" cannot be opened: ${(error as Error).message}.`, { cause: error });
   }
+}
+
+const extension = join(
+  dirname(createRequire(import.meta.url).resolve("better-sqlite3/package.json")),
+  "double-quotes.so",
+);
+
+function behaveAsShell(database: Database.Database): void {
+  // Only with them on does DROP TABLE or REPLACE also delete what refers to the rows.
+  database.pragma("foreign_keys = off");
+  database.pragma("synchronous = full");
+  // Dumps write the schema of full-text and R*Tree tables themselves.
+  database.unsafeMode(true);
+  if (existsSync(extension)) database.loadExtension(extension);
+  addFunctions(database);
 }
 
 /**

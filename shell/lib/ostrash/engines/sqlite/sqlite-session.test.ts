@@ -1,4 +1,4 @@
-import { rmSync } from "node:fs";
+import { renameSync, rmSync, writeFileSync } from "node:fs";
 import Database from "better-sqlite3";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { BackendClient, openSqlite, type TestConnection } from "../../testing";
@@ -142,5 +142,13 @@ describe("refuses", () => {
     const gone = await openSqlite(backend, "create table t (a)");
     rmSync(String((await gone.rows("pragma database_list"))[0][2]));
     await expect(gone.execute("insert into t values (1)")).rejects.toThrow("moved or deleted");
+  });
+
+  it("to write into an empty file that was replaced", async () => {
+    const empty = await openSqlite(backend);
+    const path = String((await empty.rows("pragma database_list"))[0][2]);
+    writeFileSync(`${path}.new`, "");
+    renameSync(`${path}.new`, path);
+    await expect(empty.execute("create table t (a)")).rejects.toThrow("moved or deleted");
   });
 });

@@ -91,8 +91,7 @@ export class SqliteSession implements EngineSession {
     }
     const values = parametersFor(sql, params.map(bindable));
     if (!statement.reader) {
-      const run = () => statement.run(...values).changes;
-      sink.end({ rowsAffected: dropsTable.test(sql) ? this.withoutCascades(run) : run() });
+      sink.end({ rowsAffected: statement.run(...values).changes });
       return;
     }
     this.readRows(statement, values, sink);
@@ -116,21 +115,6 @@ export class SqliteSession implements EngineSession {
     if (!byteColumns) sendColumns(statement, [], sink);
   }
 
-  /** With foreign keys on, SQLite deletes a dropped table's rows first, and those of others with them. */
-  private withoutCascades(drop: () => number): number {
-    const isOn = this.database.pragma("foreign_keys", { simple: true }) === 1;
-    if (isOn && this.database.inTransaction) {
-      // The pragma does nothing here. To do: refuse only where another table refers to this one.
-      throw new Error("Write PRAGMA foreign_keys = off before the transaction.");
-    }
-    this.database.pragma("foreign_keys = off");
-    try {
-      return drop();
-    } finally {
-      if (isOn) this.database.pragma("foreign_keys = on");
-    }
-  }
-
   private changes(): number {
     return this.database.prepare("select changes()").pluck().get() as number;
   }
@@ -142,8 +126,6 @@ function sendColumns(statement: Database.Statement, firstRow: unknown[], sink: R
   sink.columns(columns);
   return columns.map(({ type }) => type === "bytes");
 }
-
-const dropsTable = /^(?:\s|--[^\n]*\n|\/\*[\s\S]*?\*\/)*drop\s+table\b/i;
 
 /** Statements that cannot run inside a transaction or that control it themselves. */
 const outsideTransactions =
