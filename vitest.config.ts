@@ -7,10 +7,11 @@ const chromium = process.env.OSTRA_CHROMIUM ?? "/usr/bin/chromium";
 
 /** What takes a second can take a minute where several people's tests share a machine. */
 const patience = process.env.CI ? 10 : 1;
+const wait = 10_000 * patience;
 const patient = {
   testTimeout: 30_000 * patience,
   hookTimeout: 30_000 * patience,
-  expect: { poll: { timeout: 12_000 * patience } },
+  expect: { poll: { timeout: wait } },
 };
 /** What happens to processes takes its time on any machine. */
 const morePatient = {
@@ -46,7 +47,11 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: chromium } }),
+            provider: playwright({
+              launchOptions: { executablePath: chromium },
+              // A click that finds nothing would else use up the time of its whole test.
+              actionTimeout: wait,
+            }),
             instances: [{ browser: "chromium", viewport: { width: 1200, height: 800 } }],
           },
         },

@@ -10,6 +10,8 @@ const { buildTargets, root } = await import("./targets.mjs");
 await buildTargets();
 
 const words = process.argv.slice(2);
+// All tests together take the whole machine, so that each needs the patience it has in CI.
+if (words.length === 0) process.env.CI ??= "1";
 const run = (command, args) => {
   const { status } = spawnSync(command, args, { cwd: root, stdio: "inherit" });
   if (status !== 0) process.exit(status ?? 1);

@@ -1,6 +1,6 @@
 import { vi } from "vitest";
 
-const timeout = process.env.CI ? 120_000 : 12_000;
+const timeout = process.env.CI ? 100_000 : 10_000;
 
 /** Waits until the check passes; longer where all tests share a machine. */
 export function eventually(check: () => void) {
