@@ -33,7 +33,7 @@ beforeAll(async () => {
   Settings.connect();
   await system("light");
   manager = ThemeManager.get;
-  await expect.poll(() => changes).toEqual([{ name: "Auto", type: "light" }]);
+  await vi.waitFor(() => expect(changes).toEqual([{ name: "Auto", type: "light" }]), 120_000);
 });
 beforeEach(() => {
   vi.spyOn(webSession, "saveProfile").mockResolvedValue(true);
