@@ -43,7 +43,8 @@ function measure({ TestServer }) {
   const alone = new Database(join(folder, "alone.db"));
   try {
     alone.pragma("journal_mode = wal");
-    alone.pragma("synchronous = normal");
+    // The server promises as much.
+    alone.pragma("synchronous = full");
     const client = server.connect();
     client.run("CREATE DATABASE bench");
     client.run("USE bench");

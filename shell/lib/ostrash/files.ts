@@ -1,5 +1,13 @@
-import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from "node:fs";
-import { isAbsolute, relative, sep } from "node:path";
+import {
+  closeSync,
+  fdatasyncSync,
+  fsyncSync,
+  openSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
+import { dirname, isAbsolute, relative, sep } from "node:path";
 import Database from "better-sqlite3";
 
 /** Whether a full path is a folder or lies below it. */
@@ -10,6 +18,34 @@ export function isInside(path: string, folder: string): boolean {
 
 /** What a user asked for can be read by all whom the system lets. */
 export const userFile = 0o666;
+
+/** Waits until all that was written to a file is on the disk. One that has gone needs nothing. */
+export function flushFile(file: string): void {
+  let descriptor: number;
+  try {
+    descriptor = openSync(file, "r+");
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return;
+    throw error;
+  }
+  try {
+    fdatasyncSync(descriptor);
+  } finally {
+    closeSync(descriptor);
+  }
+}
+
+/** The same for the names in a folder: after a power cut, new ones could be missing and old ones back. */
+export function flushFolder(folder: string): void {
+  // Windows writes them by itself, and opens no folder.
+  if (process.platform === "win32") return;
+  const descriptor = openSync(folder, "r");
+  try {
+    fsyncSync(descriptor);
+  } finally {
+    closeSync(descriptor);
+  }
+}
 
 /** Writes a file so that a crash leaves the old or the new one, never half of it. */
 export function writeWhole(file: string, content: string | Uint8Array, mode = 0o600): void {
@@ -23,6 +59,7 @@ export function writeWhole(file: string, content: string | Uint8Array, mode = 0o
       closeSync(descriptor);
     }
     renameSync(unfinished, file);
+    flushFolder(dirname(file));
   } catch (error) {
     rmSync(unfinished, { force: true });
     throw error;

@@ -12,8 +12,8 @@ export function configurationFolder(): string {
 }
 
 /**
- * Opens the backend's own database. Every write is in the file when its call returns, so it
- * survives an end of the process at any moment.
+ * Opens the backend's own database. Every write is on the disk when its call returns, so it
+ * survives an end of the process or the machine at any moment.
  */
 export function openStore(folder: string): StoreDatabase {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
@@ -21,7 +21,7 @@ export function openStore(folder: string): StoreDatabase {
   const database = new Database(file, { timeout: 5000 });
   chmodSync(file, 0o600);
   database.pragma("journal_mode = wal");
-  database.pragma("synchronous = normal");
+  database.pragma("synchronous = full");
   database.pragma("foreign_keys = on");
   upgrade(database);
   return database;

@@ -42,7 +42,8 @@ const extension = join(
 function behaveAsShell(database: Database.Database): void {
   // Only with them on does DROP TABLE or REPLACE also delete what refers to the rows.
   database.pragma("foreign_keys = off");
-  database.pragma("synchronous = full");
+  // "full" would do there, but lose the last commit in a power cut unless the file has a WAL.
+  database.pragma("synchronous = extra");
   // Dumps write the schema of full-text and R*Tree tables themselves.
   database.unsafeMode(true);
   if (existsSync(extension)) database.loadExtension(extension);

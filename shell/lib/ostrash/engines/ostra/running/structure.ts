@@ -39,6 +39,7 @@ export function changeStructure(
       connection.atomically(() => {
         work(t);
         connection.schemas.saveNatives(schema, connection.natives.used);
+        connection.flush.note(schema);
       }),
     );
   } catch (error) {

@@ -163,7 +163,7 @@ export class Accounts {
         privileges: privileges.filter((one) => account.globalPrivileges.includes(one)),
       }))
       .filter(({ privileges }) => privileges.length > 0);
-    this.server.run(
+    this.server.keep(
       "INSERT OR REPLACE INTO accounts (user, host, record) VALUES (?, ?, ?)",
       account.user,
       account.host,
@@ -305,7 +305,7 @@ export class Accounts {
 
   drop(name: AccountName): void {
     this.existing(name, "DROP USER");
-    this.server.run("DELETE FROM accounts WHERE user = ? AND host = ?", name.user, name.host);
+    this.server.keep("DELETE FROM accounts WHERE user = ? AND host = ?", name.user, name.host);
     const isOther = (role: AccountName) => !sameAccount(role, name);
     for (const account of this.list().filter(({ roles }) => !roles.every(isOther))) {
       account.roles = account.roles.filter(isOther);
@@ -317,7 +317,7 @@ export class Accounts {
   rename(from: AccountName, to: AccountName): void {
     const account = this.existing(from, "RENAME USER");
     if (this.find(to)) throw serverError("cannotCreateUser", "RENAME USER", described(from));
-    this.server.run("DELETE FROM accounts WHERE user = ? AND host = ?", from.user, from.host);
+    this.server.keep("DELETE FROM accounts WHERE user = ? AND host = ?", from.user, from.host);
     this.save({ ...account, ...to });
     // Those who have it as a role keep it.
     const renamed = (role: AccountName) => (sameAccount(role, from) ? to : role);

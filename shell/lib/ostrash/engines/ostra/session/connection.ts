@@ -2,6 +2,7 @@ import type Database from "better-sqlite3";
 import { serverError } from "../errors";
 import type { FunctionContext } from "../functions/function-table";
 import type { Value } from "../reading/syntax";
+import { CommitFlush } from "../storage/commit-flush";
 import { openDatabase } from "../storage/open-database";
 import { Schemas } from "../storage/schemas";
 import type { ServerFile } from "../storage/server-file";
@@ -22,6 +23,7 @@ export class Connection {
   readonly database: Database.Database;
   readonly natives: Natives;
   readonly schemas: Schemas;
+  readonly flush: CommitFlush;
   /** Schemas that the open transaction has written to. */
   readonly written = new Set<string>();
   /** The names of the open transaction's savepoints, in lower case. */
@@ -44,6 +46,7 @@ export class Connection {
     this.database.pragma("recursive_triggers = on");
     this.natives = new Natives(this.database, context);
     this.schemas = new Schemas(this.database, server, (names) => this.natives.useKnown(names));
+    this.flush = new CommitFlush(this.schemas);
   }
 
   get inTransaction(): boolean {
@@ -59,6 +62,7 @@ export class Connection {
   commit(): void {
     if (this.inTransaction) {
       this.attempt(undefined, () => this.database.exec("COMMIT"));
+      this.flush.committed();
     }
     this.ended();
   }
@@ -87,6 +91,7 @@ export class Connection {
     try {
       const result = work();
       this.database.exec(nested ? 'RELEASE "~statement"' : "COMMIT");
+      if (!nested) this.flush.committed();
       return result;
     } catch (error) {
       if (this.inTransaction) {
@@ -176,9 +181,9 @@ export class Connection {
       const result = this.attempt(target, () =>
         this.database.prepare(change.sql).run(toBindings(bindings)),
       );
-      if (this.inTransaction) {
-        this.written.add(schema.toLowerCase());
-      }
+      if (!change.table.definition.temporary) this.flush.note(schema);
+      if (this.inTransaction) this.written.add(schema.toLowerCase());
+      else this.flush.committed();
       return result;
     } catch (error) {
       throw serverFailure(error, change, (columns) =>
@@ -218,6 +223,7 @@ export class Connection {
   }
 
   close(): void {
+    this.flush.now();
     this.schemas.close();
     this.database.close();
   }

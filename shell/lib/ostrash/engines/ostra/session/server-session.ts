@@ -98,6 +98,8 @@ export class ServerSession {
     this.rights = new Rights(accounts, account, () => parts.chosenRoles);
     this.locks = new Locks(server, host.sessionId, () => host.sessions().map(({ id }) => id));
     this.connection = new Connection(server, this.functionContext(), this.locks);
+    this.connection.flush.isAtOnce = () =>
+      Number(settings.get("", "korbe_flush_log_at_trx_commit")) === 1;
     if (!settings.get("", "foreign_key_checks")) {
       this.connection.database.pragma("foreign_keys = off");
     }

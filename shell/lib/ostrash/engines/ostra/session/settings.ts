@@ -92,7 +92,7 @@ export class Settings {
     if (scope === "" || scope === "SESSION") {
       this.own.set(name, given === "DEFAULT" ? this.global(name) : value);
     } else {
-      this.server.run(
+      this.server.keep(
         "INSERT OR REPLACE INTO settings (name, value, persisted) VALUES (?, ?, ?)",
         name,
         typeof value === "boolean" ? Number(value) : value,

@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto";
 import { rmSync } from "node:fs";
 import { join } from "node:path";
 import type Database from "better-sqlite3";
+import { flushFolder } from "../../../files";
 import { serverError } from "../errors";
 import { sameName } from "../translating/scope";
 import { quoteName } from "../translating/translation";
@@ -66,7 +67,8 @@ export class Schemas {
       ) WITHOUT ROWID`,
     );
     database.close();
-    this.server.run(
+    flushFolder(this.server.folder);
+    this.server.keep(
       "INSERT INTO schemas (name, file, charset, collation, read_only) VALUES (?, ?, ?, ?, ?)",
       name,
       file,
@@ -77,7 +79,7 @@ export class Schemas {
   }
 
   change(name: string, { charset, collation, readOnly }: SchemaOptions): void {
-    this.server.run(
+    this.server.keep(
       "UPDATE schemas SET charset = ?, collation = ?, read_only = ? WHERE name = ?",
       charset,
       collation,
@@ -90,7 +92,7 @@ export class Schemas {
     const row = this.find(name);
     if (!row) throw serverError("cannotDropSchema", name);
     this.forget(row);
-    this.server.run("DELETE FROM schemas WHERE name = ?", name);
+    this.server.keep("DELETE FROM schemas WHERE name = ?", name);
     for (const ending of ["", "-wal", "-shm"]) {
       rmSync(join(this.server.folder, row.file + ending), { force: true });
     }
@@ -118,6 +120,14 @@ export class Schemas {
       this.prepareFunctions(file.names("native"));
     }
     return quoteName(attached.alias);
+  }
+
+  /** Where an attached schema has its file. */
+  pathOf(schema: string): string | undefined {
+    for (const [path, { name }] of this.attached) {
+      if (name.toLowerCase() === schema.toLowerCase()) return path;
+    }
+    return undefined;
   }
 
   /** A schema in memory whose tables the server fills when they are read. */

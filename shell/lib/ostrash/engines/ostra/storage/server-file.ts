@@ -1,5 +1,6 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
+import { flushFile } from "../../../files";
 import { openDatabase } from "./open-database";
 
 /**
@@ -12,12 +13,12 @@ export class ServerFile {
   private readonly known = new Map<string, unknown>();
   private knownVersion = 0;
   private isSteady = false;
+  private needsFlush = false;
 
   constructor(readonly folder: string) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     this.database = openDatabase(join(folder, "server.db"));
     this.database.defaultSafeIntegers(false);
-    // Losing the last statistics in a power cut hurts nobody; the schemas have files of their own.
     this.database.exec(`
       CREATE TABLE IF NOT EXISTS schemas (
         name TEXT COLLATE NOCASE PRIMARY KEY, file TEXT NOT NULL UNIQUE,
@@ -153,6 +154,20 @@ export class ServerFile {
     return changes;
   }
 
+  /** The same for what has to last through a power cut. Losing statistics and locks hurts nobody. */
+  keep(sql: string, ...values: unknown[]): number {
+    const changes = this.run(sql, ...values);
+    this.needsFlush = true;
+    this.flush();
+    return changes;
+  }
+
+  private flush(): void {
+    if (!this.needsFlush || this.database.inTransaction) return;
+    flushFile(`${this.database.name}-wal`);
+    this.needsFlush = false;
+  }
+
   /** Runs the work alone: other sessions wait with their writes until it is done. */
   alone<T>(work: () => T): T {
     const transaction = this.database.transaction(() => {
@@ -160,7 +175,9 @@ export class ServerFile {
       return work();
     });
     try {
-      return transaction.immediate();
+      const result = transaction.immediate();
+      this.flush();
+      return result;
     } finally {
       this.known.clear();
     }
