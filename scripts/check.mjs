@@ -1,7 +1,12 @@
 import { spawnSync } from "node:child_process";
+import { forbiddenImports } from "./layers.mjs";
 import { root } from "./targets.mjs";
 
-/** Types and lint over the whole checkout. */
+/** Who uses whom, types and lint over the whole checkout. */
+const forbidden = forbiddenImports(root);
+for (const line of forbidden) console.error(line);
+if (forbidden.length > 0) process.exit(1);
+
 const steps = [
   ["tsc", []],
   ["biome", ["check", "--error-on-warnings"]],

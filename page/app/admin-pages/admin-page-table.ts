@@ -1,4 +1,3 @@
-// biome-ignore lint/style/noRestrictedImports: plain data, which the host reads too
 import rows from "../../../frontend/src/data-models/admin-pages.json";
 import type { ConnectionDetails } from "../../base";
 import { Assets } from "../../controls";

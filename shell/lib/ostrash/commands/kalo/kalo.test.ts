@@ -2,7 +2,6 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
-// biome-ignore lint/style/noRestrictedImports: the parser of the page judges the statements.
 import { OstraParseUnit, OstraParsingServices } from "../../../../../page/parsing/ostra";
 import { BackendClient, TestConnection } from "../../testing";
 

@@ -1,0 +1,64 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+
+const app = "protocol page/base page/messaging page/reference page/themes page/controls page/app";
+const feature = `${app} page/main`;
+const byEvents = "Features reach each other by events of the hub.";
+const ownWindow = "This window has a page of its own, on top of page/app.";
+
+/** What each folder may use besides itself, and the way out. One that is missing may use nothing. */
+const layers = {
+  protocol: ["", "It serves all programs and knows none of them: pass the value in."],
+  windowing: ["", "It knows nothing of ours: pass it in through the options of Shell."],
+  src: [
+    "protocol windowing",
+    "Page and backend are reached by message: share records in protocol/.",
+  ],
+  shell: ["protocol", "The backend is a program of its own: put shared records into protocol/."],
+  "page/base": ["protocol", "It serves every page folder: move the code up or pass the value in."],
+  "page/messaging": [
+    "protocol page/base",
+    "It knows no screen: raise an event of the hub instead.",
+  ],
+  "page/parsing": ["protocol page/base page/reference", "A worker has no page: pass the text in."],
+  "page/controls": [
+    "protocol page/base page/messaging page/reference",
+    "A control knows no feature: take the value as a property.",
+  ],
+  "page/app": [app, "It knows no feature: page/start.tsx hands them in."],
+  "page/main": [`${app} page/parsing`, "Raise an event of the hub, or add a field to Feature."],
+  "page/admin": [feature, byEvents],
+  "page/cloud": [feature, byEvents],
+  "page/designers": [feature, byEvents],
+  "page/rest": [
+    `${feature} shell/lib/ostrash/plugins/kalo_plugin/sdk`,
+    `${byEvents} The login speaks as exported code does, with the classes of the SDK.`,
+  ],
+  "page/migration": [app, ownWindow],
+  "page/file-viewer": [app, ownWindow],
+};
+
+/** The imports that lead where they may not. Tests may look at everything. */
+export function forbiddenImports(root) {
+  const programs = ["protocol", "windowing", "src", "shell", "page"];
+  const files = programs
+    .flatMap((name) =>
+      readdirSync(join(root, name), { recursive: true }).map((f) => `${name}/${f}`),
+    )
+    .map((file) => file.replaceAll("\\", "/"))
+    .filter((file) => /\.tsx?$/.test(file) && !/\.test\.tsx?$/.test(file));
+  return files.flatMap((file) => {
+    const folder = /^(page\/[^/]+|[^/]+)\//.exec(file)[1];
+    const [others, wayOut] = layers[folder] ?? [
+      "",
+      "Give this folder its line in scripts/layers.mjs.",
+    ];
+    const allowed = [folder, ...others.split(" ")];
+    const text = readFileSync(join(root, file), "utf8");
+    return [...text.matchAll(/(?:from|import)[ (]\s*"(\.[^"]+)"/g)]
+      .map(([, path]) => join(dirname(file), path).replaceAll("\\", "/"))
+      .filter((path) => programs.includes(path.split("/")[0]))
+      .filter((path) => !allowed.some((place) => `${path}/`.startsWith(`${place}/`)))
+      .map((path) => `${file} uses ${path}: ${wayOut}`);
+  });
+}
