@@ -6,6 +6,50 @@ export interface HostMessage {
   data?: unknown;
 }
 
+/** What the pages ask of the desktop host, which has an entry for each. */
+export type HostCommand =
+  | "closeInstance"
+  | "desktopCommandStateChanged"
+  | "desktopWindowCloseResponse"
+  | "desktopWindowDirtyStateChanged"
+  | "editorSaveNotebook"
+  | "editorSaveScript"
+  | "getApplicationData"
+  | "getCommandLineArguments"
+  | "migrationAssistantMounted"
+  | "migrationStarted"
+  | "migrationStopped"
+  | "saveFile"
+  | "showOpenDialog"
+  | "showOpenDialogWithRead"
+  | "showPreferences"
+  | "showSaveDialog"
+  | "startMigrationAssistant"
+  | "themeChanged";
+
+/** What the pages tell hosts with views of their own; the desktop host has none and reads none. */
+export type HostNews =
+  | "applicationDidStart"
+  | "codeBlocksUpdate"
+  | "connectionAdded"
+  | "connectionRemoved"
+  | "connectionUpdated"
+  | "connectionsUpdated"
+  | "documentClosed"
+  | "documentOpened"
+  | "editorChanged"
+  | "editorExecuteOnHost"
+  | "refreshConnection"
+  | "refreshConnectionGroup"
+  | "refreshNimbraTree"
+  | "selectConnectionWorkspace"
+  | "selectDocument"
+  | "sessionAdded"
+  | "sessionRemoved"
+  | "settingsChanged"
+  | "updateKaloRoot"
+  | "updateStatusBarItem";
+
 /** What a page reports of one of its commands, so that the application menu can show it. */
 export interface DesktopCommandState {
   id: string;

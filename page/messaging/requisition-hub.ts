@@ -1,4 +1,4 @@
-import type { HostMessage } from "../../protocol/host-messages";
+import type { HostCommand, HostMessage, HostNews } from "../../protocol/host-messages";
 import type { End } from "../base";
 import { cutOrCopy, pasteText, writeToClipboard } from "./clipboard";
 import { desktopCommandRegistry } from "./desktop-command-registry";
@@ -77,17 +77,21 @@ export class RequisitionHub {
   }
 
   /** Sends a message to the host. False when there is none. */
-  executeRemote<Name extends HubEventName>(
+  executeRemote<Name extends HubEventName & (HostCommand | HostNews)>(
     command: Name,
     ...[data]: HubEventArguments<Name>
   ): boolean {
+    return this.send(command, data);
+  }
+
+  private send(command: HubEventName, data: unknown): boolean {
     const { remoteTarget } = this;
     if (!remoteTarget) return false;
     if (remoteTarget instanceof RequisitionHub) {
       void remoteTarget.broadcastRequest(
         undefined,
         command,
-        ...([data] as HubEventArguments<Name>),
+        ...([data] as HubEventArguments<HubEventName>),
       );
     } else {
       remoteTarget.postMessage({ source: this.source, command, data });
@@ -106,7 +110,7 @@ export class RequisitionHub {
       await this.remoteTarget.broadcastRequest(target, command, ...data);
       return true;
     }
-    return handled || this.executeRemote(command, ...data);
+    return handled || this.send(command, data[0]);
   }
 
   /** Without a target, messages go to the desktop host the page runs in, if any. */
