@@ -10,6 +10,43 @@ export interface HostBridge {
   closeNativeMenu(requestId: string): Promise<void>;
   setNativeMenuHandler(handler: (event: NativeMenuEvent) => void): void;
   canStartMigrationAssistant(): Promise<MigrationStartAnswer>;
+  /** Lets the user choose files and reads them. An empty list: cancelled. */
+  openFiles(request: OpenFilesRequest): Promise<OpenedFile[]>;
+  /** Lets the user choose where to, and writes. Resolves with the path, or with nothing when cancelled. */
+  saveFile(request: SaveFileRequest): Promise<string | undefined>;
+}
+
+interface FileRequest {
+  title?: string;
+  /** The name or path that the dialog begins with. */
+  default?: string;
+  /** File extensions without the dot, by the name of their kind. */
+  filters?: Record<string, string[]>;
+}
+
+export interface OpenFilesRequest extends FileRequest {
+  openLabel?: string;
+  canSelectMany?: boolean;
+}
+
+export interface SaveFileRequest extends FileRequest {
+  saveLabel?: string;
+  content: string;
+  encoding: "utf8" | "base64";
+}
+
+export interface OpenedFile {
+  path: string;
+  content: Uint8Array<ArrayBuffer>;
+  /** Comes back with the text when it is saved: others may have written to the file since. */
+  fingerprint?: string;
+}
+
+/** An opened file on its way to the page. */
+export interface SentFile extends Omit<OpenedFile, "content"> {
+  /** In Base64. */
+  content: string;
+  isPacked?: boolean;
 }
 
 /** The page's line to the backend: one JSON text a message, both ways. */

@@ -1,3 +1,5 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { DesktopBackendBridge } from "./backend-bridge";
 import { eventually } from "./testing/eventually";
@@ -19,7 +21,7 @@ function createBridge(script: string, mode?: number) {
     shellUserConfigFolder: runtime.folder,
   });
   cleanUp.push(() => bridge.disconnect(), runtime.remove);
-  return { bridge, main };
+  return { bridge, main, folder: runtime.folder };
 }
 
 const linesOf = (window: FakeWindow) =>
@@ -112,8 +114,26 @@ it("ends a backend that does not want to end", async () => {
   );
   await bridge.connect();
   await until(() => main.posted.length);
+  void bridge.disconnect();
+  // Whoever comes later waits, too.
   await bridge.disconnect();
   expect(isAlive(Number(linesOf(main)[0].session_uuid))).toBe(false);
+});
+
+it("gives a backend that is still ending the time it needs", async () => {
+  const { bridge, folder } = createBridge(`
+    process.on("SIGTERM", () => {
+      setInterval(() => console.log('{"event":"ending"}'), 50);
+      // Longer than one may take that says nothing.
+      setTimeout(() => {
+        require("node:fs").writeFileSync(process.env.OSTRASH_USER_CONFIG_HOME + "/ended", "");
+        process.exit();
+      }, 3500);
+    });
+    ${echoingBackend}`);
+  await bridge.connect();
+  await bridge.disconnect();
+  expect(existsSync(join(folder, "ended"))).toBe(true);
 });
 
 it("tells the windows when the backend ends by itself, and starts it anew", async () => {

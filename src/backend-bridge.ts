@@ -24,6 +24,8 @@ export class DesktopBackendBridge {
   private readonly windowByRequestId = new Map<string, ShellWindow>();
   private process?: OstrashProcess;
   private latestWebSessionMessage?: string;
+  /** Settles when every backend has gone that was told to end. */
+  private ending: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly mainWindow: ShellWindow,
@@ -62,7 +64,7 @@ export class DesktopBackendBridge {
     return this.process.connected;
   }
 
-  /** Ends the backend and forgets all about it at once. Resolves when it is gone. */
+  /** Ends the backend and forgets all about it at once. Resolves when it is gone, and those before. */
   async disconnect() {
     const ended = this.process;
     this.process = undefined;
@@ -71,7 +73,8 @@ export class DesktopBackendBridge {
     // The main page has asked for it. The others would wait for answers that never come.
     const others = [...this.windows].filter((window) => window !== this.mainWindow);
     if (ended) this.sendToWindows(channels.backendClose, undefined, others);
-    await ended?.end();
+    this.ending = Promise.all([this.ending, ended?.end()]);
+    await this.ending;
   }
 
   send(payload: string, window: ShellWindow) {

@@ -6,6 +6,8 @@ export const channels = {
   closeNativeMenu: "close-native-menu",
   nativeMenuEvent: "native-menu-event",
   canStartMigrationAssistant: "can-start-migration-assistant",
+  openFiles: "open-files",
+  saveFile: "save-file",
   fileViewerRead: "file-viewer-read",
   fileViewerBrowse: "file-viewer-browse",
   backendConnect: "backend-connect",

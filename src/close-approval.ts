@@ -13,8 +13,19 @@ interface CloseHandling {
   name: string;
   /** Says so and returns true when the window has to stay, whatever its page answers. */
   isBlocked(): boolean;
+  /** Ends what the page would have to ask about. */
+  beforeAsking?(): Promise<unknown>;
+  /** Ends what cannot go on without the window; false when that has to stay. */
+  beforeClosing?(): Promise<boolean>;
   onApproved?(): void;
   onRefused?(): void;
+}
+
+interface Check {
+  begin: number;
+  /** The page has put the question to the user, who may take all the time. */
+  isAsking: boolean;
+  end(allow: boolean): void;
 }
 
 /** A click on the close button that comes sooner after the first is not meant as another. */
@@ -25,8 +36,7 @@ export class CloseApproval {
   private readonly pending = new Map<string, PendingRequest>();
   /** Windows whose next close goes through unasked; the mark is used once. */
   private readonly approved = new WeakSet<ShellWindow>();
-  /** When the page was asked, while its answer is awaited. */
-  private readonly askedAt = new WeakMap<ShellWindow, number>();
+  private readonly checks = new Map<ShellWindow, Check>();
   /** Windows whose page can answer: it has said that it is up, and its process lives. */
   private readonly answering = new WeakSet<ShellWindow>();
   private lastRequest = 0;
@@ -69,9 +79,12 @@ export class CloseApproval {
 
   /** Applies a page's answer; true when the page was asked for it. */
   resolveWindowCloseApproval(window: ShellWindow, data: unknown) {
-    const { requestId, allow, failure } = Object(data);
+    const { requestId, allow, failure, isAsking = false } = Object(data);
     const request = this.pending.get(requestId);
     if (request?.window !== window) return false;
+    const check = this.checks.get(window);
+    if (check) check.isAsking = isAsking === true;
+    if (isAsking === true) return true;
     this.pending.delete(requestId);
     request.answer(allow === true);
     if (typeof failure === "string") {
@@ -93,26 +106,31 @@ export class CloseApproval {
   /** Closes the window without its page; what else speaks against it still holds. */
   closeUnasked(window: ShellWindow) {
     this.clearPendingWindowCloseRequests(window);
-    window.close();
+    const check = this.checks.get(window);
+    if (check) check.end(true);
+    else window.close();
   }
 
   private async check(window: ShellWindow, handling: CloseHandling) {
-    const askedAt = this.askedAt.get(window);
-    if (askedAt !== undefined) {
-      // Its question may be open, or never have reached the screen.
-      if (performance.now() - askedAt > patience) {
+    const running = this.checks.get(window);
+    if (running) {
+      if (running.isAsking) {
+        window.focus();
+      } else if (performance.now() - running.begin > patience) {
         this.askInstead(window, "It has been asked to close and has not answered yet.");
       }
       return;
     }
-    this.askedAt.set(window, performance.now());
     let allow = true;
     try {
-      allow = await this.requestWindowCloseApproval(window);
+      allow = await new Promise<boolean>((end, fail) => {
+        this.checks.set(window, { begin: performance.now(), isAsking: false, end });
+        this.agree(window, handling).then(end, fail);
+      });
     } catch (error) {
       appendDesktopLog(`${handling.name} close approval failed: ${describeError(error)}`);
     }
-    this.askedAt.delete(window);
+    this.checks.delete(window);
     if (window.destroyed) return;
     if (allow) {
       handling.onApproved?.();
@@ -122,5 +140,11 @@ export class CloseApproval {
       appendDesktopLog(`${handling.name} close canceled by renderer`);
       handling.onRefused?.();
     }
+  }
+
+  private async agree(window: ShellWindow, { beforeAsking, beforeClosing }: CloseHandling) {
+    await beforeAsking?.();
+    if (!(await this.requestWindowCloseApproval(window))) return false;
+    return beforeClosing?.() ?? true;
   }
 }

@@ -49,6 +49,7 @@ it("closes the main window only when its page allows it, and asks once at a time
   reportCommands();
   host.main.close();
   host.main.close();
+  await settled();
   expect(host.heard(host.main)).toEqual([
     ["desktopWindowCloseRequested", { requestId: "window-close-1" }],
   ]);
@@ -99,17 +100,19 @@ it.each([
   ["hangs", () => host.main.emit("hangs"), '"Ostra Davenloft" does not answer.'],
   [
     "cannot show its question",
-    () => {
+    async () => {
       host.main.close();
+      await settled();
       answerClose({ allow: false, failure: "No such file" });
     },
     "It could not ask whether it may close: No such file",
   ],
   [
     "does not answer the first attempt",
-    () => {
+    async () => {
       host.main.close();
       host.main.close();
+      await settled();
       vi.spyOn(performance, "now").mockReturnValue(performance.now() + 6000);
       host.main.close();
       vi.restoreAllMocks();
@@ -118,7 +121,7 @@ it.each([
   ],
 ])("lets the user close a window whose page %s", async (_what, happen, message) => {
   reportCommands();
-  happen();
+  await happen();
   await settled();
   expect(host.main.destroyed).toBe(false);
   host.shell.pressed = 1;
@@ -275,10 +278,26 @@ it("leads one migration at a time in a window of its own", async () => {
   ]);
   expect(shell.windows.map(({ destroyed }) => destroyed)).toEqual([false, false]);
 
+  // A quit that is refused takes the assistant along no more than a click on the main window.
   say(migration, "migrationStopped");
-  main.close();
-  say(main, "desktopWindowCloseResponse", { requestId: "window-close-1", allow: true });
-  await settled();
+  heard(migration);
+  const answer = async (window: FakeWindow, index: number, allow: boolean) => {
+    await settled();
+    say(window, "desktopWindowCloseResponse", { requestId: `window-close-${index}`, allow });
+    await settled();
+  };
+  shell.quit();
+  await answer(main, 1, false);
+  expect(heard(migration)).toEqual([]);
+
+  // The assistant's page brings the last changes to the target before anything ends.
+  shell.quit();
+  await answer(main, 2, true);
+  expect(heard(migration)).toEqual([
+    ["desktopWindowCloseRequested", { requestId: "window-close-3" }],
+  ]);
+  expect(main.destroyed).toBe(false);
+  await answer(migration, 3, true);
   expect(shell.windows.map(({ destroyed }) => destroyed)).toEqual([true, true]);
   expect(shell.exitStatus).toBe(0);
 });

@@ -79,10 +79,7 @@ export class DesktopHost {
     this.lifecycle = new Lifecycle(
       shell,
       () => this.windows.size > 0,
-      () => {
-        this.commands.clear();
-        if (this.main.window) this.files.forgetScriptTargets(this.main.window);
-      },
+      () => this.commands.clear(),
     );
     this.recentFiles = new RecentFiles(configuration.recentFilesFile, privateFileMode, () =>
       this.rebuildApplicationMenu(),
@@ -96,6 +93,7 @@ export class DesktopHost {
     this.migration = new MigrationWindows({
       commandLine: configuration.commandLine,
       approval: this.approval,
+      isQuitting: () => this.lifecycle.quitting,
       openWindow: async (size) => {
         const window = await this.openTrustedWindow(size);
         this.main.bridge?.addWindow(window);
@@ -125,6 +123,7 @@ export class DesktopHost {
       migration: this.migration,
       stateFile: this.stateFile,
       openWindow: (size) => this.openTrustedWindow(size),
+      written: () => this.files.written(),
       requestDesktopCommandState: (window) => {
         this.approval.setAnswering(window, false);
         sendHostMessage(window, "getDesktopCommandState");
@@ -143,7 +142,7 @@ export class DesktopHost {
       userData: configuration.userDataFolder,
       hidden: configuration.hideMainWindow,
       serve: createAppProtocol(configuration.pageBuildFolder),
-      beforeExit: () => this.main.backendEnded,
+      beforeExit: () => Promise.all([this.files.written(), this.main.backendEnded]),
     });
     appendDesktopLog("desktop shell ready");
     await this.main.createWindow();
@@ -183,6 +182,7 @@ export class DesktopHost {
     openMessageChannels({
       shell,
       trust: this.trust,
+      files: this.files,
       nativeMenus: new NativeMenus((window, event) =>
         this.post(window, channels.nativeMenuEvent, event),
       ),

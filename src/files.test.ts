@@ -1,10 +1,21 @@
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { gzipSync } from "node:zlib";
-import { afterEach, beforeEach, expect, it } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { buildScriptDialogFilters, toDialogFilters } from "./files";
 import { eventually } from "./testing/eventually";
 import { startTestHost, type TestHost } from "./testing/test-host";
+
+/** Saves wait for it, as on a slow disk. */
+const disk = vi.hoisted(() => ({ isReady: Promise.resolve() }));
+vi.mock("./replace-file", async (original) => {
+  const module = await original<typeof import("./replace-file")>();
+  const replaceFile: typeof module.replaceFile = async (path, content) => {
+    await disk.isReady;
+    await module.replaceFile(path, content);
+  };
+  return { ...module, replaceFile };
+});
 
 let host: TestHost;
 beforeEach(async () => {
@@ -44,8 +55,8 @@ it("reads all chosen files before it answers, and remembers scripts among them",
       {
         resourceId: "x",
         file: [
-          { path: script, content: base64("select 1") },
-          { path: text, content: base64("ü") },
+          { path: script, content: base64("select 1"), fingerprint: expect.any(String) },
+          { path: text, content: base64("ü"), fingerprint: expect.any(String) },
         ],
       },
     ],
@@ -66,7 +77,15 @@ it("asks once where a script goes, then saves it there until told otherwise", as
   // Its key was pressed twice.
   host.say(host.main, "editorSaveScript", script);
   expect(await ask("editorSaveScript", script)).toEqual([
-    ["editorRenameScript", { ...script, caption: "one.sql", fileName: path("one.sql") }],
+    [
+      "editorRenameScript",
+      {
+        ...script,
+        caption: "one.sql",
+        fileName: path("one.sql"),
+        fingerprint: expect.any(String),
+      },
+    ],
   ]);
   host.shell.chosen = [path("two.sql")];
   await ask("editorSaveScript", { ...script, content: "select 2" });
@@ -74,6 +93,95 @@ it("asks once where a script goes, then saves it there until told otherwise", as
   await ask("editorSaveScript", { ...script, saveAs: true });
   expect(host.shell.dialogs.map(({ start }) => start)).toEqual(["Query", path("one.sql")]);
   expect(recentFiles()).toEqual([path("two.sql"), path("one.sql")]);
+});
+
+/** What a page does to one of its scripts. The key is pressed, and the page goes on at once. */
+const pageOf = (id: string, opened: object = {}) => ({
+  save: (content: string, saveAs = false) =>
+    host.say(host.main, "editorSaveScript", { id, content, saveAs, ...opened }),
+});
+
+/** Opens a file as the page gets to know it. */
+async function open(name: string) {
+  host.shell.chosen = [path(name)];
+  const [[, { file }]] = (await ask("showOpenDialogWithRead", { id: "x" })) as [
+    [string, { file: { path: string; fingerprint: string }[] }],
+  ];
+  return { fileName: file[0].path, fingerprint: file[0].fingerprint };
+}
+
+it.each<[string, Record<string, string>, () => Promise<void>]>([
+  [
+    "twice",
+    { "a.sql": "newer" },
+    async () => {
+      const page = pageOf("s", await open("a.sql"));
+      page.save("new");
+      page.save("newer");
+    },
+  ],
+  [
+    "under another name, and once more",
+    { "a.sql": "old", "b.sql": "newer" },
+    async () => {
+      const page = pageOf("s", await open("a.sql"));
+      host.shell.chosen = [path("b.sql")];
+      page.save("new", true);
+      await eventually(() => expect(host.shell.dialogs).toHaveLength(2));
+      page.save("newer");
+    },
+  ],
+  [
+    "under another name that can't be written, and once more",
+    { "a.sql": "old" },
+    async () => {
+      const page = pageOf("s", await open("a.sql"));
+      host.shell.chosen = [path("missing/b.sql")];
+      page.save("new", true);
+      await eventually(() => expect(host.shell.dialogs).toHaveLength(2));
+      page.save("newer");
+    },
+  ],
+  [
+    "from two tabs",
+    { "a.sql": "first" },
+    async () => {
+      const opened = await open("a.sql");
+      pageOf("s", opened).save("first");
+      pageOf("t", opened).save("second");
+    },
+  ],
+  [
+    "after others have written and it was opened once more",
+    { "a.sql": "theirs" },
+    async () => {
+      const page = pageOf("s", await open("a.sql"));
+      writeFileSync(path("a.sql"), "theirs");
+      await open("a.sql");
+      page.save("mine");
+    },
+  ],
+  [
+    "while its window goes",
+    { "a.sql": "new" },
+    async () => {
+      pageOf("s", await open("a.sql")).save("new");
+      host.main.destroy();
+    },
+  ],
+])("leaves in each file what its tab said when it is saved %s", async (_when, files, save) => {
+  let goOn = () => {};
+  disk.isReady = new Promise((resolve) => {
+    goOn = resolve;
+  });
+  writeFileSync(path("a.sql"), "old");
+  await save();
+  goOn();
+  host.main.close();
+  await eventually(() => expect(host.shell.exitStatus).toBe(0));
+  const found = Object.keys(files).map((name) => [name, readFileSync(path(name), "utf8")]);
+  expect(Object.fromEntries(found)).toEqual(files);
+  expect(readdirSync(host.folder).filter((name) => name.endsWith(".tmp"))).toEqual([]);
 });
 
 it("asks before it replaces what others wrote into a script", async () => {
@@ -89,37 +197,15 @@ it("asks before it replaces what others wrote into a script", async () => {
   expect(readFileSync(path("one.sql"), "utf8")).toBe("mine");
   await ask("editorSaveScript", script);
   expect(host.shell.boxes).toHaveLength(2);
-
-  // Open in two tabs: the second one doesn't know what the first has written.
-  host.shell.chosen = [path("one.sql")];
-  await ask("showOpenDialogWithRead", { id: "x" });
-  const [first, second] = ["s3", "s4"].map((id) => ({
-    id,
-    content: id,
-    fileName: path("one.sql"),
-  }));
-  await ask("editorSaveScript", first);
-  await ask("editorSaveScript", first);
-  host.shell.pressed = 0;
-  host.say(host.main, "editorSaveScript", second);
-  await eventually(() => expect(host.shell.boxes).toHaveLength(3));
-  expect(readFileSync(path("one.sql"), "utf8")).toBe("s3");
-
-  // One that comes from before the last end of the client, of which the host knows nothing.
-  writeFileSync(path("two.sql"), "theirs");
-  const back = { ...script, id: "s2", fileName: path("two.sql") };
-  host.shell.pressed = 0;
-  host.say(host.main, "editorSaveScript", { ...back, keptSince: Date.now() - 60_000 });
-  await eventually(() => expect(host.shell.boxes).toHaveLength(4));
-  expect(readFileSync(path("two.sql"), "utf8")).toBe("theirs");
-  await ask("editorSaveScript", { ...back, keptSince: Date.now() + 60_000 });
-  expect(readFileSync(path("two.sql"), "utf8")).toBe("mine");
 });
 
 it("saves a notebook under the proposed name and content in its encoding", async () => {
   host.shell.chosen = [path("n.ostra-notebook")];
   expect(await ask("editorSaveNotebook", { id: "n", content: "{}" })).toEqual([
-    ["editorSaveNotebook", { id: "n", fileName: path("n.ostra-notebook") }],
+    [
+      "editorSaveNotebook",
+      { id: "n", fileName: path("n.ostra-notebook"), fingerprint: expect.any(String) },
+    ],
   ]);
   expect(host.shell.dialogs[0].start).toBe("Untitled.ostra-notebook");
   const packed = { id: "n", fileName: path("n.ostra-notebook"), encoding: "gzip" };

@@ -1,11 +1,12 @@
-import { open, readFile, stat } from "node:fs/promises";
+import { open, readFile } from "node:fs/promises";
 import { basename, normalize } from "node:path";
 import { promisify } from "node:util";
 import { gunzip, gzip } from "node:zlib";
+import type { SentFile } from "../protocol/page-bridges";
 import type { FileDialog, Shell, ShellWindow } from "../windowing";
 import { appendDesktopLog, describeError, messageForUser } from "./desktop-log";
+import { DocumentFiles, fingerprintOf } from "./document-files";
 import { isSupportedRecentFile, type RecentFiles } from "./recent-files";
-import { replaceFile } from "./replace-file";
 
 /** The page opens a file that arrives under this id as a notebook or a script. */
 const openSupportedFile = "desktopOpenSupportedFile";
@@ -26,32 +27,19 @@ const longestPlainFile = 1_000_000;
 
 /** Does the file work of the pages: dialogs, reading what was chosen, saving. */
 export class Files {
-  /** Where each script of a window was saved last. */
-  private scriptTargets = new WeakMap<ShellWindow, Map<string, string>>();
-  /** When each file had last changed that a page has read, in milliseconds. */
-  private readonly known = new Map<string, number>();
-  /** The same of files that a document has written: it knows what stands there, others don't. */
-  private readonly written = new Map<string, number>();
-
-  /** The documents whose user is choosing a file. */
-  private readonly asking = new Set<unknown>();
+  private readonly documents = new DocumentFiles();
 
   constructor(private readonly options: FilesOptions) {}
 
   async showOpenDialog(window: ShellWindow, data: unknown, readContents: boolean) {
     const request: PageRequest = Object(data);
-    const paths = await this.options.shell.openDialog(window, {
-      ...dialogOf(request, request.openLabel),
-      files: request.canSelectFiles !== false,
-      folders: request.canSelectFolders === true,
-      many: request.canSelectMany === true,
-    });
-    if (paths.length === 0) return;
-    // All are read before anything is sent: one bad file fails the whole request.
-    const contents = await Promise.all(readContents ? paths.map((path) => this.read(path)) : []);
-    for (const path of paths) this.options.recentFiles.addRecentFile(window, path);
-    const files = paths.map((path, index) => ({ path, content: contents[index] }));
-    await this.sendSelectedFiles(window, request.id, files);
+    const files = await this.chooseFiles(window, request, readContents);
+    if (files.length > 0) await this.sendSelectedFiles(window, request.id, files);
+  }
+
+  /** Opens the dialog for a page that waits for the answer. An empty list: cancelled. */
+  async openFiles(window: ShellWindow, data: unknown): Promise<SentFile[]> {
+    return Promise.all((await this.chooseFiles(window, Object(data), true)).map(toPage));
   }
 
   async showSaveDialog(window: ShellWindow, data: unknown) {
@@ -60,60 +48,51 @@ export class Files {
     if (path) await this.sendSelectedFiles(window, request.id, [{ path }]);
   }
 
+  /** Resolves with the path that was written, or with nothing when the user has cancelled. */
   async saveFile(window: ShellWindow, data: unknown) {
     const request: PageRequest = Object(data);
     const { content, encoding } = request;
     if (typeof content !== "string") throw new Error("saveFile requires string content.");
     const path = await this.options.shell.saveDialog(window, dialogOf(request, request.saveLabel));
-    if (!path) return;
-    await replaceFile(path, Buffer.from(content, encoding === "base64" ? "base64" : "utf8"));
+    if (!path) return undefined;
+    const bytes = Buffer.from(content, encoding === "base64" ? "base64" : "utf8");
+    await this.documents.write(path, bytes);
     this.options.recentFiles.addRecentFile(window, path);
+    return path;
   }
 
   async saveScript(window: ShellWindow, data: unknown) {
     const request: PageRequest = Object(data);
-    const { id, content, saveAs } = request;
-    if (!isFilled(id)) throw new Error("editorSaveScript requires a script id.");
+    const { content } = request;
+    if (!isFilled(request.id)) throw new Error("editorSaveScript requires a script id.");
     if (typeof content !== "string") throw new Error("editorSaveScript requires string content.");
-    const targets = this.scriptTargets.get(window) ?? new Map<string, string>();
-    this.scriptTargets.set(window, targets);
-    const current = isFilled(request.fileName) ? request.fileName : targets.get(id);
-    const target =
-      (saveAs !== true && current) ||
-      (await this.askTarget(window, id, {
-        title: "Save Script File",
-        start: current ?? textOf(request.caption),
-        filters: buildScriptDialogFilters(request.language),
-      }));
-    if (!target || !(await this.write(window, target, content, request, target === current)))
-      return;
-    targets.set(id, target);
-    this.options.recentFiles.addRecentFile(window, target);
+    const file = await this.saveDocument(window, request, async () => content, {
+      title: "Save Script File",
+      start: textOf(request.caption),
+      filters: buildScriptDialogFilters(request.language),
+    });
+    if (!file) return;
     this.options.sendHostMessage(window, "editorRenameScript", {
       ...request,
-      caption: basename(target),
-      fileName: target,
+      caption: basename(file.fileName),
+      ...file,
     });
   }
 
   async saveNotebook(window: ShellWindow, data: unknown) {
     const request: PageRequest = Object(data);
-    const { id, content, saveAs } = request;
-    const fileName = textOf(request.fileName);
-    const target =
-      (saveAs !== true && fileName) ||
-      (await this.askTarget(window, id, {
-        title: "Save Ostra Notebook",
-        start: fileName ?? textOf(request.defaultFileName) ?? "Untitled.ostra-notebook",
-        filters: [{ name: "Ostra Notebook", extensions: ["ostra-notebook"] }],
-      }));
-    if (!target) return;
-    if (typeof content !== "string") throw new Error("editorSaveNotebook requires string content.");
-    const { encoding, version } = request;
-    const text = encoding === "gzip" ? await unpack(Buffer.from(content, "base64")) : content;
-    if (!(await this.write(window, target, text, request, target === fileName))) return;
-    this.options.recentFiles.addRecentFile(window, target);
-    this.options.sendHostMessage(window, "editorSaveNotebook", { id, fileName: target, version });
+    const { content, encoding, id, version } = request;
+    const read = async () => {
+      if (typeof content !== "string")
+        throw new Error("editorSaveNotebook requires string content.");
+      return encoding === "gzip" ? unpack(Buffer.from(content, "base64")) : content;
+    };
+    const file = await this.saveDocument(window, request, read, {
+      title: "Save Ostra Notebook",
+      start: textOf(request.defaultFileName) ?? "Untitled.ostra-notebook",
+      filters: [{ name: "Ostra Notebook", extensions: ["ostra-notebook"] }],
+    });
+    if (file) this.options.sendHostMessage(window, "editorSaveNotebook", { id, ...file, version });
   }
 
   /** Opens a file from the "Open Recent" menu; one that has gone leaves the list. */
@@ -122,7 +101,7 @@ export class Files {
     const file = normalize(path);
     const { recentFiles } = this.options;
     try {
-      const content = await this.read(file);
+      const content = await readFile(file);
       recentFiles.addRecentFile(window, file);
       await this.sendSelectedFiles(window, openSupportedFile, [{ path: file, content }]);
     } catch (error) {
@@ -138,56 +117,50 @@ export class Files {
     else this.options.showError(window, "No Database File", `${path} is no SQLite database.`);
   }
 
-  forgetScriptTargets(window: ShellWindow) {
-    this.scriptTargets.delete(window);
+  /** Resolves when nothing is being written any more. */
+  written(): Promise<void> {
+    return this.documents.written();
   }
 
-  private async read(path: string) {
-    this.known.set(path, await changeTime(path));
-    return readFile(path);
+  private async chooseFiles(window: ShellWindow, request: PageRequest, readContents: boolean) {
+    const paths = await this.options.shell.openDialog(window, {
+      ...dialogOf(request, request.openLabel),
+      files: request.canSelectFiles !== false,
+      folders: request.canSelectFolders === true,
+      many: request.canSelectMany === true,
+    });
+    // All are read before anything is sent: one bad file fails the whole request.
+    const contents = await Promise.all(readContents ? paths.map((path) => readFile(path)) : []);
+    for (const path of paths) this.options.recentFiles.addRecentFile(window, path);
+    return paths.map((path, index) => ({ path, content: contents[index] }));
   }
 
-  /** Once for each document: its key can be pressed again before the dialog is there. */
-  private async askTarget(
+  private async saveDocument(
     window: ShellWindow,
-    id: unknown,
-    dialog: Parameters<FilesOptions["shell"]["saveDialog"]>[1],
+    { fileName, fingerprint, id, saveAs }: PageRequest,
+    content: () => Promise<string | Uint8Array>,
+    dialog: FileDialog,
   ) {
-    if (this.asking.has(id)) return undefined;
-    this.asking.add(id);
-    try {
-      return await this.options.shell.saveDialog(window, dialog);
-    } finally {
-      this.asking.delete(id);
-    }
-  }
-
-  /** Asks before it replaces what others have written since. False when the user would rather not. */
-  private async write(
-    window: ShellWindow,
-    path: string,
-    content: string | Uint8Array,
-    { id, keptSince }: PageRequest,
-    /** The text began with the file, or was saved there before. */
-    isItsFile: boolean,
-  ) {
-    const document = `${id} ${path}`;
-    const known = isItsFile ? (this.written.get(document) ?? this.known.get(path)) : undefined;
-    const found = await changeTime(path);
-    // A text that has outlived its window can meet what others have written since.
-    const isOlder = isItsFile && known === undefined && found > Number(keptSince);
-    if (isOlder || (known && found && found !== known)) {
-      const pressed = await this.options.shell.messageBox(window, {
-        kind: "warning",
-        title: "Replace the File?",
-        message: `${basename(path)} was changed elsewhere. What was written there would be lost.`,
-        buttons: ["Cancel", "Replace"],
-      });
-      if (pressed !== 1) return false;
-    }
-    await replaceFile(path, content);
-    this.written.set(document, await changeTime(path));
-    return true;
+    const { recentFiles, shell } = this.options;
+    const file = await this.documents.save({
+      id: String(id),
+      known: isFilled(fileName) ? { path: fileName, fingerprint: textOf(fingerprint) } : undefined,
+      saveAs: saveAs === true,
+      content,
+      choose: (path) => shell.saveDialog(window, { ...dialog, start: path ?? dialog.start }),
+      mayReplace: async (path) => {
+        const pressed = await shell.messageBox(window, {
+          kind: "warning",
+          title: "Replace the File?",
+          message: `${basename(path)} was changed elsewhere. What was written there would be lost.`,
+          buttons: ["Cancel", "Replace"],
+        });
+        return pressed === 1;
+      },
+    });
+    if (!file) return undefined;
+    recentFiles.addRecentFile(window, file.path);
+    return { fileName: file.path, fingerprint: file.fingerprint };
   }
 
   private async sendSelectedFiles(
@@ -195,17 +168,24 @@ export class Files {
     resourceId: unknown,
     files: { path: string; content?: Uint8Array }[],
   ) {
-    // Bytes travel as Base64; the page bridge turns them back.
-    const file = await Promise.all(
-      files.map(async ({ path, content = Buffer.alloc(0) }) => {
-        const isPacked = content.length > longestPlainFile;
-        const bytes = Buffer.from(isPacked ? await pack(content, { level: 1 }) : content);
-        return { path, content: bytes.toString("base64"), ...(isPacked && { isPacked }) };
-      }),
-    );
-    const data = { resourceId: resourceId ?? "", file };
+    const data = { resourceId: resourceId ?? "", file: await Promise.all(files.map(toPage)) };
     this.options.sendHostMessage(window, "selectFile", data);
   }
+}
+
+/** Bytes travel as Base64; the page bridge turns them back. */
+async function toPage({
+  path,
+  content,
+}: {
+  path: string;
+  content?: Uint8Array;
+}): Promise<SentFile> {
+  if (!content) return { path, content: "" };
+  const isPacked = content.length > longestPlainFile;
+  const bytes = Buffer.from(isPacked ? await pack(content, { level: 1 }) : content);
+  const fingerprint = fingerprintOf(content);
+  return { path, content: bytes.toString("base64"), fingerprint, ...(isPacked && { isPacked }) };
 }
 
 /** A new database is empty until something is written to it. */
@@ -223,11 +203,6 @@ async function readStart(path: string, length: number) {
   } finally {
     await file.close();
   }
-}
-
-/** 0 when there is no such file: then nothing of others can be lost. */
-async function changeTime(path: string) {
-  return (await stat(path).catch(() => undefined))?.mtimeMs ?? 0;
 }
 
 /** The page's map from filter name to extensions, as the dialogs take it. */

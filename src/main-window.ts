@@ -22,6 +22,8 @@ interface MainWindowOptions {
   migration: MigrationWindows;
   stateFile: WindowStateFile;
   openWindow(options: PageWindowOptions): Promise<ShellWindow>;
+  /** Resolves when no file is being written any more. */
+  written(): Promise<void>;
   requestDesktopCommandState(window: ShellWindow): void;
   onOpened(): void;
   onClosed(): void;
@@ -77,6 +79,9 @@ export class MainWindow {
         migration.showMigrationRunningMessage(window, detail);
         return true;
       },
+      // What is written by then is no unsaved document any more.
+      beforeAsking: () => this.options.written(),
+      beforeClosing: () => migration.close(),
       onApproved: () => lifecycle.beginShutdown(),
       onRefused: () => {
         lifecycle.quitting = false;

@@ -3,8 +3,9 @@ import type { NativeMenuRequest } from "../protocol/native-menus";
 import type { Shell, ShellWindow } from "../windowing";
 import type { DesktopBackendBridge } from "./backend-bridge";
 import { type Channel, channels } from "./channels";
-import { appendDesktopLog, describeError } from "./desktop-log";
+import { appendDesktopLog, describeError, messageForUser } from "./desktop-log";
 import type { FileViewerHost } from "./file-viewer";
+import type { Files } from "./files";
 import type { MigrationWindows } from "./migration-window";
 import type { NativeMenus } from "./native-menus";
 import type { TrustedWindows } from "./trust";
@@ -12,6 +13,7 @@ import type { TrustedWindows } from "./trust";
 interface MessageChannelsOptions {
   shell: Pick<Shell, "handle">;
   trust: TrustedWindows;
+  files: Files;
   nativeMenus: NativeMenus;
   migration: MigrationWindows;
   fileViewer: FileViewerHost;
@@ -22,7 +24,7 @@ interface MessageChannelsOptions {
 
 /** Opens the channels on which pages reach the host. */
 export function openMessageChannels(options: MessageChannelsOptions) {
-  const { shell, trust, nativeMenus, migration, fileViewer, getBridge } = options;
+  const { shell, trust, files, nativeMenus, migration, fileViewer, getBridge } = options;
 
   /** Serves trusted pages only; `refusal` is what others get. */
   const serve = (
@@ -58,6 +60,15 @@ export function openMessageChannels(options: MessageChannelsOptions) {
     allowed: false,
     message: "Cannot start Migration Assistant from this window.",
   } satisfies MigrationStartAnswer);
+
+  /** What went wrong is shown by the page that waits for it. */
+  const asked = (work: Promise<unknown>) =>
+    work.catch((error) => {
+      appendDesktopLog(`a file dialog failed: ${describeError(error)}`);
+      throw new Error(messageForUser(error));
+    });
+  serve(channels.openFiles, (window, request) => asked(files.openFiles(window, request)));
+  serve(channels.saveFile, (window, request) => asked(files.saveFile(window, request)));
 
   // The viewer's windows are not privileged: it decides by itself whom it serves.
   shell.handle(channels.fileViewerRead, (sender, request) => fileViewer.read(sender, request));

@@ -8,6 +8,7 @@ const title = "Ostra Cloud Migration Assistant";
 interface MigrationWindowsOptions {
   commandLine: CommandLineArguments;
   approval: CloseApproval;
+  isQuitting(): boolean;
   openWindow(options: MigrationWindowSize): Promise<ShellWindow>;
   load(window: ShellWindow): Promise<void>;
   sendTheme(window: ShellWindow): void;
@@ -24,6 +25,8 @@ export class MigrationWindows {
   private opened?: ShellWindow;
   private running?: ShellWindow;
   private opening = false;
+  /** Its close has been decided with that of the main window. */
+  private isLeaving = false;
   private readonly showingBox = new WeakSet<ShellWindow>();
   private readonly argumentsOfWindow = new WeakMap<ShellWindow, CommandLineArguments>();
 
@@ -67,6 +70,7 @@ export class MigrationWindows {
       this.showMigrationAssistantAlreadyOpenMessage(requester);
       return;
     }
+    const { options } = this;
     this.opening = true;
     let window: ShellWindow;
     try {
@@ -92,7 +96,9 @@ export class MigrationWindows {
     });
     this.options.approval.guard(window, {
       name: "migration assistant window",
-      isBlocked: () => this.preventCloseWhileMigrationRuns(window),
+      // A quit asks the main window first. When the user cancels it there, changes go on following.
+      isBlocked: () =>
+        this.preventCloseWhileMigrationRuns(window) || (options.isQuitting() && !this.isLeaving),
     });
     window.on("loaded", () => this.options.sendTheme(window));
     window.on("closed", () => {
@@ -101,6 +107,20 @@ export class MigrationWindows {
       if (this.opened === window) this.opened = undefined;
     });
     await this.options.load(window);
+  }
+
+  /** Ends the assistant as its user does: the page waits for the last changes. False when it stays. */
+  async close(): Promise<boolean> {
+    const { window } = this;
+    if (!window) return true;
+    if (this.preventCloseWhileMigrationRuns(window)) return false;
+    const closed = new Promise<void>((resolve) => window.on("closed", resolve));
+    this.isLeaving = true;
+    window.focus();
+    window.close();
+    await closed;
+    this.isLeaving = false;
+    return true;
   }
 
   migrationStarted(window: ShellWindow) {

@@ -20,6 +20,9 @@ interface OstrashProcessOptions {
   onEnded(): void;
 }
 
+/** How long a backend that is to end may say nothing. */
+const patience = 3000;
+
 /**
  * One run of the backend, from its start to its end. All state of a run lives here, so the late
  * output or exit of an old run can never touch a newer one.
@@ -37,6 +40,7 @@ export class OstrashProcess {
   private firstLines?: [OutputLine, JsonRecord][] = [];
   private ready = false;
   private ended = false;
+  private insist?: NodeJS.Timeout;
   private resolveConnected!: (lines: string[]) => void;
   private rejectConnected!: (reason: Error) => void;
 
@@ -80,20 +84,25 @@ export class OstrashProcess {
     this.child.stdin.write(`${line}\n`);
   }
 
-  /** Ends the process, by force when it does not follow; nobody is told. Resolves when it is gone. */
+  /**
+   * Ends the process, by force when it does not follow; nobody is told. As long as it says that it is
+   * ending, it has something to finish. Resolves when it is gone.
+   */
   async end() {
     if (!this.ended) {
       this.ended = true;
+      this.insist = setTimeout(() => this.child.kill("SIGKILL"), patience);
       this.child.kill();
-      const insist = setTimeout(() => this.child.kill("SIGKILL"), 3000);
-      void this.gone.then(() => clearTimeout(insist));
+      void this.gone.then(() => clearTimeout(this.insist));
     }
     await this.gone;
   }
 
   private onOutputLine = (line: OutputLine) => {
     const record = parseRecord(line);
-    if (this.ready) {
+    if (record?.event === "ending") {
+      this.insist?.refresh();
+    } else if (this.ready) {
       if (!record || this.ended) return;
       if (this.firstLines) this.firstLines.push([line, record]);
       else this.options.onLine(line, record);

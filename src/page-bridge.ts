@@ -1,6 +1,6 @@
 import type { HostMessage, MigrationStartAnswer } from "../protocol/host-messages";
 import type { NativeMenuEvent } from "../protocol/native-menus";
-import type { BackendBridge, HostBridge } from "../protocol/page-bridges";
+import type { BackendBridge, HostBridge, OpenedFile, SentFile } from "../protocol/page-bridges";
 import type { BridgePort } from "../windowing";
 import { type Channel, channels } from "./channels";
 
@@ -15,7 +15,7 @@ const documentId = `${performance.timeOrigin}-${Math.random()}`;
 const hostBridge: HostBridge = {
   desktopShellVersion: port.version,
   postMessage: (message) => port.post(channels.hostMessageFromPage, message),
-  setMessageHandler: singleHandler<HostMessage>(channels.hostMessageToPage, withBytes),
+  setMessageHandler: singleHandler<HostMessage>(channels.hostMessageToPage, withFiles),
   showNativeMenu: async (request) => {
     await port.request(channels.showNativeMenu, request);
   },
@@ -25,6 +25,11 @@ const hostBridge: HostBridge = {
   setNativeMenuHandler: singleHandler<NativeMenuEvent>(channels.nativeMenuEvent),
   canStartMigrationAssistant: () =>
     port.request(channels.canStartMigrationAssistant) as Promise<MigrationStartAnswer>,
+  openFiles: async (request) => {
+    const files = (await port.request(channels.openFiles, request)) as SentFile[];
+    return Promise.all(files.map(withBytes));
+  },
+  saveFile: (request) => port.request(channels.saveFile, request) as Promise<string | undefined>,
 };
 
 const backendBridge: BackendBridge = {
@@ -66,25 +71,22 @@ function singleHandler<Value>(
   };
 }
 
-interface SentFile {
-  path: string;
-  content: string;
-  isPacked?: boolean;
+function withFiles(message: HostMessage): HostMessage | Promise<HostMessage> {
+  if (message.command !== "selectFile") return message;
+  const data = message.data as { file: SentFile[] };
+  const withContents = (file: OpenedFile[]) => ({ ...message, data: { ...data, file } });
+  const files = data.file.map(withBytes);
+  // What need not be unpacked keeps its place among the messages.
+  return data.file.some(({ isPacked }) => isPacked)
+    ? Promise.all(files).then(withContents)
+    : withContents(files as OpenedFile[]);
 }
 
 /** File contents travel as Base64, large ones packed, and reach the page as bytes. */
-function withBytes(message: HostMessage): HostMessage | Promise<HostMessage> {
-  if (message.command !== "selectFile") return message;
-  const data = message.data as { file: SentFile[] };
-  const withFiles = (file: object[]) => ({ ...message, data: { ...data, file } });
-  if (!data.file.some(({ isPacked }) => isPacked)) {
-    return withFiles(data.file.map(({ path, content }) => ({ path, content: bytesOf(content) })));
-  }
-  const unpacked = data.file.map(async ({ path, content, isPacked }) => {
-    const bytes = bytesOf(content);
-    return { path, content: isPacked ? await unpack(bytes) : bytes };
-  });
-  return Promise.all(unpacked).then(withFiles);
+function withBytes({ content, isPacked, ...file }: SentFile): OpenedFile | Promise<OpenedFile> {
+  const bytes = bytesOf(content);
+  if (!isPacked) return { ...file, content: bytes };
+  return unpack(bytes).then((content) => ({ ...file, content }));
 }
 
 async function unpack(bytes: Uint8Array<ArrayBuffer>) {

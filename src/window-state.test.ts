@@ -23,10 +23,12 @@ it.each([
   expect(new WindowStateFile(path, 0o600).readWindowState()).toEqual(state);
 });
 
-it("keeps the normal bounds of a maximised window", () => {
+it("keeps the normal bounds of a maximised window, also when it is minimised", () => {
   const window = new FakeWindow({} as never);
-  window.currentState = "maximized";
-  new WindowStateFile(path, 0o600).persistWindowState(window);
+  for (const state of ["maximized", "minimized"] as const) {
+    window.currentState = state;
+    new WindowStateFile(path, 0o600).persistWindowState(window);
+  }
   expect(JSON.parse(readFileSync(path, "utf8"))).toEqual({
     ...window.currentBounds,
     isMaximized: true,

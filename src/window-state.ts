@@ -50,7 +50,8 @@ export class WindowStateFile {
   }
 
   persistWindowState(window: ShellWindow) {
-    if (window.destroyed) return;
+    // A minimised window no longer tells whether it was maximised.
+    if (window.destroyed || window.state() === "minimized") return;
     this.writeWindowState({ ...captureWindowState(window), background: this.background });
   }
 

@@ -52,7 +52,11 @@ interface OpenDialogRequest {
 
 interface SelectedFiles {
   resourceId?: string;
-  file: Array<{ path: string; content?: Uint8Array<ArrayBuffer> | ArrayBuffer }>;
+  file: Array<{
+    path: string;
+    content?: Uint8Array<ArrayBuffer> | ArrayBuffer;
+    fingerprint?: string;
+  }>;
 }
 
 /** A path with a button to browse for it. */

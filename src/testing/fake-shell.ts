@@ -26,11 +26,14 @@ export class FakeShell implements Shell {
   pressed = 0;
   /** What the user chooses in the next file dialogs; nothing cancels. */
   chosen: string[] = [];
+  private settings?: ShellStart;
   private readonly events = new EventEmitter();
   private readonly handlers = new Map<string, Parameters<Shell["handle"]>[1]>();
 
   claimInstance = async () => true;
-  start = async (_options: ShellStart) => {};
+  start = async (settings: ShellStart) => {
+    this.settings = settings;
+  };
   handle: Shell["handle"] = (channel, handler) => void this.handlers.set(channel, handler);
   on = (event: string, listener: (...details: never[]) => void) =>
     void this.events.on(event, listener as () => void);
@@ -76,7 +79,8 @@ export class FakeShell implements Shell {
     if (this.windows.every(({ destroyed }) => destroyed)) this.exit(0);
   }
 
-  exit(status: number) {
+  async exit(status: number) {
+    await this.settings?.beforeExit?.();
     this.exitStatus ??= status;
   }
 

@@ -14,6 +14,7 @@ it("answers the host whatever fails, since its window could never be closed othe
   await answerCloseRequest(request, () => Promise.reject(new Error("No dialog")));
   await answerCloseRequest(request);
   expect(answers).toEqual([
+    ["desktopWindowCloseResponse", { ...request, isAsking: true }],
     ["desktopWindowCloseResponse", { ...request, allow: false, failure: "No dialog" }],
     ["desktopWindowCloseResponse", { ...request, allow: true }],
   ]);

@@ -6,8 +6,13 @@ import { Settings } from "../settings/settings";
 declare module "../../messaging/hub-events" {
   interface HubEvents {
     desktopWindowCloseRequested: { requestId: string };
-    /** With a `failure` the host asks the user in the page's place. */
-    desktopWindowCloseResponse: { requestId: string; allow: boolean; failure?: string };
+    /**
+     * With a `failure` the host asks the user in the page's place. `isAsking` comes before the answer: the
+     * user may take all the time.
+     */
+    desktopWindowCloseResponse:
+      | { requestId: string; allow: boolean; failure?: string }
+      | { requestId: string; isAsking: true };
   }
 }
 
@@ -21,16 +26,19 @@ const saveLimit = 3000;
  */
 export async function answerCloseRequest(
   request: unknown,
-  mayClose: () => Promise<boolean> = async () => true,
+  mayClose?: () => Promise<boolean>,
 ): Promise<boolean> {
   const { requestId } = Object(request);
   if (typeof requestId !== "string" || requestId === "") return false;
-  const answer = await mayClose().then(
+  const respond = (answer: { allow: boolean; failure?: string } | { isAsking: true }) =>
+    requisitions.executeRemote("desktopWindowCloseResponse", { requestId, ...answer });
+  if (mayClose) respond({ isAsking: true });
+  const answer = await (mayClose?.() ?? Promise.resolve(true)).then(
     (allow) => ({ allow }),
     (error) => ({ allow: false, failure: errorText(error) }),
   );
   if (answer.allow) await saveBeforeClosing();
-  return requisitions.executeRemote("desktopWindowCloseResponse", { requestId, ...answer });
+  return respond(answer);
 }
 
 async function saveBeforeClosing(): Promise<void> {

@@ -46,8 +46,8 @@ export interface DocumentFile {
   savedVersion: number;
   /** Of the file that it was read from. */
   format?: TextFormat;
-  /** Of text that came back after the window had ended: when it was typed, in milliseconds. */
-  keptSince?: number;
+  /** Tells the host which content of the file the text is based on: others can write to it, too. */
+  fingerprint?: string;
   /** What is written. */
   content(): string | Promise<string>;
   /** Whether a file with this text shows the same. Its content is compared when not given. */
@@ -58,6 +58,7 @@ export interface DocumentFile {
 export interface DocumentContent {
   text: string;
   fileName?: string;
+  fingerprint?: string;
 }
 
 /** The commands that ran before. */

@@ -301,7 +301,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     const { set } = this;
     const image = set?.image;
     if (id === "closeMenuItem" && set) void this.closeSet(set);
-    if (id === "saveImageMenuItem" && image) savePicture(image, set.caption);
+    if (id === "saveImageMenuItem" && image) void savePicture(image, set.caption);
     if (id === "toggleMinimapMenuItem" && image) {
       image.showMinimap = image.showMinimap === false;
       set.changed();

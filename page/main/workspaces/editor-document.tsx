@@ -49,6 +49,7 @@ export abstract class EditorDocument implements OpenDocument {
     model.symbols = symbolsOf(connection.backend);
     this.file = {
       fileName: content?.fileName,
+      fingerprint: content?.fingerprint,
       get version() {
         return model.getAlternativeVersionId();
       },

@@ -14,9 +14,13 @@ export function installBridges(bridges: {
   Object.assign(window, bridges);
 }
 
-/** Keeps what the page says to the host; menus stay in the page, as there is no native one. */
+/** Keeps what the page says to the host; menus and files stay with the page, as without a desktop. */
 export class TestHostBridge
-  implements Omit<HostBridge, "showNativeMenu" | "closeNativeMenu" | "setNativeMenuHandler">
+  implements
+    Omit<
+      HostBridge,
+      "showNativeMenu" | "closeNativeMenu" | "setNativeMenuHandler" | "openFiles" | "saveFile"
+    >
 {
   readonly desktopShellVersion = "test";
   readonly messages: HostMessage[] = [];

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import {
   MigrationConnectivity,
+  MigrationSubStepId,
   type MigrationSummary,
   MigrationType,
 } from "../../../protocol/migration-records";
@@ -24,10 +25,13 @@ export function Completion({ assistant, state }: SubStepViewProperties): ReactNo
   const { host, port } = state.databaseSource;
   const { adminUser, dbSystemIP = "", dbSystemId, dbSystemName, region } = summary;
   const isHot = summary.migrationType === MigrationType.HOT;
+  const steps = state.tiles.flatMap((tile) => tile.steps);
+  const channel = steps.find(({ id }) => id === MigrationSubStepId.MONITOR_CHANNEL)?.workStage;
+  const [interruption] = channel?.errors ?? [];
   const keepsTunnel = summary.cloudConnectivity === MigrationConnectivity.LOCAL_SSH_TUNNEL;
   return (
     <div className="explanation completion">
-      <h3>Congratulations! 🎉</h3>
+      {interruption ? <p className="stage-error">{interruption}</p> : <h3>Congratulations! 🎉</h3>}
       <p>
         Your Ostra database at {host}:{port} has been migrated to a new Ostra Vantor DB System in
         Nimbra.
@@ -61,11 +65,11 @@ export function Completion({ assistant, state }: SubStepViewProperties): ReactNo
         Tip: you can copy the private key for the jump host to your regular SSH configuration
         directory to keep it for the future.
       </p>
-      {isHot && <SwitchOver />}
+      {isHot && !interruption && <SwitchOver />}
       <p>
         <strong>You may now close this Migration Assistant by closing this window.</strong>
       </p>
-      {isHot && keepsTunnel && (
+      {isHot && !interruption && keepsTunnel && (
         <p>
           ⚠️ Please note that the SSH tunnel is maintained by this Migration Assistant. Closing this
           application will close the SSH tunnel, interrupting the inbound replication channel. If

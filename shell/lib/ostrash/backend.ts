@@ -15,9 +15,18 @@ import { type WebSession, WebSessions } from "./store/web-sessions";
 export function startBackend(): void {
   const output = new Output(() => end());
   const backend = openBackend(output);
-  // The sessions first: whoever sees the backend end may remove its files.
-  const end = () => backend.endSessions().then(() => process.exit(0));
-  for (const signal of ["SIGTERM", "SIGINT"] as const) process.once(signal, end);
+  let isEnding = false;
+  const end = async () => {
+    if (isEnding) return;
+    isEnding = true;
+    // The last changes of a migration can take their time. The host waits for who says so.
+    setInterval(() => output.line({ event: "ending" }), 1000);
+    // The sessions first: whoever sees the backend end may remove its files.
+    await backend.endSessions();
+    process.exit(0);
+  };
+  // At a log-out the system sends several of them, besides the host's own.
+  for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"] as const) process.on(signal, end);
   output.line({ event: "ready" });
   backend.announceSession();
   const finish = () => output.end().then(end);

@@ -38,9 +38,8 @@ export const transferCommands: readonly Command<TransferTarget>[] = [
 export async function exportConnections(model: ConnectionDataModel, root: string): Promise<void> {
   const connections = (await model.connectionList(root)).map(({ details }) => details);
   const text = writeConnectionFile(connections, root, ConnectionTags.getCached());
-  saveTextAsFile(text, connectionFileName);
-  // The window of the desktop host doesn't show its downloads.
-  void ui.showInformationMessage(`"${connectionFileName}" is among your downloads now.`);
+  const place = await saveTextAsFile(text, connectionFileName);
+  if (place) void ui.showInformationMessage(`The connections were saved to ${place}.`);
 }
 
 /** Adds the connections of such a file to a folder. */

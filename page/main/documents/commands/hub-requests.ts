@@ -149,12 +149,12 @@ export function hubRequests(
     },
     selectFile: async ({ file: [file], resourceId }) => {
       if (resourceId !== openedFileId || !file?.content) return false;
-      return showFile(workplace, file.path, file.content);
+      return showFile(workplace, file.path, file.content, file.fingerprint);
     },
-    editorRenameScript: async ({ fileName, id, version }) => {
+    editorRenameScript: async ({ fileName, fingerprint, id, version }) => {
       const tab = workplace.tabs.find(({ entry }) => entry.id === id);
       if (!tab?.document.file) return false;
-      Object.assign(tab.document.file, { fileName, savedVersion: version });
+      Object.assign(tab.document.file, { fileName, fingerprint, savedVersion: version });
       tab.changed();
       return true;
     },

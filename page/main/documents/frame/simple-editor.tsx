@@ -29,6 +29,7 @@ export class TextDocument implements OpenDocument {
     const { model } = this.state;
     this.file = {
       fileName: content?.fileName,
+      fingerprint: content?.fingerprint,
       get version() {
         return model.getAlternativeVersionId();
       },

@@ -47,6 +47,7 @@ export async function showFile(
   workplace: Workplace,
   path: string,
   bytes: Uint8Array<ArrayBuffer> | ArrayBuffer,
+  fingerprint?: string,
 ): Promise<boolean> {
   if (!workplace.workspace.details) {
     void ui.showInformationMessage(`Open a connection first, to work with ${path} there.`);
@@ -72,7 +73,7 @@ export async function showFile(
     const open = page.tabs.find((tab) => tab.document.file?.fileName === path);
     if (open && !(await isOutdated(open, text))) return await workplace.showPage(page, open);
     const caption = fileNameOfPath(path);
-    const content = { text, fileName: path };
+    const content = { text, fileName: path, fingerprint };
     const tab = await workplace.add(page, { ...document, caption, content });
     if (tab?.document.file) tab.document.file.format = format;
     if (tab && open) await workplace.close([open]);

@@ -14,7 +14,7 @@ interface ScriptText {
   fileName?: string;
   language?: string;
   saveAs: boolean;
-  keptSince?: number;
+  fingerprint?: string;
   /** Comes back with the answer: the user may have typed on. */
   version: number;
 }
@@ -26,7 +26,14 @@ declare module "../../../messaging/hub-events" {
     editorRenameScript: ScriptText & { fileName: string };
     /** With a file name the notebook was written there; else it is to be saved. */
     editorSaveNotebook:
-      | { saveAs?: boolean; id?: string; fileName?: string; content?: string; version?: number }
+      | {
+          saveAs?: boolean;
+          id?: string;
+          fileName?: string;
+          fingerprint?: string;
+          content?: string;
+          version?: number;
+        }
       | undefined;
   }
 }
@@ -47,14 +54,14 @@ export async function saveDocument(tab: DocumentTab, saveAs: boolean): Promise<v
     return;
   }
   if (!file) return;
-  const { fileName, keptSince, version } = file;
+  const { fileName, fingerprint, version } = file;
   const content = writeText(await file.content(), file.format);
   const { language } = entry as ConnectionDocumentEntry;
   const { id } = entry;
   const caption = tabCaption(tab);
-  const text = { id, content, caption, fileName, keptSince, language, saveAs, version };
+  const text = { id, content, caption, fileName, fingerprint, language, saveAs, version };
   if (requisitions.executeRemote("editorSaveScript", text)) return;
-  saveTextAsFile(content, caption);
+  await saveTextAsFile(content, caption);
   file.savedVersion = version;
   tab.changed();
 }

@@ -91,8 +91,7 @@ export class UnsavedTexts {
       try {
         const tab = await open(text);
         const { file } = tab.document;
-        if (file)
-          Object.assign(file, { format: text.format, savedVersion: -1, keptSince: text.time });
+        if (file) Object.assign(file, { format: text.format, savedVersion: -1 });
         if (isEmpty && (text.time ?? 0) === latest) page.active = tab;
         tab.changed();
       } catch (error) {
@@ -178,7 +177,7 @@ export class UnsavedTexts {
         caption,
         number: tab.number,
         language,
-        content: { text, fileName: file.fileName },
+        content: { text, fileName: file.fileName, fingerprint: file.fingerprint },
         format: file.format,
         time: Date.now(),
         userId: this.userId,

@@ -1,4 +1,10 @@
-import { defaultCellValue, saveArrayBufferAsFile, saveTextAsFile, selectFile } from "../../../base";
+import {
+  defaultCellValue,
+  saveArrayBufferAsFile,
+  saveTextAsFile,
+  selectFile,
+  ui,
+} from "../../../base";
 import type { ColumnInfo } from "../../../controls";
 import { editedKind, kindOf } from "../../../controls/column-kinds";
 import { requisitions } from "../../../messaging";
@@ -166,8 +172,10 @@ export const cellCommands: readonly CellCommand[] = [
   changeText("upperCaseMenuItem", "Convert Text to Upper Case", (text) => text.toUpperCase()),
 ];
 
-function saveValue(value: unknown): void {
+async function saveValue(value: unknown): Promise<void> {
   if (value === null) return;
-  if (value instanceof ArrayBuffer) saveArrayBufferAsFile(value, "data");
-  else saveTextAsFile(String(value), "data");
+  const place = await (value instanceof ArrayBuffer
+    ? saveArrayBufferAsFile(value, "data")
+    : saveTextAsFile(String(value), "data"));
+  if (place) ui.setStatusBarMessage(`Value saved to ${place}`, 5000);
 }

@@ -1,20 +1,5 @@
-import { isDesktopHost, saveBlob } from "../../../base";
-import { requisitions } from "../../../messaging";
+import { base64ToBytes, saveBlob } from "../../../base";
 import type { ImageResult } from "../result-set";
-
-declare module "../../../messaging/hub-events" {
-  interface HubEvents {
-    /** The host asks where to, and writes the file. */
-    saveFile: {
-      title: string;
-      saveLabel: string;
-      default: string;
-      filters: Record<string, string[]>;
-      content: string;
-      encoding: "utf8" | "base64";
-    };
-  }
-}
 
 interface PictureFile {
   name: string;
@@ -50,21 +35,11 @@ export function pictureFile(image: ImageResult, setCaption?: string): PictureFil
   };
 }
 
-export function savePicture(image: ImageResult, setCaption?: string): void {
+export async function savePicture(image: ImageResult, setCaption?: string): Promise<void> {
   const { content, encoding, extension, mimeType, name } = pictureFile(image, setCaption);
-  if (isDesktopHost()) {
-    requisitions.executeRemote("saveFile", {
-      title: "Save Rendered Image",
-      saveLabel: "Save",
-      default: name,
-      filters: { "Image Files": [extension], "All Files": ["*"] },
-      content,
-      encoding,
-    });
-    return;
-  }
-  const bytes = Uint8Array.from(atob(encoding === "base64" ? content : ""), (byte) =>
-    byte.charCodeAt(0),
-  );
-  saveBlob(new Blob([encoding === "base64" ? bytes : content], { type: mimeType }), name);
+  const bytes = encoding === "base64" ? base64ToBytes(content) : content;
+  await saveBlob(new Blob([bytes], { type: mimeType }), name, {
+    title: "Save Rendered Image",
+    filters: { "Image Files": [extension], "All Files": ["*"] },
+  });
 }

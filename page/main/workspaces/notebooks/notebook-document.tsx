@@ -108,7 +108,7 @@ export class NotebookDocument extends EditorDocument {
     // The host's answer, for whichever notebook it was.
     if (writtenFile) return false;
     const { file, place, state } = this;
-    const { fileName, keptSince, version } = file;
+    const { fileName, fingerprint, version } = file;
     const { caption, id } = place.entry;
     if (this.editor.current?.backend) state.viewState = this.editor.current.backend.saveViewState();
     const content = await notebookText(caption, state);
@@ -116,22 +116,23 @@ export class NotebookDocument extends EditorDocument {
     const tab = this.page.tabs.find(({ entry }) => entry === place.entry);
     const defaultFileName = tab ? tabCaption(tab) : `${caption}.ostra-notebook`;
     if (appParameters.embedded) {
-      const request = { id, fileName, defaultFileName, keptSince, saveAs, version };
+      const request = { id, fileName, fingerprint, defaultFileName, saveAs, version };
       const packed = await packedText(content);
       return requisitions.executeRemote("editorSaveNotebook", { ...request, ...packed });
     }
-    saveTextAsFile(content, defaultFileName);
+    await saveTextAsFile(content, defaultFileName);
     this.markSaved(version);
     return true;
   };
 
   private readonly noteSaved: NonNullable<HubHandlers["editorSaveNotebook"]> = async ({
     fileName,
+    fingerprint,
     id,
     version,
   } = {}) => {
     if (!fileName || id !== this.place.entry.id) return false;
-    this.file.fileName = fileName;
+    Object.assign(this.file, { fileName, fingerprint });
     this.markSaved(version);
     ui.setStatusBarMessage(`DB Notebook saved to ${fileName}`, 5000);
     return true;

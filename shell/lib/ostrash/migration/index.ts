@@ -89,8 +89,9 @@ export class Migrations {
     if (work.state.status === WorkStatus.IN_PROGRESS) {
       throw new Error(`The migration of "${project.name}" is running. Stop it first.`);
     }
-    this.current = undefined;
+    // Until then it is the one that the end of the backend has to wait for.
     await work.finish();
+    if (this.current === current) this.current = undefined;
     if (work.state.status === WorkStatus.FINISHED) this.projects.save({ ...project, isDone: true });
     await current.leave();
   }

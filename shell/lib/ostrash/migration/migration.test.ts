@@ -273,6 +273,25 @@ it("lets changes follow until the window closes, and then opens the new server f
   expect(await target.rows(whole)).toEqual([["New", "Last"]]);
 });
 
+it("brings the last changes also when a log-out ends everything while the window closes", async () => {
+  const { id } = await open();
+  await plan({}, undefined, undefined, { type: "hot", connectivity: "site-to-site" });
+  await run("work_start");
+  await expect.poll(async () => (await run("work_status")).status).toBe("ready");
+  await source.execute("update shop.customers set last_name = 'Last' where id = 1");
+  const closed = run("close_project", { id }).catch(() => {});
+  // Its answer tells that the one before has arrived, too.
+  await run("list_projects");
+  await backend.kill("SIGTERM", "SIGHUP", "SIGTERM");
+  await closed;
+
+  backend = await BackendClient.start({ folder: backend.folder });
+  const target = await connect("127.0.0.2", "admin", password);
+  await target.execute("update shop.customers set first_name = 'New' where id = 1");
+  const whole = "select first_name, last_name from shop.customers where id = 1";
+  expect(await target.rows(whole)).toEqual([["New", "Last"]]);
+});
+
 it("tells when the last changes have not arrived, and brings them when it is started again", async () => {
   await source.execute("create table shop.hidden (id int primary key)");
   const { id } = await open();

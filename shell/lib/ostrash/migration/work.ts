@@ -52,6 +52,7 @@ const lockOf = (folder: string) => join(folder, "work.lock");
 
 /** In place of what the stage was doing. */
 const stoppedText = "Stopped.";
+const interruptedText = "The channel was interrupted. Later changes have not followed.";
 
 /** Reads what became of a project's work. What was running when its process ended is over. */
 export function settleWork(folder: string, sessions: SessionServices): StoredWork | undefined {
@@ -63,15 +64,13 @@ export function settleWork(folder: string, sessions: SessionServices): StoredWor
   try {
     const wasReady = stored.status === Status.READY;
     if (wasReady) endChannel(stored.made, sessions);
-    const status = wasReady ? Status.FINISHED : Status.ABORTED;
     for (const stage of stored.stages) {
       if (stage.status !== Status.IN_PROGRESS || stage.stage === Id.CONGRATS) continue;
-      stage.status = status;
-      stage.message = wasReady
-        ? "The channel was interrupted. Later changes have not followed."
-        : stoppedText;
+      stage.status = wasReady ? Status.ERROR : Status.ABORTED;
+      stage.message = wasReady ? "" : stoppedText;
+      if (wasReady) stage.errors = [interruptedText];
     }
-    stored.status = status;
+    stored.status = wasReady ? Status.FINISHED : Status.ABORTED;
     writeWhole(file, JSON.stringify(stored, undefined, 2));
     return stored;
   } finally {

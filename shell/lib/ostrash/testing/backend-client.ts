@@ -103,8 +103,10 @@ export class BackendClient {
   }
 
   /** Ends the backend as a crash would. */
-  async kill(): Promise<void> {
-    this.process.kill("SIGKILL");
+  async kill(...signals: NodeJS.Signals[]): Promise<void> {
+    for (const signal of signals.length > 0 ? signals : (["SIGKILL"] as const)) {
+      this.process.kill(signal);
+    }
     await this.exited;
   }
 

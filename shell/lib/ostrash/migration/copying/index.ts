@@ -23,8 +23,8 @@ const tasks: {
 /** Runs the task that stands on the first line of the input, until that closes. */
 export function runMigrationCopying(): void {
   const stopping = new AbortController();
-  // The backend decides when this ends, also when both get the Ctrl+C of a terminal.
-  process.on("SIGINT", () => {});
+  // The backend decides when this ends, also when both hear of a Ctrl+C or a log-out.
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => {});
   process.stdout.on("error", () => stopping.abort());
   const tell = (news: CopyingNews) => process.stdout.write(`${JSON.stringify(news)}\n`);
   const copying: Copying = {

@@ -1,0 +1,111 @@
+import { createHash } from "node:crypto";
+import { createReadStream } from "node:fs";
+import { stat } from "node:fs/promises";
+import { pipeline } from "node:stream/promises";
+import { replaceFile } from "./replace-file";
+
+/** A file as a document knows it. */
+export interface KnownFile {
+  path: string;
+  /** Of what stood there when the document read or wrote it last. */
+  fingerprint?: string;
+}
+
+/** Where one document lies. The host is its only writer, so the host knows it best. */
+interface DocumentFile {
+  /** Where its next text goes: the user may save again before the first one is written. */
+  path?: string;
+  /** As far as everything is written. */
+  known?: KnownFile;
+  isAsking: boolean;
+}
+
+export interface DocumentSave {
+  /** The document, by a name that no other one of any window has. */
+  id: string;
+  /** What its page knows, for a document that the host has not saved yet. */
+  known?: KnownFile;
+  saveAs: boolean;
+  content(): Promise<string | Uint8Array>;
+  /** Lets the user choose, starting at the present path; empty when cancelled. */
+  choose(path: string | undefined): Promise<string | undefined>;
+  /** Others have written to the file since. */
+  mayReplace(path: string): Promise<boolean>;
+}
+
+/** Writes the files of documents: each where its document lies by then, and in the order of the wishes. */
+export class DocumentFiles {
+  private readonly documents = new Map<string, DocumentFile>();
+  /** The last write of each document and to each path. */
+  private readonly turns = new Map<string, Promise<unknown>>();
+
+  /** Gives the file as it stands now, or nothing when the user has cancelled. */
+  async save({ id, known, ...save }: DocumentSave): Promise<KnownFile | undefined> {
+    const document = this.documents.get(id) ?? { path: known?.path, known, isAsking: false };
+    this.documents.set(id, document);
+    // The key can be pressed again before the dialog is there.
+    if (document.isAsking) return undefined;
+    const isChosen = save.saveAs || !document.path;
+    if (isChosen) {
+      document.isAsking = true;
+      try {
+        const chosen = await save.choose(document.path);
+        if (!chosen) return undefined;
+        document.path = chosen;
+      } finally {
+        document.isAsking = false;
+      }
+    }
+    const path = document.path!;
+    return this.inTurn([id, path], async () => {
+      // The new file could not be written, as the user has been told. The old one is not meant.
+      if (!isChosen && path !== document.known?.path) return undefined;
+      try {
+        const content = await save.content();
+        if (!isChosen && (await isChanged(document.known!)) && !(await save.mayReplace(path))) {
+          return undefined;
+        }
+        await replaceFile(path, content);
+        document.known = { path, fingerprint: fingerprintOf(content) };
+        return document.known;
+      } catch (error) {
+        if (document.path === path) document.path = document.known?.path;
+        throw error;
+      }
+    });
+  }
+
+  /** For what belongs to no document. */
+  write(path: string, content: Uint8Array): Promise<void> {
+    return this.inTurn([path], () => replaceFile(path, content));
+  }
+
+  /** Resolves when all is written that was to be. */
+  async written(): Promise<void> {
+    while (this.turns.size > 0) await Promise.allSettled(this.turns.values());
+  }
+
+  private inTurn<Result>(names: string[], work: () => Promise<Result>): Promise<Result> {
+    const before = names.map((name) => this.turns.get(name));
+    const turn = Promise.allSettled(before).then(work);
+    for (const name of names) this.turns.set(name, turn);
+    const leave = () => {
+      for (const name of names) if (this.turns.get(name) === turn) this.turns.delete(name);
+    };
+    turn.then(leave, leave);
+    return turn;
+  }
+}
+
+async function isChanged({ fingerprint, path }: KnownFile): Promise<boolean> {
+  const found = await stat(path).catch(() => undefined);
+  // Where nothing stands, nothing of others can be lost. And what is no file can't be read twice.
+  if (!found?.isFile()) return false;
+  const hash = createHash("sha256");
+  await pipeline(createReadStream(path), hash);
+  return hash.digest("base64") !== fingerprint;
+}
+
+export function fingerprintOf(content: string | Uint8Array): string {
+  return createHash("sha256").update(content).digest("base64");
+}
