@@ -24,7 +24,7 @@ export const db: CommandFamily = {
   reconnect: (args, context) => sessionArgument(args, context).serviceSession.reconnect(),
 
   execute: (args, context, request) =>
-    executeStatement(sessionArgument(args, context).serviceSession, args, request),
+    executeStatement(sessionArgument(args, context).objectSession, args, request, true),
 
   get_catalog_object_names: names("catalogObjects", (args) => [args.text("type")]),
   get_schema_object_names: names("schemaObjects", (args) => [

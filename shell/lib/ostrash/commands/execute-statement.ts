@@ -9,9 +9,11 @@ export async function executeStatement(
   session: DatabaseSession,
   args: CommandArguments,
   request: Request,
+  forPage = false,
 ): Promise<void> {
   const params = args.has("params") ? args.list("params") : [];
   const packetSize = Number(args.optionalRecord("options")?.row_packet_size ?? usualPacketSize);
   if (!(packetSize >= 1)) throw new Error("The packet size must be 1 or more.");
-  await session.execute(args.text("sql"), params, packetSize, (json) => request.sendJson(json));
+  const onPacket = (json: Buffer[]) => request.sendJson(json);
+  await session.execute(args.text("sql"), params, packetSize, onPacket, forPage);
 }

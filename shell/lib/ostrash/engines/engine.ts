@@ -12,6 +12,11 @@ export interface Engine {
    * for the first. Each has a folder of its own, which somebody has to make.
    */
   serverName?(options: Record<string, unknown>): string;
+  /**
+   * Set where even an idle session is in the way of others, as a file in use is. Sessions that hold
+   * nothing of the user then open for each call and close after it.
+   */
+  readonly opensForCalls?: boolean;
 }
 
 export interface ConnectionTarget {
@@ -43,9 +48,10 @@ export interface EngineSession {
   readonly info: EngineInfo;
   /**
    * Runs exactly one statement and hands every result set to the sink, row by row. The sink throws
-   * when the user stops the statement; let that error pass after closing what is open.
+   * when the user stops the statement; let that error pass after closing what is open. A statement
+   * of the page itself, `forPage`, changes nothing but the object that it names.
    */
-  execute(sql: string, params: unknown[], sink: ResultSink): void;
+  execute(sql: string, params: unknown[], sink: ResultSink, forPage?: boolean): void;
   /** The engine's own plan for the statement; with `analyze` it may run it. */
   explain(sql: string, analyze: boolean): PlanStep;
   currentSchema(): string;
@@ -54,6 +60,11 @@ export interface EngineSession {
   setAutoCommit(on: boolean): void;
   /** Whether there is something that a commit would keep and a lost session would undo. */
   inTransaction(): boolean;
+  /**
+   * Whether it has objects that no other session reaches, or locks some: then the page's statements
+   * about objects run here as well. Without this method they never do.
+   */
+  hasObjectsOfItsOwn?(): boolean;
   startTransaction(): void;
   commit(): void;
   rollback(): void;

@@ -41,7 +41,7 @@ export class Source {
     const target = { dbType: "Ostra", options: optionsOf(address), password };
     const session = await DatabaseSession.open(target, this.sessions);
     await this.rest();
-    session.reopens = true;
+    await session.serve();
     this.session = session;
     this.signedInAs = address;
     return this.describe();

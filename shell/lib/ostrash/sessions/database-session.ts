@@ -1,4 +1,5 @@
 import type { ChildProcess } from "node:child_process";
+import { engines } from "../engines";
 import {
   type ConnectionTarget,
   type EngineAccounts,
@@ -59,8 +60,9 @@ export class DatabaseSession {
   readonly connectionId: number;
   /** Tells which server it is on. */
   readonly dataFolder: string;
-  /** Opens again by itself when it was lost: for sessions that hold nothing of the user. */
-  reopens = false;
+  private reopens = false;
+  /** Whether its database is closed between the calls. */
+  private opensForCalls = false;
   private readonly openedAt = Date.now();
   private process?: ChildProcess;
   private running?: RunningCall;
@@ -97,12 +99,25 @@ export class DatabaseSession {
     return this.state.autoCommit;
   }
 
+  /** Whether statements about certain objects can only run here. */
+  get hasObjectsOfItsOwn(): boolean {
+    return this.state.hasObjectsOfItsOwn ?? false;
+  }
+
   get isBusy(): boolean {
-    return this.running !== undefined;
+    return this.running !== undefined || this.waitingStatements.size > 0;
   }
 
   get isOpen(): boolean {
     return this.process !== undefined;
+  }
+
+  /** Says that it holds nothing of the user: it opens again by itself, also when it was lost. */
+  async serve(): Promise<void> {
+    this.reopens = true;
+    if (!engines[this.target.dbType].opensForCalls) return;
+    await this.inTurn(() => this.send("close", []));
+    this.opensForCalls = true;
   }
 
   call<Name extends keyof SessionCalls>(
@@ -131,6 +146,7 @@ export class DatabaseSession {
     params: unknown[],
     packetSize: number,
     onPacket: PacketReceiver,
+    forPage = false,
   ): Promise<void> {
     const waiting = { stopped: false };
     this.waitingStatements.add(waiting);
@@ -139,7 +155,7 @@ export class DatabaseSession {
       if (waiting.stopped) throw interruption();
       this.statement = { sql, startedAt: Date.now() };
       try {
-        await this.send("execute", [sql, params, packetSize], onPacket);
+        await this.send("execute", [sql, params, packetSize, forPage], onPacket);
       } finally {
         this.statement.endedAt = Date.now();
       }
@@ -193,7 +209,8 @@ export class DatabaseSession {
 
   /** Lets the engine close its files, then ends the process. */
   async close(): Promise<void> {
-    if (this.process && !this.running) await this.call("close").catch(() => {});
+    if (this.process && !this.running && !this.opensForCalls)
+      await this.call("close").catch(() => {});
     void this.end();
   }
 
@@ -259,7 +276,13 @@ export class DatabaseSession {
   private inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
     const turn = this.queue.then(async () => {
       if (this.reopens && !this.isOpen) await this.reopen();
-      return work();
+      else if (this.opensForCalls) await this.begin();
+      if (!this.opensForCalls) return work();
+      try {
+        return await work();
+      } finally {
+        await this.send("close", []).catch(() => {});
+      }
     });
     this.queue = turn.catch(() => {});
     return turn;

@@ -30,11 +30,20 @@ export class ModuleSession {
     return this.editor?.isOpen && !this.editor.isBusy ? this.editor : this.serviceSession;
   }
 
+  /**
+   * Where the page's statements about objects run: they find what the lists show, wait for no statement
+   * of the user, and stay out of the user's session otherwise.
+   */
+  get objectSession(): DatabaseSession {
+    const session = this.catalogSession;
+    return session.hasObjectsOfItsOwn ? session : this.serviceSession;
+  }
+
   async attach(sessions: { editor?: DatabaseSession; service: DatabaseSession }): Promise<void> {
     await this.release();
     this.editor = sessions.editor;
     this.service = sessions.service;
-    this.service.reopens = true;
+    await this.service.serve();
     if (!this.isClosed) return;
     await this.release();
     throw new EngineError("The session was closed meanwhile.", errorCode.sessionLost);

@@ -14,7 +14,7 @@ export const sessionProcessFlag = "--database-session";
 export interface SessionCalls {
   open(start: SessionStart): OpenedSession;
   /** Result packets go ahead of the answer, written as JSON. */
-  execute(sql: string, params: unknown[], packetSize: number): void;
+  execute(sql: string, params: unknown[], packetSize: number, forPage: boolean): void;
   explain(sql: string, analyze: boolean): PlanStep;
   setCurrentSchema(name: string): void;
   setAutoCommit(on: boolean): void;
@@ -47,6 +47,7 @@ export interface SessionState {
   currentSchema: string;
   autoCommit: boolean;
   inTransaction: boolean;
+  hasObjectsOfItsOwn?: boolean;
 }
 
 export interface CallMessage {

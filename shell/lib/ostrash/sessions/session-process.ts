@@ -82,9 +82,9 @@ const calls: SessionCalls = {
     });
     return { info: session.info };
   },
-  execute(sql, params, packetSize) {
+  execute(sql, params, packetSize, forPage) {
     const write = (json: Uint8Array) => writeFrame(FrameKind.Packet, json);
-    opened().execute(sql, params, new PacketWriter(packetSize, write, stopCheck()));
+    opened().execute(sql, params, new PacketWriter(packetSize, write, stopCheck()), forPage);
     if (session?.hasEnded) calls.close();
   },
   explain: (sql, analyze) => opened().explain(sql, analyze),
@@ -124,6 +124,7 @@ function stateOf(session: EngineSession | undefined): SessionState | undefined {
     currentSchema: session.currentSchema(),
     autoCommit: session.autoCommit(),
     inTransaction: session.inTransaction(),
+    hasObjectsOfItsOwn: session.hasObjectsOfItsOwn?.(),
   };
 }
 

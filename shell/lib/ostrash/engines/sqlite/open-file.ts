@@ -24,8 +24,7 @@ export function openFile(options: Record<string, unknown>): Database.Database {
     // Any file can be opened; only reading shows whether it is a database and free to use.
     database.pragma("schema_version");
     behaveAsShell(database);
-    // Only for files that hold something SQLite notices when they are replaced.
-    if (!readonly && found.size === 0) database.exec("vacuum");
+    if (found.size === 0) writeFirstPage(database);
     for (const [name, value] of parameters) database.pragma(`${name} = ${value}`);
     return database;
   } catch (error) {
@@ -48,6 +47,15 @@ function behaveAsShell(database: Database.Database): void {
   database.unsafeMode(true);
   if (existsSync(extension)) database.loadExtension(extension);
   addFunctions(database);
+}
+
+/** Only of files that hold something SQLite notices that they were moved or replaced. */
+function writeFirstPage(database: Database.Database): void {
+  try {
+    database.exec("vacuum");
+  } catch {
+    // Then nobody can write into it here.
+  }
 }
 
 /**

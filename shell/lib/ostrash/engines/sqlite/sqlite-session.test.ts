@@ -24,6 +24,15 @@ beforeAll(async () => {
 });
 afterAll(() => backend.close());
 
+const family = `
+  create table parent (id integer primary key, name);
+  create table child (parent references parent on delete cascade);
+  insert into parent values (1, 'a');
+  insert into child values (1);`;
+
+const pathOf = async (file: TestConnection) =>
+  String((await file.rows("pragma database_list"))[0][2]);
+
 const names = (what: string, args: object) => file.run(`gui.db.get_${what}_object_names`, args);
 const customers = { schema_name: "main", table_name: "customers" };
 
@@ -100,12 +109,42 @@ it.each([
 it("begins a transaction by itself only while auto-commit is off", async () => {
   await file.run("set_auto_commit", { state: 0 });
   await file.execute("insert into customers (name) values (?)", ["Ann"]);
-  // The other connection of the session sees what is committed only.
-  const committed = () => file.execute("select count(*) from customers", [], "gui.db.execute");
-  expect(await committed()).toMatchObject([{ rows: [[0]] }]);
+  const other = new Database(await pathOf(file));
+  const committed = () => other.prepare("select count(*) from customers").pluck().get();
+  expect(committed()).toBe(0);
   await file.run("commit_transaction");
   await file.run("set_auto_commit", { state: 1 });
-  expect(await committed()).toMatchObject([{ rows: [[1]] }]);
+  expect(committed()).toBe(1);
+  other.close();
+});
+
+describe("the page's own statements", () => {
+  const forPage = (file: TestConnection, sql: string) => file.execute(sql, [], "gui.db.execute");
+
+  it.each([
+    ["a temporary table", ["create temp table t (a)"], "temp"],
+    ["an attached one", ["attach ':memory:' as other", "create table other.t (a)"], "other"],
+    ["one of the open transaction", ["begin", "create table t (a)"], "main"],
+  ])("reach %s", async (_, statements, schema) => {
+    const file = await openSqlite(backend);
+    for (const statement of statements) await file.execute(statement);
+    const created = `select sql from ${schema}.sqlite_schema`;
+    expect(await forPage(file, created)).toMatchObject([{ rows: [["CREATE TABLE t (a)"]] }]);
+    await forPage(file, `drop table ${schema}.t`);
+    expect(await file.rows(created)).toEqual([]);
+  });
+
+  it("drop a table without the rows that refer to it, whatever the connection asks for", async () => {
+    const file = await openSqlite(backend, family, "foreign_keys = 1");
+    await forPage(file, "drop table parent");
+    expect(await file.rows("select * from child")).toEqual([[1]]);
+  });
+
+  it("keep no file in use that nobody works with", async () => {
+    const file = await openSqlite(backend, "pragma journal_mode = wal; create table t (a)");
+    await forPage(file, "select * from t");
+    expect(await file.rows("pragma journal_mode = delete")).toEqual([["delete"]]);
+  });
 });
 
 describe("refuses", () => {
@@ -118,8 +157,7 @@ describe("refuses", () => {
   });
 
   it("to write while another program writes, and loses nothing", async () => {
-    const path = String((await file.rows("pragma database_list"))[0][2]);
-    const other = new Database(path);
+    const other = new Database(await pathOf(file));
     other.exec("begin immediate");
     await expect(file.execute("delete from customers")).rejects.toThrow("locked");
     other.exec("rollback");
@@ -140,13 +178,13 @@ describe("refuses", () => {
 
   it("to write into a file that is no longer there", async () => {
     const gone = await openSqlite(backend, "create table t (a)");
-    rmSync(String((await gone.rows("pragma database_list"))[0][2]));
+    rmSync(await pathOf(gone));
     await expect(gone.execute("insert into t values (1)")).rejects.toThrow("moved or deleted");
   });
 
   it("to write into an empty file that was replaced", async () => {
     const empty = await openSqlite(backend);
-    const path = String((await empty.rows("pragma database_list"))[0][2]);
+    const path = await pathOf(empty);
     writeFileSync(`${path}.new`, "");
     renameSync(`${path}.new`, path);
     await expect(empty.execute("create table t (a)")).rejects.toThrow("moved or deleted");

@@ -20,9 +20,10 @@ export class SqliteSession implements EngineSession {
     this.info = { version, versionComment: "SQLite", sqlMode: "", edition: "" };
   }
 
-  execute(sql: string, params: unknown[], sink: ResultSink): void {
+  execute(sql: string, params: unknown[], sink: ResultSink, forPage = false): void {
     try {
-      this.run(sql, params, sink);
+      if (forPage) this.runForPage(sql, params, sink);
+      else this.run(sql, params, sink, this.implicitTransactions);
     } catch (error) {
       if ((error as { code?: string }).code !== "SQLITE_READONLY_DBMOVED") throw error;
       const message = "The database file has been moved or deleted since it was opened.";
@@ -58,6 +59,13 @@ export class SqliteSession implements EngineSession {
     return this.database.inTransaction;
   }
 
+  /** A transaction locks the file for others, and they know neither attached nor temporary schemas. */
+  hasObjectsOfItsOwn(): boolean {
+    return (
+      this.database.inTransaction || this.database.prepare("pragma database_list").all().length > 1
+    );
+  }
+
   startTransaction(): void {
     this.database.exec("begin");
   }
@@ -82,11 +90,28 @@ export class SqliteSession implements EngineSession {
     }
   }
 
-  private run(sql: string, params: unknown[], sink: ResultSink): void {
+  /** With foreign keys on, SQLite deletes a table's rows before it drops it, and what refers to them. */
+  private runForPage(sql: string, params: unknown[], sink: ResultSink): void {
+    const hasForeignKeys = this.database.pragma("foreign_keys", { simple: true }) === 1;
+    if (hasForeignKeys && this.database.inTransaction && /^drop table/i.test(sql)) {
+      // They cannot be switched off here.
+      throw new Error(
+        "Foreign keys are on in your open transaction, so rows of other tables could go with this one. Commit or roll back first.",
+      );
+    }
+    if (hasForeignKeys) this.database.pragma("foreign_keys = off");
+    try {
+      this.run(sql, params, sink, false);
+    } finally {
+      if (hasForeignKeys) this.database.pragma("foreign_keys = on");
+    }
+  }
+
+  private run(sql: string, params: unknown[], sink: ResultSink, beginsTransaction: boolean): void {
     // SQLite reads up to the first NUL, and half of a statement can do harm.
     if (sql.includes("\0")) throw new Error("The statement contains a NUL character.");
     const statement = this.database.prepare(sql);
-    if (this.implicitTransactions && !this.database.inTransaction && changesData(statement)) {
+    if (beginsTransaction && !this.database.inTransaction && changesData(statement)) {
       this.startTransaction();
     }
     const values = parametersFor(sql, params.map(bindable));
