@@ -175,3 +175,42 @@ it("reaches the table that was shown after another schema became the current one
   expect((await applyEdits(ostra, { ...set, editing })).affectedRows).toBe(1);
   await ostra.backend.execute("USE edits");
 });
+
+it.each([
+  ['"name"', "name"],
+  ["active", "active"],
+  ["(1 + 1)", 2],
+])("sets an SQLite field to its default %s", async (expression, value) => {
+  await sqlite.backend.execute("DROP TABLE IF EXISTS kinds");
+  await sqlite.backend.execute(
+    `CREATE TABLE kinds (id INTEGER PRIMARY KEY, name, active, kind DEFAULT ${expression})`,
+  );
+  await sqlite.backend.execute("INSERT INTO kinds VALUES (1, 'Ann', 1, 'x')");
+  const editing = edit(noEdits, 1, "3", defaultCellValue);
+  await applyEdits(sqlite, { ...(await shown(sqlite, "kinds", "id")), editing });
+  expect((await shown(sqlite, "kinds")).rows).toEqual([[1, "Ann", 1, value]]);
+});
+
+it("keeps SQLite's foreign keys while it applies changes, and no longer", async () => {
+  const set = await goods(sqlite);
+  await sqlite.backend.execute("CREATE TABLE prices (good REFERENCES goods)");
+  await sqlite.backend.execute("INSERT INTO prices VALUES (1)");
+  const editing = edit(noEdits, 1, "0", 5);
+  expect((await applyEdits(sqlite, { ...set, editing })).errors).toHaveLength(1);
+  expect((await sqlite.backend.execute("DELETE FROM goods"))?.rowsAffected).toBe(3);
+});
+
+it("overwrites no letters of a text that is not in UTF-8", async () => {
+  const set = await goods(sqlite);
+  const latin = "CAST(X'4DFC6C6C6572' AS TEXT)";
+  await sqlite.backend.execute(`UPDATE goods SET name = ${latin} WHERE id = 1`);
+  const isThere = `SELECT COUNT(*) FROM goods WHERE name = ${latin}`;
+  const result = await applyEdits(sqlite, {
+    ...set,
+    editing: edit(noEdits, 1, "1", "M\uFFFDller!"),
+  });
+  expect(result.errors).toEqual([expect.stringContaining("UTF-8")]);
+  expect((await sqlite.backend.execute(isThere))?.rows).toEqual([[1]]);
+  await applyEdits(sqlite, { ...set, editing: edit(noEdits, 1, "1", "Müller") });
+  expect((await sqlite.backend.execute(isThere))?.rows).toEqual([[0]]);
+});

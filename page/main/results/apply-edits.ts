@@ -1,3 +1,4 @@
+import { defaultText } from "../../../protocol/sqlite-defaults";
 import { Settings } from "../../app";
 import { DBType, defaultCellValue, errorText, pluralize } from "../../base";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
@@ -23,6 +24,27 @@ export async function applyEdits(
   connection: Connection,
   set: EditedSet,
   isInTransaction = false,
+): Promise<CommitResult> {
+  const { backend, details } = connection;
+  if (details.dbType === DBType.Ostra || isInTransaction) {
+    return applyAll(connection, set, isInTransaction);
+  }
+  // SQLite looks after foreign keys only when asked to, and cannot begin with it in a transaction.
+  const [[isOn] = [1]] = await readRows<[number]>(backend, "PRAGMA foreign_keys");
+  if (isOn) return applyAll(connection, set, false);
+  await backend.execute("PRAGMA foreign_keys = ON");
+  try {
+    return await applyAll(connection, set, false);
+  } finally {
+    // A session that was lost has them off again.
+    await backend.execute("PRAGMA foreign_keys = OFF").catch(() => {});
+  }
+}
+
+async function applyAll(
+  connection: Connection,
+  set: EditedSet,
+  isInTransaction: boolean,
 ): Promise<CommitResult> {
   const { backend } = connection;
   const dialect = await readDialect(connection, set);
@@ -84,9 +106,15 @@ async function readDialect(
 
 async function changeRow(
   backend: ShellInterfaceSqlEditor,
-  { findRow, sql }: EditStatement,
+  { findForeignText, findRow, sql }: EditStatement,
   { dbType, sqlMode = "" }: Dialect,
 ): Promise<number> {
+  const [[isForeign]] = findForeignText
+    ? await readRows<[number]>(backend, findForeignText)
+    : [[0]];
+  if (isForeign) {
+    throw new Error("The stored text is not in UTF-8. To change it here would destroy letters.");
+  }
   const { rowsAffected = 0 } = (await backend.execute(sql)) ?? {};
   // Without strict mode, servers cut what is too long and take 0 for what is no number.
   if (dbType === DBType.Ostra && !sqlMode.includes("STRICT_")) {
@@ -126,17 +154,8 @@ async function readRows<Row>(
   return ((await backend.execute(sql, params))?.rows ?? []) as Row[];
 }
 
-const quotedName = /^(["`])((?:(?!\1)[\s\S]|\1\1)*)\1$/;
-const bracketedName = /^\[([^\]]*)\]$/;
-const bareName =
-  /^(?!(?:null|true|false|current_(?:time|date|timestamp))$)[a-z_\u0080-\uffff][\w$\u0080-\uffff]*$/i;
-
-/** A name as default means its text, but in a statement it would be a column. */
+/** A text as default may be written as a name, which in a statement would be a column. */
 function asExpression(text: string | null): string | null {
-  if (text === null) return null;
-  const [, quote, inner] = quotedName.exec(text) ?? [];
-  const name = quote
-    ? inner.replaceAll(quote + quote, quote)
-    : (bracketedName.exec(text)?.[1] ?? bareName.exec(text)?.[0]);
-  return name === undefined ? text : `'${name.replaceAll("'", "''")}'`;
+  const value = text === null ? undefined : defaultText(text);
+  return value === undefined ? text : `'${value.replaceAll("'", "''")}'`;
 }

@@ -1,4 +1,5 @@
 import type { Database } from "better-sqlite3";
+import { defaultText } from "../../../../../protocol/sqlite-defaults";
 import type { ColumnName, ColumnRecord, EngineCatalog } from "../engine";
 
 interface ColumnRow {
@@ -97,7 +98,7 @@ export class SqliteCatalog implements EngineCatalog {
           not_null: notnull,
           is_pk: pk > 0 ? 1 : 0,
           auto_increment: isRowNumber ? 1 : 0,
-          default: literalValue(dflt_value),
+          default: defaultValue(dflt_value),
           ...(hidden && { is_generated: 1 }),
         };
         return [name.toLowerCase(), record];
@@ -139,9 +140,8 @@ export class SqliteCatalog implements EngineCatalog {
   }
 }
 
-/** The default as a value where it is written as a text, else as it stands. */
-function literalValue(expression: string | null): string | null {
+/** The default as a value where it is a text, else as it stands. */
+function defaultValue(expression: string | null): string | null {
   if (expression === null || /^null$/i.test(expression)) return null;
-  const text = /^'((?:[^']|'')*)'$/.exec(expression)?.[1];
-  return text === undefined ? expression : text.replaceAll("''", "'");
+  return defaultText(expression) ?? expression;
 }
