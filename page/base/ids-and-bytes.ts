@@ -1,5 +1,9 @@
 /** Ids, and bytes as texts. */
 
+import { base64ToBytes, bufferToBase64 } from "../../protocol/exact-json";
+
+export { base64ToBytes, bufferToBase64 };
+
 /** A new version-4 UUID. */
 export function uuid(): string {
   // Missing where the page comes by a plain address.
@@ -37,20 +41,6 @@ export function hexToBase64(hex: string): string {
     bytes[i] = Number.parseInt(digits.slice(i * 2, i * 2 + 2), 16);
   }
   return bufferToBase64(bytes);
-}
-
-export function bufferToBase64(buffer: ArrayBuffer | Uint8Array): string {
-  const bytes = buffer instanceof Uint8Array ? buffer : new Uint8Array(buffer);
-  let binary = "";
-  // A call takes only so many arguments.
-  for (let i = 0; i < bytes.length; i += 65_535) {
-    binary += String.fromCharCode(...bytes.subarray(i, i + 65_535));
-  }
-  return btoa(binary);
-}
-
-export function base64ToBytes(base64: string): Uint8Array<ArrayBuffer> {
-  return Uint8Array.from(atob(base64), (character) => character.charCodeAt(0));
 }
 
 function bytesToHex(bytes: Uint8Array): string {

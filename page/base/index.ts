@@ -9,7 +9,6 @@ export * from "./connection-details";
 export * from "./data-types";
 export * from "./dialogs";
 export * from "./element-children";
-export * from "./exact-json";
 export * from "./files";
 export * from "./help-link-list";
 export * from "./ids-and-bytes";

@@ -1,9 +1,9 @@
+import { readJson, writeJson } from "../../protocol/exact-json";
 import {
   camelToSnakeCase,
   convertSnakeToCamelCase,
   deepMapKeys,
   errorText,
-  exactJson,
   ResponseError,
   ResponseEventType,
   type ShellReply,
@@ -11,7 +11,6 @@ import {
   uuid,
 } from "../base";
 import { HostBackendConnection } from "./host-backend-connection";
-import { JsonParser } from "./json-parser";
 import { requisitions } from "./requisition-hub";
 
 /** Told of every data reply. True means that it is dealt with, and needs not be kept. */
@@ -160,7 +159,7 @@ export class MessageScheduler {
     requestId: string,
     entry?: Pick<PendingRequest, "protocolType" | "caseConversionIgnores" | "onData">,
   ): Promise<Outcome> {
-    const text = exactJson(message);
+    const text = writeJson(message);
     if (!this.connection) throw new ResponseError(connectionLost(requestId));
     if (this.traceEnabled) void requisitions.execute("debugger", { request: message });
     if (!entry) {
@@ -178,7 +177,7 @@ export class MessageScheduler {
   private receive(line: string): void {
     if (!line) return;
     try {
-      const reply = JsonParser.parseJson(line) as Record<string, unknown> & WireReply;
+      const reply = readJson(line) as Record<string, unknown> & WireReply;
       if (typeof reply?.request_state !== "object" || !reply.request_state) {
         throw new Error("The reply has no state.");
       }

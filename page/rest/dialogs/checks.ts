@@ -1,4 +1,5 @@
-import { errorText, exactJson } from "../../base";
+import { readExactly, writeJson } from "../../../protocol/exact-json";
+import { errorText } from "../../base";
 import type { DialogValues } from "../../controls";
 
 /** The values of a form by their keys, whatever section they stand in. */
@@ -58,14 +59,14 @@ export class Problems {
 
 /** Null for an empty text. Long numbers are names of something, which must not become another. */
 export function readJson(text: string) {
-  const check = (_name: string, value: unknown, { source = "" }: { source?: string } = {}) => {
-    if (typeof value !== "number" || !/^-?\d+$/.test(source)) return value;
-    const isKept =
-      String(value) === source || (Number.isFinite(value) && BigInt(value) === BigInt(source));
-    if (!isKept) throw new Error(`The number ${source} would lose digits. Write it as a text.`);
-    return value;
-  };
-  return text.trim() ? JSON.parse(text, check) : null;
+  return text.trim() ? readExactly(text, keptNumber) : null;
+}
+
+function keptNumber(digits: string): number {
+  const value = Number(digits);
+  const isInteger = /^-?\d+$/.test(digits);
+  if (!isInteger || (Number.isFinite(value) && BigInt(value) === BigInt(digits))) return value;
+  throw new Error(`The number ${digits} would lose digits. Write it as a text.`);
 }
 
 const characterClasses = [/[A-Z]/, /[a-z]/, /\d/, /[^\w]/];
@@ -78,5 +79,5 @@ function passwordProblem(password: string): string | undefined {
 
 /** As forms show a record that the user may edit. */
 export function jsonLines(record: unknown): string {
-  return record === undefined || record === null ? "" : exactJson(record, 4);
+  return record === undefined || record === null ? "" : writeJson(record, { indent: "    " });
 }

@@ -1,8 +1,8 @@
+import { writeJson } from "../../../protocol/exact-json";
 import {
   CommonDialogValueOption,
   type DialogRequest,
   type DialogResponseClosure,
-  exactJson,
 } from "../../base";
 import type { DialogSection, DialogValidation, DialogValue, DialogValues } from "../../controls";
 import type { FreeRecord, KaloStatus } from "../../messaging/shell/kalo-records";
@@ -52,7 +52,7 @@ export class KaloConfigurationDialog extends KaloDialog<KaloConfigurationDialogR
     if (!values) return { id: "", sections: new Map() };
     const options = (values.options ?? {}) as FreeRecord;
     const others = Object.entries(options).filter(([name]) => !shownOptions.includes(name));
-    const otherText = others.length > 0 ? exactJson(Object.fromEntries(others)) : "";
+    const otherText = others.length > 0 ? writeJson(Object.fromEntries(others)) : "";
     const config = (caption: string, shown: Record<string, DialogValue>): DialogSection => ({
       caption,
       contexts: ["config"],

@@ -1,4 +1,5 @@
-import { CheckState, classNames, exactJson } from "../../base";
+import { writeJson } from "../../../protocol/exact-json";
+import { CheckState, classNames } from "../../base";
 import {
   Assets,
   cellButton,
@@ -153,7 +154,7 @@ function typeMark({ values }: FieldModel, { field }: KaloFieldTreeItem): HTMLEle
   const text = `: ${list}${getJsonFieldDatatype(values, field)}`;
   const element = cellElement("mappingMark kaloType", text);
   if (field.jsonSchemaDef) {
-    element.dataset.tooltip = exactJson(field.jsonSchemaDef, 4);
+    element.dataset.tooltip = writeJson(field.jsonSchemaDef, { indent: "    " });
   }
   return element;
 }

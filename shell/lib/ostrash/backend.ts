@@ -1,3 +1,4 @@
+import { readJson } from "../../../protocol/exact-json";
 import { CommandArguments, isRecord } from "./arguments";
 import { commands } from "./commands";
 import { checkOwnership } from "./commands/ownership";
@@ -104,7 +105,7 @@ class Backend {
     if (!line.trim()) return;
     let message: unknown;
     try {
-      message = JSON.parse(line);
+      message = readJson(line);
     } catch {
       message = undefined;
     }

@@ -8,10 +8,9 @@ export function cut(text: string, length: number): string {
   return text.slice(0, end);
 }
 
-/** Writes JSON. Half an emoji, which no reader would take, becomes the mark for what is unknown. */
-export function writeJson(value: unknown): string {
-  const json = JSON.stringify(value);
-  if (!json?.includes("\\ud")) return json;
+/** JSON in which half an emoji, which no reader would take, has become the mark for what is unknown. */
+export function withWholeCharacters(json: string): string {
+  if (!json.includes("\\ud")) return json;
   return json.replace(/\\(ud[89a-f][\da-f]{2}|.)/g, (written, escaped) =>
     escaped.length > 1 ? "\ufffd" : written,
   );

@@ -1,6 +1,7 @@
 import { createWriteStream } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
-import { writeJson } from "./characters";
+import { writeJson } from "../../../protocol/exact-json";
+import { withWholeCharacters } from "./characters";
 
 /** For tests: "50-400" lets each reply come so many milliseconds late, "burst" all of a second at once. */
 const [least, most = 0] = (process.env.OSTRASH_LATE ?? "").split("-").map(Number);
@@ -25,7 +26,7 @@ export class Output {
   }
 
   line(record: object): void {
-    this.write([`${writeJson(record)}\n`]);
+    this.write([`${withWholeCharacters(writeJson(record))}\n`]);
   }
 
   /** A line that comes in pieces. False when the reader lags behind: wait for `drained` then. */

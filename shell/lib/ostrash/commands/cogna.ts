@@ -1,4 +1,5 @@
 import { readFileSync, writeFileSync } from "node:fs";
+import { readJson, writeJson } from "../../../../protocol/exact-json";
 import { isRecord } from "../arguments";
 import { answer } from "../cloud/chat";
 import { tarnpoolStatus } from "../cloud/tarnpool-status";
@@ -28,14 +29,14 @@ export const cogna: CommandFamily = {
       (data) => request.send({ data }),
     ),
   "cogna.save_chat_options": (args) => {
-    const text = JSON.stringify(args.record("options"), null, 2);
+    const text = writeJson(args.record("options"), { indent: "  " });
     writeFileSync(userPath(args.text("file_path")), `${text}\n`);
   },
   "cogna.load_chat_options": (args) => {
     const path = userPath(args.text("file_path"));
     const text = readFileSync(path, "utf8");
     try {
-      const options: unknown = JSON.parse(text);
+      const options: unknown = readJson(text);
       if (isRecord(options)) return options;
     } catch {
       // What is wrong with it helps nobody who has chosen another file by mistake.

@@ -1,3 +1,4 @@
+import { readJson, writeJson } from "../../../../protocol/exact-json";
 import { engines } from "../engines";
 import { importConnections } from "../importing/import-connections";
 import { openConnection } from "../sessions/open-connection";
@@ -76,12 +77,12 @@ export const dbConnections: CommandFamily = {
       .prepare("select tags from connection_tags where profile_id = ?")
       .pluck()
       .get(args.number("profile_id"));
-    return tags ? JSON.parse(String(tags)) : {};
+    return tags ? readJson(String(tags)) : {};
   },
   update_connection_tags: (args, { store }) => {
     store
       .prepare("insert or replace into connection_tags (profile_id, tags) values (?, ?)")
-      .run(args.number("profile_id"), JSON.stringify(args.record("tags")));
+      .run(args.number("profile_id"), writeJson(args.record("tags")));
   },
 
   set_credential: (args, { credentials, userId }) =>
@@ -96,7 +97,7 @@ export const dbConnections: CommandFamily = {
       .run(
         connections.get(args.number("connection_id")).id,
         args.text("endpoint_fingerprint"),
-        JSON.stringify(args.list("sysvars")),
+        writeJson(args.list("sysvars")),
         new Date().toISOString(),
       );
   },
@@ -109,6 +110,6 @@ export const dbConnections: CommandFamily = {
       .get(args.number("connection_id"), args.text("endpoint_fingerprint"));
     if (!row) return null;
     const { sysvars, updated_at } = row as { sysvars: string; updated_at: string };
-    return { sysvars: JSON.parse(sysvars), updated_at };
+    return { sysvars: readJson(sysvars), updated_at };
   },
 };

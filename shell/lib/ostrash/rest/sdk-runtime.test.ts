@@ -6,6 +6,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { readJson } from "../../../../protocol/exact-json";
 import { sdkRuntime } from "./sdk-runtime";
 
 type Sdk = typeof import("../plugins/kalo_plugin/sdk/typescript/service") &
@@ -38,7 +39,7 @@ beforeAll(async () => {
     const asked: Seen = {
       method: request.method,
       url: decodeURIComponent((request.url ?? "").replaceAll("+", " ")),
-      ...(text && { body: JSON.parse(text) }),
+      ...(text && { body: readJson(text) }),
       ...(request.headers.authorization && { token: request.headers.authorization }),
     };
     seen.push(asked);

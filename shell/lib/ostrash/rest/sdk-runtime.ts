@@ -1,7 +1,9 @@
-import { readFileSync } from "node:fs";
+import { readFileSync, realpathSync } from "node:fs";
 import { join } from "node:path";
 
-const folder = join(import.meta.dirname, "..", "plugins", "kalo_plugin", "sdk", "typescript");
+const plugins = realpathSync(join(import.meta.dirname, "..", "plugins"));
+const folder = join(plugins, "kalo_plugin", "sdk", "typescript");
+const exactJson = join(plugins, "../../../..", "protocol", "exact-json.ts");
 
 /** Each one needs those before it. */
 const files = [
@@ -22,7 +24,10 @@ export type SdkForm = "export" | "notebook";
 /** The classes that the code for each service builds on, as one text without dependencies. */
 export function sdkRuntime(form: SdkForm): string {
   const texts = files.map((name) => readFileSync(join(folder, `${name}.ts`), "utf8"));
-  const text = textOfForm(texts.join("\n").replaceAll(/^import [^;]*;\n/gm, ""), form);
+  const classes = textOfForm(texts.join("\n").replaceAll(/^import [^;]*;\n/gm, ""), form);
+  // The names of the copy are its own, and its indentation keeps their exports.
+  const copy = readFileSync(exactJson, "utf8").replaceAll(/^(?=.)/gm, "  ");
+  const text = `namespace ExactJson {\n${copy}}\n\n${classes}`;
   return form === "notebook" ? withoutExports(text) : text;
 }
 

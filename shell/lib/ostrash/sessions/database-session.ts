@@ -1,4 +1,5 @@
 import type { ChildProcess } from "node:child_process";
+import { readJson, writeJson } from "../../../../protocol/exact-json";
 import { engines } from "../engines";
 import {
   type ConnectionTarget,
@@ -305,7 +306,7 @@ export class DatabaseSession {
       },
     };
     this.running = call;
-    process.stdin?.write(`${JSON.stringify({ call: name, args })}\n`);
+    process.stdin?.write(`${writeJson({ call: name, args })}\n`);
     return promise;
   }
 
@@ -320,7 +321,7 @@ export class DatabaseSession {
       }
       return;
     }
-    const message = JSON.parse(Buffer.concat(content).toString()) as SessionMessage;
+    const message = readJson(Buffer.concat(content).toString()) as SessionMessage;
     if ("ask" in message) {
       this.answer(process, message.ask, message.args);
       return;

@@ -1,4 +1,5 @@
-import { writeJson } from "../characters";
+import { writeJson } from "../../../../protocol/exact-json";
+import { withWholeCharacters } from "../characters";
 
 const largest = Number.MAX_SAFE_INTEGER;
 
@@ -17,20 +18,12 @@ export function encodeRows(rows: unknown[][]): string {
         if (number <= largest && number >= -largest) row[index] = number;
         else isPlain = false;
       } else if (typeof value === "number") {
-        if (!Number.isFinite(value)) isPlain = false;
+        if (!(value <= largest && value >= -largest)) isPlain = false;
       } else if (value instanceof Uint8Array) {
         row[index] = Buffer.from(value.buffer, value.byteOffset, value.length).toString("base64");
       }
     }
   }
-  if (isPlain) return writeJson(rows).slice(1, -1);
-  return rows.map((row) => `[${row.map(encodeValue).join(",")}]`).join(",");
-}
-
-function encodeValue(value: unknown): string {
-  if (typeof value === "bigint") return value.toString();
-  // JSON has no word for infinity, but every reader makes it of a number that is too large.
-  if (value === Number.POSITIVE_INFINITY) return "1e999";
-  if (value === Number.NEGATIVE_INFINITY) return "-1e999";
-  return writeJson(value) ?? "null";
+  const json = isPlain ? JSON.stringify(rows) : writeJson(rows);
+  return withWholeCharacters(json).slice(1, -1);
 }

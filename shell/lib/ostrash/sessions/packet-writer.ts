@@ -1,4 +1,4 @@
-import { writeJson } from "../characters";
+import { writeJson } from "../../../../protocol/exact-json";
 import type { ResultColumn, ResultSink } from "../engines/engine";
 import { encodeRows } from "./encode-rows";
 

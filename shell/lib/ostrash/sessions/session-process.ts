@@ -1,5 +1,6 @@
 import { readSync, writeSync } from "node:fs";
 import { Worker } from "node:worker_threads";
+import { bytesIn, readJson, writeJson } from "../../../../protocol/exact-json";
 import { engines } from "../engines";
 import {
   type EngineAccounts,
@@ -28,7 +29,7 @@ export function runSessionProcess(): void {
   // The backend decides when a session ends, also when both get the Ctrl+C of a terminal.
   process.on("SIGINT", () => {});
   const serve = (line: string) => {
-    const { call, args } = JSON.parse(line) as CallMessage;
+    const { call, args } = readJson(line) as CallMessage;
     send(answerTo(call, args));
   };
   endWithBackend();
@@ -84,7 +85,8 @@ const calls: SessionCalls = {
   },
   execute(sql, params, packetSize, forPage) {
     const write = (json: Uint8Array) => writeFrame(FrameKind.Packet, json);
-    opened().execute(sql, params, new PacketWriter(packetSize, write, stopCheck()), forPage);
+    const values = params.map((value) => bytesIn(value) ?? value);
+    opened().execute(sql, values, new PacketWriter(packetSize, write, stopCheck()), forPage);
     if (session?.hasEnded) calls.close();
   },
   explain: (sql, analyze) => opened().explain(sql, analyze),
@@ -147,7 +149,7 @@ function ask<Name extends keyof HostCalls>(
 }
 
 function send(message: SessionMessage): void {
-  writeFrame(FrameKind.Message, Buffer.from(JSON.stringify(message)));
+  writeFrame(FrameKind.Message, Buffer.from(writeJson(message)));
 }
 
 /** Waits until the backend has taken everything: that keeps a long result from piling up here. */

@@ -1,4 +1,5 @@
 import { credentialUrl, takeSecrets } from "../../../../protocol/connection-secrets";
+import { readJson, writeJson } from "../../../../protocol/exact-json";
 import type { Credentials } from "./credentials";
 import type { StoreDatabase } from "./store";
 
@@ -124,7 +125,7 @@ export class Connections {
       )
       .pluck()
       .all(userId) as string[];
-    const isUsed = others.some((other) => credentialUrl(JSON.parse(other)) === url);
+    const isUsed = others.some((other) => credentialUrl(readJson(other)) === url);
     if (!isUsed) this.credentials.forget(userId, url);
   }
 
@@ -146,9 +147,9 @@ export class Connections {
       db_type: String(row.db_type),
       caption: String(row.caption),
       description: String(row.description),
-      options: JSON.parse(String(row.options)),
-      settings: JSON.parse(String(row.settings)),
-      tags: row.tags === null ? null : JSON.parse(String(row.tags)),
+      options: readJson(String(row.options)),
+      settings: readJson(String(row.settings)),
+      tags: row.tags === null ? null : readJson(String(row.tags)),
       folder_path: this.pathOf(folderId),
       folder_path_id: folderId,
       index: Number(row.position),
@@ -158,6 +159,6 @@ export class Connections {
 
 function columnsOf(connection: ConnectionFields): unknown[] {
   const { db_type, caption, description, options, settings, tags } = connection;
-  const stored = [JSON.stringify(options), JSON.stringify(settings)];
-  return [db_type, caption, description, ...stored, tags && JSON.stringify(tags)];
+  const stored = [writeJson(options), writeJson(settings)];
+  return [db_type, caption, description, ...stored, tags && writeJson(tags)];
 }

@@ -1,3 +1,4 @@
+import { readJson, writeJson } from "../../../../protocol/exact-json";
 import type { StoreDatabase } from "./store";
 
 /** The folder that holds everything else; all profiles share it. */
@@ -64,7 +65,7 @@ export class Folders {
         `insert into folders (profile_id, parent_id, caption, settings, position)
          values (?, ?, ?, ?, (select coalesce(max(position), 0) + 1 from folders))`,
       )
-      .run(profileId, this.row(parentId).id, caption, JSON.stringify(settings));
+      .run(profileId, this.row(parentId).id, caption, writeJson(settings));
     return this.get(Number(lastInsertRowid));
   }
 
@@ -92,7 +93,7 @@ export class Folders {
 
   updateSettings(id: number, settings: object): void {
     this.row(id);
-    const text = JSON.stringify(settings);
+    const text = writeJson(settings);
     this.database.prepare("update folders set settings = ? where id = ?").run(text, id);
   }
 
@@ -150,7 +151,7 @@ function recordOf(row: FolderRow): Folder {
     type: "folder",
     caption: row.caption,
     parent_folder_id: row.parent_id,
-    settings: JSON.parse(row.settings),
+    settings: readJson(row.settings),
     index: row.position,
   };
 }

@@ -1,3 +1,4 @@
+import { readJson, writeJson } from "../../../../protocol/exact-json";
 import type { StoreDatabase } from "./store";
 
 /** A user's settings (`options`) and the state of the screen (`state`). */
@@ -37,8 +38,8 @@ export class Profiles {
         userId,
         profile.name || "Profile",
         profile.description ?? "",
-        JSON.stringify(profile.options ?? {}),
-        JSON.stringify(profile.state ?? {}),
+        writeJson(profile.options ?? {}),
+        writeJson(profile.state ?? {}),
       );
     return Number(lastInsertRowid);
   }
@@ -48,13 +49,7 @@ export class Profiles {
     const merged = { ...this.get(id), ...withoutAbsent(profile) };
     this.database
       .prepare("update profiles set name = ?, description = ?, options = ?, state = ? where id = ?")
-      .run(
-        merged.name,
-        merged.description,
-        JSON.stringify(merged.options),
-        JSON.stringify(merged.state),
-        id,
-      );
+      .run(merged.name, merged.description, writeJson(merged.options), writeJson(merged.state), id);
     return this.get(id);
   }
 
@@ -95,7 +90,7 @@ function asProfile(row: ProfileRow): Profile {
 /** A damaged value costs what stood in it, not the start of the program. */
 function readRecord(row: ProfileRow, field: "options" | "state"): Record<string, unknown> {
   try {
-    return Object(JSON.parse(row[field]));
+    return Object(readJson(row[field]));
   } catch (error) {
     console.error(`The ${field} of the profile "${row.name}" cannot be read: ${error}`);
     return {};

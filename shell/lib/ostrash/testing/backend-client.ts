@@ -4,6 +4,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { ReplyLine } from "../../../../protocol/backend-lines";
+import { readJson, writeJson } from "../../../../protocol/exact-json";
 import { readLines } from "../read-lines";
 import { buildBackend } from "./build-backend";
 
@@ -99,7 +100,7 @@ export class BackendClient {
   }
 
   write(line: object | string): void {
-    this.process.stdin.write(`${typeof line === "string" ? line : JSON.stringify(line)}\n`);
+    this.process.stdin.write(`${typeof line === "string" ? line : writeJson(line)}\n`);
   }
 
   /** Ends the backend as a crash would. */
@@ -126,7 +127,7 @@ export class BackendClient {
       this.exited.then(() => reject(new Error(`The backend ended: ${this.errors}`)));
       readLines(this.process.stdout, (line) => {
         this.lines.push(line);
-        const record = JSON.parse(line) as Record<string, unknown>;
+        const record = readJson(line) as Record<string, unknown>;
         if ("session_uuid" in record) {
           this.session = record;
           resolve();

@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import { basename, dirname, extname } from "node:path";
+import { readJson, writeJson } from "../../../../../protocol/exact-json";
 import { CommandArguments } from "../../arguments";
 import { userFile, writeWhole } from "../../files";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
@@ -128,13 +129,13 @@ function newFile(args: CommandArguments): string {
   return path;
 }
 
-const jsonFile = (value: unknown) => Buffer.from(`${JSON.stringify(value, undefined, 2)}\n`);
+const jsonFile = (value: unknown) => Buffer.from(`${writeJson(value, { indent: "  " })}\n`);
 
 function parsed(files: Files, name: string): unknown {
   const content = files.get(name);
   if (!content) throw new Error(`The REST project has no file ${name}.`);
   try {
-    return JSON.parse(content.toString());
+    return readJson(content.toString());
   } catch {
     throw new Error(`The file ${name} of the REST project cannot be read.`);
   }

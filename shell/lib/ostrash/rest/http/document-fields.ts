@@ -1,6 +1,6 @@
+import { RawJson, writeJson } from "../../../../../protocol/exact-json";
 import { isRecord } from "../../arguments";
-import { RawJson } from "./exact-values";
-import { columnValue, isSame, jsonText, withoutNullMarks } from "./json-text";
+import { columnValue, isSame, withoutNullMarks } from "./json-text";
 import {
   fieldNames,
   type MappedColumn,
@@ -13,7 +13,7 @@ import { Refusal } from "./refusal";
 
 /** A key stays as it is, though clients may write it as the server would not. */
 export function checkKey(table: MappedTable, key: Values, document: Document, held: Document) {
-  const textOf = (value: unknown) => jsonText(value).replaceAll('"', "");
+  const textOf = (value: unknown) => writeJson(value).replaceAll('"', "");
   const changed = table.columns.find(
     ({ column, datatype, isKey, name }) =>
       (isKey || column in key) &&

@@ -1,4 +1,5 @@
-import { Bytes, RawJson } from "./exact-values";
+import { RawJson, readExactly, writeJson } from "../../../../../protocol/exact-json";
+import { Bytes } from "./exact-values";
 import {
   geometryOf,
   isGeometry,
@@ -9,60 +10,14 @@ import {
 } from "./packed-values";
 import { Refusal } from "./refusal";
 
-const jsonNumber = /^-?(0|[1-9]\d*)(\.\d+)?(e[+-]?\d+)?$/i;
-const numberMark = "\0number ";
-
 /** As `JSON.parse`, with something of the caller's for each number that would lose digits. */
 export function parseExactly(text: string, convert: (digits: string) => unknown): unknown {
-  return JSON.parse(withMarks(text), (_, value) => {
-    if (typeof value !== "string" || !value.startsWith(numberMark)) return value;
-    const digits = value.slice(numberMark.length);
-    // A text of the client's own can look like a mark.
-    return jsonNumber.test(digits) ? convert(digits) : value;
-  });
-}
-
-/** Texts can hold whole files, so that they are passed over rather than matched. */
-function withMarks(text: string): string {
-  const pieces: string[] = [];
-  let end = 0;
-  const tokens = /"|-?\d[\d.eE+-]*/g;
-  for (let found = tokens.exec(text); found; found = tokens.exec(text)) {
-    const [token] = found;
-    if (token === '"') tokens.lastIndex = endOfText(text, tokens.lastIndex);
-    else if (jsonNumber.test(token) && !isSafe(token)) {
-      pieces.push(text.slice(end, found.index), JSON.stringify(numberMark + token));
-      end = tokens.lastIndex;
-    }
-  }
-  return pieces.join("") + text.slice(end);
+  return readExactly(text, (digits) => (isSafe(digits) ? Number(digits) : convert(digits)));
 }
 
 function isSafe(digits: string): boolean {
   const number = Number(digits);
   return /e/i.test(digits) ? Number.isFinite(number) : String(number) === digits;
-}
-
-/** Behind the next quote that has no backslash of its own before it. */
-function endOfText(text: string, start: number): number {
-  for (let quote = text.indexOf('"', start); quote >= 0; quote = text.indexOf('"', quote + 1)) {
-    let before = quote;
-    while (text[before - 1] === "\\") before--;
-    if ((quote - before) % 2 === 0) return quote + 1;
-  }
-  return text.length;
-}
-
-/** As `JSON.stringify`, with numbers of any length. */
-export function jsonText(value: unknown): string {
-  if (value instanceof RawJson) return value.text;
-  if (value instanceof Bytes) return JSON.stringify(value.base64);
-  if (Array.isArray(value)) return `[${value.map(jsonText).join(",")}]`;
-  if (typeof value !== "object" || value === null) return JSON.stringify(value ?? null);
-  const members = Object.entries(value).flatMap(([name, member]) =>
-    member === undefined ? [] : [`${JSON.stringify(name)}:${jsonText(member)}`],
-  );
-  return `{${members.join(",")}}`;
 }
 
 /** Numbers whose digits all count. */
@@ -93,7 +48,7 @@ export function columnValue(value: unknown, datatype: string): unknown {
   if (value instanceof Bytes) return value;
   const given = withoutNullMarks(value);
   if (given === null) return null;
-  if (/^json/.test(datatype)) return jsonText(given);
+  if (/^json/.test(datatype)) return writeJson(given);
   const plain = typeof given === "boolean" ? Number(given) : given;
   // To the server, every text that is no number equals 0.
   if (typeof plain === "number" && isText(datatype)) return String(plain);
@@ -107,7 +62,7 @@ export function columnValue(value: unknown, datatype: string): unknown {
     if (typeof plain === "string" && isBase64(plain)) return new Bytes(plain);
     throw new Refusal(400, "Bytes must be written in base64.");
   }
-  if (typeof plain === "object") return jsonText(plain);
+  if (typeof plain === "object") return writeJson(plain);
   return /^(datetime|timestamp)\b/.test(datatype) ? localTime(String(plain)) : plain;
 }
 
@@ -139,7 +94,7 @@ export function withoutNullMarks(value: unknown): unknown {
 export function isSame(sent: unknown, held: unknown): boolean {
   if (held instanceof RawJson && typeof sent === "object" && !(sent instanceof RawJson)) {
     // Of a column with JSON, everything counts.
-    return jsonText(sent) === jsonText(parseExactly(held.text, (digits) => new RawJson(digits)));
+    return writeJson(sent) === writeJson(parseExactly(held.text, (digits) => new RawJson(digits)));
   }
   if (Array.isArray(sent)) {
     return (

@@ -1,3 +1,4 @@
+import { writeJson } from "../../../../../protocol/exact-json";
 import { quoted } from "../../../../../protocol/quoted-names";
 import { isRecord } from "../../arguments";
 import type { DatabaseSession } from "../../sessions/database-session";
@@ -5,7 +6,7 @@ import type { ServedObject } from "./catalog";
 import { checkFixedFields, checkKey } from "./document-fields";
 import { checkOne } from "./document-rows";
 import { conditionOf, isLimiting, join, orderOf, ownRows, withValues } from "./filter";
-import { columnValue, isNumeric, jsonText, parseExactly } from "./json-text";
+import { columnValue, isNumeric, parseExactly } from "./json-text";
 import { keyColumns, type MappedTable } from "./mapping";
 import {
   choose,
@@ -37,7 +38,7 @@ export async function answerObject(session: DatabaseSession, request: ObjectRequ
   if (method === "GET" && key === undefined) return find(session, request);
   if (method === "GET") {
     const found = await readOne(session, request, keyOf(request));
-    return jsonText(shown(found, request, chosenFields(request)));
+    return writeJson(shown(found, request, chosenFields(request)));
   }
   if (method === "POST" && key === undefined)
     return inTransaction(session, () => create(session, request));
@@ -82,7 +83,7 @@ async function find(session: DatabaseSession, request: ObjectRequest): Promise<s
     offset,
   });
   const items = found.slice(0, limit).map((one) => shown(one, request, choice));
-  return jsonText({
+  return writeJson({
     items,
     limit,
     offset,
@@ -97,9 +98,9 @@ async function create(session: DatabaseSession, request: ObjectRequest): Promise
   const key = await new DocumentWriter(session).insert(request.object.table, document);
   if (Object.keys(key).length === 0) {
     // Nothing tells the new row from others.
-    return jsonText(shown({ fields: document, checked: document }, request));
+    return writeJson(shown({ fields: document, checked: document }, request));
   }
-  return jsonText(shown(await readOne(session, request, key), request));
+  return writeJson(shown(await readOne(session, request, key), request));
 }
 
 async function replace(session: DatabaseSession, request: ObjectRequest): Promise<string> {
@@ -116,7 +117,7 @@ async function replace(session: DatabaseSession, request: ObjectRequest): Promis
   }
   checkFixedFields(table, document, held.fields);
   await new DocumentWriter(session).update(table, key, document, held.fields);
-  return jsonText(shown(await readOne(session, request, key), request));
+  return writeJson(shown(await readOne(session, request, key), request));
 }
 
 async function remove(session: DatabaseSession, request: ObjectRequest): Promise<string> {
@@ -128,7 +129,7 @@ async function remove(session: DatabaseSession, request: ObjectRequest): Promise
     const key = keyOf(request);
     await readOne(session, request, key, true);
     await new DocumentWriter(session).delete(table, key);
-    return jsonText({ itemsDeleted: 1 });
+    return writeJson({ itemsDeleted: 1 });
   }
   const wanted = conditionOf(filterOf(query), table, "t");
   if (!isLimiting(wanted)) throw new Refusal(400, "Deleting needs a filter.");
@@ -142,7 +143,7 @@ async function remove(session: DatabaseSession, request: ObjectRequest): Promise
   );
   const writer = new DocumentWriter(session);
   for (const row of rows) await writer.delete(table, row);
-  return jsonText({ itemsDeleted: rows.length });
+  return writeJson({ itemsDeleted: rows.length });
 }
 
 async function readOne(
@@ -165,7 +166,7 @@ function shown(
   choice: string | null = null,
 ) {
   const keys = keyColumns(object.table).map(({ name }) =>
-    encodeURIComponent(jsonText(found.fields[name]).replaceAll('"', "")),
+    encodeURIComponent(writeJson(found.fields[name]).replaceAll('"', "")),
   );
   return {
     ...choose(found.fields, choice),

@@ -1,5 +1,6 @@
+import { RawJson } from "../../../../../protocol/exact-json";
 import { isRecord } from "../../arguments";
-import { Bytes, RawJson } from "./exact-values";
+import { Bytes } from "./exact-values";
 import { Refusal } from "./refusal";
 
 /** Values that the server keeps as bytes, and documents as lists of numbers. */

@@ -1,10 +1,11 @@
 import { createHash } from "node:crypto";
+import { writeJson } from "../../../../../protocol/exact-json";
 import { quoted } from "../../../../../protocol/quoted-names";
 import type { DatabaseSession } from "../../sessions/database-session";
 import { type QueriedRow, queryResults } from "../../sessions/query-rows";
 import { Bytes } from "./exact-values";
 import { type Condition, join, ownRows, withValues } from "./filter";
-import { documentValue, jsonText } from "./json-text";
+import { documentValue } from "./json-text";
 import { fieldNames, type MappedReference, type MappedTable } from "./mapping";
 
 export interface Page {
@@ -26,7 +27,7 @@ export interface FoundDocument {
 
 /** Which version of a document this is. */
 export function etagOf({ checked }: FoundDocument): string {
-  return createHash("sha256").update(jsonText(checked)).digest("hex").toUpperCase();
+  return createHash("sha256").update(writeJson(checked)).digest("hex").toUpperCase();
 }
 
 /** Rows whose values can be asked for again. */

@@ -1,5 +1,5 @@
 import type { IncomingMessage } from "node:http";
-import { RawJson } from "./exact-values";
+import { RawJson } from "../../../../../protocol/exact-json";
 import { parseExactly } from "./json-text";
 import { Refusal } from "./refusal";
 

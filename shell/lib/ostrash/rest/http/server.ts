@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import { writeJson } from "../../../../../protocol/exact-json";
 import { isRecord } from "../../arguments";
 import type { DatabaseSession, SessionServices } from "../../sessions/database-session";
 import type { SessionLeases } from "../../sessions/leases";
@@ -19,7 +20,7 @@ import {
   type ServedService,
 } from "./catalog";
 import { contentAt } from "./content";
-import { jsonText, withoutNullMarks } from "./json-text";
+import { withoutNullMarks } from "./json-text";
 import { Logins } from "./logins";
 import { forUser } from "./mapping";
 import { answerObject } from "./object-requests";
@@ -218,14 +219,14 @@ export class RestHttp {
           ? this.tasks.status(path, taskId)
           : method === "DELETE" && (await this.tasks.kill(path, taskId)) && {};
       if (!answer) throw notFound();
-      return jsonText(answer);
+      return writeJson(answer);
     }
     if (method !== "POST") throw notFound();
     const parameters = withoutNullMarks(body ?? {});
     if (!isRecord(parameters)) throw new Refusal(400, "The parameters must be a record.");
     if (!routine.isTask) {
       const call = async (session: DatabaseSession) =>
-        jsonText(await callRoutine(session, routine, parameters));
+        writeJson(await callRoutine(session, routine, parameters));
       return this.work.forCall(call, signal);
     }
     const task = this.tasks.start(path, (began) =>
@@ -235,7 +236,7 @@ export class RestHttp {
         return routine.isFunction ? result : ((result.outParameters ?? {}) as typeof result);
       }),
     );
-    return jsonText(task);
+    return writeJson(task);
   }
 
   /** Read again only when something has changed. */

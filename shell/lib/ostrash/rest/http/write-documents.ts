@@ -1,10 +1,11 @@
+import { writeJson } from "../../../../../protocol/exact-json";
 import { quoted } from "../../../../../protocol/quoted-names";
 import type { DatabaseSession } from "../../sessions/database-session";
 import { changeRows, queryRows } from "../../sessions/query-rows";
 import { checkFixedFields, checkKey, keyValues, listIn, nestedIn } from "./document-fields";
 import { checkOne, DocumentRows, linkIn, refused, toItself } from "./document-rows";
 import { bound, type Condition, join, ownerId, ownRows, withValues } from "./filter";
-import { columnValue, isSame, jsonText, withoutNullMarks } from "./json-text";
+import { columnValue, isSame, withoutNullMarks } from "./json-text";
 import {
   fieldNames,
   keyColumns,
@@ -133,10 +134,10 @@ export class DocumentWriter {
       const held = key && (await this.rows.linkOf(table, reference, key));
       const named = linkIn(values, reference);
       const found = nested && (await this.writeOne(reference, nested, key ? held : named));
-      const isOther = found && jsonText(found) !== jsonText(held);
+      const isOther = found && writeJson(found) !== writeJson(held);
       for (const { from, to } of reference.keys) {
         // The key may stand in the document itself, too. What differs from before is meant.
-        const isChanged = from in values && jsonText(values[from]) !== jsonText(held?.[to]);
+        const isChanged = from in values && writeJson(values[from]) !== writeJson(held?.[to]);
         if (!isChanged) values[from] = found ? found[to] : null;
         else if (
           isOther &&
@@ -211,7 +212,7 @@ export class DocumentWriter {
         ({ fields }) => fields,
       );
     const held = before ?? (await read(withValues(link, "t.")));
-    const gone = new Map(held.map((fields) => [jsonText(keyOf(fields)), fields]));
+    const gone = new Map(held.map((fields) => [writeJson(keyOf(fields)), fields]));
     if (gone.size < held.length || (isKeyless && held.length > 0)) {
       // Nothing tells these rows from each other.
       if (isSame(list, held)) return;
@@ -220,11 +221,11 @@ export class DocumentWriter {
     const wanted: Array<{ nested: Document; key?: Values; known?: Document }> = [];
     for (const nested of list) {
       const key = isKeyless ? undefined : keyOf(nested);
-      let name = jsonText(key);
+      let name = writeJson(key);
       if (key && !gone.has(name) && gone.size > 0) {
         // The server may know it in other letters or digits.
         const [same] = await read(withValues(key, "t."));
-        if (same) name = jsonText(keyOf(same));
+        if (same) name = writeJson(keyOf(same));
       }
       wanted.push({ nested, key, known: gone.get(name) });
       gone.delete(name);
@@ -246,7 +247,7 @@ export class DocumentWriter {
   private list(table: MappedTable, key: Values, isKept: boolean): void {
     const names = keyColumns(table).map(({ column }) => column);
     if (names.some((name) => !(name in key))) return;
-    const row = jsonText([table.schema, table.table, ...names.map((name) => key[name])]);
+    const row = writeJson([table.schema, table.table, ...names.map((name) => key[name])]);
     if ((this.listed.get(row) ?? isKept) !== isKept) throw refused(table, "both kept and left out");
     this.listed.set(row, isKept);
   }

@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import { readJson, writeJson } from "../../../../../protocol/exact-json";
 import type { DatabaseSession } from "../../sessions/database-session";
 import { type QueriedRow, queryRows } from "../../sessions/query-rows";
 import { fullAccess } from "../privileges";
@@ -150,7 +151,7 @@ export function newId(): string {
 function readRow(table: MetadataTable, { [orderColumn]: _, ...row }: QueriedRow): MetadataRow {
   const entries = Object.entries(row).map(([name, value]) => {
     const isJson = kindOf(table, name) === "json" && typeof value === "string";
-    return [name, isJson ? JSON.parse(value) : value];
+    return [name, isJson ? readJson(value) : value];
   });
   return Object.fromEntries(entries);
 }
@@ -160,7 +161,7 @@ function knownValues(table: MetadataTable, values: QueriedRow): QueriedRow {
     const kind = kindOf(table, name);
     if (kind === undefined || value === undefined || name === "id") return [];
     if (value === null) return [[name, null]];
-    if (kind === "json") return [[name, typeof value === "string" ? value : JSON.stringify(value)]];
+    if (kind === "json") return [[name, typeof value === "string" ? value : writeJson(value)]];
     return [[name, typeof value === "boolean" ? Number(value) : value]];
   });
   return Object.fromEntries(known);

@@ -1,69 +1,37 @@
+import { RawJson, readExactly, writeJson } from "../../../../../../protocol/exact-json";
+
 export type Json =
   null | boolean | number | bigint | string | Fraction | Json[] | { [key: string]: Json };
 
 /** A number with a fraction of which a float would lose digits: 1.0, 24.90 or 12345678901234567.25. */
-export class Fraction {
-  constructor(readonly digits: string) {}
-
-  toString(): string {
-    return this.digits;
-  }
-}
-
-const numberMark = "\u0000number:";
+export class Fraction extends RawJson {}
 
 /** Whether a float would lose digits that count. */
 const isTooLong = (digits: string) =>
   digits.replace(/^[-0.]+|\./g, "").length > 15 && String(Number(digits)) !== digits;
 
 /** Reads JSON without losing digits. */
-export function parseJson(text: string): Json {
-  if (!/[\d.]{16}|\.\d*0(?!\d)/.test(text)) return JSON.parse(text);
-  // Texts are passed over in pieces: a pattern for the whole would fail on long ones.
-  const marked = text.replace(/(?:"|\\.)[^"\\]*"?|-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/g, (part) =>
-    /^-?(\d{16,}|\d+\.\d*0)$/.test(part) || (/^-?\d+\.\d+$/.test(part) && isTooLong(part))
-      ? JSON.stringify(numberMark + part)
-      : part,
-  );
-  return JSON.parse(marked, (_, value) => {
-    if (typeof value !== "string" || !value.startsWith(numberMark)) return value;
-    const digits = value.slice(numberMark.length);
-    return digits.includes(".") ? new Fraction(digits) : BigInt(digits);
-  });
+export const parseJson = (text: string): Json =>
+  /[\d.]{16}|\.\d*0(?!\d)/.test(text) ? readExactly(text, numberOf) : JSON.parse(text);
+
+function numberOf(digits: string): Json {
+  if (/^-?\d{16,}$/.test(digits)) return BigInt(digits);
+  const isExact = !/^-?\d+\.\d+$/.test(digits) || !(digits.endsWith("0") || isTooLong(digits));
+  return isExact ? Number(digits) : new Fraction(digits);
 }
 
+const keysOf = (record: object) => sortedKeys(record as { [key: string]: Json });
+
 /** Writes JSON as the server does, with a blank behind each comma and colon. */
-export function formatJson(value: Json): string {
-  if (Array.isArray(value)) return `[${value.map(formatJson).join(", ")}]`;
-  if (typeof value === "bigint" || value instanceof Fraction) return String(value);
-  if (isObject(value)) {
-    const members = sortedKeys(value).map(
-      (key) => `${JSON.stringify(key)}: ${formatJson(value[key])}`,
-    );
-    return `{${members.join(", ")}}`;
-  }
-  return JSON.stringify(value);
-}
+export const formatJson = (value: Json) => writeJson(value, { gap: " ", keysOf });
+
+export const prettyJson = (value: Json) => writeJson(value, { indent: "  ", keysOf });
 
 /** The server keeps the shorter keys first. */
 export function sortedKeys(value: { [key: string]: Json }): string[] {
   return Object.keys(value).sort(
     (one, other) => one.length - other.length || (one < other ? -1 : one > other ? 1 : 0),
   );
-}
-
-export function prettyJson(value: Json, indent = ""): string {
-  const inner = `${indent}  `;
-  if (Array.isArray(value) && value.length > 0) {
-    return `[\n${value.map((item) => inner + prettyJson(item, inner)).join(",\n")}\n${indent}]`;
-  }
-  if (isObject(value) && Object.keys(value).length > 0) {
-    const members = sortedKeys(value).map(
-      (key) => `${inner}${JSON.stringify(key)}: ${prettyJson(value[key], inner)}`,
-    );
-    return `{\n${members.join(",\n")}\n${indent}}`;
-  }
-  return formatJson(value);
 }
 
 export function isObject(value: Json | undefined): value is { [key: string]: Json } {
@@ -263,7 +231,7 @@ export function orderKey(value: Json): string {
   if (typeof value === "boolean") return value ? "51" : "50";
   if (Array.isArray(value)) return `4${value.map((item) => `${orderKey(item)}\u0001`).join("")}`;
   if (value instanceof Fraction) {
-    const digits = value.digits.replace(/\.?0+$/, "");
+    const digits = value.text.replace(/\.?0+$/, "");
     const key = `1${numberKey(Number(digits))}`;
     return isTooLong(digits) ? key + digits : key;
   }
