@@ -87,6 +87,7 @@ function lockRows(session: ServerSession, { lock }: Query, t: Translation): void
       if (isSystemSchema(table.schema)) continue;
       connection.lockForWriting({ schema: table.schema, object: table.definition.name });
     }
+    connection.schemas.check();
   } catch (error) {
     const isHeld =
       error instanceof EngineError && error.code === serverError("lockWaitTimeout").code;
@@ -213,14 +214,14 @@ export function runChange(session: ServerSession, node: Change, run: Run): void 
   if (node.kind !== "insert" && !node.limit && session.settings.get("", "sql_safe_updates")) {
     requireKey(session, change, t);
   }
-  session.autoValues.start(t, session.connection);
-  session.changeNotes.start(partsOf(change).map(({ table }) => table));
-  const rowsAffected =
-    node.kind === "insert" && node.replace
-      ? replaceRows(session, change, t)
-      : change.gather || change.keep
-        ? session.connection.atomically(() => changeAll(session, change, t))
-        : changeOnce(session, change, t);
+  const rowsAffected = session.change(t, () => {
+    session.autoValues.start(t, session.connection);
+    session.changeNotes.start(partsOf(change).map(({ table }) => table));
+    if (node.kind === "insert" && node.replace) return replaceRows(session, change, t);
+    return change.gather || change.keep
+      ? changeAll(session, change, t)
+      : changeOnce(session, change, t);
+  });
   session.variables.rowCount = rowsAffected;
   run.sink.end({ rowsAffected });
 }
@@ -275,14 +276,12 @@ function changeInOrder({ connection }: ServerSession, change: TranslatedChange, 
     if (!isTwice) throw error;
   }
   const { rows, sql } = change.ordered!;
-  return connection.atomically(() => {
-    const result = { changes: 0, lastInsertRowid: 0 };
-    for (const row of connection.values(rows, t.bindings)) {
-      const one = connection.change({ ...change, sql }, { ...t.bindings, row: row as Value });
-      result.changes += one.changes;
-    }
-    return result;
-  });
+  const result = { changes: 0, lastInsertRowid: 0 };
+  for (const row of connection.values(rows, t.bindings)) {
+    const one = connection.change({ ...change, sql }, { ...t.bindings, row: row as Value });
+    result.changes += one.changes;
+  }
+  return result;
 }
 
 /** Rows of several joined tables are found before the first of them goes or changes. */
@@ -309,10 +308,8 @@ function changeAll(session: ServerSession, first: TranslatedChange, t: Translati
 function replaceRows(session: ServerSession, change: TranslatedChange, t: Translation): number {
   const count = () =>
     Number(session.connection.values(`SELECT count(*) FROM ${change.table.sql}`)[0]);
-  return session.connection.atomically(() => {
-    const before = count();
-    const changes = changeOnce(session, change, t);
-    const added = count() - before;
-    return changes + (changes - added);
-  });
+  const before = count();
+  const changes = changeOnce(session, change, t);
+  const added = count() - before;
+  return changes + (changes - added);
 }

@@ -1,10 +1,11 @@
 import { serverError } from "../errors";
 import type { Change, Expression, Insert, ObjectName, Query, Value } from "../reading/syntax";
+import type { LockTarget } from "../session/connection";
 import type { Run, ServerSession } from "../session/server-session";
 import { translateQuery } from "../translating/queries";
 import { sameName } from "../translating/scope";
 import type { FoundTable } from "../translating/translation";
-import type { DualityOperation } from "../types/definitions";
+import type { DualityObject, DualityOperation } from "../types/definitions";
 import { isObject, type Json, parseJson } from "../types/json";
 import { asText } from "../types/store";
 import { evaluate, readRows } from "./data";
@@ -30,13 +31,12 @@ export function changeDocuments(
   view: DocumentView,
   run: Run,
 ): void {
-  const { connection, rights, variables } = session;
+  const { rights, variables } = session;
   const { definer, security } = view.definition;
   const duality = view.definition.duality!;
   const writer = new DocumentWriter(session);
-  // Nobody may write between what is read here and what is written.
-  const lock = () => connection.lockForWriting({ schema: duality.schema, object: duality.table });
   session.enterTransaction();
+  session.requireChanges();
   const operation = { insert: "INSERT", update: "UPDATE", delete: "DELETE" }[node.kind];
   rights.meet({
     any: [operation],
@@ -44,9 +44,7 @@ export function changeDocuments(
     kind: "TABLE",
     object: view.definition.name,
   });
-  if (connection.inTransaction) lock();
-  const rowsAffected = connection.atomically(() => {
-    lock();
+  const rowsAffected = session.changeTables(tablesOf(duality), () => {
     const changes =
       node.kind === "insert"
         ? newDocuments(session, node, view, run)
@@ -68,6 +66,12 @@ export function changeDocuments(
   variables.rowCount = rowsAffected;
   run.sink.end({ rowsAffected });
 }
+
+/** Where the rows of documents lie. */
+const tablesOf = ({ schema, table, fields }: DualityObject): LockTarget[] => [
+  { schema, object: table },
+  ...fields.flatMap((field) => ("object" in field ? tablesOf(field.object) : [])),
+];
 
 interface DocumentChange {
   before?: Document;

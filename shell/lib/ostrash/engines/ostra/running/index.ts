@@ -34,43 +34,51 @@ const quietly =
     run.sink.end({ rowsAffected: 0 });
   };
 
-const accounts: Runner<AccountStatement["kind"]> = runAccountStatement;
-const programs: Runner<CreateProgram["kind"]> = quietly(createProgram);
+/** Runs a statement by the definitions that hold when it begins to do something. */
+const upToDate =
+  <K extends Kind>(work: Runner<K>): Runner<K> =>
+  (session, node, run) =>
+    session.connection.schemas.upToDate(() => work(session, node, run));
 
-const change: Runner<"insert" | "update" | "delete"> = (session, node, run) => {
+const defining = <K extends Kind>(work: Runner<K>) => quietly(upToDate(work));
+
+const accounts: Runner<AccountStatement["kind"]> = runAccountStatement;
+const programs: Runner<CreateProgram["kind"]> = defining(createProgram);
+
+const change: Runner<"insert" | "update" | "delete"> = upToDate((session, node, run) => {
   const view = changedView(session, node);
   if (view) changeDocuments(session, node, view, run);
   else runChange(session, node, run);
-};
+});
 
 /** What each kind of statement leads to. */
 const runners: { [K in Kind]: Runner<K> } = {
-  query: (session, { query }, run) => runQuery(session, shortened(session, query), run),
+  query: upToDate((session, { query }, run) => runQuery(session, shortened(session, query), run)),
   insert: change,
   update: change,
   delete: change,
-  "create table": (session, node, run) => {
+  "create table": upToDate((session, node, run) => {
     createTable(session, node, run);
     if (!node.query) {
       run.sink.end({ rowsAffected: 0 });
     }
-  },
-  "alter table": quietly(alterTable),
+  }),
+  "alter table": defining(alterTable),
   "create schema": quietly(createSchema),
   "alter schema": quietly(alterSchema),
   "drop schema": quietly(dropSchema),
-  "create view": quietly(createView),
+  "create view": defining(createView),
   "create routine": programs,
   "create library": programs,
   "create trigger": programs,
   "create event": programs,
-  "alter routine": quietly(alterRoutine),
-  "alter event": quietly(alterEvent),
-  drop: quietly((session, node) =>
+  "alter routine": defining(alterRoutine),
+  "alter event": defining(alterEvent),
+  drop: defining((session, node) =>
     node.what === "table" ? dropTables(session, node) : dropObjects(session, node),
   ),
-  "rename tables": quietly(renameTables),
-  truncate: quietly(truncate),
+  "rename tables": defining(renameTables),
+  truncate: defining(truncate),
   use: quietly((session, { schema }) => changeSchema(session, schema)),
   set: quietly((session, { items }, run) => set(session, items, run)),
   show,

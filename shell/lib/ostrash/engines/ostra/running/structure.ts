@@ -28,20 +28,18 @@ export function changeStructure(
   session.requireChanges();
   session.endTransaction();
   const patience = Number(session.settings.get("", "lock_wait_timeout"));
-  if (table) session.tableLocks.awaitAlone(schema, table, patience);
   // Another schema may have to make room, which SQLite allows only between transactions.
   connection.schemas.attach(schema);
   connection.natives.used.clear();
   const t = session.translation({ sql: "", parameters: [] }, true);
   t.currentSchema = schema;
   try {
-    connection.attempt({ schema, object: table }, () =>
-      connection.atomically(() => {
-        work(t);
-        connection.schemas.saveNatives(schema, connection.natives.used);
-        connection.flush.note(schema);
-      }),
-    );
+    session.tableLocks.alone({ schema, object: table }, patience, () => {
+      connection.schemas.settle();
+      work(t);
+      connection.schemas.saveNatives(schema, connection.natives.used);
+      connection.flush.note(schema);
+    });
   } catch (error) {
     throw serverFailure(error);
   }

@@ -53,10 +53,12 @@ export function savepoint(
 export function lockTables(session: ServerSession, { tables }: StatementOf<"lock tables">): void {
   unlockTables(session);
   session.endTransaction();
-  for (const { table, write } of tables) {
-    const found = session.translation({ sql: "", parameters: [] }).table(table);
-    session.tableLocks.lock(found.schema, found.definition.name, write);
-  }
+  session.tableLocks.lock(
+    tables.map(({ table, write }) => {
+      const found = session.translation({ sql: "", parameters: [] }).table(table);
+      return { schema: found.schema, object: found.definition.name, write };
+    }),
+  );
 }
 
 export function unlockTables(session: ServerSession): void {

@@ -57,7 +57,7 @@ function fill(session: ServerSession): void {
 /** The rows have the form of the files already, so they need not pass through the dialect. */
 function insertRows({ connection }: ServerSession): void {
   const schema = connection.schemas.attach(sampleSchema);
-  connection.atomically(() => {
+  connection.atomically([{ schema: sampleSchema, object: "" }], () => {
     for (const { table, columns, rows } of shopData()) {
       const places = columns.map(() => "?").join(", ");
       const insert = connection.database.prepare(

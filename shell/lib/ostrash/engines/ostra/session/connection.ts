@@ -1,4 +1,5 @@
 import type Database from "better-sqlite3";
+import type { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import type { FunctionContext } from "../functions/function-table";
 import type { Value } from "../reading/syntax";
@@ -30,6 +31,8 @@ export class Connection {
   readonly savepoints: string[] = [];
   /** Seconds to wait for somebody else's lock. */
   patience = 50;
+  /** What a transaction has read must still be so when it writes. */
+  isSerializable = false;
   private waited = 0;
   /** Called when a transaction ends, whichever way. */
   onTransactionEnd = (_milliseconds: number) => {};
@@ -38,7 +41,7 @@ export class Connection {
   constructor(
     server: ServerFile,
     context: FunctionContext,
-    private readonly locks?: Locks,
+    private readonly locks: Locks,
   ) {
     // Waiting is done here, where it can be seen by others, not within SQLite.
     this.database = openDatabase(":memory:", 0);
@@ -76,33 +79,53 @@ export class Connection {
 
   private ended(): void {
     this.savepoints.length = 0;
+    this.written.clear();
+    this.locks.files.clear();
     if (this.began !== undefined) {
       const milliseconds = Date.now() - this.began;
       this.began = undefined;
-      this.written.clear();
       this.onTransactionEnd(milliseconds);
     }
   }
 
-  /** Runs several changes so that all of them happen or none. */
-  atomically<T>(work: () => T): T {
-    const nested = this.inTransaction;
-    this.database.exec(nested ? 'SAVEPOINT "~statement"' : "BEGIN");
+  /**
+   * The road of every change. It locks what is written before anything is read, so that nobody comes
+   * between, and lets all of it happen or none.
+   */
+  atomically<T>(targets: LockTarget[], work: () => T): T {
+    if (!this.inTransaction) return this.inOwnTransaction(targets, work);
+    // A savepoint would not outlast the newer state that a lock may bring.
+    this.lockAll(targets);
+    this.database.exec('SAVEPOINT "~statement"');
     try {
       const result = work();
-      this.database.exec(nested ? 'RELEASE "~statement"' : "COMMIT");
-      if (!nested) this.flush.committed();
+      this.database.exec('RELEASE "~statement"');
       return result;
     } catch (error) {
       if (this.inTransaction) {
-        this.database.exec(nested ? 'ROLLBACK TO "~statement"; RELEASE "~statement"' : "ROLLBACK");
+        this.database.exec('ROLLBACK TO "~statement"; RELEASE "~statement"');
       }
       throw error;
-    } finally {
-      if (!nested) {
-        this.written.clear();
-      }
     }
+  }
+
+  private inOwnTransaction<T>(targets: LockTarget[], work: () => T): T {
+    this.begin();
+    try {
+      this.lockAll(targets);
+      const result = work();
+      this.commit();
+      return result;
+    } catch (error) {
+      this.rollback();
+      throw error;
+    }
+  }
+
+  /** In one order for all sessions, so that none waits for another that waits for it. */
+  private lockAll(targets: LockTarget[]): void {
+    const sorted = targets.toSorted((one, other) => (keyOf(one) < keyOf(other) ? -1 : 1));
+    for (const target of sorted) this.lockForWriting(target);
   }
 
   /**
@@ -127,35 +150,48 @@ export class Connection {
         }
         if (!waiting && target) {
           waiting = true;
-          const lock = { kind: "row", type: "SHARED_WRITE", explicit: 0, ...target } as const;
-          this.locks?.note({ ...lock, status: "PENDING" });
+          this.locks.wait({ kind: "row", type: "SHARED_WRITE", ...target });
         }
+        if (waiting && this.inTransaction && this.locks.mustGiveWay())
+          throw serverError("deadlock");
         sleep(pause);
         this.waited += pause;
       }
     } finally {
       if (waiting) {
-        this.locks?.stopWaiting();
+        this.locks.stopWaiting();
       }
     }
   }
 
   /** A transaction that has only read may go on with the newest state, as a server's would. */
   private renewSnapshot(): void {
-    if (this.written.size > 0) {
-      this.rollback();
+    if (this.written.size + this.locks.files.size > 0 || this.isSerializable) {
       throw serverError("deadlock");
     }
     this.database.exec("COMMIT; BEGIN");
+    // Nothing has changed since the first of them.
+    for (const index of this.savepoints.keys()) this.database.exec(`SAVEPOINT "point ${index}"`);
   }
 
   /** Takes a schema's write lock without changing anything. */
-  lockForWriting({ schema, object }: LockTarget): void {
-    const alias = this.schemas.attach(schema);
-    this.attempt({ schema, object }, () =>
-      this.database.exec(`DELETE FROM ${alias}."~objects" WHERE false`),
+  lockForWriting(target: LockTarget): void {
+    if (this.locks.files.has(keyOf(target))) return;
+    const alias = this.schemas.attach(target.schema);
+    this.givingWay(() =>
+      this.attempt(target, () => this.database.exec(`DELETE FROM ${alias}."~objects" WHERE false`)),
     );
-    if (this.inTransaction) this.written.add(schema.toLowerCase());
+    if (this.inTransaction) this.locks.files.add(keyOf(target));
+  }
+
+  /** Who has to give way to another session loses the whole transaction, and with it all locks. */
+  givingWay(work: () => void): void {
+    try {
+      work();
+    } catch (error) {
+      if ((error as EngineError).code === serverError("deadlock").code) this.rollback();
+      throw error;
+    }
   }
 
   /** Milliseconds spent on other sessions' locks since the last call. */
@@ -182,8 +218,7 @@ export class Connection {
         this.database.prepare(change.sql).run(toBindings(bindings)),
       );
       if (!change.table.definition.temporary) this.flush.note(schema);
-      if (this.inTransaction) this.written.add(schema.toLowerCase());
-      else this.flush.committed();
+      this.written.add(schema.toLowerCase());
       return result;
     } catch (error) {
       throw serverFailure(error, change, (columns) =>
@@ -228,6 +263,8 @@ export class Connection {
     this.database.close();
   }
 }
+
+const keyOf = ({ schema }: LockTarget) => schema.toLowerCase();
 
 export function toBindings(bindings: Record<string, Value>): Record<string, unknown> {
   const result: Record<string, unknown> = {};

@@ -116,6 +116,31 @@ it("goes on with the newest state after only reading", async () => {
   expect(here.value("SELECT n FROM t")).toBe(6);
 });
 
+it("writes nothing by what others have changed since, where a transaction is serializable", async () => {
+  here.run("SET SESSION TRANSACTION ISOLATION LEVEL SERIALIZABLE");
+  here.run("START TRANSACTION");
+  here.value("SELECT n FROM t");
+  await there.run("UPDATE t SET n = 5");
+  expect(here.error("UPDATE t SET n = 6")).toMatch(/^1213/);
+  here.run("SET SESSION TRANSACTION ISOLATION LEVEL REPEATABLE READ");
+  here.run("UPDATE t SET n = 6");
+});
+
+it("lets one of two sessions give way that wait for each other", async () => {
+  here.run("CREATE DATABASE other");
+  here.run("CREATE TABLE other.t AS SELECT 0 AS n");
+  here.run("START TRANSACTION");
+  here.run("UPDATE t SET n = 6");
+  await there.run("SET korbe_lock_wait_timeout = 50");
+  await there.run("START TRANSACTION");
+  await there.run("UPDATE other.t SET n = 1");
+  const refused = expect(there.run("UPDATE t SET n = 7")).rejects.toThrow("1213: ");
+  expect(here.run("UPDATE other.t SET n = 2")).toBe(1);
+  await refused;
+  here.run("COMMIT");
+  expect(here.rows("SELECT t.n, o.n FROM t, other.t o")).toEqual([[6, 2]]);
+});
+
 it("keeps locks with names apart", async () => {
   expect(here.value("SELECT GET_LOCK('job', 0)")).toBe(1);
   expect(await there.run("SELECT GET_LOCK('job', 0), IS_USED_LOCK('job')")).toEqual([[0, here.id]]);

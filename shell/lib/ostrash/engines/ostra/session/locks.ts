@@ -1,5 +1,6 @@
 import { serverError } from "../errors";
 import type { ServerFile } from "../storage/server-file";
+import { sameName } from "../translating/scope";
 
 export interface Lock {
   session: number;
@@ -14,6 +15,9 @@ export interface Lock {
   since: number;
 }
 
+/** A "file" is what a session has in hand while it waits for something else. */
+type Noted = Omit<Lock, "kind"> & { kind: Lock["kind"] | "file" };
+
 /** What a session wants of a table: to use it with others, or alone. */
 export interface Wanted extends Pick<Lock, "schema" | "object"> {
   type: keyof typeof obstacles;
@@ -21,13 +25,16 @@ export interface Wanted extends Pick<Lock, "schema" | "object"> {
 
 /** Which locks of others forbid a lock. */
 const obstacles = {
-  SHARED_READ: "type = 'SHARED_NO_READ_WRITE'",
-  SHARED_READ_ONLY: "type = 'SHARED_NO_READ_WRITE'",
-  SHARED_WRITE: "explicit = 1",
-  SHARED_UPGRADABLE: "type IN ('SHARED_UPGRADABLE', 'SHARED_NO_READ_WRITE')",
+  SHARED_READ: "type IN ('SHARED_NO_READ_WRITE', 'EXCLUSIVE')",
+  SHARED_READ_ONLY: "type IN ('SHARED_WRITE', 'SHARED_NO_READ_WRITE', 'EXCLUSIVE')",
+  SHARED_WRITE: "(explicit = 1 OR type = 'EXCLUSIVE')",
+  SHARED_UPGRADABLE: "type IN ('SHARED_UPGRADABLE', 'SHARED_NO_READ_WRITE', 'EXCLUSIVE')",
   SHARED_NO_READ_WRITE: "1",
   EXCLUSIVE: "1",
 };
+
+/** What LOCK TABLES takes, and only UNLOCK TABLES gives back. */
+const explicitTypes: readonly string[] = ["SHARED_READ_ONLY", "SHARED_NO_READ_WRITE"];
 
 const pause = new Int32Array(new SharedArrayBuffer(4));
 
@@ -37,6 +44,9 @@ export function sleep(milliseconds: number): void {
 
 /** Locks that the files themselves do not know: on tables, by name, and who waits for whom. */
 export class Locks {
+  /** Schemas whose files nobody else may write to until the session's transaction ends. */
+  readonly files = new Set<string>();
+
   constructor(
     private readonly server: ServerFile,
     private readonly session: number,
@@ -47,10 +57,12 @@ export class Locks {
   /** All locks of living sessions. */
   list(): Lock[] {
     const living = new Set(this.living());
-    return this.server.all<Lock>("SELECT * FROM locks").filter((lock) => living.has(lock.session));
+    return this.server
+      .all<Lock>("SELECT * FROM locks WHERE kind <> 'file'")
+      .filter((lock) => living.has(lock.session));
   }
 
-  note(lock: Omit<Lock, "session" | "since">): void {
+  note(lock: Omit<Noted, "session" | "since">): void {
     this.server.run(
       "INSERT OR REPLACE INTO locks (session, schema, object, kind, type, status, explicit, since) " +
         "VALUES (?, ?, ?, ?, ?, ?, ?, ?)",
@@ -79,15 +91,68 @@ export class Locks {
   }
 
   /** Whether another session's LOCK TABLES, or its open changes, forbid the use of a table. */
-  private isHeld({ object, schema, type }: Wanted): boolean {
+  isHeld(wanted: Wanted): boolean {
+    const found = this.holdersOf(wanted, this.session);
+    return found.length > 0 && found.some((one) => this.living().includes(one));
+  }
+
+  private holdersOf({ object, schema, type }: Wanted, waiting: number): number[] {
     const found = this.server.all<{ session: number }>(
       `SELECT session FROM locks WHERE schema = ? AND object = ? AND kind = 'table'
        AND status = 'GRANTED' AND session <> ? AND ${obstacles[type]}`,
       schema,
       object,
-      this.session,
+      waiting,
     );
-    return found.length > 0 && found.some((lock) => this.living().includes(lock.session));
+    return found.map(({ session }) => session);
+  }
+
+  /** Tells others what this session waits for, and what it has in hand meanwhile. */
+  wait(lock: Pick<Lock, "schema" | "object" | "kind" | "type">): void {
+    const status = "PENDING";
+    this.server.alone(() => {
+      this.note({ ...lock, explicit: 0, status });
+      for (const schema of this.files) {
+        this.note({ schema, object: "", kind: "file", type: "EXCLUSIVE", explicit: 0, status });
+      }
+    });
+  }
+
+  /**
+   * Whether it is for this session to give way: of those who wait for one another in a circle, the
+   * youngest does.
+   */
+  mustGiveWay(): boolean {
+    const all = this.server.all<Noted>("SELECT * FROM locks WHERE status = 'PENDING'");
+    const before = (session: number): number[] =>
+      all
+        .filter((lock) => lock.session === session && lock.kind !== "file")
+        .flatMap((lock) =>
+          lock.kind === "row"
+            ? all.flatMap((one) =>
+                one.kind === "file" && sameName(one.schema, lock.schema) ? one.session : [],
+              )
+            : this.holdersOf(lock as Noted & Wanted, session),
+        );
+    const inCircle = (path: number[]): boolean =>
+      before(path.at(-1)!).some(
+        (next) =>
+          next === this.session ||
+          (next < this.session && !path.includes(next) && inCircle([...path, next])),
+      );
+    return inCircle([this.session]);
+  }
+
+  /** Takes all of the tables or none. Of several sessions that find them free, one gets them. */
+  take(wanted: Wanted[]): boolean {
+    return this.server.alone(() => {
+      if (wanted.some((one) => this.isHeld(one))) return false;
+      for (const one of wanted) {
+        const explicit = Number(explicitTypes.includes(one.type));
+        this.note({ ...one, kind: "table", explicit, status: "GRANTED" });
+      }
+      return true;
+    });
   }
 
   /** Waits until a table is free. Most of the time nobody holds any, and this is one quick look. */
@@ -98,13 +163,7 @@ export class Locks {
       // Of those who want a table alone, one waits for its users, and the others for that one.
       if (wanted.type === "EXCLUSIVE") {
         const weaker: Wanted = { ...wanted, type: "SHARED_UPGRADABLE" };
-        this.waitUntil(weaker, end, () =>
-          this.server.alone(() => {
-            if (this.isHeld(weaker)) return false;
-            this.note({ ...weaker, kind: "table", explicit: 0, status: "GRANTED" });
-            return true;
-          }),
-        );
+        this.waitUntil(weaker, end, () => this.take([weaker]));
       }
       this.waitUntil(wanted, end, () => !this.isHeld(wanted));
     } finally {
@@ -114,9 +173,10 @@ export class Locks {
 
   private waitUntil(wanted: Wanted, end: number, isDone: () => boolean): void {
     if (isDone()) return;
-    this.note({ ...wanted, kind: "table", explicit: 0, status: "PENDING" });
+    this.wait({ ...wanted, kind: "table" });
     do {
       if (Date.now() >= end) throw serverError("lockWaitTimeout");
+      if (this.mustGiveWay()) throw serverError("deadlock");
       sleep(20);
     } while (!isDone());
   }
@@ -129,10 +189,11 @@ export class Locks {
     );
   }
 
-  anyExplicit(): boolean {
+  /** Whether another session holds any table that readers or writers have to wait for. */
+  any(): boolean {
     return (
       this.server.get(
-        "SELECT 1 FROM locks WHERE explicit = 1 AND session <> ? LIMIT 1",
+        "SELECT 1 FROM locks WHERE (explicit = 1 OR type = 'EXCLUSIVE') AND session <> ? LIMIT 1",
         this.session,
       ) !== undefined
     );
@@ -155,7 +216,7 @@ export class Locks {
         return 1;
       }
       if (!holder || holder.session === this.session) {
-        const taken = this.take(name.toLowerCase());
+        const taken = this.takeNamed(name.toLowerCase());
         if (taken) return 1;
       }
       if (Date.now() >= end) return 0;
@@ -164,7 +225,7 @@ export class Locks {
   }
 
   /** Two sessions may find the lock free at once; only one of them gets it. */
-  private take(object: string): boolean {
+  private takeNamed(object: string): boolean {
     return this.server.alone(() => {
       const holder = this.list().find((lock) => lock.kind === "named" && lock.object === object);
       if (holder && holder.session !== this.session) return false;

@@ -23,7 +23,7 @@ import { clockText } from "../types/temporal";
 import { type Account, type Accounts, sameAccount } from "./accounts";
 import { AutoValues } from "./auto-values";
 import { ChangeNotes } from "./change-notes";
-import { Connection } from "./connection";
+import { Connection, type LockTarget } from "./connection";
 import { Locks } from "./locks";
 import { Rights } from "./rights";
 import type { Settings } from "./settings";
@@ -135,6 +135,8 @@ export class ServerSession {
     this.connection.patience = this.caller
       ? 0
       : Number(this.settings.get("", "korbe_lock_wait_timeout"));
+    this.connection.isSerializable =
+      this.settings.get("", "transaction_isolation") === "SERIALIZABLE";
     const asksForWarnings = statement.kind === "show" || statement.kind === "program";
     if (!asksForWarnings) {
       this.warnings.list = [];
@@ -233,6 +235,25 @@ export class ServerSession {
   prepare(t: Translation): void {
     const names = [...t.tables.values()].map(({ table }) => table.schema);
     this.connection.schemas.holding(names, () => this.prepareTables(t));
+    this.connection.schemas.check();
+  }
+
+  /** Changes rows of tables that nobody else changes meanwhile, nor their definitions. */
+  change<T>(t: Translation, work: () => T): T {
+    const targets = [...t.tables.values()].flatMap(({ table, written }) => {
+      const isOwn = table.kind === "table" && table.definition.temporary;
+      if (isOwn || written.size === 0) return [];
+      return { schema: table.schema, object: table.definition.name };
+    });
+    return this.changeTables(targets, work);
+  }
+
+  changeTables<T>(targets: LockTarget[], work: () => T): T {
+    const { schemas } = this.connection;
+    return this.connection.atomically(targets, () => {
+      schemas.settle(this.tableLocks.areFree(targets));
+      return work();
+    });
   }
 
   private prepareTables(t: Translation): void {

@@ -1,6 +1,6 @@
 import { serverError } from "../errors";
-import type { Connection } from "./connection";
-import type { Locks } from "./locks";
+import type { Connection, LockTarget } from "./connection";
+import type { Locks, Wanted } from "./locks";
 
 /** The session's own locks on tables: those of LOCK TABLES, and those of its open transaction. */
 export class TableLocks {
@@ -14,17 +14,35 @@ export class TableLocks {
     private readonly connection: Connection,
   ) {}
 
-  lock(schema: string, table: string, write: boolean): void {
-    const type = write ? "SHARED_NO_READ_WRITE" : "SHARED_READ_ONLY";
-    const lock = { schema, object: table, type } as const;
-    this.locks.await(lock, this.connection.patience);
-    this.locks.note({ ...lock, kind: "table", status: "GRANTED", explicit: 1 });
-    this.locked.set(`${schema}.${table}`.toLowerCase(), write);
+  /** Takes all the tables together, so that nobody waits for one who holds another. */
+  lock(tables: { schema: string; object: string; write: boolean }[]): void {
+    const wanted = tables.map(({ object, schema, write }): Wanted => {
+      return { schema, object, type: write ? "SHARED_NO_READ_WRITE" : "SHARED_READ_ONLY" };
+    });
+    // Who writes right now holds the file.
+    const files = tables.filter(({ write }) => write);
+    this.takeWith(files, wanted, this.connection.patience);
+    for (const { object, schema, write } of tables) this.locked.set(keyOf(schema, object), write);
   }
 
   /** Who changes a table's definition waits until nobody's open transaction has used it. */
-  awaitAlone(schema: string, table: string, seconds: number): void {
-    this.locks.await({ schema, object: table, type: "EXCLUSIVE" }, seconds);
+  alone(target: LockTarget, seconds: number, work: () => void): void {
+    const isNamed = target.object !== "";
+    this.takeWith([target], isNamed ? [{ ...target, type: "EXCLUSIVE" }] : [], seconds, work);
+  }
+
+  /** Takes tables while their files are at rest, and never waits for one with the other in hand. */
+  private takeWith(files: LockTarget[], wanted: Wanted[], seconds: number, work = () => {}): void {
+    let isDone = false;
+    while (!isDone) {
+      for (const one of wanted) this.locks.await(one, seconds);
+      isDone = this.connection.atomically(files, () => {
+        if (wanted.length > 0 && !this.locks.take(wanted)) return false;
+        for (const one of wanted) this.noted.add(keyOf(one.schema, one.object));
+        work();
+        return true;
+      });
+    }
   }
 
   get isLocking(): boolean {
@@ -37,38 +55,43 @@ export class TableLocks {
   }
 
   endTransaction(): void {
+    if (this.noted.size === 0) return;
     this.noted.clear();
-    if (!this.isLocking) {
-      this.locks.release(false);
-    }
+    this.locks.release(false);
   }
 
-  /** Answers how a statement may go on to use its tables: at once, or after others' LOCK TABLES. */
+  /** Answers how a statement may go on to use its tables: at once, or after others' locks. */
   forStatement(): (schema: string, table: string, write: boolean) => void {
-    const anyLocked = this.locks.anyExplicit();
-    return (schema, table, write) => this.use(schema, table, write, anyLocked);
+    const anyHeld = this.locks.any();
+    return (schema, table, write) => this.use(schema, table, write, anyHeld);
   }
 
-  private use(schema: string, table: string, write: boolean, anyLocked: boolean): void {
+  /** Whether nobody has taken tables since the statement looked: its file is in hand by now. */
+  areFree(tables: LockTarget[]): boolean {
+    if (this.isLocking || !this.locks.any()) return true;
+    return !tables.some((one) => this.locks.isHeld({ ...one, type: "SHARED_WRITE" }));
+  }
+
+  private use(schema: string, table: string, write: boolean, anyHeld: boolean): void {
     if (this.isLocking) {
-      const own = this.locked.get(`${schema}.${table}`.toLowerCase());
+      const own = this.locked.get(keyOf(schema, table));
       if (own === undefined) throw serverError("tableNotLocked", table);
       if (write && !own) throw serverError("tableReadLocked", table);
       return;
     }
-    const type = write ? "SHARED_WRITE" : "SHARED_READ";
-    if (anyLocked) this.locks.await({ schema, object: table, type }, this.connection.patience);
-    const key = `${type} ${schema}.${table}`;
-    if (this.connection.inTransaction && !this.noted.has(key)) {
-      this.noted.add(key);
-      this.locks.note({
-        schema,
-        object: table,
-        kind: "table",
-        type,
-        status: "GRANTED",
-        explicit: 0,
-      });
+    const wanted: Wanted = { schema, object: table, type: write ? "SHARED_WRITE" : "SHARED_READ" };
+    const { inTransaction, patience } = this.connection;
+    if (!inTransaction) {
+      if (anyHeld) this.locks.await(wanted, patience);
+      return;
     }
+    const key = `${wanted.type} ${keyOf(schema, table)}`;
+    if (this.noted.has(key)) return;
+    while (!this.locks.take([wanted])) {
+      this.connection.givingWay(() => this.locks.await(wanted, patience));
+    }
+    this.noted.add(key);
   }
 }
+
+const keyOf = (schema: string, table: string) => `${schema}.${table}`.toLowerCase();

@@ -27,6 +27,9 @@ export interface SchemaRow extends SchemaOptions {
   file: string;
 }
 
+/** Others were quicker than a statement that has done nothing yet. */
+class BeginAnew extends Error {}
+
 const columns = "name, file, charset, collation, read_only AS readOnly";
 
 /** The schemas as one session sees them: files that are attached when a statement needs them. */
@@ -36,6 +39,8 @@ export class Schemas {
   private uses = 0;
   /** In lower case: those that stay attached. */
   private held: readonly string[] = [];
+  /** The state of the definitions that the running statement has read, as long as it can begin anew. */
+  private seen?: Map<SchemaFile, bigint>;
 
   constructor(
     private readonly database: Database.Database,
@@ -98,6 +103,37 @@ export class Schemas {
     }
   }
 
+  /** Runs a statement, from its start again where its definitions have changed before it did anything. */
+  upToDate<T>(work: () => T): T {
+    const before = this.seen;
+    try {
+      for (;;) {
+        this.seen = new Map();
+        try {
+          return work();
+        } catch (error) {
+          if (!(error instanceof BeginAnew)) throw error;
+        }
+      }
+    } finally {
+      this.seen = before;
+    }
+  }
+
+  /** Lets the statement begin anew unless all definitions are still those that it has read. */
+  check(): void {
+    for (const [file, version] of this.seen ?? []) {
+      if (file.version !== version) throw new BeginAnew();
+    }
+  }
+
+  /** The same for the last time: from now on the statement does something. */
+  settle(isFree = true): void {
+    this.check();
+    if (this.seen && !isFree) throw new BeginAnew();
+    this.seen = undefined;
+  }
+
   /** The definitions of a schema's objects. */
   file(name: string): SchemaFile {
     const row = this.find(name);
@@ -107,6 +143,7 @@ export class Schemas {
       file = new SchemaFile(join(this.server.folder, row.file));
       this.files.set(row.file, file);
     }
+    if (this.seen && !this.seen.has(file)) this.seen.set(file, file.version);
     return file;
   }
 
@@ -150,13 +187,7 @@ export class Schemas {
   }
 
   private add(key: string, name: string, path = key): Attached {
-    if (this.attached.size >= mostAttached) {
-      if (this.database.inTransaction) throw serverError("tooManyAttached", mostAttached);
-      const all = [...this.attached].sort(([, one], [, other]) => one.lastUse - other.lastUse);
-      const [oldest] =
-        all.find(([, { name }]) => !this.held.includes(name.toLowerCase())) ?? all[0];
-      this.detach(oldest);
-    }
+    if (this.attached.size >= mostAttached) this.makeRoom();
     // "main" and "temp" mean something else to SQLite, and a dropped schema may still be there.
     const taken = [
       "main",
@@ -175,6 +206,23 @@ export class Schemas {
     for (const { alias } of this.attached.values()) {
       this.database.prepare(`SELECT 1 FROM ${quoteName(alias)}.sqlite_schema`).all();
     }
+  }
+
+  /** Lets the schema go that was not used for the longest time. Those of the open transaction stay. */
+  private makeRoom(): void {
+    const isHeld = ({ name }: Attached) => Number(this.held.includes(name.toLowerCase()));
+    const all = [...this.attached].sort(
+      ([, one], [, other]) => isHeld(one) - isHeld(other) || one.lastUse - other.lastUse,
+    );
+    for (const [key] of all) {
+      try {
+        this.detach(key);
+        return;
+      } catch (error) {
+        if (!this.database.inTransaction) throw error;
+      }
+    }
+    throw serverError("tooManyAttached", mostAttached);
   }
 
   private detach(key: string): void {

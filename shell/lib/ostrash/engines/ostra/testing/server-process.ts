@@ -37,7 +37,8 @@ export class ServerProcess {
     this.ended.catch(() => {});
   }
 
-  static async start(dataFolder: string, id = 1000): Promise<ServerProcess> {
+  /** Beside the test's own session, this one knows the `others`. */
+  static async start(dataFolder: string, id = 1000, others = [1000]): Promise<ServerProcess> {
     mkdirSync(join(root, ".cache"), { recursive: true });
     const folder = mkdtempSync(join(root, ".cache/ostra-session-"));
     const bundle = await rolldown({
@@ -48,7 +49,11 @@ export class ServerProcess {
     });
     const file = join(folder, "session.mjs");
     await bundle.write({ format: "esm", file });
-    const started = new ServerProcess(id, fork(file, [dataFolder, String(id)]), folder);
+    const started = new ServerProcess(
+      id,
+      fork(file, [dataFolder, ...[id, ...others].map(String)]),
+      folder,
+    );
     await started.answer();
     return started;
   }

@@ -2,7 +2,8 @@ import type { EngineError, SessionRecord } from "../../engine";
 import { engine } from "../index";
 
 // Runs the statements that a test sends and answers their rows.
-const sessionId = Number(process.argv[3]);
+const [, , dataFolder, ...ids] = process.argv;
+const [sessionId, ...others] = ids.map(Number);
 const { options } = engine.sample!;
 const record = (id: number): SessionRecord => ({
   id,
@@ -15,8 +16,8 @@ const session = engine.open(
   { options },
   {
     sessionId,
-    dataFolder: process.argv[2],
-    sessions: () => [...new Set([1, 1000, sessionId])].map(record),
+    dataFolder,
+    sessions: () => [...new Set([1, sessionId, ...others])].map(record),
     kill: () => false,
   },
 );

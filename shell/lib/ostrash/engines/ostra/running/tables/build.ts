@@ -97,7 +97,7 @@ export function startNumbersAt(
   const { connection } = session;
   const alias = connection.schemas.attach(schema);
   const { name } = definition;
-  connection.atomically(() => {
+  connection.atomically([{ schema, object: name }], () => {
     connection.database.prepare(`DELETE FROM ${alias}.sqlite_sequence WHERE name = ?`).run(name);
     // No number comes twice, however low the counter is to begin.
     connection.database
