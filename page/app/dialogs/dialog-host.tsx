@@ -4,12 +4,13 @@ import {
   CommonDialogValueOption,
   type DialogRequest,
   type DialogResponse,
-  type DialogResponseClosure,
+  DialogResponseClosure,
   DialogType,
 } from "../../base";
 import {
   ComponentBase,
   ConfirmDialog,
+  type DialogValidation,
   type DialogValue,
   type DialogValues,
   ValueEditDialog,
@@ -19,8 +20,28 @@ import type { ValueDialogBase } from "./value-dialog-base";
 
 type Payload = Record<string, unknown>;
 
+type FormValues = Record<string, DialogValue>;
+
+/** A small form. What has several pages or loads something is a dialog of its own. */
+export interface Form<Values extends FormValues> {
+  title: string;
+  description?: string[];
+  values: Values;
+  /** What is wrong, by key. The form stays open until nothing is. */
+  problems?(answer: FormAnswer<Values>): Record<string, string>;
+}
+
+/** What stands in each field in the end. */
+export type FormAnswer<Values extends FormValues> = {
+  [Key in keyof Values]: Extract<DialogValue, { type: Values[Key]["type"] }>["value"];
+};
+
 /** What becomes of the answer of an open dialog: it goes to a waiting caller, or out as an event. */
 type Slot = (response: DialogResponse) => void;
+
+interface OpenForm extends Pick<Form<FormValues>, "problems"> {
+  close(closure: DialogResponseClosure, answer: Payload): void;
+}
 
 const announce: Slot = (response) => void requisitions.execute("dialogResponse", response);
 
@@ -33,8 +54,8 @@ export class DialogHost extends ComponentBase {
   private readonly confirmDialogRef = createRef<ConfirmDialog>();
   private readonly cloudDialogRefs = new Map<CloudDialogType, ValueDialogBase>();
 
-  /** Prompt and select share a dialog, and so a slot. */
-  private valueSlot?: Slot;
+  /** Prompts and selections are forms, too. */
+  private openForm?: OpenForm;
   private confirmSlot?: Slot;
 
   /** What had the focus when each dialog opened. */
@@ -52,6 +73,25 @@ export class DialogHost extends ComponentBase {
       if (!host.open(request, resolve)) {
         reject(new Error(`${DialogType[type]} dialog already active.`));
       }
+    });
+  }
+
+  /**
+   * Resolves with what was entered, or with nothing when the user has thought better of it. Fails when
+   * another form, prompt or selection is open.
+   */
+  static async showForm<const Values extends FormValues>(
+    form: Form<Values>,
+  ): Promise<FormAnswer<Values> | undefined> {
+    const host = DialogHost.instance;
+    if (!host) throw new Error("DialogHost instance not initialized.");
+    return new Promise((resolve, reject) => {
+      const isShown = host.showValues(form as unknown as Form<FormValues>, (closure, answer) =>
+        resolve(
+          closure === DialogResponseClosure.Accept ? (answer as FormAnswer<Values>) : undefined,
+        ),
+      );
+      if (!isShown) reject(new Error("Another question is open already."));
     });
   }
 
@@ -83,7 +123,11 @@ export class DialogHost extends ComponentBase {
   override render(): ReactNode {
     return (
       <>
-        <ValueEditDialog ref={this.valueDialogRef} onClose={this.handleValueDialogClose} />
+        <ValueEditDialog
+          ref={this.valueDialogRef}
+          onValidate={this.validateForm}
+          onClose={this.handleValueDialogClose}
+        />
         <ConfirmDialog ref={this.confirmDialogRef} onClose={this.handleConfirmDialogClose} />
         {Array.from(DialogHost.cloudDialogs, ([type, CloudDialog]) => (
           <CloudDialog
@@ -102,13 +146,19 @@ export class DialogHost extends ComponentBase {
   private open(request: DialogRequest, slot: Slot): boolean {
     switch (request.type) {
       case DialogType.Prompt:
-      case DialogType.Select:
-        if (this.valueSlot) return false;
-        this.valueSlot = slot;
-        this.rememberFocus();
-        if (request.type === DialogType.Prompt) this.showPrompt(request);
-        else this.showSelection(request);
-        return true;
+      case DialogType.Select: {
+        const { description, title = "Feedback Requested", type } = request;
+        const isPrompt = type === DialogType.Prompt;
+        const form = {
+          title,
+          description: isPrompt ? description : undefined,
+          values: isPrompt ? promptValues(request) : selectionValues(request),
+        };
+        const data = payloadOf(request);
+        return this.showValues(form, (closure, { input }) =>
+          slot({ id: idOf(data), type, closure, values: { input: input as string }, data }),
+        );
+      }
       case DialogType.Confirm:
         if (this.confirmSlot) return false;
         this.confirmSlot = slot;
@@ -120,38 +170,26 @@ export class DialogHost extends ComponentBase {
     }
   }
 
-  private showPrompt(request: DialogRequest): void {
-    const { placeholder, prompt, value = "" } = request.values ?? {};
-    const input: DialogValue = { type: "text", caption: prompt, placeholder, value };
-    this.showInput(request, { input: asInput(input) }, request.description);
-  }
-
-  private showSelection(request: DialogRequest): void {
-    const { default: position, options = [], prompt } = request.parameters ?? {};
-    const value = options[Number(position) - 1];
-    const input: DialogValue = { type: "choice", caption: prompt, choices: options, value };
-    const descriptions = (request.description ?? []).map((caption, index) => [
-      `description${index}`,
-      { type: "description", caption, horizontalSpan: 8 },
-    ]);
-    this.showInput(request, { ...Object.fromEntries(descriptions), input: asInput(input) });
-  }
-
-  private showInput(
-    request: DialogRequest,
-    values: Record<string, DialogValue>,
-    description?: string[],
-  ): void {
+  /** False when another one is open. */
+  private showValues(form: Form<FormValues>, close: OpenForm["close"]): boolean {
+    if (this.openForm) return false;
+    this.openForm = { ...form, close };
+    this.rememberFocus();
+    const { description, title, values } = form;
+    const first = Object.keys(values).find((key) => values[key].type !== "description");
+    // The dialog writes into what it is given.
+    const fields = Object.entries(values).map(([key, value]) => {
+      const options = key === first ? [CommonDialogValueOption.AutoFocus] : [];
+      return [key, { horizontalSpan: 8, options, ...value }];
+    });
     this.valueDialogRef.current?.show(
-      { id: "promptDialog", sections: new Map([["prompt", { values }]]) },
       {
-        title: request.title ?? "Feedback Requested",
-        description,
-        autoMinWidth: true,
-        options: { backgroundOpacity: 0.5 },
+        id: "promptDialog",
+        sections: new Map([["prompt", { values: Object.fromEntries(fields) }]]),
       },
-      payloadOf(request),
+      { title, description, autoMinWidth: true, options: { backgroundOpacity: 0.5 } },
     );
+    return true;
   }
 
   private showConfirmation(request: DialogRequest): void {
@@ -171,17 +209,15 @@ export class DialogHost extends ComponentBase {
     );
   }
 
-  private handleValueDialogClose = (
-    closure: DialogResponseClosure,
-    { sections }: DialogValues,
-    data: Payload = {},
-  ): void => {
-    const input = sections.get("prompt")?.values.input.value as string | undefined;
-    const type = (data.type as DialogType | undefined) ?? DialogType.Prompt;
-    const slot = this.valueSlot;
-    this.valueSlot = undefined;
+  private validateForm = (isClosing: boolean, values: DialogValues): DialogValidation => ({
+    messages: (isClosing && this.openForm?.problems?.(answerOf(values))) || {},
+  });
+
+  private handleValueDialogClose = (closure: DialogResponseClosure, values: DialogValues): void => {
+    const form = this.openForm;
+    this.openForm = undefined;
     this.restoreFocus();
-    slot?.({ id: idOf(data), type, closure, values: { input }, data });
+    form?.close(closure, answerOf(values));
   };
 
   private handleConfirmDialogClose = (closure: DialogResponseClosure, data: Payload = {}): void => {
@@ -212,8 +248,28 @@ export class DialogHost extends ComponentBase {
   }
 }
 
-function asInput(value: DialogValue): DialogValue {
-  return { ...value, horizontalSpan: 8, options: [CommonDialogValueOption.AutoFocus] };
+function promptValues({ values }: DialogRequest): FormValues {
+  const { placeholder, prompt, value = "" } = values ?? {};
+  return { input: { type: "text", caption: prompt, placeholder, value } };
+}
+
+function selectionValues({ description = [], parameters }: DialogRequest): FormValues {
+  const { default: position, options: choices = [], prompt } = parameters ?? {};
+  const value = choices[Number(position) - 1];
+  return {
+    ...Object.fromEntries(
+      description.map((caption, index) => [
+        `description${index}`,
+        { type: "description", caption },
+      ]),
+    ),
+    input: { type: "choice", caption: prompt, choices, value },
+  };
+}
+
+function answerOf({ sections }: DialogValues): Payload {
+  const values = Object.entries(sections.get("prompt")?.values ?? {});
+  return Object.fromEntries(values.map(([key, { value }]) => [key, value]));
 }
 
 function payloadOf({ data, id, type }: DialogRequest): Payload {

@@ -64,6 +64,30 @@ it("asks for texts one after the other, and gives the focus back", async () => {
   await expect.element(page.getByLabelText("Search")).toHaveFocus();
 });
 
+it("asks for the values of a form, and again while something is wrong with them", async () => {
+  const values = {
+    name: { type: "text", caption: "Name" },
+    size: { type: "number", caption: "Size", value: 3 },
+  } as const;
+  const ask = () =>
+    DialogHost.showForm({
+      title: "New Shop",
+      values,
+      problems: ({ name }) => (name ? {} : { name: "A name is needed." }),
+    });
+  const first = ask();
+  await expect.element(page.getByText("New Shop")).toBeVisible();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByText("A name is needed.")).toBeVisible();
+  await userEvent.keyboard("north{Tab}12{Enter}");
+  expect(await first).toEqual({ name: "north", size: 12 });
+
+  const second = ask();
+  await expect.element(page.getByRole("textbox").first()).toHaveValue("");
+  await userEvent.keyboard("{Escape}");
+  expect(await second).toBeUndefined();
+});
+
 it("tells the buttons of a question apart", async () => {
   const ask = async (press: () => Promise<void>) => {
     const answer = messages.confirm("Close the tab?", "Discard", "Keep", "Save");
