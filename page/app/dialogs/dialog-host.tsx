@@ -28,7 +28,7 @@ export interface Form<Values extends FormValues> {
   description?: string[];
   values: Values;
   /** What is wrong, by key. The form stays open until nothing is. */
-  problems?(answer: FormAnswer<Values>): Record<string, string>;
+  problems?(answer: FormAnswer<Values>): { [Key in keyof Values]?: string };
 }
 
 /** What stands in each field in the end. */
@@ -209,9 +209,13 @@ export class DialogHost extends ComponentBase {
     );
   }
 
-  private validateForm = (isClosing: boolean, values: DialogValues): DialogValidation => ({
-    messages: (isClosing && this.openForm?.problems?.(answerOf(values))) || {},
-  });
+  private validateForm = (isClosing: boolean, values: DialogValues): DialogValidation => {
+    const problems = isClosing ? this.openForm?.problems?.(answerOf(values)) : undefined;
+    const told = Object.entries(problems ?? {}).flatMap(([key, text]) =>
+      text ? [[key, text]] : [],
+    );
+    return { messages: Object.fromEntries(told) };
+  };
 
   private handleValueDialogClose = (closure: DialogResponseClosure, values: DialogValues): void => {
     const form = this.openForm;

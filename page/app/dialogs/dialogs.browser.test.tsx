@@ -73,7 +73,7 @@ it("asks for the values of a form, and again while something is wrong with them"
     DialogHost.showForm({
       title: "New Shop",
       values,
-      problems: ({ name }) => (name ? {} : { name: "A name is needed." }),
+      problems: ({ name }) => ({ name: name ? "" : "A name is needed." }),
     });
   const first = ask();
   await expect.element(page.getByText("New Shop")).toBeVisible();
