@@ -1,3 +1,4 @@
+import Database from "better-sqlite3";
 import { expect, it } from "vitest";
 import { CdmEntityType } from "../../../app/entries/entity-types";
 import { DBType } from "../../../base";
@@ -43,6 +44,24 @@ it.each([
 ])("asks a server of type %s for the statement of kind %i", (dbType, type, sql, column) => {
   const named = { ...entry(type, "it's", schemaGroup), connection: { details: { dbType } } };
   expect(createStatementQuery(named as unknown as CdmEntry)).toEqual({ sql, column });
+});
+
+it("copies an SQLite table with its indexes", () => {
+  const database = new Database(":memory:");
+  const statements = [
+    "CREATE TABLE t (a UNIQUE, b)",
+    "CREATE INDEX filled ON t (b) WHERE b > 0",
+    "CREATE INDEX whole ON t (a + b)",
+  ];
+  database.exec(`${statements.join(";")}; create table u (a); create index t_u on u (a)`);
+  const main = entry(CdmEntityType.Schema, "main");
+  const details = { dbType: DBType.Sqlite };
+  const copied = {
+    ...entry(CdmEntityType.Table, "t", { parent: main } as CdmEntry),
+    connection: { details },
+  };
+  const { sql } = createStatementQuery(copied as unknown as CdmEntry);
+  expect(database.prepare(sql).pluck().get()).toBe(statements.join(";\n"));
 });
 
 const procedure = (language = "SQL") =>

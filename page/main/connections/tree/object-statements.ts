@@ -54,10 +54,12 @@ export function dropStatement(entry: CdmEntry): string {
   }
 }
 
-/** Indexes and keys come with the statement of their table. */
-export function hasCreateStatement({ connection, type }: CdmEntry): boolean {
-  const isSqlite = connection?.details.dbType === DBType.Sqlite;
-  return withCreateStatement.has(type) && !(isSqlite && type === CdmEntityType.Schema);
+/** On a server, indexes and keys come with the statement of their table. */
+export function hasCreateStatement({ caption, connection, type }: CdmEntry): boolean {
+  if (connection?.details.dbType !== DBType.Sqlite) return withCreateStatement.has(type);
+  // Those of keys come with the table there, too.
+  if (type === CdmEntityType.Index) return !caption.startsWith("sqlite_autoindex_");
+  return withCreateStatement.has(type) && type !== CdmEntityType.Schema;
 }
 
 /** What to ask for the statement that has made an object, and the column that answers it. */
@@ -66,11 +68,13 @@ export function createStatementQuery(entry: CdmEntry): { sql: string; column: nu
   if (connection?.details.dbType === DBType.Sqlite) {
     const [schema] = nameParts(entry);
     const name = `'${caption.replaceAll("'", "''")}'`;
-    const kind = dbObjectTypeNames.get(type);
-    return {
-      sql: `select sql from ${quoteIdentifier(schema)}.sqlite_schema where type = '${kind}' and name = ${name}`,
-      column: 0,
-    };
+    const statements = `select sql from ${quoteIdentifier(schema)}.sqlite_schema where`;
+    const object = `type = '${dbObjectTypeNames.get(type)}' and name = ${name}`;
+    if (type !== CdmEntityType.Table) return { sql: `${statements} ${object}`, column: 0 };
+    // A table's indexes have statements of their own, without which a copy would lack them.
+    const indexes = `type = 'index' and tbl_name = ${name}`;
+    const all = `${statements} ${object} or ${indexes} order by type desc, name`;
+    return { sql: `select group_concat(sql, ';\n') from (${all})`, column: 0 };
   }
   const parts = nameParts(entry);
   // A trigger has a name of its own in the schema, whatever its table.

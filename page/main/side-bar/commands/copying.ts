@@ -19,6 +19,8 @@ export const copyCommands = [
     createStatementCopied,
     (entry) => createObjectScript(entry, { upperCase: true }),
     hasCreateStatement,
+    // The next one can follow.
+    ";\n",
   ),
   ...textCommands("vyr.copyCreateStatementWithDelimiters", createStatementCopied, (entry) =>
     createObjectScript(entry, { upperCase: true, useDelimiter: true }),

@@ -29,6 +29,7 @@ export function textCommands(
   copied: string,
   textOf: (entry: CdmEntry) => Promise<string> | string,
   isEnabled?: (entry: CdmEntry) => boolean,
+  endInEditor = "",
 ): TreeCommand<CdmEntry>[] {
   return [
     {
@@ -47,7 +48,7 @@ export function textCommands(
       title: "Send to SQL Editor",
       isEnabled,
       run: async (entry) => {
-        await insertIntoEditor(entry, await textOf(entry));
+        await insertIntoEditor(entry, (await textOf(entry)) + endInEditor);
         return undefined;
       },
     },
