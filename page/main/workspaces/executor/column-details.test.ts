@@ -22,13 +22,14 @@ it.each([
   expect(rights.columns.some(({ inPK }) => inPK)).toBe(updatable);
 });
 
-/** An SQLite file with these tables, each with its keys. */
+/** An SQLite file with these tables and views, each with its keys. All have the columns a and b. */
 function catalogueOf(tables: Record<string, string[]>): Catalogue {
   return {
-    getTableObjectNames: async (schema: string, table: string) => {
+    getSchemaObjectNames: async () => ["t"],
+    getTableObjectNames: async (schema: string, table: string, type: string) => {
       const keys = tables[`${schema}.${table}`];
       if (!keys) throw new Error("There is no such table.");
-      return keys;
+      return type === "Column" ? ["a", "b"] : keys;
     },
   } as unknown as Catalogue;
 }
@@ -36,8 +37,8 @@ function catalogueOf(tables: Record<string, string[]>): Catalogue {
 it.each([
   ["t", { "main.t": ["id"] }, { schema: "main", name: "t", keys: ["id"] }],
   ["t", { "main.t": ["id"], "temp.t": ["a"] }, { schema: "temp", name: "t", keys: ["a"] }],
-  // The rows shown are not those whose keys are known.
-  ["t", { "main.t": ["id"], "temp.t": [] }, undefined],
+  ["T", { "main.T": ["id"], "temp.T": [] }, { schema: "temp", name: "T", keys: ["a", "b"] }],
+  ["view", { "main.view": [] }, undefined],
   ["main.`a.b`", { "main.a.b": ["id"] }, { schema: "main", name: "a.b", keys: ["id"] }],
 ])("finds the table %s among %j", async (name, tables, expected) => {
   expect(await findTable(name, DBType.Sqlite, catalogueOf(tables))).toEqual(expected);

@@ -13,7 +13,11 @@ import { tableNameParts } from "../../results/table-name";
 /** What is asked about tables. */
 export type Catalogue = Pick<
   ShellInterfaceSqlEditor,
-  "getColumnsMetadata" | "getCurrentSchema" | "getTableObject" | "getTableObjectNames"
+  | "getColumnsMetadata"
+  | "getCurrentSchema"
+  | "getSchemaObjectNames"
+  | "getTableObject"
+  | "getTableObjectNames"
 >;
 
 /** The table whose rows a result shows, with the columns that tell them apart. */
@@ -33,7 +37,14 @@ export async function findTable(
   if (!name) return undefined;
   for (const each of schema ? [schema] : await assumedSchemas(dbType, catalogue)) {
     try {
-      const keys = await catalogue.getTableObjectNames(each, name, "Primary Key");
+      let keys = await catalogue.getTableObjectNames(each, name, "Primary Key");
+      if (keys.length === 0 && dbType === DBType.Sqlite) {
+        // Many files have tables without a key. All values together tell a row then, unless there are
+        // equal ones, of which none is changed.
+        const tables = await catalogue.getSchemaObjectNames(each, "Table", undefined, name);
+        const isTable = tables.some((table) => table.toLowerCase() === name.toLowerCase());
+        if (isTable) keys = await catalogue.getTableObjectNames(each, name, "Column");
+      }
       return keys.length > 0 ? { schema: each, name, keys } : undefined;
     } catch {
       // It has no such table.
