@@ -147,7 +147,7 @@ SELECT id AS a, a AS id FROM main.t;`);
   ]);
   expect(sets).toEqual([
     [false, false],
-    [false, true],
+    [true, true],
     [true, true],
     [false, true],
   ]);
