@@ -1,8 +1,11 @@
+import { readdirSync } from "node:fs";
+import { join } from "node:path";
 import { readJson } from "../../../protocol/exact-json";
 import { CommandArguments, isRecord } from "./arguments";
 import { commands } from "./commands";
 import { checkOwnership } from "./commands/ownership";
 import { openServices, type Services } from "./context";
+import { completeFiles } from "./files";
 import { Log } from "./log";
 import { Output } from "./output";
 import { readLines } from "./read-lines";
@@ -23,8 +26,7 @@ export function startBackend(): void {
     // The last changes of a migration can take their time. The host waits for who says so.
     setInterval(() => output.line({ event: "ending" }), 1000);
     // The sessions first: whoever sees the backend end may remove its files.
-    await backend.endSessions();
-    process.exit(0);
+    await backend.endSessions().finally(() => process.exit(0));
   };
   // At a log-out the system sends several of them, besides the host's own.
   for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"] as const) process.on(signal, end);
@@ -40,7 +42,7 @@ function openBackend(output: Output): Backend {
     return new Backend(output, startOptions(process.argv.slice(2)));
   } catch (error) {
     const reason = error instanceof Error ? error.message : error;
-    console.error(`The configuration in "${configurationFolder()}" cannot be opened: ${reason}`);
+    console.error(`The client cannot start. ${reason}`);
     process.exit(1);
   }
 }
@@ -85,6 +87,9 @@ class Backend {
   async endSessions(): Promise<void> {
     await this.services.migrations.end();
     await this.services.sessions.pool.end();
+    this.services.store.close();
+    const engines = join(configurationFolder(), "engines");
+    for (const name of readdirSync(engines)) completeFiles(join(engines, name));
     this.log.line(`Ended process ${process.pid}`);
   }
 

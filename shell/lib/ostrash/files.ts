@@ -3,11 +3,13 @@ import {
   fdatasyncSync,
   fsyncSync,
   openSync,
+  readdirSync,
   renameSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from "node:fs";
-import { dirname, isAbsolute, relative, sep } from "node:path";
+import { dirname, isAbsolute, join, relative, sep } from "node:path";
 import Database from "better-sqlite3";
 
 /** Whether a full path is a folder or lies below it. */
@@ -18,6 +20,11 @@ export function isInside(path: string, folder: string): boolean {
 
 /** What a user asked for can be read by all whom the system lets. */
 export const userFile = 0o666;
+
+/** Whether there is something in a file. SQLite takes an empty one for new, like one that is missing. */
+export function isFilled(file: string): boolean {
+  return (statSync(file, { throwIfNoEntry: false })?.size ?? 0) > 0;
+}
 
 /** Waits until all that was written to a file is on the disk. One that has gone needs nothing. */
 export function flushFile(file: string): void {
@@ -63,6 +70,22 @@ export function writeWhole(file: string, content: string | Uint8Array, mode = 0o
   } catch (error) {
     rmSync(unfinished, { force: true });
     throw error;
+  }
+}
+
+/**
+ * Brings into the database files of a folder what still lies in the logs beside them, as those do that
+ * nobody could close. Then each can be copied or replaced by itself.
+ */
+export function completeFiles(folder: string): void {
+  for (const name of readdirSync(folder).filter((one) => one.endsWith("-wal"))) {
+    try {
+      const database = new Database(join(folder, name.slice(0, -4)), { fileMustExist: true });
+      database.pragma("schema_version");
+      database.close();
+    } catch {
+      // Whoever opens it next is told what is wrong with it.
+    }
   }
 }
 

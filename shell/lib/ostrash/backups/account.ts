@@ -115,11 +115,11 @@ export class BackupAccount {
   }
 
   /** Signs in as a backup does, and refuses one that the account may not make. */
-  async requireRights(): Promise<void> {
+  async withRights<T>(work: (session: DatabaseSession) => Promise<T>): Promise<T> {
     const session = await this.signIn(this.password);
     try {
       const missing = await this.missingGrants(session);
-      if (missing.length === 0) return;
+      if (missing.length === 0) return await work(session);
       throw new Error(`The account ${this.id} lacks privileges: ${missing.join(", ")}.`);
     } finally {
       await session.close();

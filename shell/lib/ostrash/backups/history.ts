@@ -1,5 +1,7 @@
-import { closeSync, existsSync, fstatSync, openSync, readSync } from "node:fs";
+import { closeSync, existsSync, fstatSync, openSync, readdirSync, readSync } from "node:fs";
+import { dirname, join } from "node:path";
 import Database from "better-sqlite3";
+import { isFilled } from "../files";
 
 export type OperationKind = "full" | "incremental" | "verify" | "apply" | "restore";
 
@@ -41,7 +43,7 @@ export class History {
 
   /** Newest first. */
   list(): readonly Operation[] {
-    if (!existsSync(this.file)) return [];
+    if (!this.isThere()) return [];
     const version = versionOf(this.file);
     const last = known.get(this.file);
     if (last?.version === version) return last.operations;
@@ -58,6 +60,16 @@ export class History {
     } finally {
       database.close();
     }
+  }
+
+  /** Each run leaves a log, so where logs are there was a history. */
+  private isThere(): boolean {
+    if (isFilled(this.file)) return true;
+    const logs = join(dirname(this.file), "logs");
+    if (!existsSync(logs) || readdirSync(logs).length === 0) return false;
+    throw new Error(
+      `The history of the backups is missing or empty: "${this.file}". Put it back from a copy. To begin anew, move the folder "logs" away, too.`,
+    );
   }
 
   find(id: string): Operation {
@@ -78,8 +90,11 @@ export class History {
   }
 
   private write(sql: string, values: unknown[]): void {
+    this.isThere();
     const database = new Database(this.file, { timeout: 5000 });
     try {
+      // With less, a power cut could bring back "running", and the next run clears such a backup away.
+      database.pragma("synchronous = extra");
       database.exec(
         "CREATE TABLE IF NOT EXISTS operations (id TEXT UNIQUE, started INTEGER, record TEXT NOT NULL)",
       );

@@ -1,16 +1,19 @@
 import { randomUUID } from "node:crypto";
 import { existsSync, mkdirSync, readFileSync } from "node:fs";
-import { join, relative, sep } from "node:path";
+import { join, relative, resolve, sep } from "node:path";
 import Database from "better-sqlite3";
 import type { BackupMode } from "../../../../protocol/backup-records";
 import { isBusy, lockFile, writeWhole } from "../files";
 import { userPath } from "../user-path";
 import { History, type Operation } from "./history";
 import { type Job, Jobs, ownFolder } from "./jobs";
+import { serverFile } from "./program/snapshot";
 import { secondsText } from "./texts";
 
 /** The server that a home belongs to, as it was when the home was set up. */
 export interface HomeServer {
+  /** Homes of earlier versions don't have it until their server is connected again. */
+  uuid?: string;
   datadir: string;
   basedir: string;
   version: string;
@@ -40,12 +43,30 @@ export class BackupHome {
   /** Undefined as long as the home is not set up. */
   get server(): HomeServer | undefined {
     const file = this.own("server.json");
-    return existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : undefined;
+    if (!existsSync(file)) return undefined;
+    try {
+      return JSON.parse(readFileSync(file, "utf8"));
+    } catch (error) {
+      const advice = "Move it away and set up the backups again: they stay as they are.";
+      throw new Error(`"${file}" is damaged. ${advice}`, { cause: error });
+    }
   }
 
-  saveServer({ datadir, basedir, version, edition, account, options }: HomeServer): void {
+  /**
+   * Whether the home is that of a server: of the one in the same place, also when it was made anew, or of
+   * one that has moved. A copy is another server as long as the first one is still there.
+   */
+  belongsTo({ uuid, datadir }: Pick<HomeServer, "uuid" | "datadir">): boolean {
+    const { server } = this;
+    if (!server) return false;
+    if (resolve(server.datadir) === resolve(datadir)) return true;
+    const isSame = server.uuid !== undefined && server.uuid === uuid;
+    return isSame && !existsSync(join(server.datadir, serverFile));
+  }
+
+  saveServer({ uuid, datadir, basedir, version, edition, account, options }: HomeServer): void {
     const text = JSON.stringify(
-      { datadir, basedir, version, edition, account, options },
+      { uuid, datadir, basedir, version, edition, account, options },
       undefined,
       2,
     );
@@ -77,8 +98,8 @@ export class BackupHome {
       detail,
     } as const;
     const operation = { ...run, startedAt: now, endedAt: now };
-    writeWhole(this.logOf(operation), `${secondsText(now)} ERROR: ${detail}\n`);
     this.history.save(operation);
+    writeWhole(this.logOf(operation), `${secondsText(now)} ERROR: ${detail}\n`);
   }
 
   /** The part of a path below the home, as the history keeps it. */

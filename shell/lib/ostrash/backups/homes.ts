@@ -7,13 +7,15 @@ export interface KnownHome {
   path: string;
   /** The server whose backups it has: the latest home that was set up for one counts. */
   datadir: string;
+  /** Missing in lists of earlier versions. */
+  uuid?: string;
   /** Who has the backup account's password. */
   userId: number;
 }
 
 /** The backup homes that were set up with this client. */
 export class KnownHomes {
-  private readonly file: string;
+  readonly file: string;
 
   constructor(folder: string) {
     this.file = join(folder, "backup-homes.json");
@@ -24,7 +26,23 @@ export class KnownHomes {
   }
 
   add(home: KnownHome): void {
-    const others = this.list().filter(({ datadir }) => datadir !== home.datadir);
+    const others = this.readable().filter((one) => !isSameServer(one, home));
     writeWhole(this.file, JSON.stringify([...others, home], undefined, 2));
   }
+
+  /** Enters a home that is in use when the list has none for its server, or cannot be read any more. */
+  keep(home: KnownHome): void {
+    if (!this.readable().some((one) => isSameServer(one, home))) this.add(home);
+  }
+
+  private readable(): KnownHome[] {
+    try {
+      return this.list();
+    } catch {
+      return [];
+    }
+  }
 }
+
+const isSameServer = (one: KnownHome, other: KnownHome) =>
+  one.datadir === other.datadir || (one.uuid !== undefined && one.uuid === other.uuid);

@@ -8,6 +8,8 @@ import type { OperationKind } from "./history";
 import type { BackupHome } from "./home";
 import type { Job } from "./jobs";
 import { attendedFlag, backupProgramFlag } from "./program/flags";
+import { serverOf } from "./server";
+import { othersHome } from "./setup";
 
 export const programPath = (basedir: string) => join(basedir, "bin", "ostrabackup");
 
@@ -36,9 +38,13 @@ export async function startJob(
   mode: BackupMode,
   services: AccountServices,
 ): Promise<Run> {
-  const server = home.server!;
+  const known = home.server!;
   if (job.isDamaged) throw new Error(`The file of the job "${job.label}" cannot be read.`);
-  await new BackupAccount(server.account, server, services).requireRights();
+  const account = new BackupAccount(known.account, known, services);
+  const server = await account.withRights(serverOf);
+  if (!home.belongsTo(server)) throw new Error(othersHome(home));
+  // It may have moved since the last backup.
+  home.saveServer({ ...server, account: account.id });
   return startRun(installProgram(server.basedir), mode, home.path, job.uuid);
 }
 

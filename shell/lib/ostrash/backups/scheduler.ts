@@ -16,14 +16,17 @@ type SchedulerServices = Omit<AccountServices, "userId">;
  * after the next start.
  */
 export function startScheduler(homes: KnownHomes, services: SchedulerServices): void {
+  let isTold = false;
   const look = async () => {
     try {
       for (const known of homes.list()) {
         // A home that cannot be read says so on its page, and keeps no other from its backups.
         await startDue(known, services).catch(() => {});
       }
-    } catch {
-      // The next look may find the list again.
+    } catch (error) {
+      // The page of backups makes it anew.
+      if (!isTold) console.error(`No scheduled backups: ${homes.file} cannot be read: ${error}`);
+      isTold = true;
     }
     setTimeout(look, pause.between).unref();
   };
@@ -32,9 +35,11 @@ export function startScheduler(homes: KnownHomes, services: SchedulerServices): 
 
 async function startDue(known: KnownHome, services: SchedulerServices): Promise<void> {
   const home = new BackupHome(known.path);
-  const { server } = home;
-  // It may lie on a disk that is not there now, or belong to another server by now.
-  if (server?.datadir !== known.datadir || home.isLocked) return;
+  // It may lie on a disk that is not there now.
+  if (!home.server || home.isLocked) return;
+  // Or belong to another server by now.
+  const datadir = services.sessions.dataFolder("Ostra", home.server.options);
+  if (!home.belongsTo({ uuid: known.uuid, datadir })) return;
   for (const job of home.jobs.list()) {
     const due = dueModes(job, new Date());
     if (due.length === 0) continue;

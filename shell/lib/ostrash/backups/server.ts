@@ -12,12 +12,13 @@ export interface ConnectedServer extends Omit<HomeServer, "account"> {
 export async function serverOf(session: DatabaseSession): Promise<ConnectedServer> {
   const { target, info } = session;
   if (target.dbType !== "Ostra") throw new Error("Only Ostra servers can be backed up.");
-  const [datadir, basedir, user] = await firstRow(
+  const [uuid, datadir, basedir, user] = await firstRow(
     session,
-    "SELECT @@datadir, @@basedir, CURRENT_USER()",
+    "SELECT @@server_uuid, @@datadir, @@basedir, CURRENT_USER()",
   );
   const { scheme, host, port, socket } = target.options;
   return {
+    uuid,
     datadir: resolve(datadir),
     basedir: resolve(basedir),
     version: info.version,

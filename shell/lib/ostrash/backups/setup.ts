@@ -8,7 +8,7 @@ import {
   statSync,
 } from "node:fs";
 import { userInfo } from "node:os";
-import { join, resolve } from "node:path";
+import { join } from "node:path";
 import type {
   BackupHomeValidation,
   CheckStatus,
@@ -16,7 +16,7 @@ import type {
   LocalAccessResult,
 } from "../../../../protocol/backup-records";
 import { isInside } from "../files";
-import type { BackupHome } from "./home";
+import type { BackupHome, HomeServer } from "./home";
 import { failureText } from "./texts";
 
 const ok = (message: string): CheckStatus => ({ tone: "ok", message });
@@ -73,11 +73,13 @@ function readingProblem(datadir: string): string | undefined {
   }
 }
 
-/** Whether a folder can be the backup home of the server with the given data directory. */
-export function checkHome(home: BackupHome, datadir: string): BackupHomeValidation {
+type ServerPlace = Pick<HomeServer, "uuid" | "datadir">;
+
+/** Whether a folder can be the backup home of a server. */
+export function checkHome(home: BackupHome, server: ServerPlace): BackupHomeValidation {
   const { path } = home;
   const exists = existsSync(path);
-  const problem = exists ? homeProblem(home, datadir) : "The directory does not exist.";
+  const problem = exists ? homeProblem(home, server) : "The directory does not exist.";
   return {
     valid: problem === undefined,
     exists,
@@ -86,8 +88,9 @@ export function checkHome(home: BackupHome, datadir: string): BackupHomeValidati
   };
 }
 
-function homeProblem(home: BackupHome, datadir: string): string | undefined {
+function homeProblem(home: BackupHome, server: ServerPlace): string | undefined {
   const { path } = home;
+  const { datadir } = server;
   if (isInside(path, datadir) || isInside(datadir, path)) {
     return "Backups and the data directory of the server must not lie within each other.";
   }
@@ -102,21 +105,22 @@ function homeProblem(home: BackupHome, datadir: string): string | undefined {
       }
     }
     accessSync(path, constants.R_OK | constants.W_OK | constants.X_OK);
-    const known = home.server?.datadir;
-    return known === undefined || resolve(known) === datadir
-      ? undefined
-      : `The directory has the backups of another server, in ${known}.`;
+    return home.server && !home.belongsTo(server) ? othersHome(home) : undefined;
   } catch (error) {
     return failureText(error);
   }
 }
 
+export const othersHome = ({ server }: BackupHome) =>
+  `The directory has the backups of another server, in ${server?.datadir}.`;
+
 /** Makes the folder, open to its owner alone. */
-export function createHome(home: BackupHome, datadir: string): BackupHomeValidation {
+export function createHome(home: BackupHome, server: ServerPlace): BackupHomeValidation {
   try {
-    if (!isInside(home.path, datadir)) mkdirSync(home.path, { recursive: true, mode: 0o700 });
+    if (!isInside(home.path, server.datadir))
+      mkdirSync(home.path, { recursive: true, mode: 0o700 });
   } catch (error) {
     throw new Error(failureText(error), { cause: error });
   }
-  return checkHome(home, datadir);
+  return checkHome(home, server);
 }

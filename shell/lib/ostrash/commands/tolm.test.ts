@@ -5,6 +5,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -224,7 +225,7 @@ it("refuses homes that others can open, or that belong to another server", async
   await expect(check("backups")).rejects.toThrow("no full path");
 });
 
-it("ends a backup without the client, and starts one that was due meanwhile", async () => {
+it("ends a backup without the client, and starts one that was due when the client has moved", async () => {
   const everyDay = { ...never, enabled: true, frequency: 1 };
   const uuid = await saveJob({ full_schedule: everyDay, inc_schedule: everyDay });
   // The backup waits for this transaction, which goes with the client.
@@ -242,7 +243,9 @@ it("ends a backup without the client, and starts one that was due meanwhile", as
   }
   writeFileSync(file, JSON.stringify(job));
 
-  backend = await BackendClient.start({ folder: backend.folder });
+  const moved = join(folder, "client");
+  renameSync(backend.folder, moved);
+  backend = await BackendClient.start({ folder: moved });
   const status = () => backend.run("gui.tolm.get_status", { backup_home_path: home });
   const runs = async () =>
     (await status()).recent_activity.map((one: Record<string, string>) => [one.title, one.status]);
@@ -250,4 +253,12 @@ it("ends a backup without the client, and starts one that was due meanwhile", as
   await expect.poll(runs).toEqual([full, full]);
   const [{ next_full: next }] = (await status()).profiles;
   expect(Date.parse(next.replace(" ", "T"))).toBeGreaterThan(Date.now());
+
+  root = await connect();
+  await root.execute("update customers set city = 'Lost'");
+  await root.execute("shutdown");
+  const [, earlier] = (await status()).recent_activity;
+  expect(await restore(earlier)).toMatchObject({ succeeded: true });
+  root = await connect();
+  expect(await root.rows("select count(*) from customers where city = 'Lost'")).toEqual([[0]]);
 });

@@ -14,6 +14,7 @@ import { contentOf } from "../backups/content";
 import { deleteEntry } from "../backups/deleting";
 import type { Operation } from "../backups/history";
 import { BackupHome } from "../backups/home";
+import type { KnownHome } from "../backups/homes";
 import { installProgram, startJob, startRun } from "../backups/runs";
 import { type ConnectedServer, serverOf } from "../backups/server";
 import { checkAccess, checkHome, createHome, ownerOf } from "../backups/setup";
@@ -66,10 +67,10 @@ export const tolm: CommandFamily = {
   get_setup_state: connected(setupState),
   validate_local_backup_access: connected(({ server }) => checkAccess(server.datadir)),
   validate_backup_home: connected(({ args, server }) =>
-    checkHome(new BackupHome(args.text("backup_home_path")), server.datadir),
+    checkHome(new BackupHome(args.text("backup_home_path")), server),
   ),
   create_backup_home: connected(({ args, server }) =>
-    createHome(new BackupHome(args.text("backup_home_path")), server.datadir),
+    createHome(new BackupHome(args.text("backup_home_path")), server),
   ),
   validate_backup_ostra_user: connected((call) =>
     accountOf(call).check(call.session, call.args.optionalText("password")),
@@ -160,25 +161,34 @@ function accountOf({ args, context, server }: Connected): BackupAccount {
   return new BackupAccount(args.text("ostra_user"), server, context);
 }
 
-async function setupState({ args, server }: Connected): Promise<BackupSetupState> {
+async function setupState({ args, context, server }: Connected): Promise<BackupSetupState> {
   const home = optionalHome(args);
-  const known = home?.server;
-  const isOwn = known?.datadir === server.datadir;
-  if (home && isOwn) home.saveServer({ ...server, account: known.account });
+  const account = home?.belongsTo(server) ? home.server?.account : undefined;
+  const isOwn = home !== undefined && account !== undefined;
+  if (isOwn) {
+    home.saveServer({ ...server, account });
+    context.backups.homes.keep(knownHome(home, server, context));
+  }
   const ostrabackupPath = installProgram(server.basedir);
   return {
     ...ownerOf(server.datadir),
-    status: home && isOwn ? await statusOf(home) : null,
+    status: isOwn ? await statusOf(home) : null,
     needsSetup: !isOwn,
     ostrabackupPath,
     ostrabackupExists: existsSync(ostrabackupPath),
     backupHomePath: home?.path ?? "",
-    ostraBackupUser: isOwn ? known.account : "",
+    ostraBackupUser: account ?? "",
     ostraVersion: server.version,
     ostraEdition: server.edition,
     ostraBasedir: server.basedir,
   };
 }
+
+const knownHome = (
+  { path }: BackupHome,
+  { uuid, datadir }: ConnectedServer,
+  { userId }: CommandContext,
+): KnownHome => ({ path, uuid, datadir, userId });
 
 async function applySetup(call: Connected): Promise<AppliedBackupSetup> {
   const { args, context, session, server } = call;
@@ -186,7 +196,7 @@ async function applySetup(call: Connected): Promise<AppliedBackupSetup> {
   const account = accountOf(call);
   const checks = [
     () => checkAccess(server.datadir),
-    () => checkHome(home, server.datadir),
+    () => checkHome(home, server),
     () => account.check(session),
   ];
   for (const check of checks) {
@@ -196,11 +206,7 @@ async function applySetup(call: Connected): Promise<AppliedBackupSetup> {
     return { ...(await setupState(call)), configured: false, message };
   }
   home.saveServer({ ...server, account: account.id });
-  context.backups.homes.add({
-    path: home.path,
-    datadir: server.datadir,
-    userId: context.userId,
-  });
+  context.backups.homes.add(knownHome(home, server, context));
   return { ...(await setupState(call)), configured: true, message: "" };
 }
 

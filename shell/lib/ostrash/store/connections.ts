@@ -1,7 +1,8 @@
 import { credentialUrl, takeSecrets } from "../../../../protocol/connection-secrets";
-import { readJson, writeJson } from "../../../../protocol/exact-json";
+import { writeJson } from "../../../../protocol/exact-json";
 import type { Credentials } from "./credentials";
 import type { StoreDatabase } from "./store";
+import { storedRecord } from "./stored-record";
 
 /** What the page sends of a connection, keys as on the wire. */
 export interface ConnectionFields {
@@ -125,7 +126,9 @@ export class Connections {
       )
       .pluck()
       .all(userId) as string[];
-    const isUsed = others.some((other) => credentialUrl(readJson(other)) === url);
+    const isUsed = others.some(
+      (other) => credentialUrl(storedRecord(other, "options of a connection")) === url,
+    );
     if (!isUsed) this.credentials.forget(userId, url);
   }
 
@@ -141,15 +144,17 @@ export class Connections {
 
   private record(row: ConnectionRow): StoredConnection {
     const folderId = Number(row.folder_id);
+    const read = (field: "options" | "settings" | "tags") =>
+      storedRecord(row[field], `${field} of the connection "${row.caption}"`);
     return {
       id: Number(row.id),
       type: "connection",
       db_type: String(row.db_type),
       caption: String(row.caption),
       description: String(row.description),
-      options: readJson(String(row.options)),
-      settings: readJson(String(row.settings)),
-      tags: row.tags === null ? null : readJson(String(row.tags)),
+      options: read("options"),
+      settings: read("settings"),
+      tags: row.tags === null ? null : Object.values(read("tags")).map(String),
       folder_path: this.pathOf(folderId),
       folder_path_id: folderId,
       index: Number(row.position),

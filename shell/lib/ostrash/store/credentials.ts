@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
-import { existsSync, readFileSync, renameSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
-import type { StoreDatabase } from "./store";
+import { existsSync, readFileSync, renameSync } from "node:fs";
+import { writeWhole } from "../files";
+import { keyFile, type StoreDatabase } from "./store";
 
 const keyLength = 32;
 const nonceLength = 12;
@@ -16,7 +16,7 @@ export class Credentials {
     folder: string,
   ) {
     // Another backend that starts at the same moment waits, and finds the same key.
-    this.key = database.transaction(keyIn).immediate(join(folder, "credentials.key"));
+    this.key = database.transaction(keyIn).immediate(keyFile(folder));
   }
 
   set(userId: number, url: string, password: string): void {
@@ -77,13 +77,15 @@ export class Credentials {
   }
 }
 
-/** The key in the file. One that is missing or damaged is replaced, whatever it has locked. */
+/**
+ * The key in the file. A new one takes the place of one that is missing or damaged: passwords are asked
+ * for again then, unless the old one is put back.
+ */
 function keyIn(file: string): Buffer {
   const known = existsSync(file) ? readFileSync(file) : undefined;
   if (known?.length === keyLength) return known;
+  if (known) renameSync(file, `${file}.damaged`);
   const key = randomBytes(keyLength);
-  // By way of another name: no crash may leave half a key.
-  writeFileSync(`${file}.new`, key, { mode: 0o600 });
-  renameSync(`${file}.new`, file);
+  writeWhole(file, key);
   return key;
 }

@@ -1,5 +1,6 @@
-import { readJson, writeJson } from "../../../../protocol/exact-json";
+import { writeJson } from "../../../../protocol/exact-json";
 import type { StoreDatabase } from "./store";
+import { storedRecord } from "./stored-record";
 
 /** The folder that holds everything else; all profiles share it. */
 export const rootFolderId = 1;
@@ -151,7 +152,7 @@ function recordOf(row: FolderRow): Folder {
     type: "folder",
     caption: row.caption,
     parent_folder_id: row.parent_id,
-    settings: readJson(row.settings),
+    settings: storedRecord(row.settings, `settings of the folder "${row.caption}"`),
     index: row.position,
   };
 }

@@ -1,5 +1,6 @@
-import { readJson, writeJson } from "../../../../protocol/exact-json";
+import { writeJson } from "../../../../protocol/exact-json";
 import type { StoreDatabase } from "./store";
+import { storedRecord } from "./stored-record";
 
 /** A user's settings (`options`) and the state of the screen (`state`). */
 export interface Profile {
@@ -84,17 +85,9 @@ export class Profiles {
 }
 
 function asProfile(row: ProfileRow): Profile {
-  return { ...row, options: readRecord(row, "options"), state: readRecord(row, "state") };
-}
-
-/** A damaged value costs what stood in it, not the start of the program. */
-function readRecord(row: ProfileRow, field: "options" | "state"): Record<string, unknown> {
-  try {
-    return Object(readJson(row[field]));
-  } catch (error) {
-    console.error(`The ${field} of the profile "${row.name}" cannot be read: ${error}`);
-    return {};
-  }
+  const read = (field: "options" | "state") =>
+    storedRecord(row[field], `${field} of the profile "${row.name}"`);
+  return { ...row, options: read("options"), state: read("state") };
 }
 
 function withoutAbsent<Fields extends object>(fields: Fields): Partial<Fields> {

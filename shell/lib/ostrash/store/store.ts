@@ -1,7 +1,8 @@
-import { chmodSync, mkdirSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import Database from "better-sqlite3";
+import { isFilled } from "../files";
 import { schemaSteps } from "./schema";
 
 export type StoreDatabase = Database.Database;
@@ -18,21 +19,38 @@ export function configurationFolder(): string {
 export function openStore(folder: string): StoreDatabase {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const file = join(folder, "ostrash.sqlite3");
+  const key = keyFile(folder);
+  const advice = `Put it back from a copy. To begin anew, move it away together with "${key}".`;
+  // The first start makes the key, when the file is there.
+  if (existsSync(key) && !isFilled(file)) {
+    throw new Error(`"${file}" with your connections and settings is missing or empty. ${advice}`);
+  }
   const database = new Database(file, { timeout: 5000 });
-  chmodSync(file, 0o600);
-  database.pragma("journal_mode = wal");
-  database.pragma("synchronous = full");
-  database.pragma("foreign_keys = on");
-  upgrade(database);
-  return database;
+  try {
+    chmodSync(file, 0o600);
+    database.pragma("journal_mode = wal");
+    database.pragma("synchronous = full");
+    database.pragma("foreign_keys = on");
+    upgrade(database);
+    return database;
+  } catch (error) {
+    database.close();
+    const { code, message } = error as { code?: string; message: string };
+    const isDamaged = /^SQLITE_(CORRUPT|NOTADB)/.test(code ?? "");
+    const reason = `"${file}" cannot be opened: ${message}.${isDamaged ? ` ${advice}` : ""}`;
+    throw new Error(reason, { cause: error });
+  }
 }
+
+/** What the passwords in the store are encrypted with. */
+export const keyFile = (folder: string) => join(folder, "credentials.key");
 
 /** Brings a new or older file to the current schema, a step at a time. */
 function upgrade(database: StoreDatabase): void {
   const steps = database.transaction(() => {
     const done = database.pragma("user_version", { simple: true }) as number;
     if (done > schemaSteps.length) {
-      throw new Error("The configuration was written by a newer version of this program.");
+      throw new Error("it was written by a newer version of this program");
     }
     for (const step of schemaSteps.slice(done)) database.exec(step);
     database.pragma(`user_version = ${schemaSteps.length}`);

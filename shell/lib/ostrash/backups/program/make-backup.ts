@@ -2,6 +2,7 @@ import { existsSync, mkdirSync } from "node:fs";
 import { readdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { BackupMode } from "../../../../../protocol/backup-records";
+import { flushFile, flushFolder } from "../../files";
 import { isUsable, type Operation } from "../history";
 import type { BackupHome } from "../home";
 import { scopeText, tableFilter } from "../job-texts";
@@ -44,6 +45,7 @@ export function newFolder({ destination }: Job, startedAt: number): string {
     const folder = join(destination, number === 1 ? name : `${name}_${number}`);
     if (existsSync(folder)) continue;
     mkdirSync(folder, { mode: 0o700 });
+    flushFolder(destination);
     return folder;
   }
 }
@@ -74,6 +76,8 @@ export async function makeBackup(work: Work, job: Job, mode: BackupMode): Promis
   }
   if (files.length === 0) throw new Error("The job's expressions select no table.");
   warnings.forEach(log);
+  // The history will say that they are there, also after a power cut.
+  for (const name of await readdir(folder)) flushFile(join(folder, name));
   const isCopied = new Set(files.map(({ name }) => name));
   writeManifest(folder, {
     mode,

@@ -6,7 +6,8 @@ import Database from "better-sqlite3";
 import { changeStructure } from "../../engines/ostra/running/structure";
 import { renewTriggers } from "../../engines/ostra/running/triggers";
 import { isRunning, markStarted, markStopped } from "../../engines/ostra/storage/run-mark";
-import { isBusy } from "../../files";
+import { schemaEnding } from "../../engines/ostra/storage/server-file";
+import { flushFolder, isBusy } from "../../files";
 import type { Operation } from "../history";
 import type { BackupHome } from "../home";
 import { chainOf, type Manifest, partsOf, readManifest } from "./manifest";
@@ -28,9 +29,6 @@ export function clearStaging(folder: string): void {
 const patience = 20_000;
 
 const isData = (name: string) => /\.db(-wal|-shm|-journal)?$/.test(name);
-
-/** Files of schemas are named after them, with a number. */
-const schemaEnding = /-[0-9a-f]{8}\.db$/;
 
 /** Why a backup cannot be restored now: the server runs, or has data that nobody wants to lose. */
 export function restoreProblem(
@@ -196,7 +194,9 @@ async function replace(folder: string, staging: string, signal: AbortSignal): Pr
   const schemas = readdirSync(staging).filter((name) => name !== serverFile);
   try {
     for (const name of schemas) renameSync(join(staging, name), join(folder, name));
+    flushFolder(folder);
     renameSync(join(staging, serverFile), join(folder, serverFile));
+    flushFolder(folder);
   } catch (error) {
     for (const name of schemas) rmSync(join(folder, name), { force: true });
     throw error;

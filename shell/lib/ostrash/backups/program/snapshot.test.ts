@@ -69,6 +69,12 @@ it("shows a transaction in all schemas or in none", async () => {
   }
 });
 
+it("tells of a schema whose file is gone, rather than leave it out", async () => {
+  const [, name] = makeSchemas(2);
+  rmSync(join(folder, name));
+  await expect(takeSnapshot(folder, false)).rejects.toThrow(`schema "${name}" is missing or empty`);
+});
+
 it("does not wait forever for a transaction that stays open, and tells of it", async () => {
   const [name] = makeSchemas(2);
   const writer = new Database(join(folder, name));

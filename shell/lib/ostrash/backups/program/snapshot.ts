@@ -1,8 +1,7 @@
-import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import Database from "better-sqlite3";
-import { isBusy } from "../../files";
+import { isBusy, isFilled } from "../../files";
 
 /** A schema as the server's own file lists it. */
 export interface SchemaRow {
@@ -85,12 +84,15 @@ async function attempt(
     const schemas = server
       .prepare("SELECT name, file, charset, collation, read_only FROM schemas ORDER BY name")
       .all() as SchemaRow[];
-    // A schema that is being made is listed after its file is there.
+    // A schema is listed as long as its file is there, so one without a file has lost it.
+    for (const { name, file } of schemas) {
+      const path = join(folder, file);
+      if (isFilled(path)) continue;
+      throw new Error(`The file of the schema "${name}" is missing or empty: "${path}".`);
+    }
     const parts = [
       { name: serverFile },
-      ...schemas
-        .filter(({ file }) => existsSync(join(folder, file)))
-        .map((schema) => ({ schema, name: schema.file })),
+      ...schemas.map((schema) => ({ schema, name: schema.file })),
     ];
     const writers = [server, ...parts.slice(1).map(({ name }) => open(name))];
     const busy = writers.filter((writer) => writer !== server && !holdsOff(writer));

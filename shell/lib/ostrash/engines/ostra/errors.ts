@@ -209,6 +209,7 @@ const messages = {
   unknownWindow: [3579, "Window name '%' is not defined."],
   tableNotLocked: [1100, "Table '%' was not locked with LOCK TABLES"],
   tableReadLocked: [1099, "Table '%' was locked with a READ lock and can't be updated"],
+  fileMissing: [1017, "Can't find file: '%'. Put it back from a copy or a backup, or %."],
   fileDamaged: [1033, "Incorrect information in file: '%'"],
   diskFull: [1021, "Disk full (%); waiting for someone to free some space..."],
   libraryExists: [6400, "Library '%.%' already exists"],

@@ -1,4 +1,3 @@
-import { createHash } from "node:crypto";
 import { hostname } from "node:os";
 import { serverError } from "../errors";
 import type { SettingScope, Value } from "../reading/syntax";
@@ -23,7 +22,6 @@ export class Settings {
       sessionId: number;
     },
   ) {
-    const uuid = createHash("sha1").update(server.folder).digest("hex");
     this.fixed = {
       ...fixedSettings,
       basedir: `${server.folder}-programs/`,
@@ -31,7 +29,7 @@ export class Settings {
       tmpdir: "/tmp",
       hostname: hostname(),
       port: details.port,
-      server_uuid: uuid.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*$/, "$1-$2-$3-$4-$5"),
+      server_uuid: server.uuid,
       // Only when it is asked for: this takes longer than all the rest of opening a session.
       get system_time_zone() {
         return new Intl.DateTimeFormat("en", { timeZoneName: "short" })

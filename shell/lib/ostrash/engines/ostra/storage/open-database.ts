@@ -1,6 +1,23 @@
 import Database from "better-sqlite3";
+import { isFilled } from "../../../files";
+import { serverError } from "../errors";
 
 export type { Database };
+
+/** Opens a file that was there before; `otherwise` tells what to do when it is lost for good. */
+export function openExisting(file: string, otherwise: string): Database.Database {
+  if (!isFilled(file)) throw serverError("fileMissing", file, otherwise);
+  try {
+    const database = openDatabase(file);
+    // Only reading shows whether it is whole.
+    database.pragma("schema_version");
+    return database;
+  } catch (error) {
+    const { code = "", message } = error as { code?: string; message: string };
+    if (!/^SQLITE_(CORRUPT|NOTADB)/.test(code)) throw error;
+    throw serverError("fileDamaged", `${file}: ${message}`);
+  }
+}
 
 /** Opens one of the server's files, or a database in memory, with the server's habits. */
 export function openDatabase(file: string, waitSeconds = 10): Database.Database {

@@ -1,6 +1,6 @@
 import type Database from "better-sqlite3";
 import type { ObjectKind, SchemaObjects } from "../types/definitions";
-import { openDatabase } from "./open-database";
+import { openExisting } from "./open-database";
 
 /**
  * The definitions of one schema's objects, read through a connection of their own. They change
@@ -13,7 +13,7 @@ export class SchemaFile {
   private knownVersion = -1n;
 
   constructor(readonly path: string) {
-    this.database = openDatabase(path);
+    this.database = openExisting(path, "drop the schema");
     this.currentVersion = this.database.prepare("PRAGMA user_version").pluck();
   }
 

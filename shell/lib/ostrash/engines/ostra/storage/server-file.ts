@@ -1,7 +1,11 @@
-import { mkdirSync } from "node:fs";
+import { randomUUID } from "node:crypto";
+import { mkdirSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { flushFile } from "../../../files";
-import { openDatabase } from "./open-database";
+import { openDatabase, openExisting } from "./open-database";
+
+/** Files of schemas are named after them, with a number. */
+export const schemaEnding = /-[0-9a-f]{8}\.db$/;
 
 /**
  * What all sessions share beside the schemas themselves: the list of schemas, accounts, settings,
@@ -17,7 +21,11 @@ export class ServerFile {
 
   constructor(readonly folder: string) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
-    this.database = openDatabase(join(folder, "server.db"));
+    const file = join(folder, "server.db");
+    const hasSchemas = readdirSync(folder).some((name) => schemaEnding.test(name));
+    this.database = hasSchemas
+      ? openExisting(file, "move its folder away to begin anew")
+      : openDatabase(file);
     this.database.defaultSafeIntegers(false);
     this.database.exec(`
       CREATE TABLE IF NOT EXISTS schemas (
@@ -43,6 +51,7 @@ export class ServerFile {
       ) WITHOUT ROWID;
       CREATE TABLE IF NOT EXISTS threads (session INTEGER PRIMARY KEY, record TEXT NOT NULL);
       CREATE TABLE IF NOT EXISTS ended_threads (record TEXT NOT NULL);
+      CREATE TABLE IF NOT EXISTS identity (uuid TEXT NOT NULL);
       CREATE TABLE IF NOT EXISTS starts (at INTEGER NOT NULL);
       CREATE TABLE IF NOT EXISTS counters (name TEXT PRIMARY KEY, value INTEGER NOT NULL);
       CREATE TABLE IF NOT EXISTS uses (
@@ -59,6 +68,19 @@ export class ServerFile {
         progress INTEGER NOT NULL, status TEXT NOT NULL
       );
     `);
+  }
+
+  /** Who this server is, wherever its folder lies. */
+  get uuid(): string {
+    const known = () => this.get<{ uuid: string }>("SELECT uuid FROM identity")?.uuid;
+    const make = () => {
+      this.keep(
+        "INSERT INTO identity SELECT ? WHERE NOT EXISTS (SELECT 1 FROM identity)",
+        randomUUID(),
+      );
+      return known()!;
+    };
+    return known() ?? make();
   }
 
   /** Clears away what sessions have left that were killed, and starts anew when nobody is there. */
