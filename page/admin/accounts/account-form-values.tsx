@@ -63,7 +63,9 @@ const number = (caption: string, value: number, description: string): DialogValu
   type: "number",
   caption,
   value,
-  min: 0,
+  // An account that stays shut for ever has -1 days.
+  min: Math.min(0, value),
+  whole: true,
   horizontalSpan: 4,
   description,
 });

@@ -70,6 +70,8 @@ export interface NumberValue extends CommonValue {
   placeholder?: number | string;
   min?: number;
   max?: number;
+  /** Leaves out fractions. */
+  whole?: boolean;
   onChange?(value: number | bigint, dialog: ValueEditDialog): void;
 }
 

@@ -106,7 +106,8 @@ const editors: { [K in DialogValue["type"]]: Editor<Extract<DialogValue, { type:
       min={value.min}
       max={value.max}
       onChange={(newValue) => {
-        const number = typeof newValue === "string" ? toNumericValue(newValue, true) : newValue;
+        const typed = typeof newValue === "string" ? toNumericValue(newValue, true) : newValue;
+        const number = value.whole && typeof typed === "number" ? Math.trunc(typed) : typed;
         // A field may be empty where a placeholder says what holds then.
         const isEmpty = number === undefined && value.placeholder !== undefined;
         // The field shows no more than the bounds allow, so no more is stored.

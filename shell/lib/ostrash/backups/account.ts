@@ -1,7 +1,7 @@
 import type { BackupAccountValidation, CheckStatus } from "../../../../protocol/backup-records";
 import { credentialUrl } from "../../../../protocol/connection-secrets";
 import { EngineError, errorCode } from "../engines/engine";
-import { accountId } from "../engines/ostra/managing/account-records";
+import { accountId } from "../engines/ostra/reading/accounts";
 import { DatabaseSession, type SessionServices } from "../sessions/database-session";
 import type { Credentials } from "../store/credentials";
 import type { ConnectedServer } from "./server";

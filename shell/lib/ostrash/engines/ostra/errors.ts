@@ -53,6 +53,7 @@ const messages = {
   ],
   noSuchGrant: [1141, "There is no such grant defined for user '%' on host '%'"],
   commandDenied: [1142, "% command denied to user '%'@'%' for table '%'"],
+  routineDenied: [1370, "% command denied to user '%'@'%' for routine '%'"],
   columnDenied: [1143, "% command denied to user '%'@'%' for column '%' in table '%'"],
   unknownTableName: [1146, "Table '%.%' doesn't exist"],
   unknownVariable: [1193, "Unknown system variable '%'"],

@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type Database from "better-sqlite3";
 import { serverFile } from "../../backups/program/snapshot";
-import { type Account, type Grant, matchesSchema } from "../../engines/ostra/session/accounts";
+import { type Account, type Grant, reachesSchema } from "../../engines/ostra/session/accounts";
 import { openDatabase } from "../../engines/ostra/storage/open-database";
 import type { DumpManifest } from "./manifest";
 
@@ -68,14 +68,12 @@ export function copiedAccount(
   log: (line: string) => void,
 ): Account {
   const label = `'${account.user}'@'${account.host}'`;
-  const isLost = ({ schema, object }: Grant) => {
-    const isKept = schemas.some(({ name }) => matchesSchema(schema, name));
-    const isObjectLeftOut = leftOut.some(
-      (one) => object !== "" && one.object === object && matchesSchema(schema, one.schema),
-    );
-    const isSchemaLeftOut = leftOut.some(
-      (one) => one.object === "" && matchesSchema(schema, one.schema),
-    );
+  const isLost = (grant: Grant) => {
+    const isKept = schemas.some(({ name }) => reachesSchema(grant, name));
+    const isOf = (object: string) =>
+      leftOut.some((one) => one.object === object && reachesSchema(grant, one.schema));
+    const isObjectLeftOut = grant.object !== "" && isOf(grant.object);
+    const isSchemaLeftOut = isOf("");
     return isObjectLeftOut || (isSchemaLeftOut && !isKept);
   };
   const isThere = (role: { user: string; host: string }) =>

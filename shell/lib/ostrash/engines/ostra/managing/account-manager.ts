@@ -1,12 +1,20 @@
 import { type EngineAccounts, EngineError } from "../../engine";
 import { Catalogue } from "../catalogue";
-import type { AccountName, AccountStatement } from "../reading/accounts";
+import {
+  type AccountName,
+  type AccountStatement,
+  accountFrom,
+  accountId,
+  type GrantTarget,
+} from "../reading/accounts";
+import { ending } from "../running/accounts";
 import { requireRights } from "../running/needs";
 import type { Account } from "../session/accounts";
-import { revokedIn } from "../session/accounts";
+import { revokedIn, schemaPattern } from "../session/accounts";
+import { accountTable } from "../session/rights";
 import type { ServerSession } from "../session/server-session";
 import { pluginRows } from "../system/server-parts";
-import { accountFrom, accountId, accountOptions, fullRecord, listRecord } from "./account-records";
+import { accountOptions, fullRecord, listRecord } from "./account-records";
 import {
   globalCatalog,
   type ObjectTarget,
@@ -27,7 +35,7 @@ export class AccountManager implements EngineAccounts {
   }
 
   users(): WireRecord[] {
-    this.require("SELECT", "ostra", "user");
+    this.requireList();
     const all = this.accounts.list();
     const granted = new Set(all.flatMap(({ roles }) => roles.map(accountId)));
     const defaultLifetime = Number(this.setting("default_password_lifetime"));
@@ -40,7 +48,7 @@ export class AccountManager implements EngineAccounts {
   }
 
   user(user: string, host: string): WireRecord {
-    this.require("SELECT", "ostra", "user");
+    this.requireList();
     return fullRecord(this.accounts.existing({ user, host }, "SHOW CREATE USER"));
   }
 
@@ -70,15 +78,18 @@ export class AccountManager implements EngineAccounts {
   remove(user: string, host: string): void {
     this.requireFor({ kind: "drop user", accounts: [{ user, host }], tolerant: false });
     this.refuseOwn({ user, host }, "deleted");
-    this.alone(() => this.accounts.drop({ user, host }));
+    ending(this.session, [{ user, host }], () =>
+      this.alone(() => this.accounts.drop({ user, host })),
+    );
   }
 
   setRoles(user: string, host: string, roles: string[], defaultRoles: string[]): void {
-    const named = roles.map(accountFrom);
-    const accounts = [{ user, host }];
-    this.requireFor({ kind: "grant roles", roles: named, accounts, tolerant: false });
-    this.requireFor({ kind: "revoke roles", roles: [], accounts, tolerant: false });
     this.change({ user, host }, (account) => {
+      const before = account.roles.map(accountId);
+      const added = roles.filter((one) => !before.includes(one)).map(accountFrom);
+      const others = { accounts: [account], tolerant: false };
+      this.requireFor({ kind: "grant roles", roles: added, ...others });
+      this.requireFor({ kind: "revoke roles", roles: [], ...others });
       account.roles = roles.map(accountFrom);
       for (const role of account.roles) this.accounts.existing(role, "GRANT");
       account.defaultRoles = defaultRoles.filter((role) => roles.includes(role)).map(accountFrom);
@@ -87,7 +98,8 @@ export class AccountManager implements EngineAccounts {
 
   setGlobalPrivileges(user: string, host: string, privileges: string[]): void {
     this.change({ user, host }, (account) => {
-      this.requireToGrant(setGlobalPrivileges(account, privileges));
+      const changed = setGlobalPrivileges(account, privileges);
+      this.requireToGrant(account, changed, { kind: "TABLE", schema: "*", object: "*" });
     });
   }
 
@@ -105,7 +117,11 @@ export class AccountManager implements EngineAccounts {
               wanted,
               partially ? this.inherited(account, schema) : [],
             );
-      this.requireToGrant(changed, schema, target.object_name ?? "");
+      this.requireToGrant(account, changed, {
+        kind: target.routine_type ?? "TABLE",
+        schema: target.kind === "schema" ? schemaPattern(schema) : schema,
+        object: target.object_name ?? "*",
+      });
     });
   }
 
@@ -156,9 +172,9 @@ export class AccountManager implements EngineAccounts {
     return this.session.settings.get("GLOBAL", name);
   }
 
-  private require(privilege: string, schema?: string, object?: string): void {
+  private requireList(): void {
     this.session.rights.renew();
-    this.session.rights.require(privilege, schema, object);
+    this.session.rights.meet({ any: ["SELECT"], ...accountTable });
   }
 
   /** The same as for the statement that would do it. */
@@ -167,15 +183,15 @@ export class AccountManager implements EngineAccounts {
     requireRights(this.session, statement);
   }
 
-  private requireToGrant(privileges: string[], schema?: string, object?: string): void {
+  private requireToGrant(account: AccountName, privileges: string[], target: GrantTarget): void {
     if (privileges.length === 0) return;
-    const named = privileges.filter((name) => name !== "GRANT OPTION");
-    this.session.rights.renew();
-    this.session.rights.requireToGrant(
-      named.map((name) => ({ name, columns: [] })),
-      schema,
-      object,
-    );
+    this.requireFor({
+      kind: "grant",
+      privileges: privileges.map((name) => ({ name, columns: [] })),
+      target,
+      accounts: [account],
+      grantOption: false,
+    });
   }
 
   /** Nobody shuts the door behind himself: there may be no other account to open it again. */

@@ -1,4 +1,4 @@
-import type { AccountName, AccountOptions } from "../reading/accounts";
+import { type AccountOptions, accountId } from "../reading/accounts";
 import {
   type Account,
   blockedDays,
@@ -10,14 +10,6 @@ import { privilegeIn, withPrivileges } from "../session/privilege-text";
 import { sameName } from "../translating/scope";
 
 type WireRecord = Record<string, unknown>;
-
-export const accountId = ({ user, host }: AccountName) => `${user}@${host}`;
-
-/** A user's name may hold an "@", a host's cannot. */
-export function accountFrom(id: string): AccountName {
-  const at = id.lastIndexOf("@");
-  return { user: id.slice(0, at), host: id.slice(at + 1) };
-}
 
 /** An account as the list of all shows it. */
 export function listRecord(

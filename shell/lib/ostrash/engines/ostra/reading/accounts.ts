@@ -6,6 +6,15 @@ export interface AccountName {
   host: string;
 }
 
+/** An account in a single text, as definers and the list of accounts have it. */
+export const accountId = ({ user, host }: AccountName) => `${user}@${host}`;
+
+/** A user's name may hold an "@", a host's cannot. */
+export function accountFrom(id: string): AccountName {
+  const at = id.lastIndexOf("@");
+  return { user: id.slice(0, at), host: id.slice(at + 1) };
+}
+
 /** What CREATE USER and ALTER USER say about an account; absent means untouched. */
 export interface AccountOptions {
   plugin?: string;

@@ -7,7 +7,8 @@ import {
   type SetRole,
 } from "../reading/accounts";
 import type { StatementOf } from "../reading/statement";
-import { privilegesOf, sameAccount } from "../session/accounts";
+import { userOf } from "../sample/sample";
+import { sameAccount } from "../session/accounts";
 import type { Run, ServerSession } from "../session/server-session";
 import { sameName } from "../translating/scope";
 import { runRows } from "./rows";
@@ -18,21 +19,32 @@ export function runAccountStatement(
   node: AccountStatement,
   run: Run,
 ): void {
-  if (node.kind === "grant" || node.kind === "revoke") {
-    const schema = session.schemaOf(node.target);
-    const all = privilegesOf(node.privileges, { ...node.target, schema });
-    const { object } = node.target;
-    session.rights.requireToGrant(all, schema === "*" ? "" : schema, object === "*" ? "" : object);
-  }
   requireCurrentPassword(session, node);
   session.endTransaction();
   // What they say of several accounts is done for all of them or for none.
-  const chosen = session.parts.server.alone(() => changeAccounts(session, node));
+  const change = () => session.parts.server.alone(() => changeAccounts(session, node));
+  const chosen = node.kind === "drop user" ? ending(session, node.accounts, change) : change();
   if (chosen.length > 0) {
     runRows(run, ["user", "host", "generated password", "auth_factor"], chosen);
   } else {
     run.sink.end({ rowsAffected: 0 });
   }
+}
+
+/** Ends the sessions of accounts that go: they would have the rights of new ones with these names. */
+export function ending<Result>(
+  { parts }: ServerSession,
+  accounts: AccountName[],
+  work: () => Result,
+): Result {
+  const { host } = parts;
+  const ended = host.sessions().filter(({ id, options }) => {
+    const account = id === host.sessionId ? undefined : parts.accounts.ofClient(userOf(options));
+    return account && accounts.some((one) => sameAccount(one, account));
+  });
+  const result = work();
+  for (const { id } of ended) host.kill(id, "session");
+  return result;
 }
 
 /** Answers the passwords that the server has chosen, the only time they can be read. */

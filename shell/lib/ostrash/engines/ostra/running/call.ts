@@ -1,12 +1,20 @@
 import { serverError } from "../errors";
 import type { Statement } from "../reading/statement";
 import type { Expression, Target } from "../reading/syntax";
+import type { Need } from "../session/rights";
 import type { Run, ServerSession } from "../session/server-session";
 import { assign, evaluate } from "./data";
 import { checkLanguage, definerOf, Program } from "./program";
 import { findObject } from "./programs";
 import { runRows } from "./rows";
 import { type SystemProcedure, systemProcedure } from "./system-procedures";
+
+const toCall = (schema: string, object: string): Need => ({
+  any: ["EXECUTE"],
+  kind: "PROCEDURE",
+  schema,
+  object,
+});
 
 /** Runs CALL: hands the arguments in, runs the body and brings OUT parameters back. */
 export function call(
@@ -20,7 +28,7 @@ export function call(
     return;
   }
   const { schema, definition } = findObject(session, "procedure", procedure);
-  session.rights.require("EXECUTE", schema, definition.name);
+  session.rights.meet(toCall(schema, definition.name));
   checkLanguage(definition);
   const { parameters, name } = definition;
   const fullName = `${schema}.${name}`;
@@ -56,7 +64,7 @@ function callOwn(
   args: Expression[],
   run: Run,
 ): void {
-  session.rights.require("EXECUTE", schema, name);
+  session.rights.meet(toCall(schema, name));
   if (args.length !== parameters) {
     const fullName = `${schema}.${name}`;
     throw serverError("argumentCount", "PROCEDURE", fullName, parameters, args.length);

@@ -3,13 +3,15 @@ import { serverError } from "../errors";
 import type { AccountStatement } from "../reading/accounts";
 import type { CreateProgram } from "../reading/programs";
 import { parseStatement, type Statement, type StatementOf } from "../reading/statement";
+import { userOf } from "../sample/sample";
+import { sameAccount } from "../session/accounts";
 import type { Run, ServerSession } from "../session/server-session";
 import { markStopped } from "../storage/run-mark";
 import { runAccountStatement, setRole } from "./accounts";
 import { call } from "./call";
 import { evaluate, runChange, runQuery, shortened } from "./data";
 import { changeDocuments, changedView } from "./documents";
-import { requireRights } from "./needs";
+import { likeOf, requireRights } from "./needs";
 import { planJson, planRows, planStatement, planTree } from "./plan";
 import { alterEvent, alterRoutine, createProgram, dropObjects } from "./programs";
 import { runRows } from "./rows";
@@ -50,6 +52,9 @@ const change: Runner<"insert" | "update" | "delete"> = upToDate((session, node, 
   if (view) changeDocuments(session, node, view, run);
   else runChange(session, node, run);
 });
+
+/** For a session whose account has gone. */
+const nobody = { user: "", host: "" };
 
 /** What each kind of statement leads to. */
 const runners: { [K in Kind]: Runner<K> } = {
@@ -109,16 +114,17 @@ const runners: { [K in Kind]: Runner<K> } = {
   }),
   kill: quietly((session, { what, id }, run) => {
     const number = Number(evaluate(session, [id], run)[0].value);
-    const { host } = session.parts;
-    const { account } = session.rights;
+    const { accounts, host } = session.parts;
     if (number === host.sessionId) {
       throw what === "session"
         ? new EngineError("The session has ended itself", errorCode.sessionLost)
         : interruption();
     }
     const victim = host.sessions().find((one) => one.id === number);
-    if (victim && victim.options.user !== account.user) {
-      session.rights.meet({ any: ["CONNECTION_ADMIN", "SUPER"] });
+    const account = victim && (accounts.ofClient(userOf(victim.options)) ?? nobody);
+    if (account && !sameAccount(account, session.rights.account)) {
+      const needs = [{ any: ["CONNECTION_ADMIN", "SUPER"] }, ...likeOf(session, [account])];
+      for (const need of needs) session.rights.meet(need);
     }
     if (!victim || !host.kill(number, what)) throw serverError("unknownThread", number);
     if (what === "session") session.parts.server.count("Aborted_clients");

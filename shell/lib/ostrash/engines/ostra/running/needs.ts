@@ -1,156 +1,223 @@
 import { type AccountName, currentAccount } from "../reading/accounts";
 import type { Statement, StatementOf } from "../reading/statement";
 import type { ObjectName } from "../reading/syntax";
-import type { Alteration } from "../reading/tables";
-import { objectPrivileges } from "../session/accounts";
-import type { Need } from "../session/rights";
+import type { TableElements } from "../reading/tables";
+import { objectPrivileges, privilegesOf, sameAccount } from "../session/accounts";
+import { accountTable, type Need, type Place } from "../session/rights";
 import type { ServerSession } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
+import { sameName } from "../translating/scope";
+import type { Translation } from "../translating/translation";
+import type { TableDefinition, TriggerDefinition } from "../types/definitions";
+import { touchedBy } from "./triggers";
 
 type Kind = Statement["kind"];
 
-/** Open to everybody, or asked table by table in `ServerSession.prepare`. */
 const nothing = (): Need[] => [];
-const server =
+
+/** Reads and changes rows: `requireTables` asks for each table and column that it touches. */
+const itsTables = nothing;
+
+const onServer =
   (...any: string[]) =>
   (): Need[] => [{ any }];
 
-const onSchema = (any: string, schema: string): Need => ({ any: [any], schema });
+const onSchema =
+  (privilege: string) =>
+  (session: ServerSession, name: { schema?: string }): Need[] => [
+    { any: [privilege], schema: session.schemaOf(name) },
+  ];
 
-/** A temporary table belongs to its session. */
+/** All of the privileges; where one of several will do, a "|" stands between them. */
 function onTable(session: ServerSession, name: ObjectName, ...all: string[]): Need[] {
   const schema = session.schemaOf(name);
-  const isOwn = session.temporaryTables.has(`${schema}.${name.name}`.toLowerCase());
-  if (isOwn || isSystemSchema(schema)) return [];
-  return all.map((one) => ({ any: one.split("|"), schema, kind: "TABLE", object: name.name }));
+  // The server keeps its own tables to itself.
+  if (isSystemSchema(schema)) return [];
+  return all.map((one) => ({ any: one.split("|"), schema, object: name.name }));
 }
 
-const routine = (session: ServerSession, type: string, name: ObjectName): Need => ({
+/** The same where a temporary table comes first, which belongs to its session. */
+function onFound(session: ServerSession, name: ObjectName, ...all: string[]): Need[] {
+  const key = `${session.schemaOf(name)}.${name.name}`.toLowerCase();
+  return session.temporaryTables.has(key) ? [] : onTable(session, name, ...all);
+}
+
+const onRoutine = (session: ServerSession, type: string, name: ObjectName): Need => ({
   any: ["ALTER ROUTINE"],
   schema: session.schemaOf(name),
-  kind: type === "function" ? "FUNCTION" : "PROCEDURE",
+  kind: type.toUpperCase() as "FUNCTION" | "PROCEDURE",
   object: name.name,
 });
 
-/** Keys alone can be made and dropped with less. */
+/** Foreign keys lie in the schema of their table unless they say something else. */
+const toReference = (session: ServerSession, of: ObjectName, all: TableElements[]): Need[] =>
+  all
+    .flatMap(({ foreignKeys }) => foreignKeys)
+    .flatMap(({ table }) => onTable(session, { schema: of.schema, ...table }, "REFERENCES"));
+
+const toRename = (session: ServerSession, from: ObjectName, to: ObjectName): Need[] => [
+  ...onTable(session, from, "ALTER", "DROP"),
+  ...onTable(session, { ...to, schema: to.schema ?? from.schema }, "CREATE", "INSERT"),
+];
+
+/** Keys alone are made and dropped with less. */
 function toAlter(session: ServerSession, { table, alterations }: StatementOf<"alter table">) {
-  const isKey = (one: Alteration) =>
+  const isKey = alterations.every((one) =>
     one.kind === "add"
-      ? one.keys.length > 0 && one.columns.length + one.foreignKeys.length + one.checks.length === 0
-      : one.kind === "drop" && one.what === "key";
-  const elements = alterations.flatMap((one) => (one.kind === "add" ? [one] : []));
-  const parents = elements.flatMap(({ foreignKeys }) => foreignKeys.map((key) => key.table));
-  const renamed = alterations.some(({ kind }) => kind === "rename table");
+      ? one.columns.length + one.foreignKeys.length + one.checks.length === 0
+      : one.kind === "drop" && one.what === "key",
+  );
+  const elements = alterations.flatMap((one) =>
+    one.kind === "add" ? [one] : one.kind === "change" ? [one.elements] : [],
+  );
   return [
-    ...onTable(session, table, alterations.every(isKey) ? "INDEX|ALTER" : "ALTER"),
-    ...(renamed ? onTable(session, table, "DROP") : []),
+    ...onTable(session, table, isKey ? "INDEX|ALTER" : "ALTER"),
     ...alterations.flatMap((one) =>
-      one.kind === "rename table" ? onTable(session, one.to, "CREATE", "INSERT") : [],
+      one.kind === "rename table" ? toRename(session, table, one.to) : [],
     ),
-    ...parents.flatMap((one) => onTable(session, inSchema(session, one, table), "REFERENCES")),
+    ...toReference(session, table, elements),
   ];
 }
 
-const inSchema = (session: ServerSession, { name, schema }: ObjectName, of: ObjectName) => ({
-  schema: schema ?? session.schemaOf(of),
-  name,
-});
-
-/** Accounts of the system are changed only by their like. */
-function accounts(session: ServerSession, names: AccountName[], ...any: string[]): Need[] {
-  const others = names.filter((one) => !session.isOwnAccount(one));
-  const isSystem = names.some((one) => {
-    const name = one === currentAccount ? session.rights.account : one;
-    return session.parts.accounts.holdsGlobally(name, "SYSTEM_USER");
+function toDrop(session: ServerSession, { names, temporary, what }: StatementOf<"drop">): Need[] {
+  return names.flatMap((name) => {
+    switch (what) {
+      case "table":
+        return temporary ? [] : onFound(session, name, "DROP");
+      case "view":
+        return onTable(session, name, "DROP");
+      case "event":
+        return onSchema("EVENT")(session, name);
+      case "library":
+        return onSchema("ALTER ROUTINE")(session, name);
+      case "trigger": {
+        const schema = session.schemaOf(name);
+        const { schemas } = session.connection;
+        const trigger = schemas.find(schema) && schemas.file(schema).object("trigger", name.name);
+        return trigger
+          ? onTable(session, { schema, name: trigger.table }, "TRIGGER")
+          : onSchema("TRIGGER")(session, name);
+      }
+      default:
+        return onRoutine(session, what, name);
+    }
   });
-  return [...(others.length > 0 ? [{ any }] : []), ...(isSystem ? [{ any: ["SYSTEM_USER"] }] : [])];
+}
+
+const named = ({ rights }: ServerSession, account: AccountName) =>
+  account === currentAccount ? rights.account : account;
+
+/** Accounts of the system are changed, and given to others as roles, only by their like. */
+export function likeOf(session: ServerSession, accounts: AccountName[]): Need[] {
+  const isSystem = accounts.some((one) =>
+    session.parts.accounts.holdsGlobally(named(session, one), "SYSTEM_USER"),
+  );
+  return isSystem ? [{ any: ["SYSTEM_USER"] }] : [];
+}
+
+const toChange =
+  (...any: string[]) =>
+  (session: ServerSession, { accounts }: { accounts: AccountName[] }): Need[] => [
+    { any },
+    ...likeOf(session, accounts),
+  ];
+
+/** What everybody may change of the own account. */
+const toChangeOthers = (session: ServerSession, accounts: AccountName[], ...any: string[]) =>
+  accounts.every((one) => sameAccount(named(session, one), session.rights.account))
+    ? []
+    : toChange(...any)(session, { accounts });
+
+const toGive = (session: ServerSession, roles: AccountName[] = []): Need[] =>
+  roles.length > 0 ? toChange("ROLE_ADMIN", "SUPER")(session, { accounts: roles }) : [];
+
+/** Others can be given, and lose, only what one holds with the right to pass it on. */
+function toPassOn(
+  session: ServerSession,
+  { accounts, privileges, target }: StatementOf<"grant">,
+): Need[] {
+  const { kind, object } = target;
+  const schema = session.schemaOf(target);
+  const place: Place =
+    schema === "*" ? {} : object === "*" ? { pattern: schema } : { schema, kind, object };
+  const all = privilegesOf(privileges, { ...target, schema }).map(({ columns, name }) => ({
+    any: [name],
+    columns: columns.length > 0 ? columns : undefined,
+    ...place,
+  }));
+  return [{ any: ["GRANT OPTION"], ...place }, ...all, ...likeOf(session, accounts)];
 }
 
 /** What a statement's account must hold before anything of it runs. */
 const needs: { [K in Kind]: (session: ServerSession, node: StatementOf<K>) => Need[] } = {
-  query: nothing,
-  insert: nothing,
-  update: nothing,
-  delete: nothing,
-  explain: nothing,
-  do: nothing,
-  set: (_, { items }) =>
-    items.flatMap((item) =>
-      "scope" in item && item.scope !== "" && item.scope !== "SESSION"
-        ? server("SYSTEM_VARIABLES_ADMIN", "SUPER")()
-        : [],
-    ),
+  query: itsTables,
+  insert: itsTables,
+  update: itsTables,
+  delete: itsTables,
+  explain: itsTables,
+  do: itsTables,
+  set: (_, { items }) => {
+    const isShared = items.some(
+      (item) => "scope" in item && item.scope !== "" && item.scope !== "SESSION",
+    );
+    return isShared ? [{ any: ["SYSTEM_VARIABLES_ADMIN", "SUPER"] }] : [];
+  },
   "create table": (session, node) => [
     ...(node.temporary
-      ? [onSchema("CREATE TEMPORARY TABLES", session.schemaOf(node.table))]
-      : onTable(session, node.table, "CREATE")),
-    ...(node.like ? onTable(session, node.like, "SELECT") : []),
-    ...node.foreignKeys.flatMap((key) =>
-      onTable(session, inSchema(session, key.table, node.table), "REFERENCES"),
-    ),
+      ? onSchema("CREATE TEMPORARY TABLES")(session, node.table)
+      : onTable(session, node.table, "CREATE", ...(node.query ? ["INSERT"] : []))),
+    ...(node.like ? onFound(session, node.like, "SELECT") : []),
+    ...toReference(session, node.table, [node]),
   ],
   "alter table": toAlter,
   "rename tables": (session, { pairs }) =>
-    pairs.flatMap(({ from, to }) => [
-      ...onTable(session, from, "ALTER", "DROP"),
-      ...onTable(session, inSchema(session, to, from), "CREATE", "INSERT"),
-    ]),
-  truncate: (session, { table }) =>
-    isSystemSchema(session.schemaOf(table))
-      ? [{ any: ["DROP"], schema: session.schemaOf(table), kind: "TABLE", object: table.name }]
-      : onTable(session, table, "DROP"),
-  "create schema": (_, { name }) => [onSchema("CREATE", name)],
-  "alter schema": (session, { name }) => [onSchema("ALTER", session.schemaOf({ schema: name }))],
-  "drop schema": (_, { name }) => (isSystemSchema(name) ? [] : [onSchema("DROP", name)]),
-  "create view": (session, node) => {
-    const name = { schema: node.schema, name: node.definition.name };
-    return onTable(session, name, "CREATE VIEW", ...(node.orReplace || node.alter ? ["DROP"] : []));
+    pairs.flatMap(({ from, to }) => toRename(session, from, to)),
+  truncate: (session, { table }) => {
+    const schema = session.schemaOf(table);
+    return isSystemSchema(schema)
+      ? [{ any: ["DROP"], schema, object: table.name }]
+      : onFound(session, table, "DROP");
   },
-  "create routine": (session, node) => [onSchema("CREATE ROUTINE", session.schemaOf(node))],
-  "create library": (session, node) => [onSchema("CREATE ROUTINE", session.schemaOf(node))],
-  "create event": (session, node) => [onSchema("EVENT", session.schemaOf(node))],
-  "create trigger": (session, node) =>
-    onTable(session, { schema: session.schemaOf(node), name: node.definition.table }, "TRIGGER"),
-  "alter routine": (session, { name, type }) => [routine(session, type, name)],
-  "alter event": (session, { name }) => [onSchema("EVENT", session.schemaOf(name))],
-  drop: (session, { names, temporary, what }) =>
-    names.flatMap((name) => {
-      if (what === "table" || what === "view")
-        return temporary ? [] : onTable(session, name, "DROP");
-      if (what === "event") return [onSchema("EVENT", session.schemaOf(name))];
-      if (what === "trigger") {
-        const schema = session.schemaOf(name);
-        const trigger =
-          isSystemSchema(schema) || !session.connection.schemas.find(schema)
-            ? undefined
-            : session.connection.schemas.file(schema).object("trigger", name.name);
-        return trigger
-          ? onTable(session, { schema, name: trigger.table }, "TRIGGER")
-          : [onSchema("TRIGGER", schema)];
-      }
-      return what === "library"
-        ? [onSchema("ALTER ROUTINE", session.schemaOf(name))]
-        : [routine(session, what, name)];
-    }),
-  "lock tables": (session, { tables }) =>
-    tables.flatMap(({ table }) => onTable(session, table, "LOCK TABLES", "SELECT")),
-  maintain: (session, { operation, tables }) =>
-    tables.flatMap((one) =>
-      operation === "check"
-        ? onTable(session, one, objectPrivileges.TABLE.join("|"))
-        : onTable(session, one, "SELECT", "INSERT"),
+  "create schema": (session, { name }) => onSchema("CREATE")(session, { schema: name }),
+  "alter schema": (session, { name }) => onSchema("ALTER")(session, { schema: name }),
+  "drop schema": (session, { name }) => onSchema("DROP")(session, { schema: name }),
+  "create view": (session, { alter, definition, orReplace, schema }) =>
+    onTable(
+      session,
+      { schema, name: definition.name },
+      ...["CREATE VIEW", ...(orReplace || alter ? ["DROP"] : [])],
     ),
-  flush: server("RELOAD"),
-  shutdown: server("SHUTDOWN"),
+  "create routine": (session, node) => [
+    ...onSchema("CREATE ROUTINE")(session, node),
+    ...(node.orReplace
+      ? [onRoutine(session, node.definition.type, { ...node, name: node.definition.name })]
+      : []),
+  ],
+  "create library": onSchema("CREATE ROUTINE"),
+  "create event": onSchema("EVENT"),
+  "create trigger": (session, { definition, schema }) =>
+    onTable(session, { schema, name: definition.table }, "TRIGGER"),
+  "alter routine": (session, { name, type }) => [onRoutine(session, type, name)],
+  "alter event": (session, { name }) => onSchema("EVENT")(session, name),
+  drop: toDrop,
+  "lock tables": (session, { tables }) =>
+    tables.flatMap(({ table }) => onFound(session, table, "LOCK TABLES", "SELECT")),
+  maintain: (session, { operation, tables }) => {
+    const all = operation === "check" ? [objectPrivileges.TABLE.join("|")] : ["SELECT", "INSERT"];
+    return tables.flatMap((one) => onFound(session, one, ...all));
+  },
+  flush: onServer("RELOAD"),
+  shutdown: onServer("SHUTDOWN"),
+  // Whose session it is tells only the number that the statement works out.
   kill: nothing,
+  // Procedures are asked for where they are found, as functions are.
   call: nothing,
   use: nothing,
-  show: (_, { what }) =>
-    what === "engine status"
-      ? [{ any: ["PROCESS"] }]
-      : /^binary|^replica/.test(what)
-        ? [{ any: ["REPLICATION CLIENT", "REPLICATION SLAVE", "SUPER"] }]
-        : [],
+  show: (_, { what }) => {
+    if (what === "engine status") return [{ any: ["PROCESS"] }];
+    if (what === "replicas") return [{ any: ["REPLICATION SLAVE"] }];
+    return /^binary|^replica/.test(what) ? [{ any: ["REPLICATION CLIENT", "SUPER"] }] : [];
+  },
   begin: nothing,
   commit: nothing,
   rollback: nothing,
@@ -164,58 +231,79 @@ const needs: { [K in Kind]: (session: ServerSession, node: StatementOf<K>) => Ne
   program: nothing,
   nothing,
   "set role": nothing,
-  "create user": (session, node) => [
+  "create user": (session, { accounts }) => [
     { any: ["CREATE USER"] },
-    ...node.accounts.flatMap(({ options }) => toGive(session, options.defaultRoles)),
+    ...accounts.flatMap(({ options }) => toGive(session, options.defaultRoles)),
   ],
   "alter user": (session, node) =>
     node.accounts.flatMap(({ account, options }) => {
-      const { password, randomPassword, replaced, ...others } = options;
+      const { defaultRoles, password, randomPassword, replaced, ...rules } = options;
       // Of one's own account only the password is one's own matter.
-      const own = Object.keys(others).length > 0 ? [{ any: ["CREATE USER"] }] : [];
+      const change = Object.keys(rules).length > 0 ? toChange("CREATE USER") : undefined;
       return [
-        ...own,
-        ...accounts(session, [account], "CREATE USER"),
-        ...toGive(session, options.defaultRoles),
+        ...(change?.(session, { accounts: [account] }) ??
+          toChangeOthers(session, [account], "CREATE USER")),
+        ...toGive(session, defaultRoles),
       ];
     }),
-  "set password": (session, { account }) => accounts(session, [account], "CREATE USER"),
-  "default role": (session, node) => accounts(session, node.accounts, "CREATE USER", "ROLE_ADMIN"),
-  "create role": server("CREATE ROLE", "CREATE USER"),
-  "drop user": (session, node) => {
-    const areRoles = node.accounts.every((one) => session.parts.accounts.find(one)?.isRole);
-    const any = areRoles ? ["CREATE USER", "DROP ROLE"] : ["CREATE USER"];
-    return [{ any }, ...accounts(session, node.accounts, ...any)];
+  "set password": (session, { account }) => toChangeOthers(session, [account], "CREATE USER"),
+  "default role": (session, { accounts }) =>
+    toChangeOthers(session, accounts, "CREATE USER", "ROLE_ADMIN"),
+  "create role": onServer("CREATE ROLE", "CREATE USER"),
+  "drop user": (session, { accounts }) => {
+    const areRoles = accounts.every((one) => session.parts.accounts.find(one)?.isRole);
+    return toChange("CREATE USER", ...(areRoles ? ["DROP ROLE"] : []))(session, { accounts });
   },
-  "rename user": (session, { pairs }) => [
-    { any: ["CREATE USER"] },
-    ...accounts(
-      session,
-      pairs.map(({ from }) => from),
-      "CREATE USER",
-    ),
+  "rename user": (session, { pairs }) =>
+    toChange("CREATE USER")(session, { accounts: pairs.map(({ from }) => from) }),
+  "revoke all": toChange("CREATE USER"),
+  "grant roles": (session, { accounts, roles }) => [
+    ...toGive(session, roles),
+    ...likeOf(session, accounts),
   ],
-  "revoke all": (session, node) => [
-    { any: ["CREATE USER"] },
-    ...accounts(session, node.accounts, "CREATE USER"),
-  ],
-  "grant roles": (session, node) => toGive(session, node.roles),
-  "revoke roles": (session, node) => [
-    { any: ["ROLE_ADMIN", "SUPER"] },
-    ...accounts(session, node.accounts, "ROLE_ADMIN", "SUPER"),
-  ],
-  // What may be passed on is asked for privilege by privilege.
-  grant: (session, node) => accounts(session, node.accounts).filter(({ any }) => any.length > 0),
-  revoke: (session, node) => accounts(session, node.accounts).filter(({ any }) => any.length > 0),
+  "revoke roles": toChange("ROLE_ADMIN", "SUPER"),
+  grant: toPassOn,
+  revoke: toPassOn,
 };
 
-function toGive(session: ServerSession, roles: AccountName[] = []): Need[] {
-  return roles.length > 0
-    ? [{ any: ["ROLE_ADMIN", "SUPER"] }, ...accounts(session, roles, "ROLE_ADMIN", "SUPER")]
-    : [];
-}
-
+/** Refuses a statement that its account has no right to. */
 export function requireRights(session: ServerSession, node: Statement): void {
   const find = needs[node.kind] as (session: ServerSession, node: Statement) => Need[];
   for (const need of find(session, node)) session.rights.meet(need);
+}
+
+/** Refuses to touch what is closed to whoever's rights count there: below a view its definer's. */
+export function requireTables(session: ServerSession, { tables }: Translation, depth = 0): void {
+  for (const { definer, read, table, written } of tables.values()) {
+    const { definition, schema } = table;
+    const isTemporary = table.kind === "table" && table.definition.temporary;
+    // Of the server's own tables only those of its accounts are not open to all.
+    if (isTemporary || (isSystemSchema(schema) && schema !== accountTable.schema)) continue;
+    const rights = definer ? session.rights.of(definer) : session.rights;
+    const place = { schema, object: definition.name };
+    if (read.size > 0 || written.size === 0) {
+      rights.meet({ any: ["SELECT"], columns: read, ...place });
+    }
+    for (const [privilege, columns] of written) {
+      rights.meet({ any: [privilege], columns, ...place });
+    }
+    if (table.kind === "view" || written.size === 0 || depth > 9) continue;
+    for (const trigger of session.connection.schemas.file(schema).objects("trigger")) {
+      if (written.has(trigger.event) && sameName(trigger.table, definition.name)) {
+        requireTrigger(session, schema, table.definition, trigger, depth + 1);
+      }
+    }
+  }
+}
+
+/** A trigger does no more than the one who has written it may do now. */
+export function requireTrigger(
+  session: ServerSession,
+  schema: string,
+  table: TableDefinition,
+  trigger: TriggerDefinition,
+  depth = 0,
+): void {
+  session.rights.of(trigger.definer).meet({ any: ["TRIGGER"], schema, object: table.name });
+  requireTables(session, touchedBy(session, schema, table, trigger), depth);
 }

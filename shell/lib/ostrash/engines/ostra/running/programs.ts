@@ -1,5 +1,6 @@
 import type { EngineError } from "../../engine";
 import { serverError } from "../errors";
+import { accountFrom, accountId } from "../reading/accounts";
 import type { CreateProgram, EventBounds } from "../reading/programs";
 import type { StatementOf } from "../reading/statement";
 import type { Expression, ObjectName } from "../reading/syntax";
@@ -9,8 +10,9 @@ import { sameName } from "../translating/scope";
 import type { EventDefinition, ObjectKind, SchemaObjects } from "../types/definitions";
 import { utcText } from "../types/temporal";
 import { evaluate } from "./data";
+import { likeOf, requireTrigger } from "./needs";
 import { changeStructure, schemaForChange } from "./structure";
-import { renewTriggers, touchedBy } from "./triggers";
+import { renewTriggers } from "./triggers";
 
 const existing: Record<string, (name: string, schema: string) => EngineError> = {
   procedure: (name) => serverError("routineExists", "PROCEDURE", name),
@@ -44,17 +46,12 @@ export function findObject<Kind extends ObjectKind>(
 
 /** Who names somebody else would act with that account's rights. */
 export function ownDefiner(session: ServerSession, definer: string): string {
-  const { user, host } = session.rights.account;
-  const own = `${user}@${host}`;
-  if (definer && definer !== own && !session.rights.allows("SUPER")) {
-    throw serverError("missingPrivilege", "SUPER");
+  const own = accountId(session.rights.account);
+  if (definer === "" || definer === own) return own;
+  for (const need of [{ any: ["SUPER"] }, ...likeOf(session, [accountFrom(definer)])]) {
+    session.rights.meet(need);
   }
-  const at = definer.lastIndexOf("@");
-  const named = { user: definer.slice(0, at), host: definer.slice(at + 1) };
-  if (definer && session.parts.accounts.holdsGlobally(named, "SYSTEM_USER")) {
-    session.rights.meet({ any: ["SYSTEM_USER"] });
-  }
-  return definer || own;
+  return definer;
 }
 
 /** Stores a routine, library, trigger or event. */
@@ -79,13 +76,7 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
       const table = file.object("table", node.definition.table);
       if (!table) throw serverError("unknownTableName", schema, node.definition.table);
       node.definition.table = table.name;
-      node.definition.touches = touchedBy(session, schema, table, node.definition);
-      const rights = session.rights.of(node.definition.definer);
-      for (const one of node.definition.touches ?? []) {
-        for (const [privilege, columns] of Object.entries(one.columns)) {
-          rights.requireColumns(privilege, one.schema, one.table, columns);
-        }
-      }
+      requireTrigger(session, schema, table, node.definition);
       t.triggers = [...file.objects("trigger"), node.definition];
       renewTriggers(session, t, schema, table.name, node.definition);
     }
@@ -114,6 +105,8 @@ export function alterRoutine(
   { type, name, changes }: StatementOf<"alter routine">,
 ): void {
   const { schema, definition } = findObject(session, type, name);
+  // From then on it would run with the rights of the one who has written it.
+  if (changes.security === "DEFINER") ownDefiner(session, definition.definer);
   const changedAt = utcText();
   changeStructure(session, schema, () =>
     session.connection.schemas.save(schema, type, { ...definition, ...changes, changedAt }),

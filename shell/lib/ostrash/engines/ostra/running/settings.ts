@@ -3,15 +3,14 @@ import type { SetItem } from "../reading/statement";
 import type { Expression, SettingScope, Value } from "../reading/syntax";
 import type { Run, ServerSession } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
+import { visibleSchema } from "../system/schema-objects";
 import { characterSets } from "../types/character-sets";
 import { assign, evaluate } from "./data";
 
 export function changeSchema(session: ServerSession, schema: string): void {
-  const row = isSystemSchema(schema)
-    ? { name: schema.toLowerCase() }
-    : session.connection.schemas.find(schema);
-  if (!row) throw serverError("unknownSchema", schema);
-  session.currentSchema = row.name;
+  session.currentSchema = isSystemSchema(schema)
+    ? schema.toLowerCase()
+    : visibleSchema(session, schema).name;
 }
 
 export function set(session: ServerSession, items: SetItem[], run: Run): void {

@@ -5,10 +5,11 @@ import type { Show } from "../reading/show";
 import type { Expression, Query, Value } from "../reading/syntax";
 import { createStatement, grantStatements, quotedAccount } from "../session/account-statements";
 import { globalPrivileges, sameAccount } from "../session/accounts";
+import { accountTable } from "../session/rights";
 import type { Run, ServerSession } from "../session/server-session";
 import type { Warning } from "../session/warnings";
 import { isSystemSchema } from "../storage/schemas";
-import { eachSchema, visibleTable } from "../system/schema-objects";
+import { eachSchema, visibleSchema, visibleTable } from "../system/schema-objects";
 import { engineRows, pluginRows } from "../system/server-parts";
 import { statusValues } from "../system/status";
 import { listedName, type Row, readName } from "../system/system-table";
@@ -203,7 +204,7 @@ function accountOf(session: ServerSession, account: AccountName | undefined) {
   const found = session.parts.accounts.find(wanted);
   if (!found) throw serverError("noSuchGrant", wanted.user, wanted.host);
   if (!sameAccount(found, session.rights.account)) {
-    session.rights.require("SELECT", "ostra", "user");
+    session.rights.meet({ any: ["SELECT"], ...accountTable });
   }
   return found;
 }
@@ -424,8 +425,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
   "create database"(session, { object, ifNotExists }) {
     const row = isSystemSchema(object!.name)
       ? { name: object!.name, charset: "utf8mb3", collation: "utf8mb3_general_ci" }
-      : session.connection.schemas.find(object!.name);
-    if (!row) throw serverError("unknownSchema", object!.name);
+      : visibleSchema(session, object!.name);
     const exists = ifNotExists ? "/*!32312 IF NOT EXISTS*/ " : "";
     const text = `CREATE DATABASE ${exists}${quotedName(row.name)} /*!40100 DEFAULT CHARACTER SET ${row.charset} COLLATE ${row.collation} */`;
     return single({ Database: row.name, "Create Database": text });

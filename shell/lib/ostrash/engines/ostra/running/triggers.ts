@@ -57,25 +57,25 @@ export function checkTrigger(
   triggerTexts(t, schema, session.connection.schemas.attach(schema), table, trigger);
 }
 
-/** The tables that a trigger reads and writes, beside the row itself. */
+/** What triggers touch, for as long as their schema's definitions stay as they are. */
+const touches = new WeakMap<TriggerDefinition, Translation>();
+
+/** Translates a trigger to find out which tables it reads and writes in its definer's name. */
 export function touchedBy(
   session: ServerSession,
   schema: string,
   table: TableDefinition,
   trigger: TriggerDefinition,
-): TriggerDefinition["touches"] {
-  const t = session.translation({ sql: "", parameters: [] }, true);
-  t.currentSchema = schema;
-  t.definer = trigger.definer;
-  triggerTexts(t, schema, session.connection.schemas.attach(schema), table, trigger);
-  return [...t.tables.values()].flatMap(({ read, table: found, written }) => {
-    const columns: Record<string, string[]> = {};
-    // The row itself is at hand without reading its table.
-    const isOwn = found.schema === schema && sameName(found.definition.name, table.name);
-    if (read.size > 0 || (written.size === 0 && !isOwn)) columns.SELECT = [...read];
-    for (const [privilege, names] of written) columns[privilege] = [...names];
-    return { schema: found.schema, table: found.definition.name, columns };
-  });
+): Translation {
+  let t = touches.get(trigger);
+  if (!t) {
+    t = session.translation({ sql: "", parameters: [] }, true);
+    t.currentSchema = schema;
+    t.definer = trigger.definer;
+    triggerTexts(t, schema, session.connection.schemas.attach(schema), table, trigger);
+    touches.set(trigger, t);
+  }
+  return t;
 }
 
 /** Whether a trigger belongs to the table or may use it. */
@@ -150,12 +150,12 @@ function triggerTexts(
   trigger: TriggerDefinition,
 ): string[] {
   const scope = new Scope();
+  const read = new Set<string>();
   for (const name of trigger.event === "INSERT"
     ? ["NEW"]
     : trigger.event === "DELETE"
       ? ["OLD"]
       : ["NEW", "OLD"]) {
-    const read = t.definer === undefined ? undefined : t.touch({ schema, name: table.name }).read;
     scope.add({ name, columns: tableColumns(table), onlyQualified: true, read });
   }
   t.outer = scope;
@@ -174,6 +174,11 @@ function triggerTexts(
       } else {
         groups.push([step]);
       }
+    }
+    // The row itself is at hand, but its definer may not be allowed to see all of it.
+    if (t.definer && read.size > 0) {
+      const own = t.touch({ schema, name: table.name });
+      for (const column of read) own.read.add(column);
     }
     return groups.map((steps, index) =>
       triggerText(t, schema, alias, table, trigger, index, steps),

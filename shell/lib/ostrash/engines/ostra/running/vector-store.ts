@@ -59,8 +59,9 @@ function load(
   loading: Loading & { table: string; places: string[]; formats: string[] },
 ): string {
   const { schema, places, formats, description } = loading;
-  session.rights.require("CREATE", schema, loading.table || "*");
-  session.rights.require("INSERT", schema, loading.table || "*");
+  for (const needed of ["CREATE", "INSERT"]) {
+    session.rights.meet({ any: [needed], schema, object: loading.table });
+  }
   const file = session.connection.schemas.file(schema);
   const isTaken = (name: string) => file.object("table", name) ?? file.object("view", name);
   let table = loading.table;
@@ -88,7 +89,7 @@ function reload(session: ServerSession, loading: Loading, names: string[]): stri
   const id = randomUUID();
   const file = session.connection.schemas.file(schema);
   const tables = names.map((name) => {
-    session.rights.require("ALTER", schema, name);
+    session.rights.meet({ any: ["ALTER"], schema, object: name });
     const table = file.object("table", name);
     if (!table) throw serverError("unknownTableName", schema, name);
     if (!table.vectorStore) throw refused(`The table ${name} holds no documents.`);

@@ -6,6 +6,10 @@ import { shopData } from "./shop-data";
 import { shopObjects, shopTables } from "./shop-schema";
 
 export const sampleUser = "root";
+
+/** Who signs in with a connection. */
+export const userOf = ({ user }: Record<string, unknown>): string =>
+  typeof user === "string" && user !== "" ? user : sampleUser;
 const sampleSchema = "shop";
 
 /**

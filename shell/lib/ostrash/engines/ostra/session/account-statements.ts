@@ -86,9 +86,10 @@ export function createStatement(account: Account): string {
     `PASSWORD REUSE INTERVAL ${account.passwordReuseInterval === null ? "DEFAULT" : `${account.passwordReuseInterval} DAY`}`,
     `PASSWORD REQUIRE CURRENT${current === null ? " DEFAULT" : current ? "" : " OPTIONAL"}`,
   );
-  if (account.failedLoginAttempts > 0) {
+  const { failedLoginAttempts: attempts, passwordLockTime: days } = account;
+  if (attempts > 0) {
     parts.push(
-      `FAILED_LOGIN_ATTEMPTS ${account.failedLoginAttempts} PASSWORD_LOCK_TIME ${account.passwordLockTime}`,
+      `FAILED_LOGIN_ATTEMPTS ${attempts} PASSWORD_LOCK_TIME ${days < 0 ? "UNBOUNDED" : days}`,
     );
   }
   if (account.attribute && account.attribute !== "{}") {

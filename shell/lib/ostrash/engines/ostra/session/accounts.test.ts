@@ -44,7 +44,7 @@ it("allows what was granted and nothing else", () => {
   expect(bob.error("DELETE FROM products")).toMatch(/^1142/);
   expect(bob.error("CREATE TABLE t (a INT)")).toMatch(/^1142/);
   expect(bob.error("DROP DATABASE shop")).toMatch(/^1044/);
-  expect(bob.error("GRANT ALL ON *.* TO bob")).toMatch(/^1044/);
+  expect(bob.error("GRANT ALL ON *.* TO bob")).toMatch(/^1227/);
   expect(bob.error("SELECT * FROM ostra.user")).toMatch(/^1142/);
   root.run("CREATE ROLE reader");
   root.run("GRANT SELECT ON shop.* TO reader");

@@ -3,6 +3,7 @@ import { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import type { AccountName, AccountOptions, GrantTarget, Privilege } from "../reading/accounts";
 import type { ServerFile } from "../storage/server-file";
+import { sameName } from "../translating/scope";
 import { formatJson, parseJson, patch } from "../types/json";
 import { utcText } from "../types/temporal";
 import { privilegeText, withoutPrivileges, withPrivileges } from "./privilege-text";
@@ -36,7 +37,7 @@ export interface SchemaPrivileges {
 /** Accounts from before these existed lack them. */
 const laterFields = { partialRevokes: [], failedLogins: 0, blockedAt: 0, formerPasswords: [] };
 
-const accountFrom = (record: string): Account => ({ ...laterFields, ...JSON.parse(record) });
+const accountIn = (record: string): Account => ({ ...laterFields, ...JSON.parse(record) });
 
 export interface Grant {
   kind: GrantTarget["kind"] | "SCHEMA";
@@ -138,7 +139,7 @@ export class Accounts {
   list(): Account[] {
     return this.server
       .all<{ record: string }>("SELECT record FROM accounts ORDER BY user, host")
-      .map(({ record }) => accountFrom(record));
+      .map(({ record }) => accountIn(record));
   }
 
   find({ user, host }: AccountName): Account | undefined {
@@ -147,7 +148,7 @@ export class Accounts {
       user,
       host,
     );
-    return row && accountFrom(row.record);
+    return row && accountIn(row.record);
   }
 
   /** The same, but only to be read. */
@@ -171,15 +172,17 @@ export class Accounts {
     );
   }
 
-  /**
-   * Finds the account that a client on this machine signs in with, and checks its password. One that
-   * has expired opens the server only together with a new one.
-   */
-  signIn(user: string, password: string | undefined, newPassword?: string): Account {
-    const refused = () => serverError("accessDenied", user, "localhost", password ? "YES" : "NO");
-    const account = ["localhost", "127.0.0.1", "::1", "%"]
+  /** The account that a client on this machine signs in with. */
+  ofClient(user: string): Account | undefined {
+    return ["localhost", "127.0.0.1", "::1", "%"]
       .map((host) => this.find({ user, host }))
       .find((one) => one !== undefined);
+  }
+
+  /** Checks the password. One that has expired opens the server only together with a new one. */
+  signIn(user: string, password: string | undefined, newPassword?: string): Account {
+    const refused = () => serverError("accessDenied", user, "localhost", password ? "YES" : "NO");
+    const account = this.ofClient(user);
     if (!account || account.isRole) throw refused();
     const daysLeft = blockedDays(account);
     if (daysLeft > 0) {
@@ -223,6 +226,7 @@ export class Accounts {
         described(name),
       );
     }
+    for (const role of options.defaultRoles ?? []) this.existing(role, "CREATE USER");
     const account: Account = {
       ...name,
       isRole,
@@ -246,7 +250,8 @@ export class Accounts {
       passwordChangedAt: utcText(),
       globalPrivileges: [],
       grants: [],
-      roles: [],
+      // Those that it begins with are its own from then on.
+      roles: options.defaultRoles ?? [],
       ...laterFields,
     };
     return this.apply(account, options);
@@ -267,6 +272,8 @@ export class Accounts {
     if (replaced !== undefined && !matches(replaced, account.hash)) {
       throw serverError("wrongCurrentPassword");
     }
+    requireNumbers(options);
+    this.requireRoles(account, options.defaultRoles ?? []);
     Object.assign(account, plain);
     if (options.locked === false) Object.assign(account, { failedLogins: 0, blockedAt: 0 });
     const chosen = randomPassword ? randomBytes(15).toString("base64url") : undefined;
@@ -307,7 +314,8 @@ export class Accounts {
     this.existing(name, "DROP USER");
     this.server.keep("DELETE FROM accounts WHERE user = ? AND host = ?", name.user, name.host);
     const isOther = (role: AccountName) => !sameAccount(role, name);
-    for (const account of this.list().filter(({ roles }) => !roles.every(isOther))) {
+    for (const account of this.list()) {
+      if ([...account.roles, ...account.defaultRoles].every(isOther)) continue;
       account.roles = account.roles.filter(isOther);
       account.defaultRoles = account.defaultRoles.filter(isOther);
       this.save(account);
@@ -471,6 +479,30 @@ export class Accounts {
   }
 }
 
+/** The highest numbers that an account's rules take. */
+const highest = {
+  maxQuestions: 2 ** 32 - 1,
+  maxUpdates: 2 ** 32 - 1,
+  maxConnections: 2 ** 32 - 1,
+  maxUserConnections: 2 ** 32 - 1,
+  passwordLifetime: 65_535,
+  passwordHistory: 65_535,
+  passwordReuseInterval: 65_535,
+  failedLoginAttempts: 32_767,
+  passwordLockTime: 32_767,
+} satisfies Partial<Record<keyof AccountOptions, number>>;
+
+function requireNumbers(options: AccountOptions): void {
+  for (const [name, most] of Object.entries(highest)) {
+    const value = options[name as keyof typeof highest] ?? 0;
+    const isUnbounded = name === "passwordLockTime" && value === -1;
+    if (!isUnbounded && !(Number.isInteger(value) && value >= 0 && value <= most)) {
+      const words = name.replace(/[A-Z]/g, (letter) => `_${letter}`).toUpperCase();
+      throw serverError("incorrectLiteral", words, value);
+    }
+  }
+}
+
 const reusedPassword = ({ host, user }: Account) => serverError("passwordReused", user, host);
 
 const day = 86_400_000;
@@ -518,16 +550,40 @@ export const schemaPattern = (schema: string) => schema.replace(/[%_]/g, "\\$&")
 
 export const plainSchema = (pattern: string) => pattern.replace(/\\([%_])/g, "$1");
 
-/** Grants on schemas may hold the wildcards of LIKE. */
-export function matchesSchema(pattern: string, schema: string): boolean {
-  if (!/[%_\\]/.test(pattern)) return pattern.toLowerCase() === schema.toLowerCase();
-  const source = pattern
-    .replace(/[.*+?^${}()|[\]]/g, "\\$&")
-    .replace(/(\\?)([%_])/g, (_, escaped, letter) =>
-      escaped ? letter : letter === "%" ? ".*" : "[^%]",
-    );
-  return new RegExp(`^${source}$`, "i").test(schema);
+const signsOf = (pattern: string) => pattern.toLowerCase().match(/\\[%_]|./gsu) ?? [];
+
+/**
+ * Whether a grant for one pattern holds for all schemas that another means. "%" stands for any number
+ * of signs and "_" for one of them, unless a backslash stands before.
+ */
+export function coversSchema(pattern: string, other: string): boolean {
+  const signs = signsOf(pattern);
+  const others = signsOf(other);
+  let [at, next] = [0, 0];
+  /** The last "%" takes one sign more whenever the rest does not fit. */
+  let any: { at: number; next: number } | undefined;
+  while (next < others.length) {
+    const isOne = signs[at] === "_" || signs[at] === others[next];
+    if (signs[at] === "%") {
+      any = { at: ++at, next };
+    } else if (isOne && others[next] !== "%") {
+      at++;
+      next++;
+    } else if (any) {
+      at = any.at;
+      next = ++any.next;
+    } else {
+      return false;
+    }
+  }
+  return signs.slice(at).every((sign) => sign === "%");
 }
+
+/** Whether a grant opens anything in a schema. */
+export const reachesSchema = (grant: Grant, schema: string): boolean =>
+  grant.kind === "SCHEMA"
+    ? coversSchema(grant.schema, schemaPattern(schema))
+    : sameName(grant.schema, schema);
 
 /** What somebody must hold to grant this; of ALL, everything that there is. */
 export function privilegesOf(

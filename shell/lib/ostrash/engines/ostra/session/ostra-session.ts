@@ -16,7 +16,7 @@ import { parseStatement } from "../reading/statement";
 import type { Value } from "../reading/syntax";
 import { planFlags, planStatement } from "../running/plan";
 import { changeSchema } from "../running/settings";
-import { makeSample, sampleUser } from "../sample/sample";
+import { makeSample, userOf } from "../sample/sample";
 import { isRunning } from "../storage/run-mark";
 import { ServerFile } from "../storage/server-file";
 import { AccountLimits } from "./account-limits";
@@ -161,6 +161,7 @@ export class OstraSession implements EngineSession {
   }
 
   setCurrentSchema(name: string): void {
+    this.session.rights.renew();
     changeSchema(this.session, name);
   }
 
@@ -201,8 +202,6 @@ export class OstraSession implements EngineSession {
 
 const text = (value: unknown): string | undefined =>
   typeof value === "string" && value !== "" ? value : undefined;
-
-const userOf = (options: Record<string, unknown>) => text(options.user) ?? sampleUser;
 
 /** Only addresses of this machine and the server's own port lead here; nothing answers anywhere else. */
 function reachable(options: Record<string, unknown>): {

@@ -1,43 +1,57 @@
 import { serverError } from "../errors";
-import type { AccountName, Privilege } from "../reading/accounts";
+import { type AccountName, accountFrom } from "../reading/accounts";
 import { sameName } from "../translating/scope";
 import type { ObjectKind } from "../types/definitions";
 import {
   type Accounts,
+  coversSchema,
   type Grant,
   type Holdings,
-  matchesSchema,
   objectPrivileges,
-  revokedIn,
+  reachesSchema,
+  type SchemaPrivileges,
   sameAccount,
+  schemaPattern,
 } from "./accounts";
 import { privilegeIn } from "./privilege-text";
 
-/** Stands for any object of a schema; a "*" in a statement stands for the schema itself. */
-const anything = "\0";
-
-/** What has to be held for an object to be seen at all: any of these will do. */
-const opening: Record<ObjectKind, string[]> = {
-  table: objectPrivileges.TABLE,
-  view: objectPrivileges.TABLE,
-  procedure: ["EXECUTE", "ALTER ROUTINE", "CREATE ROUTINE"],
-  function: ["EXECUTE", "ALTER ROUTINE", "CREATE ROUTINE"],
-  library: ["EXECUTE", "ALTER ROUTINE", "CREATE ROUTINE"],
-  trigger: ["TRIGGER"],
-  event: ["EVENT"],
-};
-
-/** One thing that a statement needs: any of the privileges, on the server, a schema or an object. */
-export interface Need {
-  any: string[];
+/** Where something is done: on the whole server without a schema, in a whole one without an object. */
+export interface Place {
   schema?: string;
-  kind?: Grant["kind"];
+  /** Instead of a name: all schemas that a grant for it would open. */
+  pattern?: string;
+  /** A table or view, unless something else is said. */
+  kind?: Exclude<Grant["kind"], "SCHEMA">;
   object?: string;
 }
+
+/** One thing that a statement needs: any of the privileges will do. */
+export interface Need extends Place {
+  any: readonly string[];
+  /** Those that are touched, where a privilege for them is enough. */
+  columns?: Iterable<string>;
+}
+
+const routine = ["EXECUTE", "ALTER ROUTINE", "CREATE ROUTINE"];
+
+/** What has to be held for an object to be seen at all. */
+const opening: Record<ObjectKind, Need> = {
+  table: { any: objectPrivileges.TABLE },
+  view: { any: objectPrivileges.TABLE },
+  procedure: { any: routine, kind: "PROCEDURE" },
+  function: { any: routine, kind: "FUNCTION" },
+  library: { any: routine },
+  trigger: { any: ["TRIGGER"] },
+  event: { any: ["EVENT"] },
+};
+
+/** Whoever may read this table knows all accounts. */
+export const accountTable: Place = { schema: "ostra", object: "user" };
 
 /** What an account may do, by itself and through its roles. */
 export class Rights {
   private holdings?: Holdings;
+  private readonly definers = new Map<string, Rights>();
 
   constructor(
     private readonly accounts: Accounts,
@@ -48,17 +62,22 @@ export class Rights {
 
   /** The rights of the account that has written a view or a program. */
   of(definer: string): Rights {
-    const at = definer.lastIndexOf("@");
-    const account = { user: definer.slice(0, at), host: definer.slice(at + 1) };
-    if (!this.accounts.find(account)) {
-      throw serverError("unknownDefiner", account.user, account.host);
+    let rights = this.definers.get(definer);
+    if (!rights) {
+      const account = accountFrom(definer);
+      if (!this.accounts.find(account)) {
+        throw serverError("unknownDefiner", account.user, account.host);
+      }
+      rights = new Rights(this.accounts, account);
+      this.definers.set(definer, rights);
     }
-    return new Rights(this.accounts, account);
+    return rights;
   }
 
   /** Reads anew what was granted: others may have changed it since the last statement. */
   renew(): void {
     this.holdings = undefined;
+    this.definers.clear();
   }
 
   /** The same text as long as nothing is granted or revoked. */
@@ -71,115 +90,72 @@ export class Rights {
     return this.holdings;
   }
 
-  /** Whether something may be done, if only with some of an object's columns. */
-  allows(privilege: string, schema = "", object = ""): boolean {
-    return (
-      this.holdsGlobally(privilege, schema) ||
-      this.privilegesOn(schema, object).some(
-        (one) => one === privilege || one.startsWith(`${privilege} (`),
-      )
-    );
+  allows(privilege: string, place: Place = {}): boolean {
+    return this.isHeldGlobally(privilege, place) || this.heldOn(place).includes(privilege);
   }
 
-  private holdsGlobally(privilege: string, schema: string): boolean {
+  private isHeldGlobally(privilege: string, place: Place): boolean {
+    // What is missing in a single schema is not held on the server.
+    const pattern = patternOf(place) || "%";
+    const isMissing = ({ privileges, schema }: SchemaPrivileges) =>
+      privileges.includes(privilege) && coversSchema(pattern, schemaPattern(schema));
     return this.held.global.some(
-      (one) =>
-        one.globalPrivileges.includes(privilege) &&
-        (schema === "" || !revokedIn(one, schema).includes(privilege)),
+      ({ globalPrivileges, partialRevokes }) =>
+        globalPrivileges.includes(privilege) && !partialRevokes.some(isMissing),
     );
   }
 
-  /** With `anything` for the object: on whatever the schema holds. */
-  private privilegesOn(schema: string, object: string): string[] {
-    return this.held.grants
-      .filter(
-        (grant) =>
-          schema !== "" &&
-          matchesSchema(grant.schema, schema) &&
-          (grant.object === "" ||
-            object === anything ||
-            grant.object.toLowerCase() === object.toLowerCase()),
-      )
-      .flatMap((grant) => grant.privileges);
-  }
-
-  meet({ any, kind = "SCHEMA", object = "", schema = "" }: Need): void {
-    const holds = (privilege: string) =>
-      this.holdsGlobally(privilege, schema) ||
-      this.held.grants.some(
-        (grant) =>
-          schema !== "" &&
-          matchesSchema(grant.schema, schema) &&
-          (grant.object === "" ||
-            (grant.kind === kind && grant.object.toLowerCase() === object.toLowerCase())) &&
-          grant.privileges.includes(privilege),
-      );
-    if (any.some(holds)) return;
-    const { user, host } = this.account;
-    if (schema !== "" && object !== "") {
-      throw serverError("commandDenied", any[0], user, host, object);
-    }
-    throw schema === ""
-      ? serverError("missingPrivilege", any.join(", "))
-      : serverError("accessDeniedToSchema", user, host, schema);
+  /** What is granted on an object and on its schema. */
+  private heldOn(place: Place): string[] {
+    const { kind = "TABLE", object = "", schema = "" } = place;
+    const pattern = patternOf(place);
+    if (!pattern) return [];
+    const holds = (grant: Grant) =>
+      grant.kind === "SCHEMA"
+        ? coversSchema(grant.schema, pattern)
+        : grant.kind === kind && sameName(grant.schema, schema) && sameName(grant.object, object);
+    return this.held.grants.filter(holds).flatMap(({ privileges }) => privileges);
   }
 
   /** Refuses what the account may not do. */
-  require(privilege: string, schema = "", object = ""): void {
-    if (this.allows(privilege, schema, object)) return;
+  meet({ any, columns, ...place }: Need): void {
+    if (any.some((privilege) => this.allows(privilege, place))) return;
+    const [privilege] = any;
     const { user, host } = this.account;
-    throw object === "" || object === "*"
-      ? serverError("accessDeniedToSchema", user, host, schema || "*")
-      : serverError("commandDenied", privilege, user, host, object);
+    const { kind = "TABLE", object, schema = place.pattern } = place;
+    const granted = columns ? this.columnsOn(place, privilege) : [];
+    if (columns && granted.length > 0) {
+      const closed = [...columns].find((one) => !granted.some((name) => sameName(name, one)));
+      if (closed === undefined) return;
+      throw serverError("columnDenied", privilege, user, host, closed, object!);
+    }
+    if (!schema) throw serverError("missingPrivilege", any.join(", "));
+    if (!object) throw serverError("accessDeniedToSchema", user, host, schema);
+    throw kind === "TABLE"
+      ? serverError("commandDenied", privilege, user, host, object)
+      : serverError("routineDenied", privilege, user, host, `${schema}.${object}`);
   }
 
-  /** Refuses a statement that touches columns which are not its account's to touch. */
-  requireColumns(
-    privilege: string,
-    schema: string,
-    table: string,
-    columns: Iterable<string>,
-  ): void {
-    this.require(privilege, schema, table);
-    const own = this.privilegesOn(schema, table);
-    if (this.holdsGlobally(privilege, schema) || own.includes(privilege)) return;
-    const granted = own
+  /** The columns that are granted one by one, with a privilege or with any. */
+  private columnsOn(place: Place, privilege?: string): string[] {
+    return this.heldOn(place)
       .map(privilegeIn)
-      .flatMap((one) => (one.name === privilege ? one.columns : []));
-    for (const column of columns) {
-      if (granted.some((one) => sameName(one, column))) continue;
-      const { user, host } = this.account;
-      throw serverError("columnDenied", privilege, user, host, column, table);
-    }
-  }
-
-  /** Others can be given, and lose, only what one holds with the right to pass it on. */
-  requireToGrant(privileges: readonly Privilege[], schema = "", object = ""): void {
-    this.require("GRANT OPTION", schema, object);
-    // Others would have everywhere what is missing here in some schemas.
-    const isPartial = (one: string) =>
-      this.held.global.every(
-        ({ globalPrivileges: all, partialRevokes }) =>
-          !all.includes(one) || partialRevokes.some(({ privileges: gone }) => gone.includes(one)),
-      );
-    const partial = schema === "" && privileges.find(({ name }) => isPartial(name));
-    if (partial) throw serverError("missingPrivilege", partial.name);
-    for (const { name, columns } of privileges) {
-      this.requireColumns(name, schema, object, columns.length > 0 ? columns : ["*"]);
-    }
+      .flatMap(({ columns, name }) => (name === (privilege ?? name) ? columns : []));
   }
 
   /** Whether the lists of the server name an object; a trigger goes with its table. */
   sees(kind: ObjectKind, schema: string, object: string): boolean {
-    return opening[kind].some((privilege) => this.allows(privilege, schema, object));
+    const { any, ...place } = { ...opening[kind], schema, object };
+    return (
+      any.some((privilege) => this.allows(privilege, place)) || this.columnsOn(place).length > 0
+    );
   }
 
   /** Answers which of a table's columns can be seen: those of any privilege. */
-  seenColumns(schema: string, table: string): (column: string) => boolean {
-    const held = this.privilegesOn(schema, table);
-    const isWhole = (one: string) => held.includes(one) || this.holdsGlobally(one, schema);
-    if (objectPrivileges.TABLE.some(isWhole)) return () => true;
-    const granted = held.flatMap((one) => privilegeIn(one).columns);
+  seenColumns(schema: string, object: string): (column: string) => boolean {
+    const place = { schema, object };
+    if (objectPrivileges.TABLE.some((one) => this.allows(one, place))) return () => true;
+    const granted = this.columnsOn(place);
     return (column) => granted.some((one) => sameName(one, column));
   }
 
@@ -188,15 +164,17 @@ export class Rights {
     return (
       sameAccount(account, this.account) ||
       this.allows("CREATE USER") ||
-      this.allows("SELECT", "ostra", "user")
+      this.allows("SELECT", accountTable)
     );
   }
 
   seesSchema(schema: string): boolean {
     return (
       this.allows("SHOW DATABASES") ||
-      objectPrivileges.SCHEMA.some((one) => this.holdsGlobally(one, schema)) ||
-      this.privilegesOn(schema, anything).length > 0
+      objectPrivileges.SCHEMA.some((one) => this.isHeldGlobally(one, { schema })) ||
+      this.held.grants.some((grant) => reachesSchema(grant, schema))
     );
   }
 }
+
+const patternOf = ({ pattern, schema = "" }: Place) => pattern ?? schemaPattern(schema);

@@ -1,15 +1,15 @@
 import type { EngineHost, ResultSink } from "../../engine";
 import { serverError } from "../errors";
 import type { FunctionContext } from "../functions/function-table";
-import { type AccountName, currentAccount } from "../reading/accounts";
+import type { AccountName } from "../reading/accounts";
 import { Cursor } from "../reading/cursor";
 import { parseStatement, type Statement } from "../reading/statement";
 import type { ObjectName, Value } from "../reading/syntax";
 import { runStatement } from "../running";
+import { requireTables } from "../running/needs";
 import { isSystemSchema } from "../storage/schemas";
 import type { ServerFile } from "../storage/server-file";
 import { SystemTables } from "../system/system-tables";
-import { sameName } from "../translating/scope";
 import {
   type FoundTable,
   quoteName,
@@ -20,7 +20,7 @@ import {
 import { comparableValue } from "../types/decimal";
 import type { TableDefinition } from "../types/definitions";
 import { clockText } from "../types/temporal";
-import { type Account, type Accounts, sameAccount } from "./accounts";
+import type { Account, Accounts } from "./accounts";
 import { AutoValues } from "./auto-values";
 import { ChangeNotes } from "./change-notes";
 import { Connection, type LockTarget } from "./connection";
@@ -118,11 +118,6 @@ export class ServerSession {
     return this.parts.settings;
   }
 
-  /** Below a program that is its definer's, as all rights are. */
-  isOwnAccount(name: AccountName): boolean {
-    return name === currentAccount || sameAccount(name, this.rights.account);
-  }
-
   /** Reads and runs exactly one statement. */
   execute(sql: string, parameters: Value[], sink: ResultSink): void {
     const statement = parseStatement(sql, this.settings.readingMode());
@@ -161,7 +156,7 @@ export class ServerSession {
     const zone = String(this.settings.get("", "time_zone"));
     return {
       currentSchema: this.currentSchema,
-      table: (name, schema) => this.findTable(name, schema),
+      table: (name, schema, lasting) => this.findTable(name, schema, lasting),
       triggers: (schema) =>
         isSystemSchema(schema) ? [] : this.connection.schemas.file(schema).objects("trigger"),
       nativeFunction: (name) => this.connection.natives.use(name),
@@ -195,7 +190,7 @@ export class ServerSession {
     return name;
   }
 
-  private findTable(name: ObjectName, current: string): FoundTable {
+  private findTable(name: ObjectName, current: string, lasting = false): FoundTable {
     const schema = this.schemaOf(name, current);
     if (this.caller && this.caller.connection.written.size > 0) {
       // The function's own connection would not see what the transaction has changed.
@@ -205,7 +200,7 @@ export class ServerSession {
       );
     }
     const temporary = this.temporaryTables.get(`${schema}.${name.name}`.toLowerCase());
-    if (temporary) {
+    if (temporary && !lasting) {
       const file = `${temporary.schema}.${temporary.definition.name}`;
       const sql = `temp.${quoteName(file)}`;
       const { database } = this.connection;
@@ -257,8 +252,9 @@ export class ServerSession {
   }
 
   private prepareTables(t: Translation): void {
+    requireTables(this, t);
     const use = this.tableLocks.forStatement();
-    for (const { table, definer, read, written } of t.tables.values()) {
+    for (const { table, written } of t.tables.values()) {
       const { schema, definition } = table;
       const name = definition.name;
       const isWritten = written.size > 0;
@@ -269,32 +265,8 @@ export class ServerSession {
         this.systemTables.fill(schema, name, t.readsStored ? undefined : t.sourceText);
         continue;
       }
-      const isOwn = table.kind === "table" && table.definition.temporary;
-      const rights = definer ? this.rights.of(definer) : this.rights;
-      if (!isOwn && (read.size > 0 || !isWritten)) {
-        rights.requireColumns("SELECT", schema, name, read);
-      }
-      for (const [privilege, columns] of isOwn ? [] : written) {
-        rights.requireColumns(privilege, schema, name, columns);
-      }
       if (isWritten) this.requireWritable(schema);
-      if (isWritten && !isOwn) this.requireForTriggers(schema, name, [...written.keys()]);
       use(schema, name, isWritten);
-    }
-  }
-
-  /** A table's triggers do no more than those who have written them may do. */
-  private requireForTriggers(schema: string, table: string, events: string[], depth = 0): void {
-    for (const trigger of this.connection.schemas.file(schema).objects("trigger")) {
-      if (!sameName(trigger.table, table) || !events.includes(trigger.event) || depth > 9) continue;
-      for (const one of trigger.touches ?? []) {
-        const rights = this.rights.of(trigger.definer);
-        for (const [privilege, columns] of Object.entries(one.columns)) {
-          rights.requireColumns(privilege, one.schema, one.table, columns);
-        }
-        const changes = Object.keys(one.columns).filter((privilege) => privilege !== "SELECT");
-        if (changes.length > 0) this.requireForTriggers(one.schema, one.table, changes, depth + 1);
-      }
     }
   }
 

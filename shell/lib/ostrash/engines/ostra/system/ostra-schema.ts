@@ -61,10 +61,7 @@ function attributesOf({
   return Object.keys(all).length > 0 ? JSON.stringify(all) : null;
 }
 
-function allAccounts({ rights, parts }: ServerSession): Account[] {
-  rights.require("SELECT", "ostra", "user");
-  return parts.accounts.list();
-}
+const allAccounts = ({ parts }: ServerSession): Account[] => parts.accounts.list();
 
 /** The tables in which the server keeps its accounts, as other servers of this kind show them. */
 export const accountTables: SystemSchema = {

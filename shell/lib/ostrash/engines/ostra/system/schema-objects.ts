@@ -43,6 +43,15 @@ export function schemaView(session: ServerSession, schema: string): SchemaView {
   return new SchemaView(session, schema, session.connection.schemas.file(schema));
 }
 
+/** A schema, of which others learn not even whether it is there. */
+export function visibleSchema({ connection, rights }: ServerSession, name: string): SchemaRow {
+  const { user, host } = rights.account;
+  if (!rights.seesSchema(name)) throw serverError("accessDeniedToSchema", user, host, name);
+  const row = connection.schemas.find(name);
+  if (!row) throw serverError("unknownSchema", name);
+  return row;
+}
+
 /** All schemas with their objects, the server's own left out. */
 export function eachSchema<T>(
   session: ServerSession,

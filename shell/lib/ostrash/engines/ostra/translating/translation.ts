@@ -58,7 +58,7 @@ export interface StoredFunction {
 export interface Surroundings {
   currentSchema: string;
   /** Finds a table and makes it readable, or throws the server's error. */
-  table(name: ObjectName, currentSchema: string): FoundTable;
+  table(name: ObjectName, currentSchema: string, lasting?: boolean): FoundTable;
   triggers(schema: string): TriggerDefinition[];
   /** Makes one of the server's own functions callable and answers its name in SQLite. */
   nativeFunction(name: string): string;
@@ -175,7 +175,7 @@ export class Translation {
   }
 
   touch(name: ObjectName): TouchedTable {
-    const found = this.around.table(name, this.currentSchema);
+    const found = this.around.table(name, this.currentSchema, this.lasting);
     // Within a file, its own tables go without the name of the schema.
     const table =
       this.lasting && found.kind === "table"

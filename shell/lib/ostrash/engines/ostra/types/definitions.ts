@@ -162,8 +162,6 @@ export interface TriggerDefinition {
   body: StoredText;
   definer: string;
   createdAt: string;
-  /** What its definer must be allowed to do, by privilege and columns. */
-  touches?: { schema: string; table: string; columns: Record<string, string[]> }[];
 }
 
 export interface EventDefinition {

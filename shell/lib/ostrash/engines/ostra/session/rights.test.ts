@@ -1,0 +1,310 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
+import type { Statement } from "../reading/statement";
+import { type TestClient, TestServer } from "../testing/test-server";
+import { coversSchema } from "./accounts";
+
+const server = new TestServer();
+let root: TestClient;
+/** Holds what a test says, and nothing else. */
+let ann: TestClient;
+
+const denied = /^(1044|1142|1143|1227|1370): /;
+
+const world = [
+  ...["s", "new"].map((name) => `DROP SCHEMA IF EXISTS ${name}`),
+  "CREATE SCHEMA s",
+  "CREATE TABLE s.t (id INT PRIMARY KEY, n INT, KEY k (n))",
+  "INSERT INTO s.t VALUES (1, 1)",
+  "CREATE TRIGGER s.tr AFTER DELETE ON s.t FOR EACH ROW SET @gone = 1",
+  "CREATE PROCEDURE s.p() SELECT 1",
+  "CREATE FUNCTION s.p() RETURNS INT RETURN 1",
+  "CREATE EVENT s.e ON SCHEDULE EVERY 1 DAY DO SELECT 1",
+  "DROP USER IF EXISTS new, pal@localhost, boss@localhost, r, r2",
+  "CREATE USER pal@localhost, boss@localhost",
+  "CREATE ROLE r, r2",
+  "GRANT ALL ON *.* TO boss@localhost WITH GRANT OPTION",
+  "GRANT INSERT ON s.t TO pal@localhost",
+];
+
+function grant(...all: string[]): void {
+  root.run("REVOKE ALL PRIVILEGES, GRANT OPTION FROM ann@localhost");
+  for (const one of all) root.run(`GRANT ${one} TO ann@localhost`);
+}
+
+beforeAll(() => {
+  root = server.connect();
+  root.run("CREATE USER ann@localhost");
+  ann = server.connect({ user: "ann", schema: "" });
+});
+beforeEach(() => {
+  for (const sql of world) root.run(sql);
+});
+afterAll(() => server.stop());
+
+/** What somebody holds, and tries in vain with it. */
+it.each<[holds: string[], sql: string]>([
+  [[], "ALTER USER CURRENT_USER() ACCOUNT UNLOCK DEFAULT ROLE root@localhost"],
+  [["CREATE USER ON *.*"], "CREATE USER new DEFAULT ROLE root@localhost"],
+  [["CREATE USER ON *.*"], "DROP USER root@localhost"],
+  [["CREATE USER ON *.*"], "RENAME USER root@localhost TO new"],
+  [["CREATE USER ON *.*"], "REVOKE ALL, GRANT OPTION FROM root@localhost"],
+  [
+    ["SUPER ON *.*", "CREATE ROUTINE ON s.*"],
+    "CREATE DEFINER=root@LOCALHOST PROCEDURE s.new() DO 1",
+  ],
+  [["ALTER ROUTINE ON s.*"], "ALTER PROCEDURE s.p SQL SECURITY DEFINER"],
+  [["GRANT OPTION ON *.*", "SELECT ON s.*"], "GRANT SELECT ON *.* TO pal@localhost"],
+  [["GRANT OPTION ON s.t", "SELECT ON s.t"], "GRANT SELECT ON s.* TO pal@localhost"],
+  [["GRANT OPTION ON `a_b`.*", "DROP ON `a_b`.*"], "GRANT DROP ON `a%b`.* TO pal@localhost"],
+  [["GRANT OPTION ON `a\\_b`.*", "DROP ON `a\\_b`.*"], "GRANT DROP ON `a_b`.* TO pal@localhost"],
+])("whoever holds %o cannot %s", (holds, sql) => {
+  grant(...holds);
+  expect(ann.error(sql)).toMatch(denied);
+});
+
+it.each([
+  ["my_app", "my1app", true],
+  ["my_app", "my%app", false],
+  ["my\\_app", "my_app", false],
+  ["my_app", "my\\_app", true],
+  ["w\\d", "w7", false],
+  ["W\\d", "w\\D", true],
+  ["%b%d", "abcbd", true],
+  ["%b%d", "abcbde", false],
+  ["%", "%a_", true],
+  ["_%", "%", false],
+])("a grant for %s covers %s: %s", (pattern, other, covers) => {
+  expect(coversSchema(pattern, other)).toBe(covers);
+});
+
+it("keeps what is revoked for one schema from others, too", () => {
+  root.run("SET GLOBAL partial_revokes = ON");
+  grant("SELECT ON *.*", "GRANT OPTION ON *.*");
+  root.run("REVOKE SELECT ON s.* FROM ann@localhost");
+  root.run("SET GLOBAL partial_revokes = DEFAULT");
+  const answers = ["*", "`%`", "`_`", "s", "other"].map((schema) =>
+    ann.error(`GRANT SELECT ON ${schema}.* TO pal@localhost`),
+  );
+  expect(answers).toEqual([...Array(4).fill(expect.stringMatching(denied)), "no error"]);
+});
+
+it("runs below a view nothing but what its definer may do", () => {
+  root.run("CREATE TABLE s.own (id INT)");
+  grant("CREATE ROUTINE ON s.*", "CREATE VIEW ON s.*", "SELECT ON s.own", "EXECUTE ON s.*");
+  const make = (name: string, body: string) => {
+    const kind = "RETURNS INT SQL SECURITY INVOKER";
+    ann.run(`CREATE FUNCTION s.${name}() ${kind} BEGIN DECLARE a INT; ${body}; RETURN a; END`);
+    ann.run(`CREATE VIEW s.v_${name} AS SELECT s.${name}() AS a`);
+    return root.error(`SELECT * FROM s.v_${name}`);
+  };
+  expect([
+    make("takes", "GRANT ALL ON *.* TO ann@localhost"),
+    make("shuts", "SET GLOBAL TRANSACTION READ ONLY"),
+    make("reads", "SELECT MAX(n) INTO a FROM s.t"),
+    make("clears", "DELETE FROM s.t"),
+    make("looks", "SELECT MAX(id) INTO a FROM s.own"),
+  ]).toEqual([
+    expect.stringMatching(/^1235/),
+    ...Array(3).fill(expect.stringMatching(denied)),
+    "no error",
+  ]);
+});
+
+it("lets a trigger do what its definer may do at that time", () => {
+  root.run("CREATE TABLE s.own (id INT)");
+  const held = ["TRIGGER ON s.own", "INSERT ON s.own", "CREATE TEMPORARY TABLES ON s.*"];
+  const create =
+    "CREATE TRIGGER s.copies AFTER INSERT ON s.own FOR EACH ROW INSERT INTO s.t (id) VALUES (NEW.id)";
+  grant(...held, "SELECT ON s.own");
+  // A table of the session hides the other one only from itself.
+  ann.run("CREATE TEMPORARY TABLE s.t (id INT)");
+  expect(ann.error(create)).toMatch(denied);
+  ann.run("DROP TABLE s.t");
+  grant(...held, "SELECT ON s.own", "INSERT ON s.t");
+  ann.run(create);
+  expect(root.run("INSERT INTO s.own VALUES (2)")).toBe(1);
+  grant(...held, "INSERT ON s.t");
+  expect(root.error("INSERT INTO s.own VALUES (3)")).toMatch(denied);
+  expect(root.rows("SELECT id FROM s.t")).toEqual([[1], [2]]);
+});
+
+it("holds nobody off with a change that is refused", () => {
+  root.run(
+    "CREATE JSON RELATIONAL DUALITY VIEW s.d AS SELECT JSON_DUALITY_OBJECT(WITH (INSERT) '_id': id) FROM s.t",
+  );
+  grant("SELECT ON s.d");
+  ann.run("BEGIN");
+  expect(ann.error(`INSERT INTO s.d VALUES ('{"_id": 7}')`)).toMatch(denied);
+  root.run("SET korbe_lock_wait_timeout = 1");
+  expect(root.error("INSERT INTO s.t (id) VALUES (8)")).toBe("no error");
+  ann.run("ROLLBACK");
+});
+
+it("ends with an account what it had", () => {
+  root.run("GRANT r TO pal@localhost");
+  root.run("SET DEFAULT ROLE r TO pal@localhost");
+  const pal = server.connect({ user: "pal", schema: "" });
+  root.run("DROP ROLE r");
+  root.run("CREATE ROLE r");
+  expect(pal.value("SELECT CURRENT_ROLE()")).toBe("NONE");
+  root.run("DROP USER pal@localhost");
+  root.run("CREATE USER pal@localhost");
+  expect(root.rows("SHOW PROCESSLIST").map(([, user]) => user)).not.toContain("pal");
+});
+
+/** Each kind of statement with all that it needs. */
+const statements: Record<Statement["kind"], [sql: string, ...needs: string[]][]> = {
+  query: [
+    ["SELECT 1 FROM s.t", "SELECT ON s.t"],
+    ["SELECT s.p()", "EXECUTE ON FUNCTION s.p"],
+  ],
+  insert: [
+    ["INSERT INTO s.t (id) VALUES (5)", "INSERT ON s.t"],
+    ["REPLACE INTO s.t (id) VALUES (5)", "INSERT ON s.t", "DELETE ON s.t"],
+    [
+      "INSERT INTO s.t (id) VALUES (1) ON DUPLICATE KEY UPDATE n = n + 1",
+      ...["INSERT ON s.t", "UPDATE ON s.t", "SELECT ON s.t"],
+    ],
+  ],
+  update: [["UPDATE s.t SET n = id", "UPDATE ON s.t", "SELECT ON s.t"]],
+  delete: [["DELETE FROM s.t WHERE id = 1", "DELETE ON s.t", "SELECT ON s.t"]],
+  explain: [["EXPLAIN DELETE FROM s.t", "DELETE ON s.t"]],
+  do: [["DO (SELECT MAX(n) FROM s.t)", "SELECT ON s.t"]],
+  set: [
+    ["SET GLOBAL TRANSACTION READ WRITE", "SYSTEM_VARIABLES_ADMIN ON *.*"],
+    ["SET SESSION max_error_count = 9"],
+  ],
+  "create table": [
+    ["CREATE TABLE s.new (id INT)", "CREATE ON s.new"],
+    ["CREATE TABLE s.new LIKE s.t", "CREATE ON s.new", "SELECT ON s.t"],
+    ["CREATE TABLE s.new AS SELECT 1 AS a", "CREATE ON s.new", "INSERT ON s.new"],
+    [
+      "CREATE TABLE s.new (id INT, FOREIGN KEY (id) REFERENCES t (id))",
+      ...["CREATE ON s.new", "REFERENCES ON s.t"],
+    ],
+    ["CREATE TEMPORARY TABLE s.new (id INT)", "CREATE TEMPORARY TABLES ON s.*"],
+  ],
+  "alter table": [
+    ["ALTER TABLE s.t ADD COLUMN c INT", "ALTER ON s.t"],
+    ["CREATE INDEX k2 ON s.t (n)", "INDEX ON s.t"],
+    [
+      "ALTER TABLE s.t RENAME TO s.new",
+      ...["ALTER ON s.t", "DROP ON s.t", "CREATE ON s.new", "INSERT ON s.new"],
+    ],
+  ],
+  "rename tables": [
+    [
+      "RENAME TABLE s.t TO s.new",
+      ...["ALTER ON s.t", "DROP ON s.t", "CREATE ON s.new", "INSERT ON s.new"],
+    ],
+  ],
+  truncate: [["TRUNCATE s.t", "DROP ON s.t"]],
+  "create schema": [["CREATE SCHEMA new", "CREATE ON new.*"]],
+  "alter schema": [["ALTER SCHEMA s CHARACTER SET latin1", "ALTER ON s.*"]],
+  "drop schema": [["DROP SCHEMA s", "DROP ON s.*"]],
+  "create view": [
+    ["CREATE VIEW s.v AS SELECT 1 AS a", "CREATE VIEW ON s.v"],
+    ["CREATE OR REPLACE VIEW s.v AS SELECT 1 AS a", "CREATE VIEW ON s.v", "DROP ON s.v"],
+  ],
+  "create routine": [
+    ["CREATE PROCEDURE s.new() SELECT 1", "CREATE ROUTINE ON s.*"],
+    [
+      "CREATE OR REPLACE PROCEDURE s.p() SELECT 1",
+      ...["CREATE ROUTINE ON s.*", "ALTER ROUTINE ON PROCEDURE s.p"],
+    ],
+  ],
+  "create library": [
+    ["CREATE LIBRARY s.l LANGUAGE JAVASCRIPT AS 'export {}'", "CREATE ROUTINE ON s.*"],
+  ],
+  "create event": [["CREATE EVENT s.new ON SCHEDULE EVERY 1 DAY DO SELECT 1", "EVENT ON s.*"]],
+  "create trigger": [
+    ["CREATE TRIGGER s.new BEFORE INSERT ON s.t FOR EACH ROW SET @a = 1", "TRIGGER ON s.t"],
+  ],
+  "alter routine": [["ALTER PROCEDURE s.p COMMENT 'x'", "ALTER ROUTINE ON PROCEDURE s.p"]],
+  "alter event": [["ALTER EVENT s.e DISABLE", "EVENT ON s.*"]],
+  drop: [
+    ["DROP TABLE s.t", "DROP ON s.t"],
+    ["DROP FUNCTION s.p", "ALTER ROUTINE ON FUNCTION s.p"],
+    ["DROP TRIGGER s.tr", "TRIGGER ON s.t"],
+    ["DROP EVENT s.e", "EVENT ON s.*"],
+  ],
+  "lock tables": [["LOCK TABLES s.t WRITE", "LOCK TABLES ON s.*", "SELECT ON s.t"]],
+  "unlock tables": [["UNLOCK TABLES"]],
+  maintain: [
+    ["OPTIMIZE TABLE s.t", "SELECT ON s.t", "INSERT ON s.t"],
+    ["CHECK TABLE s.t", "INDEX ON s.t"],
+  ],
+  flush: [["FLUSH STATUS", "RELOAD ON *.*"]],
+  kill: [["KILL 999"]],
+  call: [["CALL s.p()", "EXECUTE ON PROCEDURE s.p"]],
+  use: [["USE s", "SELECT ON s.x"]],
+  show: [
+    ["SHOW ENGINE KORBE STATUS", "PROCESS ON *.*"],
+    ["SHOW CREATE DATABASE s", "SELECT ON s.*"],
+    ["SHOW CREATE USER pal@localhost", "SELECT ON ostra.user"],
+    ["SHOW GRANTS"],
+  ],
+  begin: [["BEGIN"]],
+  savepoint: [["SAVEPOINT a"]],
+  "rollback to": [["ROLLBACK TO a"]],
+  release: [["RELEASE SAVEPOINT a"]],
+  commit: [["COMMIT"]],
+  rollback: [["ROLLBACK"]],
+  prepare: [["PREPARE p FROM 'SELECT * FROM s.t'"]],
+  "run prepared": [["EXECUTE p", "SELECT ON s.t"]],
+  deallocate: [["DEALLOCATE PREPARE p"]],
+  program: [["SIGNAL SQLSTATE '45000'"]],
+  nothing: [[""]],
+  "create user": [
+    ["CREATE USER new", "CREATE USER ON *.*"],
+    ["CREATE USER new DEFAULT ROLE r", "CREATE USER ON *.*", "ROLE_ADMIN ON *.*"],
+  ],
+  "alter user": [
+    ["ALTER USER pal@localhost ACCOUNT UNLOCK", "CREATE USER ON *.*"],
+    ["ALTER USER boss@localhost ACCOUNT UNLOCK", "CREATE USER ON *.*", "SYSTEM_USER ON *.*"],
+    ["ALTER USER USER() WITH MAX_QUERIES_PER_HOUR 0", "CREATE USER ON *.*"],
+    ["ALTER USER USER() IDENTIFIED BY ''"],
+  ],
+  "set password": [
+    ["SET PASSWORD FOR boss@localhost = 'x'", "CREATE USER ON *.*", "SYSTEM_USER ON *.*"],
+    ["SET PASSWORD = ''"],
+  ],
+  "rename user": [["RENAME USER pal@localhost TO new", "CREATE USER ON *.*"]],
+  "drop user": [
+    ["DROP USER pal@localhost", "CREATE USER ON *.*"],
+    ["DROP ROLE r2", "DROP ROLE ON *.*"],
+  ],
+  "create role": [["CREATE ROLE new", "CREATE ROLE ON *.*"]],
+  "set role": [["SET ROLE NONE"]],
+  "default role": [["SET DEFAULT ROLE NONE TO pal@localhost", "ROLE_ADMIN ON *.*"]],
+  "grant roles": [
+    ["GRANT r TO pal@localhost", "ROLE_ADMIN ON *.*"],
+    ["GRANT boss@localhost TO ann@localhost", "ROLE_ADMIN ON *.*", "SYSTEM_USER ON *.*"],
+  ],
+  "revoke roles": [["REVOKE r FROM pal@localhost", "ROLE_ADMIN ON *.*"]],
+  grant: [["GRANT INSERT ON s.t TO pal@localhost", "INSERT ON s.t", "GRANT OPTION ON s.t"]],
+  revoke: [["REVOKE INSERT ON s.t FROM pal@localhost", "INSERT ON s.t", "GRANT OPTION ON s.t"]],
+  "revoke all": [["REVOKE ALL, GRANT OPTION FROM pal@localhost", "CREATE USER ON *.*"]],
+  // Nobody is there any more to answer the tests behind it.
+  shutdown: [["SHUTDOWN", "SHUTDOWN ON *.*"]],
+};
+
+/** The same privilege beside the place where it is needed. */
+const beside = (need: string) =>
+  need.replace(/\b(s|new)\.(\*|x)/, "other.*").replace(/\bs\.\w+/, "s.other");
+
+it.each(Object.values(statements).flat())(
+  "%s needs its privileges, and no others",
+  (sql, ...needs) => {
+    for (const need of needs) {
+      const near = beside(need);
+      grant(...needs.filter((one) => one !== need), ...(near === need ? [] : [near]));
+      expect(ann.error(sql), `without ${need}`).toMatch(denied);
+    }
+    grant(...needs);
+    const answer = ann.error(sql);
+    if (needs.length > 0) expect(answer).toBe("no error");
+    else expect(answer).not.toMatch(denied);
+    ann.error("UNLOCK TABLES");
+  },
+);
