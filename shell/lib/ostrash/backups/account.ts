@@ -128,7 +128,9 @@ export class BackupAccount {
 
   private signIn(password: string | undefined): Promise<DatabaseSession> {
     const { options } = this.server;
-    const target = { dbType: "Ostra", options: { ...options, user: this.name.user }, password };
+    // The schema of the user's connection may be closed to it.
+    const own = { ...options, user: this.name.user, schema: undefined };
+    const target = { dbType: "Ostra", options: own, password };
     return DatabaseSession.open(target, this.services.sessions);
   }
 

@@ -155,7 +155,7 @@ export class Logins {
     { sessions, target }: LoginServices,
   ): Promise<{ accessToken: string }> {
     if (typeof username !== "string" || typeof password !== "string") throw refused();
-    const options = { ...target.options, user: username };
+    const options = { ...target.options, user: username, schema: undefined };
     const session = await DatabaseSession.open({ ...target, options, password }, sessions).catch(
       () => {
         throw refused();

@@ -74,11 +74,11 @@ it("lets a session choose among its account's roles", () => {
   root.run("GRANT SELECT ON shop.orders TO looker");
   root.run("GRANT SELECT, UPDATE ON shop.* TO writer");
   root.run("GRANT looker, writer TO rob");
-  const rob = server.connect({ user: "rob", schema: "shop" });
-  const update = "UPDATE orders SET note = 'seen' WHERE id = 10001";
+  const rob = server.connect({ user: "rob", schema: "" });
+  const update = "UPDATE shop.orders SET note = 'seen' WHERE id = 10001";
   const state = () => [
     rob.value("SELECT CURRENT_ROLE()"),
-    rob.error("SELECT 1 FROM orders LIMIT 1"),
+    rob.error("SELECT 1 FROM shop.orders LIMIT 1"),
     rob.error(update),
   ];
   const denied = expect.stringMatching(/^1142/);
@@ -206,7 +206,9 @@ it("tells the statements that would make an account again", () => {
   root.run("DROP USER eve");
   root.run(create);
   expect(root.value("SHOW CREATE USER 'eve'@'%'")).toBe(create);
-  expect(server.connect({ user: "eve" }, "x").value("SELECT CURRENT_USER()")).toBe("eve@%");
+  expect(server.connect({ user: "eve", schema: "" }, "x").value("SELECT CURRENT_USER()")).toBe(
+    "eve@%",
+  );
 });
 
 it("changes all accounts that a statement names, or none", () => {
@@ -227,7 +229,9 @@ it("changes all accounts that a statement names, or none", () => {
 it("answers a password that it has chosen itself", () => {
   const [set] = root.sets("CREATE USER tom IDENTIFIED BY RANDOM PASSWORD");
   expect(set.columns[2]).toBe("generated password");
-  expect(server.connect({ user: "tom" }, String(set.rows[0][2])).value("SELECT 1")).toBe(1);
+  expect(
+    server.connect({ user: "tom", schema: "" }, String(set.rows[0][2])).value("SELECT 1"),
+  ).toBe(1);
 });
 
 it("keeps accounts within their limits, save those that manage connections", () => {
