@@ -166,6 +166,43 @@ it("revokes a global privilege for one schema, and gives it back", () => {
   expect(listed("ann").table_privileges).toEqual([]);
 });
 
+it("leaves the right to pass rights on where it was, and takes it for one schema", () => {
+  root.run("CREATE DATABASE my_shop");
+  root.run("CREATE TABLE my_shop.t (a INT)");
+  root.run("CREATE USER ann, bob");
+  root.run("GRANT SELECT ON *.* TO ann WITH GRANT OPTION");
+  set("ann", schema("my_shop"), "INSERT", "SELECT", "GRANT OPTION");
+  expect(listed("ann").schema_privileges).toEqual({ my_shop: ["INSERT"] });
+
+  root.run("SET GLOBAL partial_revokes = ON");
+  set("ann", schema("my_shop"), "INSERT", "SELECT");
+  root.run("SET GLOBAL partial_revokes = DEFAULT");
+  expect(listed("ann").partial_revokes).toEqual({ my_shop: ["GRANT OPTION"] });
+  const ann = server.connect({ user: "ann", schema: "" });
+  expect([
+    ann.error("GRANT SELECT ON my_shop.t TO bob"),
+    ann.error("GRANT SELECT ON shop.products TO bob"),
+  ]).toEqual([expect.stringMatching(/^1142/), "no error"]);
+});
+
+it("stores no number that an account's rules don't know", () => {
+  const ann = { user: "ann", host: "%" };
+  manager().create({ ...ann, auth_string: "", failed_login_attempts: 2, password_lock_time: -1 });
+  const tries = [
+    { password_reuse_history: -3 },
+    { password_lifetime: 1.5 },
+    { password_lifetime: 1e9 },
+    { max_questions: -1 },
+  ];
+  for (const one of tries) {
+    expect(() => manager().update({ ...ann, ...one })).toThrow(/^Incorrect [A-Z_]+ value/);
+  }
+  const create = String(root.value("SHOW CREATE USER ann"));
+  root.run("DROP USER ann");
+  root.run(create);
+  expect(manager().user("ann", "%")).toMatchObject({ password_lock_time: -1 });
+});
+
 it("grants roles by their whole names, with those that work from the start", () => {
   root.run("CREATE ROLE reader, 'a@b'@'c'");
   root.run("GRANT SELECT ON shop.* TO reader");

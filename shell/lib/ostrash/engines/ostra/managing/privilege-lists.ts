@@ -33,7 +33,13 @@ export interface PrivilegeEntry {
   description: string;
 }
 
-const grantOption = { "GRANT OPTION": "Databases,Tables,Functions,Procedures" };
+const allCategories: Record<string, string> = {
+  ...globalPrivileges,
+  "GRANT OPTION": "Databases,Tables,Functions,Procedures",
+};
+
+/** What can be held for a whole schema. The page learns it from the catalogue and sends lists of it. */
+const schemaPrivileges = [...objectPrivileges.SCHEMA, "GRANT OPTION"];
 
 const entries = (categories: Record<string, string>): PrivilegeEntry[] =>
   Object.entries(categories).map(([privilege, category]) => ({
@@ -42,17 +48,16 @@ const entries = (categories: Record<string, string>): PrivilegeEntry[] =>
     description: "",
   }));
 
-export const globalCatalog = (): PrivilegeEntry[] =>
-  entries({ ...globalPrivileges, ...grantOption });
+export const globalCatalog = (): PrivilegeEntry[] => entries(allCategories);
 
 /** Some hold for whole schemas, although the server's own list names only what is in them. */
 export function objectCatalog(): PrivilegeEntry[] {
-  const names = objectPrivileges.SCHEMA.map((name) => {
-    const category = globalPrivileges[name].replace("Server Admin", "");
+  const names = schemaPrivileges.map((name) => {
+    const category = allCategories[name].replace("Server Admin", "");
     const isNamed = /Databases|Tables/.test(category);
     return [name, isNamed ? category : ["Databases", category].filter(Boolean).join(",")];
   });
-  return entries({ ...Object.fromEntries(names), ...grantOption });
+  return entries(Object.fromEntries(names));
 }
 
 const grantable: Record<Grant["kind"] | "COLUMN", readonly string[]> = {
@@ -103,7 +108,7 @@ export function setSchemaPrivileges(
   const before = grants.flatMap(({ privileges }) => privileges);
   requireGrantable(wanted, before, "SCHEMA");
 
-  const own = account.globalPrivileges.filter((one) => grantable.SCHEMA.includes(one));
+  const own = account.globalPrivileges.filter((one) => schemaPrivileges.includes(one));
   const direct = wanted.filter((one) => !own.includes(one) || before.includes(one));
   for (const grant of grants) {
     grant.privileges = grant.privileges.filter((one) => direct.includes(one));

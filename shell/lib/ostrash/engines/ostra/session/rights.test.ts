@@ -140,6 +140,32 @@ it("holds nobody off with a change that is refused", () => {
   ann.run("ROLLBACK");
 });
 
+it("shows others' statements only to those who see their sessions", () => {
+  root.run("DO 'a secret'");
+  root.run("FLUSH STATUS");
+  const seen = () => {
+    const of = (table: string, column: string) =>
+      `(SELECT COUNT(*) FROM ${table} WHERE ${column} LIKE CONCAT('%a sec', 'ret%'))`;
+    const history = of("performance_schema.events_statements_history", "sql_text");
+    const digests = of(
+      "performance_schema.events_statements_summary_by_digest",
+      "query_sample_text",
+    );
+    return ann.rows(`SELECT ${history}, ${digests}`)[0].map(Boolean);
+  };
+  grant();
+  expect(seen()).toEqual([false, false]);
+  grant("PROCESS ON *.*");
+  expect(seen()).toEqual([true, true]);
+});
+
+it("reads the accounts below a view of somebody who may", () => {
+  root.run("CREATE VIEW s.users AS SELECT user FROM ostra.user");
+  grant("SELECT ON s.users");
+  expect(ann.rows("SELECT * FROM s.users WHERE user = 'ann'")).toEqual([["ann"]]);
+  expect(ann.error("SELECT * FROM ostra.user")).toMatch(denied);
+});
+
 it("ends with an account what it had", () => {
   root.run("GRANT r TO pal@localhost");
   root.run("SET DEFAULT ROLE r TO pal@localhost");

@@ -10,7 +10,7 @@ import {
 } from "../session/statistics";
 import { threadId } from "../session/variables";
 import { clockText } from "../types/temporal";
-import { processes, processRows, transactionStart } from "./processes";
+import { processes, processRows, seenDigests, seenEvents, transactionStart } from "./processes";
 import { statusValues } from "./status";
 import type { Row, SystemSchema, SystemTable } from "./system-table";
 
@@ -80,7 +80,7 @@ const eventColumns =
   "NO_GOOD_INDEX_USED unsigned, CPU_TIME unsigned, MAX_CONTROLLED_MEMORY unsigned, MAX_TOTAL_MEMORY unsigned, EXECUTION_ENGINE";
 
 function historyRows(session: ServerSession): Row[] {
-  return session.parts.statistics.allEvents().map((event) => ({
+  return seenEvents(session).map((event) => ({
     THREAD_ID: threadId(event.session),
     EVENT_ID: event.id,
     END_EVENT_ID: event.id,
@@ -163,8 +163,8 @@ const totalsByThread = (
     ),
 });
 
-function digestRows({ parts }: ServerSession): Row[] {
-  return parts.statistics.allDigests().map((digest) => ({
+function digestRows(session: ServerSession): Row[] {
+  return seenDigests(session).map((digest) => ({
     SCHEMA_NAME: digest.schema || null,
     DIGEST: digest.digest,
     DIGEST_TEXT: digest.text,
@@ -315,12 +315,10 @@ export const performanceTables: SystemSchema = {
   events_statements_current: { columns: eventColumns, rows: currentRows },
   events_statements_histogram_by_digest: {
     columns: `SCHEMA_NAME, DIGEST, ${histogramColumns}`,
-    rows: ({ parts }) =>
-      parts.statistics
-        .allDigests()
-        .flatMap(({ schema, digest, histogram }) =>
-          histogramRows(histogram, { SCHEMA_NAME: schema || null, DIGEST: digest }),
-        ),
+    rows: (session) =>
+      seenDigests(session).flatMap(({ schema, digest, histogram }) =>
+        histogramRows(histogram, { SCHEMA_NAME: schema || null, DIGEST: digest }),
+      ),
   },
   events_statements_histogram_global: {
     columns: histogramColumns,

@@ -1,6 +1,7 @@
 import type { SessionRecord } from "../../engine";
 import type { Lock } from "../session/locks";
 import type { ServerSession } from "../session/server-session";
+import type { Digest } from "../session/statistics";
 import { threadId } from "../session/variables";
 import type { Row } from "./system-table";
 
@@ -25,6 +26,16 @@ export function processes(session: ServerSession): Process[] {
   const seesAll = session.rights.allows("PROCESS");
   return allProcesses(session).filter((process) => seesAll || process.user === account.user);
 }
+
+/** The last statements of each session that the account may see. */
+export function seenEvents(session: ServerSession) {
+  const ids = new Set(processes(session).map(({ id }) => id));
+  return session.parts.statistics.allEvents().filter((event) => ids.has(event.session));
+}
+
+/** What all sessions together have run. Nobody can tell which of it was the account's own. */
+export const seenDigests = ({ parts, rights }: ServerSession): Digest[] =>
+  rights.allows("PROCESS") ? parts.statistics.allDigests() : [];
 
 export function allProcesses(session: ServerSession): Process[] {
   const { host } = session.parts;

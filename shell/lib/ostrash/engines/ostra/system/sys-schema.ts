@@ -5,7 +5,7 @@ import { versionComment } from "../session/settings";
 import { type EventTotals, rowsExamined } from "../session/statistics";
 import { threadId } from "../session/variables";
 import { addTotals, moment } from "./performance-schema";
-import { type Process, processes, transactionStart } from "./processes";
+import { type Process, processes, seenDigests, seenEvents, transactionStart } from "./processes";
 import type { Row, SystemSchema, SystemTable } from "./system-table";
 
 /** A view for people beside the one with bare numbers, which has the same name behind "x$". */
@@ -186,9 +186,7 @@ const processTable: SystemTable = {
     "rows_affected unsigned, last_statement longtext, last_statement_latency unsigned, current_memory unsigned, trx_state, pid, " +
     "program_name",
   rows: (session) => {
-    const last = new Map(
-      session.parts.statistics.allEvents().map((event) => [event.session, event]),
-    );
+    const last = new Map(seenEvents(session).map((event) => [event.session, event]));
     return memoryOf(session).map(({ process: one, size }) => ({
       thd_id: one.thread,
       conn_id: one.id,
@@ -225,9 +223,8 @@ const statementAnalysis: SystemTable = {
     "rows_sent_avg unsigned, rows_examined unsigned, rows_examined_avg unsigned, rows_affected unsigned, " +
     "rows_affected_avg unsigned, tmp_tables unsigned, tmp_disk_tables unsigned, rows_sorted unsigned, sort_merge_passes unsigned, " +
     "max_controlled_memory unsigned, max_total_memory unsigned, digest, first_seen timestamp, last_seen timestamp",
-  rows: ({ parts }) =>
-    parts.statistics
-      .allDigests()
+  rows: (session) =>
+    seenDigests(session)
       .sort((one, other) => other.time - one.time)
       .map((digest) => ({
         query: digest.text,
