@@ -9,7 +9,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { connect, createServer } from "node:net";
-import { tmpdir } from "node:os";
+import { hostname, tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 
@@ -21,15 +21,16 @@ export interface Claim {
  * Makes this process the only instance for a user-data folder. When another one lives there, it is told
  * of this start and the result is empty.
  *
- * The lock file names a socket and an id. Only a living instance answers there with that id: a process
- * number would not do, since numbers are given again.
+ * The lock file names its holder's process and a socket to talk to it. Whoever is there but silent has
+ * only been suspended or waits for a slow disk, and keeps the lock.
  */
 export async function claim(folder: string, onSecondStart: () => void): Promise<Claim | undefined> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const lock = join(folder, "instance.lock");
   const own = await listen(onSecondStart);
   const draft = `${lock}.${own.id}`;
-  writeFileSync(draft, JSON.stringify({ id: own.id, socket: own.socket }), { mode: 0o600 });
+  const { close: _, ...holder } = own;
+  writeFileSync(draft, JSON.stringify(holder), { mode: 0o600 });
   try {
     for (let tries = 0; tries < 100; tries++) {
       if (takeLock(draft, lock)) {
@@ -39,7 +40,7 @@ export async function claim(folder: string, onSecondStart: () => void): Promise<
         continue;
       }
       const holder = readLock(lock);
-      if (holder && holder.id !== own.id && (await greet(holder.socket)) === holder.id) {
+      if (holder && holder.id !== own.id && (await tell(holder, lock))) {
         own.close();
         return undefined;
       }
@@ -55,16 +56,50 @@ export async function claim(folder: string, onSecondStart: () => void): Promise<
   }
 }
 
-interface Holder {
+interface Holder extends Partial<Place> {
   id: string;
   socket: string;
+}
+
+/** Where a process runs. Numbers are given again, so its beginning belongs to it. */
+interface Place {
+  pid: number;
+  beginning: string;
+  boot: string;
+  machine: string;
+  /** For those who read it. */
+  host: string;
+}
+
+/** Undefined where the system has no such files: there the socket alone has to do. */
+function ownPlace(): Place | undefined {
+  const beginning = beginningOf(process.pid);
+  const boot = read("/proc/sys/kernel/random/boot_id");
+  const host = hostname();
+  const machine = read("/etc/machine-id") || host;
+  return beginning && boot ? { pid: process.pid, beginning, boot, machine, host } : undefined;
+}
+
+/** Undefined for a process that has ended, also when nobody has noticed yet. */
+function beginningOf(pid: number): string | undefined {
+  const text = read(`/proc/${pid}/stat`);
+  const [state, ...values] = text.slice(text.lastIndexOf(")") + 2).split(" ");
+  return state === "Z" || state === "X" ? undefined : values[18];
+}
+
+function read(file: string): string {
+  try {
+    return readFileSync(file, "utf8").trim();
+  } catch {
+    return "";
+  }
 }
 
 interface Listener extends Holder {
   close(): void;
 }
 
-/** Answers later starts. The socket lies in a short path of its own: long ones are refused. */
+/** Hears of later starts. The socket lies in a short path of its own: long ones are refused. */
 async function listen(onSecondStart: () => void): Promise<Listener> {
   const id = randomUUID();
   const windows = process.platform === "win32";
@@ -80,26 +115,46 @@ async function listen(onSecondStart: () => void): Promise<Listener> {
     server.once("error", reject).listen(socket, resolve);
   });
   server.unref();
+  const place = ownPlace();
+  // For those who don't find the socket: temporary folders are cleaned now and then.
+  if (place) process.on("SIGUSR2", onSecondStart);
   const close = () => {
+    process.off("SIGUSR2", onSecondStart);
     server.close();
     removeSocketFolder(socket);
   };
-  return { id, socket, close };
+  return { id, socket, ...place, close };
 }
 
 const socketFolder = join(tmpdir(), "window-instance-");
 
-/** Tells the holder of the lock of this start; the answer is its id. */
-function greet(socket: string): Promise<string> {
+/** Tells the holder of the lock of this start. False when there is none any more. */
+async function tell(holder: Holder, lock: string): Promise<boolean> {
+  if (await greet(holder.socket)) return true;
+  const own = ownPlace();
+  if (!own || !holder.pid) return false;
+  if (holder.boot === own.boot) {
+    if (beginningOf(holder.pid) !== holder.beginning) return false;
+    process.kill(holder.pid, "SIGUSR2");
+    return true;
+  }
+  if (holder.machine === own.machine) return false;
+  throw new Error(
+    `The program runs on "${holder.host}" with the same folder. End it there, or remove ${lock} if it has ended.`,
+  );
+}
+
+/** Whether somebody answers, or has at least not gone. */
+function greet(socket: string): Promise<boolean> {
   return new Promise((resolve) => {
-    let answer = "";
     const connection = connect(socket, () => connection.write("start"));
-    connection.setTimeout(3000, () => connection.destroy());
-    connection.on("data", (data) => {
-      answer += data;
+    connection.setTimeout(3000, () => {
+      resolve(!connection.connecting);
+      connection.destroy();
     });
+    connection.on("data", () => resolve(true));
     connection.on("error", () => {});
-    connection.on("close", () => resolve(answer));
+    connection.on("close", () => resolve(false));
   });
 }
 
