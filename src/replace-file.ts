@@ -39,6 +39,7 @@ export async function replaceFile(path: string, content: string | Uint8Array) {
   try {
     await writeCopy(copy, old, bytes);
     await rename(copy, file);
+    await flushFolder(dirname(file));
   } catch (error) {
     await rm(copy, { force: true });
     const { code, message } = error as NodeJS.ErrnoException;
@@ -46,6 +47,13 @@ export async function replaceFile(path: string, content: string | Uint8Array) {
     if (old && ["EACCES", "EPERM", "EBUSY"].includes(code ?? "")) await overwrite(file, old, bytes);
     else throw new Error(message.replace(copy, path), { cause: error });
   }
+}
+
+/** After a power cut the old file could be back otherwise. Not every file system can do it. */
+async function flushFolder(folder: string) {
+  const handle = await open(folder).catch(() => undefined);
+  await handle?.sync().catch(() => {});
+  await handle?.close();
 }
 
 /** The same for a small file of the host's own, done on return: the host may be about to end. */

@@ -1,16 +1,20 @@
 /** A browser database whose requests are promises. */
 export class ResultDatabase {
-  private constructor(private readonly database: IDBDatabase) {}
+  private constructor(
+    private readonly database: IDBDatabase,
+    private readonly durability: IDBTransactionDurability,
+  ) {}
 
-  /** `upgrade` creates the stores of a new database. */
+  /** `upgrade` creates the stores of a new database. What is "strict" lasts through a power cut. */
   static async open(
     name: string,
     version: number,
     upgrade: (database: IDBDatabase) => void,
+    durability: IDBTransactionDurability = "relaxed",
   ): Promise<ResultDatabase> {
     const request = indexedDB.open(name, version);
     request.onupgradeneeded = () => upgrade(request.result);
-    return new ResultDatabase(await settled(request));
+    return new ResultDatabase(await settled(request), durability);
   }
 
   /** The browser holds the deletion back for as long as the database is open somewhere. */
@@ -89,7 +93,8 @@ export class ResultDatabase {
     storeName: string,
     work: (store: IDBObjectStore) => Promise<unknown>,
   ): Promise<void> {
-    const transaction = this.database.transaction(storeName, "readwrite");
+    const { durability } = this;
+    const transaction = this.database.transaction(storeName, "readwrite", { durability });
     const complete = new Promise<void>((resolve, reject) => {
       transaction.oncomplete = () => resolve();
       transaction.onabort = () => reject(transaction.error ?? new Error("Aborted"));

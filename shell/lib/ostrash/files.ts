@@ -42,15 +42,20 @@ export function flushFile(file: string): void {
   }
 }
 
-/** The same for the names in a folder: after a power cut, new ones could be missing and old ones back. */
+/**
+ * The same for the names in a folder: after a power cut, new ones could be missing and old ones back. Not
+ * every file system can do it.
+ */
 export function flushFolder(folder: string): void {
-  // Windows writes them by itself, and opens no folder.
-  if (process.platform === "win32") return;
-  const descriptor = openSync(folder, "r");
   try {
-    fsyncSync(descriptor);
-  } finally {
-    closeSync(descriptor);
+    const descriptor = openSync(folder, "r");
+    try {
+      fsyncSync(descriptor);
+    } finally {
+      closeSync(descriptor);
+    }
+  } catch {
+    // Then it writes them by itself.
   }
 }
 

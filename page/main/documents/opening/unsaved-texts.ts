@@ -123,9 +123,9 @@ export class UnsavedTexts {
     if (!this.opening) {
       // Held for as long as the window lives.
       void navigator.locks.request(this.owner, () => new Promise(() => {}));
-      this.opening = ResultDatabase.open("unsaved-texts", 1, (database) => {
-        database.createObjectStore(store, { keyPath: "id" });
-      });
+      const makeStore = (database: IDBDatabase) =>
+        void database.createObjectStore(store, { keyPath: "id" });
+      this.opening = ResultDatabase.open("unsaved-texts", 1, makeStore, "strict");
     }
     return this.opening;
   }
