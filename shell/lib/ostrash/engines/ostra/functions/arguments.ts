@@ -3,13 +3,17 @@ import { toNumber } from "../translating/comparisons";
 import { nearestWhole } from "../types/decimal";
 import { asText } from "../types/store";
 
-/** What a function wants an argument to be. */
-export type Kind = "any" | "text" | "bytes" | "number" | "whole" | "bits";
+/**
+ * What a function wants an argument to be. "letters" are those of a text; where one of the arguments is
+ * binary, they are the bytes of all of them, and what comes of them are bytes again.
+ */
+export type Kind = "any" | "text" | "letters" | "bytes" | "number" | "whole" | "bits";
 
 /** Turns any value but NULL into one of a kind, so that no function meets anything else. */
 export const convert: Record<Kind, (value: Value) => Value> = {
   any: (value) => value,
   text: asText,
+  letters: asText,
   bytes: (value) => (value instanceof Uint8Array ? value : Buffer.from(asText(value))),
   number: (value) => (typeof value === "number" ? value : Number(toNumber(value))),
   whole: (value) => {

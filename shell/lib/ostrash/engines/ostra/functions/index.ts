@@ -32,14 +32,24 @@ export const nativeFunctions: FunctionTable = {
     type: types.longtext,
     run: ([list, separator]) => joinList(list, separator),
   },
+  JOIN_HEX_LIST: {
+    count: [2],
+    run: ([list, separator]) => {
+      const joined = joinList(list, Buffer.from(asText(separator)).toString("hex"));
+      return joined === null ? null : Buffer.from(joined, "hex");
+    },
+  },
   CUT_LIST: {
     count: [2],
     type: types.longtext,
     run: ([list, longest], { warn }) => {
-      const text = asText(list);
+      const text = list instanceof Uint8Array ? list : asText(list);
       // No character takes more than three bytes for each of its units.
       if (text.length * 3 <= Number(longest)) return text;
-      const kept = cutBytes(text, Number(longest));
+      const kept =
+        typeof text === "string"
+          ? cutBytes(text, Number(longest))
+          : text.subarray(0, Number(longest));
       if (kept.length < text.length) {
         const { message, code } = serverError("cutList", 1);
         warn(message, code);

@@ -5,6 +5,7 @@ import { asTextSql, isNumeric, toNumber } from "../translating/comparisons";
 import { type Piece, type Translation, types } from "../translating/translation";
 import { familyOf } from "../types/column-type";
 import {
+  bytesToJson,
   changeAt,
   contains,
   Fraction,
@@ -89,7 +90,8 @@ export function jsonArguments(t: Translation, pieces: Piece[]): string[] {
 export function jsonItems(kinds: Value, values: Value[]): Json[] {
   return values.map((value, index) => {
     const kind = asText(kinds)[index];
-    if (value === null || kind === "v") return value instanceof Uint8Array ? asText(value) : value;
+    if (value === null || kind === "v")
+      return value instanceof Uint8Array ? bytesToJson(value) : value;
     return kind === "b" ? Boolean(value) : kind === "n" ? toNumber(value) : documentOf(value);
   });
 }

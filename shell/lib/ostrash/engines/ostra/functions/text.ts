@@ -1,19 +1,17 @@
 import { cut } from "../../../characters";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
-import { asNumber, isNumeric, tellsCase } from "../translating/comparisons";
+import { asNumber, isBytes, isNumeric, tellsCase } from "../translating/comparisons";
 import { type Piece, type Translation, types } from "../translating/translation";
-import { familyOf } from "../types/column-type";
 import { decimalText } from "../types/decimal";
 import { asText, bytesToInteger } from "../types/store";
 import { toWhole } from "./arguments";
-import type { FunctionTable } from "./function-table";
+import type { FunctionTable, ServerFunction } from "./function-table";
 
 const { text, bigint, bytes, flag } = types;
 
 /** Whether texts are compared letter by letter, with regard to case. */
-const isExact = (pieces: Piece[]) =>
-  pieces.some(({ type }) => tellsCase(type) || (type && familyOf(type) === "bytes"));
+const isExact = (pieces: Piece[]) => pieces.some(({ type }) => tellsCase(type) || isBytes(type));
 
 /** Folds the case of texts that ignore it, for functions that compare letter by letter. */
 const folding =
@@ -179,6 +177,20 @@ function grouped(number: string, locale: string): string {
 
 const ordered = (one: string, other: string) => (one === other ? 0 : one < other ? -1 : 1);
 
+const letterCount: ServerFunction = {
+  type: bigint,
+  takes: "letters",
+  sql: ([value], _, [{ type }]) =>
+    isBytes(type) ? `octet_length(${value})` : `length(CAST(${value} AS TEXT))`,
+};
+
+/** Bytes have no case. */
+const inCase = (name: "lower" | "upper"): ServerFunction => ({
+  type: text,
+  takes: "letters",
+  sql: ([value], t, [{ type }]) => (isBytes(type) ? value : t.call(name, value)),
+});
+
 export const textFunctions: FunctionTable = {
   ASCII: { type: bigint, takes: "bytes", run: ([value]: Uint8Array[]) => value[0] ?? 0 },
   BIN: { type: text, takes: "bits", run: ([value]: bigint[]) => value.toString(2) },
@@ -190,17 +202,13 @@ export const textFunctions: FunctionTable = {
     nulls: true,
     run: (args) => Buffer.from(args.flatMap(codeBytes)),
   },
-  CHAR_LENGTH: { type: bigint, takes: "text", sql: ([value]) => `length(CAST(${value} AS TEXT))` },
-  CHARACTER_LENGTH: {
-    type: bigint,
-    takes: "text",
-    sql: ([value]) => `length(CAST(${value} AS TEXT))`,
-  },
-  CONCAT: { count: [1, 99], type: text, takes: "text", sql: (args) => `(${args.join(" || ")})` },
+  CHAR_LENGTH: letterCount,
+  CHARACTER_LENGTH: letterCount,
+  CONCAT: { count: [1, 99], type: text, takes: "letters", sql: (args) => `(${args.join(" || ")})` },
   CONCAT_WS: {
     count: [2, 99],
     type: text,
-    takes: "text",
+    takes: "letters",
     nulls: true,
     run: ([separator, ...parts]) =>
       separator === null ? null : parts.filter((part) => part !== null).join(separator as string),
@@ -208,14 +216,14 @@ export const textFunctions: FunctionTable = {
   ELT: {
     count: [2, 99],
     type: text,
-    takes: ["whole", "text"],
+    takes: ["whole", "letters"],
     nulls: true,
     run: ([index, ...items]) => (index === null ? null : items[Number(index) - 1]),
   },
   EXPORT_SET: {
     count: [3, 5],
     type: text,
-    takes: ["bits", "text", "text", "text", "whole"],
+    takes: ["bits", "letters", "letters", "letters", "whole"],
     run: ([bits, on, off, separator = ",", count = 64]: [
       bigint,
       string,
@@ -230,7 +238,7 @@ export const textFunctions: FunctionTable = {
   FIELD: {
     count: [2, 99],
     type: bigint,
-    takes: "text",
+    takes: "letters",
     nulls: true,
     sql(args, t, pieces) {
       // Only texts among themselves are compared as such.
@@ -244,7 +252,7 @@ export const textFunctions: FunctionTable = {
   FIND_IN_SET: {
     count: [2],
     type: bigint,
-    takes: "text",
+    takes: "letters",
     sql: folding("find_in_set"),
     run: ([value, list]: string[]) =>
       list === "" ? 0 : list.split(",").findIndex((item) => isSame(item, value)) + 1,
@@ -275,7 +283,7 @@ export const textFunctions: FunctionTable = {
   INSERT: {
     count: [4],
     type: text,
-    takes: ["text", "whole", "whole", "text"],
+    takes: ["letters", "whole", "whole", "letters"],
     run: ([source, from, length, part]: [string, number, number, string]) => {
       const letters = [...source];
       if (from < 1 || from > letters.length) return source;
@@ -285,40 +293,41 @@ export const textFunctions: FunctionTable = {
   INSTR: {
     count: [2],
     type: bigint,
-    takes: "text",
-    sql: ([source, part], _, pieces) =>
-      isExact(pieces)
-        ? `instr(CAST(${source} AS TEXT), CAST(${part} AS TEXT))`
-        : `instr(lower(${source}), lower(${part}))`,
+    takes: "letters",
+    sql: ([source, part], _, pieces) => {
+      if (!isExact(pieces)) return `instr(lower(${source}), lower(${part}))`;
+      const form = pieces.some(({ type }) => isBytes(type)) ? "BLOB" : "TEXT";
+      return `instr(CAST(${source} AS ${form}), CAST(${part} AS ${form}))`;
+    },
   },
-  LCASE: { type: text, takes: "text", run: ([value]: string[]) => value.toLowerCase() },
+  LCASE: inCase("lower"),
   LEFT: {
     count: [2],
     type: text,
-    takes: ["text", "whole"],
+    takes: ["letters", "whole"],
     run: ([source, count]: [string, number]) => cut(source, count),
   },
-  LENGTH: { type: bigint, takes: "text", sql: ([value]) => `octet_length(${value})` },
+  LENGTH: { type: bigint, takes: "letters", sql: ([value]) => `octet_length(${value})` },
   LOCATE: {
     count: [2, 3],
     type: bigint,
-    takes: ["text", "text", "whole"],
+    takes: ["letters", "letters", "whole"],
     sql: folding("locate"),
     run: ([part, source, from = 1]: [string, string, number?]) =>
       placeOf(part.toLowerCase(), source.toLowerCase(), from),
   },
-  LOWER: { type: text, takes: "text", run: ([value]: string[]) => value.toLowerCase() },
+  LOWER: { ...inCase("lower"), run: ([value]: string[]) => value.toLowerCase() },
   LPAD: {
     count: [3],
     type: text,
-    takes: ["text", "whole", "text"],
+    takes: ["letters", "whole", "letters"],
     run: ([source, length, fill]: [string, number, string]) => padded(source, length, fill, true),
   },
-  LTRIM: { type: text, takes: "text", sql: ([value]) => `ltrim(${value})` },
+  LTRIM: { type: text, takes: "letters", sql: ([value]) => `ltrim(${value})` },
   MAKE_SET: {
     count: [2, 99],
     type: text,
-    takes: ["bits", "text"],
+    takes: ["bits", "letters"],
     nulls: true,
     run: ([bits, ...items]) =>
       bits === null
@@ -328,22 +337,23 @@ export const textFunctions: FunctionTable = {
             .join(","),
   },
   OCT: { type: text, takes: "bits", run: ([value]: bigint[]) => value.toString(8) },
-  OCTET_LENGTH: { type: bigint, takes: "text", sql: ([value]) => `octet_length(${value})` },
+  OCTET_LENGTH: { type: bigint, takes: "letters", sql: ([value]) => `octet_length(${value})` },
   ORD: {
     type: bigint,
-    takes: "text",
+    takes: "letters",
+    sql: ([value], t, [{ type }]) => t.call(isBytes(type) ? "ascii" : "ord", value),
     run: ([value]: string[]) => bytesToInteger(Buffer.from(cut(value, 1))),
   },
   QUOTE: {
     type: text,
-    takes: "text",
+    takes: "letters",
     nulls: true,
     run: ([value]) => (value === null ? "NULL" : quoted(value as string)),
   },
   REGEXP_INSTR: {
     count: [2, 6],
     type: bigint,
-    takes: ["text", "text", "whole", "whole", "whole", "text"],
+    takes: ["letters", "letters", "whole", "whole", "whole", "text"],
     sql: matching("regexp_instr", "1", "1", "0"),
     run: ([source, pattern, from, nth, end, mode]: [
       string,
@@ -360,14 +370,14 @@ export const textFunctions: FunctionTable = {
   REGEXP_LIKE: {
     count: [2, 3],
     type: flag,
-    takes: "text",
+    takes: "letters",
     sql: matching("regexp_like"),
     run: ([source, pattern, mode]: string[]) => regularExpression(pattern, mode).test(source),
   },
   REGEXP_REPLACE: {
     count: [3, 6],
     type: text,
-    takes: ["text", "text", "text", "whole", "whole", "text"],
+    takes: ["letters", "letters", "letters", "whole", "whole", "text"],
     sql: matching("regexp_replace", "1", "0"),
     run: ([source, pattern, part, from = 1, nth = 0, mode]: [
       string,
@@ -394,7 +404,7 @@ export const textFunctions: FunctionTable = {
   REGEXP_SUBSTR: {
     count: [2, 5],
     type: text,
-    takes: ["text", "text", "whole", "whole", "text"],
+    takes: ["letters", "letters", "whole", "whole", "text"],
     sql: matching("regexp_substr", "1", "1"),
     run: ([source, pattern, from, nth, mode]: [string, string, number?, number?, string?]) =>
       findPattern(source, pattern, from, nth, mode)?.text ?? null,
@@ -402,47 +412,53 @@ export const textFunctions: FunctionTable = {
   REPEAT: {
     count: [2],
     type: text,
-    takes: ["text", "whole"],
+    takes: ["letters", "whole"],
     run: ([source, count]: [string, number]) => repeated(source, count),
   },
   REPLACE: {
     count: [3],
     type: text,
-    takes: "text",
-    // SQLite does not look at the third text when the second is empty.
-    sql: ([source, part, other]) =>
-      /^'[^']*'$/.test(other)
+    takes: "letters",
+    sql: ([source, part, other], t) =>
+      // SQLite looks no further than an empty text or a NUL.
+      /^'[^']+'$/.test(part) && /^'[^']*'$/.test(other)
         ? `replace(${source}, ${part}, ${other})`
-        : `iif(${other} IS NULL, NULL, replace(${source}, ${part}, ${other}))`,
+        : t.call("replace", source, part, other),
+    run: ([source, part, other]: string[]) =>
+      part === "" ? source : source.replaceAll(part, () => other),
   },
-  REVERSE: { type: text, takes: "text", run: ([value]: string[]) => [...value].reverse().join("") },
+  REVERSE: {
+    type: text,
+    takes: "letters",
+    run: ([value]: string[]) => [...value].reverse().join(""),
+  },
   RIGHT: {
     count: [2],
     type: text,
-    takes: ["text", "whole"],
+    takes: ["letters", "whole"],
     run: ([source, count]: [string, number]) =>
       count > 0 ? [...source].slice(-count).join("") : "",
   },
   RPAD: {
     count: [3],
     type: text,
-    takes: ["text", "whole", "text"],
+    takes: ["letters", "whole", "letters"],
     run: ([source, length, fill]: [string, number, string]) => padded(source, length, fill, false),
   },
-  RTRIM: { type: text, takes: "text", sql: ([value]) => `rtrim(${value})` },
+  RTRIM: { type: text, takes: "letters", sql: ([value]) => `rtrim(${value})` },
   SOUNDEX: { type: text, takes: "text", run: ([value]: string[]) => soundOf(value) },
   SPACE: { type: text, takes: "whole", run: ([count]: number[]) => repeated(" ", count) },
   STRCMP: {
     count: [2],
     type: bigint,
-    takes: "text",
+    takes: "letters",
     sql: folding("strcmp"),
     run: ([one, other]: string[]) => ordered(one.toLowerCase(), other.toLowerCase()),
   },
   SUBSTRING: {
     count: [2, 3],
     type: text,
-    takes: ["text", "whole", "whole"],
+    takes: ["letters", "whole", "whole"],
     run: ([source, from, length]: [string, number, number?]) => {
       const letters = [...source];
       const at = from < 0 ? letters.length + from : from - 1;
@@ -453,7 +469,7 @@ export const textFunctions: FunctionTable = {
   SUBSTRING_INDEX: {
     count: [3],
     type: text,
-    takes: ["text", "text", "whole"],
+    takes: ["letters", "letters", "whole"],
     run: ([source, separator, wanted]: [string, string, number]) => {
       const parts = separator ? source.split(separator) : [""];
       return (wanted < 0 ? parts.slice(wanted) : parts.slice(0, wanted)).join(separator);
@@ -470,23 +486,23 @@ export const textFunctions: FunctionTable = {
   TRIM: {
     count: [1, 2],
     type: text,
-    takes: "text",
+    takes: "letters",
     run: ([source, part = " "]: string[]) => trimmed(source, part, true, true),
   },
-  UCASE: { type: text, takes: "text", run: ([value]: string[]) => value.toUpperCase() },
+  UCASE: inCase("upper"),
   UNHEX: {
     type: bytes,
     takes: "text",
     run: ([value]: string[]) =>
       /^[\da-f]*$/i.test(value) ? Buffer.from(value.length % 2 ? `0${value}` : value, "hex") : null,
   },
-  UPPER: { type: text, takes: "text", run: ([value]: string[]) => value.toUpperCase() },
+  UPPER: { ...inCase("upper"), run: ([value]: string[]) => value.toUpperCase() },
 };
 
 /** What the reader and the translator themselves call. */
 export const textHelpers: FunctionTable = {
   FIELD_EXACT: {
-    takes: "text",
+    takes: "letters",
     nulls: true,
     run: ([value, ...items]) => (value === null ? 0 : items.indexOf(value) + 1),
   },
@@ -496,14 +512,14 @@ export const textHelpers: FunctionTable = {
     run: ([value, ...items]) => (value === null ? 0 : items.indexOf(value) + 1),
   },
   FIND_IN_SET_EXACT: {
-    takes: "text",
+    takes: "letters",
     run: ([value, list]: string[]) => (list === "" ? 0 : list.split(",").indexOf(value) + 1),
   },
   LOCATE_EXACT: {
-    takes: ["text", "text", "whole"],
+    takes: ["letters", "letters", "whole"],
     run: ([part, source, from = 1]: [string, string, number?]) => placeOf(part, source, from),
   },
-  STRCMP_EXACT: { takes: "text", run: ([one, other]: string[]) => ordered(one, other) },
+  STRCMP_EXACT: { takes: "letters", run: ([one, other]: string[]) => ordered(one, other) },
   CHAR_TEXT: {
     count: [1, 99],
     type: text,
@@ -521,7 +537,7 @@ export const textHelpers: FunctionTable = {
   },
   HEX_NUMBER: { takes: "bits", run: ([value]: bigint[]) => value.toString(16).toUpperCase() },
   LIKE_EXACT: {
-    takes: "text",
+    takes: "letters",
     run: ([source, pattern, mark]: string[]) => likePattern(pattern, mark).test(source),
   },
   MATCH_TEXT: {
@@ -533,13 +549,13 @@ export const textHelpers: FunctionTable = {
   TRIM_LEADING: {
     count: [1, 2],
     type: text,
-    takes: "text",
+    takes: "letters",
     run: ([source, part = " "]: string[]) => trimmed(source, part, true, false),
   },
   TRIM_TRAILING: {
     count: [1, 2],
     type: text,
-    takes: "text",
+    takes: "letters",
     run: ([source, part = " "]: string[]) => trimmed(source, part, false, true),
   },
 };

@@ -2,10 +2,19 @@ import { quotedName } from "../../../../../../protocol/quoted-names";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
+import { isBytes } from "../translating/comparisons";
 import { sameName } from "../translating/scope";
 import { familyOf } from "../types/column-type";
 import type { DualityObject, TableDefinition } from "../types/definitions";
-import { formatJson, isObject, isSameJson, type Json, orderKey, parseJson } from "../types/json";
+import {
+  bytesOfJson,
+  formatJson,
+  isObject,
+  isSameJson,
+  type Json,
+  orderKey,
+  parseJson,
+} from "../types/json";
 
 export type Document = { [key: string]: Json };
 
@@ -107,11 +116,6 @@ export class DocumentRows {
     if (columns.length === 0 || Object.values(key).includes(null)) {
       refuse(`it does not tell the primary key of ${object.table}`);
     }
-    // Bytes that are no text read as this sign, whatever they were.
-    const isBytes = this.tableOf(object).columns.some(
-      ({ name, type }) => familyOf(type) === "bytes" && String(key[name]).includes("\ufffd"),
-    );
-    if (isBytes) refuse(`no text tells the primary key of ${object.table}`);
     return key;
   }
 
@@ -160,8 +164,10 @@ export class DocumentRows {
   stored(object: DualityObject, row: Row): Value[] {
     const { columns } = this.tableOf(object);
     return Object.entries(row).map(([name, value]): Value => {
-      const family = familyOf(columns.find((column) => column.name === name)!.type);
+      const { type } = columns.find((column) => column.name === name)!;
+      const family = familyOf(type);
       if (value === null) return null;
+      if (isBytes(type) && typeof value === "string") return bytesOfJson(value);
       if (family === "json") return formatJson(value);
       if (typeof value === "boolean") return value ? 1 : 0;
       // Beside a number, the server would read texts as numbers.

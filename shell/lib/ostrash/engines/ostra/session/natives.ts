@@ -6,6 +6,7 @@ import { convert, kindOf } from "../functions/arguments";
 import type { FunctionContext } from "../functions/function-table";
 import type { Value } from "../reading/syntax";
 import { longDigits } from "../types/column-type";
+import { asText } from "../types/store";
 
 const largest = BigInt(Number.MAX_SAFE_INTEGER);
 
@@ -27,6 +28,10 @@ export function toSqlite(value: Value | boolean | undefined): unknown {
     ? Buffer.from(value)
     : (value ?? null);
 }
+
+/** A letter for each byte. */
+const bytesAsLetters = (value: Value) =>
+  Buffer.from(value instanceof Uint8Array ? value : asText(value)).toString("latin1");
 
 /** Adds the server's functions to a connection, each when it is first needed. */
 export class Natives {
@@ -66,17 +71,27 @@ export class Natives {
     const { run, nulls, varies, takes } = nativeFunctions[key];
     if (!run) throw new Error(`${key} has no code to run.`);
     const { context } = this;
-    const kinds = Array.from({ length: 100 }, (_, index) => convert[kindOf(takes, index)]);
+    const kinds = Array.from({ length: 100 }, (_, index) => kindOf(takes, index));
+    const hasLetters = kinds.includes("letters");
     this.database.function(
       sqlName,
       { varargs: true, deterministic: !varies },
       (...args: unknown[]) => {
+        const isBinary =
+          hasLetters &&
+          args.some((value, index) => value instanceof Uint8Array && kinds[index] === "letters");
         for (let index = 0; index < args.length; index++) {
-          if (args[index] !== null) args[index] = kinds[index](fromSqlite(args[index]));
-          else if (!nulls) return null;
+          const kind = kinds[index];
+          if (args[index] !== null) {
+            const value = fromSqlite(args[index]);
+            args[index] =
+              isBinary && kind === "letters" ? bytesAsLetters(value) : convert[kind](value);
+          } else if (!nulls) return null;
         }
         try {
-          return toSqlite(run(args, context));
+          const result = run(args, context);
+          const isBytes = isBinary && typeof result === "string";
+          return toSqlite(isBytes ? Buffer.from(result, "latin1") : result);
         } catch (error) {
           // Whatever JavaScript says of values that it cannot take means nothing to the user.
           throw error instanceof EngineError ? error : serverError("parameterCount", key);

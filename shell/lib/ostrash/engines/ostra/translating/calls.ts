@@ -13,6 +13,7 @@ import {
   asTextSql,
   collated,
   ignoresCase,
+  isBytes,
   isFreeText,
   keyReader,
   sortable,
@@ -126,9 +127,13 @@ function callKnown(
   });
   const args = pieces.map((piece, index) => forms[kindOf(known.takes, index)](t, piece));
   const result = typeof known.type === "function" ? known.type(pieces, t) : known.type;
-  const type = result && isTextual(result) ? textOf(pieces, result) : result;
+  const isText = result !== undefined && isTextual(result);
   const sql = known.sql ? known.sql(args, t, pieces) : t.call(name.toLowerCase(), ...args);
-  return { sql, type };
+  const isBinary = pieces.some(
+    ({ type }, index) => kindOf(known.takes, index) === "letters" && isBytes(type),
+  );
+  if (isText && isBinary) return { sql: `CAST(${sql} AS BLOB)`, type: types.bytes };
+  return { sql, type: isText ? textOf(pieces, result) : result };
 }
 
 /** How an argument of a kind leaves SQLite; the rest is done where the function is called. */
@@ -136,6 +141,7 @@ const forms: Record<Kind, (t: Translation, piece: Piece) => string> = {
   any: (_, piece) => piece.sql,
   bytes: asTextSql,
   text: asTextSql,
+  letters: asTextSql,
   number: asNumber,
   whole: textOrNumber,
   bits: textOrNumber,
@@ -242,22 +248,30 @@ const rowFunctions: Record<string, Form | undefined> = {
   GROUP_CONCAT(t, scope, { arguments: args, distinct, order, separator = "," }) {
     const pieces = args.map((item) => expression(t, scope, item));
     const value = pieces.map((piece) => asTextSql(t, piece)).join(" || ");
+    const isBinary = pieces.some(({ type }) => isBytes(type));
     const sorting = translateOrder(t, scope, order, (item) => {
       const place = position(item, args.length);
       return place && sortable(t, expression(t, scope, args[Number(place) - 1]));
     });
     const longest = writeValue(t.around.setting("", "group_concat_max_len"));
-    const finish = (list: string) => t.call("cut_list", list, longest);
+    const finish = (list: string) =>
+      t.call("cut_list", isBinary ? `CAST(${list} AS BLOB)` : list, longest);
+    const type = isBinary ? types.bytes : types.longtext;
     if (!distinct) {
       const sql = `group_concat(${value}, ${writeValue(separator)}${sorting})`;
-      return { sql, type: types.longtext, finish };
+      return { sql, type, finish };
+    }
+    if (isBinary) {
+      // JSON holds no bytes.
+      const list = `json_group_array(DISTINCT hex(${value})${sorting})`;
+      return { sql: t.call("join_hex_list", list, writeValue(separator)), type, finish };
     }
     // SQLite takes a separator only without DISTINCT.
     const isExact = pieces.some(({ type }) => tellsCase(type));
     const rule = isExact ? "BINARY" : "NOCASE";
     const list = `json_group_array(DISTINCT (${value}) COLLATE ${rule}${sorting})`;
     const sql = t.call("join_list", list, writeValue(separator));
-    return { sql, type: types.longtext, finish };
+    return { sql, type, finish };
   },
   BIT_AND: (t, scope, node) => summedUp(t, scope, node, "bit_and", types.unsigned),
   BIT_OR: (t, scope, node) => summedUp(t, scope, node, "bit_or", types.unsigned),

@@ -1,3 +1,4 @@
+import { isUtf8 } from "node:buffer";
 import type { Value } from "../reading/syntax";
 import {
   type ColumnType,
@@ -30,6 +31,10 @@ export function isTemporal(type?: ColumnType): boolean {
 /** A text of any content: those of enums and sets have numbers of their own. */
 export function isFreeText(type?: ColumnType): boolean {
   return type !== undefined && isTextual(type) && !type.values;
+}
+
+export function isBytes(type?: ColumnType): boolean {
+  return type !== undefined && ["bytes", "spatial", "vector"].includes(familyOf(type));
 }
 
 /** Whether texts of the type are compared without regard to case. */
@@ -189,7 +194,10 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
   // Whole numbers beyond 64 bits are texts, which SQLite takes for larger than any float.
   if (otherFamily === "float" && piece.type.unsigned) return `CAST(${piece.sql} AS REAL)`;
   if (family === "bytes" && isTextual(other.type) && piece.constant !== undefined) {
-    return writeValue(asText(piece.constant));
+    const { constant } = piece;
+    return writeValue(
+      constant instanceof Uint8Array && isUtf8(constant) ? asText(constant) : constant,
+    );
   }
   if (otherFamily === "bytes" && isTextual(piece.type) && !other.constant) {
     return `CAST(${piece.sql} AS BLOB)`;
@@ -247,6 +255,7 @@ export function unified(t: Translation, piece: Piece, type?: ColumnType): string
   if (isTemporal(type) && isTemporal(piece.type)) {
     return isTime(piece.type) && !isTime(type) ? today(t, piece) : lengthened(piece, type);
   }
+  if (isBytes(type) && !isBytes(piece.type)) return `CAST(${asTextSql(t, piece)} AS BLOB)`;
   const wanted = familyOf(type);
   if (wanted === "float" && isLongDecimal(piece.type)) return `CAST(${piece.sql} AS REAL)`;
   return wanted === "decimal" && piece.type.name === "bigint"
@@ -265,6 +274,7 @@ export function constantText(constant: Value, { type, fraction }: Piece): string
 
 /** The piece as the server writes it into a text. */
 export function asTextSql(t: Translation, piece: Piece): string {
+  if (isBytes(piece.type)) return piece.sql;
   const family = piece.type && familyOf(piece.type);
   if (piece.constant !== undefined && piece.constant !== null) {
     return writeValue(constantText(piece.constant, piece));

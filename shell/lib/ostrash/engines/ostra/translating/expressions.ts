@@ -17,6 +17,7 @@ import {
   collated,
   comparable,
   ignoresCase,
+  isBytes,
   isFreeText,
   isNumeric,
   isTemporal,
@@ -144,8 +145,11 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
       return compare(t, scope, comparisonOperators[operator], left, right);
     }
     if (operator === "||") {
-      const sides = [left, right].map((side) => asTextSql(t, expression(t, scope, side)));
-      return { sql: `(${sides.join(" || ")})`, type: types.text };
+      return callFunction(t, scope, {
+        kind: "call",
+        name: "CONCAT",
+        arguments: [left, right],
+      });
     }
     return left.kind === "interval" || right.kind === "interval"
       ? moved(t, scope, operator, left, right)
@@ -200,7 +204,8 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     // A pattern known now without escapes needs nothing but SQLite's own operator.
     const simple =
       typeof wanted.constant === "string" && !wanted.constant.includes(String(escaping));
-    const sql = tellsCase(value.type)
+    const isExact = [value, wanted].some(({ type }) => tellsCase(type) || isBytes(type));
+    const sql = isExact
       ? t.call("like_exact", sides, writeValue(escaping ?? "\\"))
       : `${asTextSql(t, value)} LIKE ${asTextSql(t, wanted)}${
           simple || !escaping ? "" : ` ESCAPE ${writeValue(escaping)}`
@@ -211,7 +216,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
   regexp(t, scope, { operand, pattern, not }) {
     const pieces = [operand, pattern].map((side) => expression(t, scope, side));
     const sides = pieces.map((piece) => asTextSql(t, piece));
-    const isExact = pieces.some(({ type }) => tellsCase(type));
+    const isExact = pieces.some(({ type }) => tellsCase(type) || isBytes(type));
     const sql = t.call("regexp_like", ...sides, ...(isExact ? ["'c'"] : []));
     return { sql: `(${not ? "NOT " : ""}${sql})`, type: types.flag };
   },

@@ -1,3 +1,4 @@
+import { isUtf8 } from "node:buffer";
 import { RawJson, readExactly, writeJson } from "../../../../../../protocol/exact-json";
 
 export type Json =
@@ -12,10 +13,13 @@ const isTooLong = (digits: string) =>
 
 /** Reads JSON without losing digits. */
 export const parseJson = (text: string): Json =>
-  /[\d.]{16}|\.\d*0(?!\d)/.test(text) ? readExactly(text, numberOf) : JSON.parse(text);
+  /[\d.]{16}|\.\d*0(?!\d)|\de\+?\d{3}/i.test(text) ? readExactly(text, numberOf) : JSON.parse(text);
 
 function numberOf(digits: string): Json {
   if (/^-?\d{16,}$/.test(digits)) return BigInt(digits);
+  if (Math.abs(Number(digits)) === Number.POSITIVE_INFINITY) {
+    throw new SyntaxError("Number too big to be stored in double.");
+  }
   const isExact = !/^-?\d+\.\d+$/.test(digits) || !(digits.endsWith("0") || isTooLong(digits));
   return isExact ? Number(digits) : new Fraction(digits);
 }
@@ -33,6 +37,19 @@ export function sortedKeys(value: { [key: string]: Json }): string[] {
     (one, other) => one.length - other.length || (one < other ? -1 : one > other ? 1 : 0),
   );
 }
+
+/** Begins what stands in a document for bytes that are no text. */
+const bytesMark = "base64:type15:";
+
+export function bytesToJson(bytes: Uint8Array): string {
+  const text = isUtf8(bytes) ? Buffer.from(bytes).toString() : bytesMark;
+  return text.startsWith(bytesMark) ? bytesMark + Buffer.from(bytes).toString("base64") : text;
+}
+
+export const bytesOfJson = (text: string): Uint8Array =>
+  text.startsWith(bytesMark)
+    ? Buffer.from(text.slice(bytesMark.length), "base64")
+    : Buffer.from(text);
 
 export function isObject(value: Json | undefined): value is { [key: string]: Json } {
   return isNested(value) && !Array.isArray(value);
