@@ -1,7 +1,7 @@
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
-import { temporalText } from "../translating/comparisons";
-import { type Piece, quoteText, type Translation, types } from "../translating/translation";
+import { isTemporal, temporalText } from "../translating/comparisons";
+import { type Piece, quoteText, types } from "../translating/translation";
 import { type ColumnType, familyOf } from "../types/column-type";
 import { asText } from "../types/store";
 import {
@@ -54,6 +54,28 @@ const clockPart = (read: (seconds: number, micros: number) => number): ServerFun
     const size = micros < 0n ? -micros : micros;
     return read(Number(size / 1_000_000n), Number(size % 1_000_000n));
   },
+});
+
+/** How many digits a value can have behind its second, or a number of seconds behind its point. */
+function secondDigits({ type, constant, fraction }: Piece): number {
+  if (constant !== undefined) return /\.(\d{1,6})\d*$/.exec(asText(constant))?.[1].length ?? 0;
+  const family = type && familyOf(type);
+  if (family === "decimal") return Math.min(6, fraction ?? type?.scale ?? 0);
+  if (family === "float" || family === "text" || family === "json") return 6;
+  return isTemporal(type) ? (type?.length ?? 0) : 0;
+}
+
+const mostDigits = (pieces: Piece[]) => Math.max(...pieces.map(secondDigits));
+
+/** A time with as many digits behind the second as the arguments have, from one of them on. */
+const preciseTime = (
+  name: string,
+  known: Omit<ServerFunction, "type" | "sql">,
+  from = 0,
+): ServerFunction => ({
+  ...known,
+  type: (pieces) => ({ ...time, length: mostDigits(pieces.slice(from)) || undefined }),
+  sql: (args, t, pieces) => t.call(name, ...args, String(mostDigits(pieces.slice(from)))),
 });
 
 /** The statement's own time, so that it stays the same from the first row to the last. */
@@ -296,25 +318,43 @@ function dayFound({ year, dayOfYear: day, week, weekMode = 0, weekday }: FoundPa
 }
 
 /** A date stays one when whole days are added, and what could be either of two stays a text. */
-function movedType({ type }: Piece, unit: string): ColumnType {
+function movedType(piece: Piece, unit: string, amount: Piece): ColumnType {
+  const { type } = piece;
   const family = type && familyOf(type);
-  if (family === "time") return time;
+  const ofAmount = /MICROSECOND'$/.test(unit)
+    ? 6
+    : /\bSECOND'$/.test(unit)
+      ? secondDigits(amount)
+      : 0;
+  const length = Math.max(ofAmount, secondDigits(piece)) || undefined;
+  if (family === "time") return { ...time, length };
   const isDayUnit = /\b(DAY|WEEK|MONTH|QUARTER|YEAR|YEAR_MONTH)'$/.test(
     unit.replace("SQL_TSI_", ""),
   );
-  if (family === "date") return isDayUnit ? date : datetime;
-  return family === "datetime" ? datetime : text;
+  if (family === "date") return isDayUnit ? date : { ...datetime, length };
+  return family === "datetime" ? { ...datetime, length } : text;
 }
+
+/** The digits behind the second of a moved value; a text shows those that it has. */
+const movedDigits = (type: ColumnType) =>
+  isTemporal(type) && type.name !== "date" ? [String(type.length ?? 0)] : [];
+
+/** The amount and its unit; ADDDATE also takes a bare number of days. */
+const withUnit = (interval: string) =>
+  /, '[A-Z_]+'$/.test(interval) ? interval : `${interval}, 'DAY'`;
 
 /** DATE_ADD and its like: the interval comes as its amount and its unit. */
 const adding = (sign: 1 | -1): ServerFunction => ({
   count: [2],
-  type: ([value, interval]) => movedType(value, interval.sql),
-  sql: ([value, interval], t) => t.call("add_interval", value, interval, String(sign)),
+  type: ([value, interval]) => movedType(value, withUnit(interval.sql), interval),
+  sql([value, interval], t, [piece, amount]) {
+    const digits = movedDigits(movedType(piece, withUnit(interval), amount));
+    return t.call("add_interval", value, withUnit(interval), String(sign), ...digits);
+  },
 });
 
-const shown = (moment: Moment | null): string | null =>
-  moment && (moment.hasTime ? formatMoment(moment) : formatDate(moment));
+const shown = (moment: Moment | null, digits?: number): string | null =>
+  moment && (moment.hasTime ? formatMoment(moment, digits) : formatDate(moment));
 
 function difference(unit: string, from: Moment, to: Moment): number {
   const monthUnits: Record<string, number> = { MONTH: 1, QUARTER: 3, YEAR: 12 };
@@ -344,8 +384,8 @@ const seconds = (moment: Moment, ahead?: number) => {
 };
 
 export const dateFunctions: FunctionTable = {
-  ADDDATE: { ...adding(1), sql: ([value, interval], t) => addDays(t, value, interval, 1) },
-  SUBDATE: { ...adding(-1), sql: ([value, interval], t) => addDays(t, value, interval, -1) },
+  ADDDATE: adding(1),
+  SUBDATE: adding(-1),
   ADDTIME: { count: [2], type: text, run: ([value, length]) => addTime(value, length, 1n) },
   SUBTIME: { count: [2], type: text, run: ([value, length]) => addTime(value, length, -1n) },
   CONVERT_TZ: {
@@ -447,16 +487,19 @@ export const dateFunctions: FunctionTable = {
       return moment.year > 9999 ? null : formatDate(moment);
     },
   },
-  MAKETIME: {
-    count: [3],
-    type: time,
-    takes: ["whole", "whole", "number"],
-    run: ([hours, minutes, secs]: number[]) => {
-      if (Math.min(minutes, secs) < 0 || minutes > 59 || secs >= 60) return null;
-      const size = Math.min(Math.abs(hours) * 3600 + minutes * 60 + secs, longestTime);
-      return formatDuration(BigInt(Math.round((hours < 0 ? -size : size) * 1e6)));
+  MAKETIME: preciseTime(
+    "maketime",
+    {
+      count: [3],
+      takes: ["whole", "whole", "number"],
+      run: ([hours, minutes, secs, digits]: number[]) => {
+        if (Math.min(minutes, secs) < 0 || minutes > 59 || secs >= 60) return null;
+        const size = Math.min(Math.abs(hours) * 3600 + minutes * 60 + secs, longestTime);
+        return formatDuration(BigInt(Math.round((hours < 0 ? -size : size) * 1e6)), digits);
+      },
     },
-  },
+    2,
+  ),
   MICROSECOND: clockPart((_, micros) => micros),
   MINUTE: clockPart((all) => Math.floor(all / 60) % 60),
   MONTH: numberOf((m) => m.month),
@@ -475,14 +518,13 @@ export const dateFunctions: FunctionTable = {
       fromPeriod(one, "period_diff") - fromPeriod(other, "period_diff"),
   },
   QUARTER: numberOf((m) => Math.ceil(m.month / 3)),
-  SEC_TO_TIME: {
-    type: time,
+  SEC_TO_TIME: preciseTime("sec_to_time", {
     takes: "number",
-    run: ([value]: number[]) => {
+    run: ([value, digits]: number[]) => {
       const seconds = Math.max(-longestTime, Math.min(longestTime, value));
-      return formatDuration(BigInt(Math.round(seconds * 1e6)));
+      return formatDuration(BigInt(Math.round(seconds * 1e6)), digits);
     },
-  },
+  }),
   SECOND: clockPart((all) => all % 60),
   STR_TO_DATE: {
     count: [2],
@@ -490,13 +532,12 @@ export const dateFunctions: FunctionTable = {
       /%[HhIiklfprSsT]/.test(asText(pattern.constant ?? "")) ? datetime : date,
     run: ([value, pattern]) => readByPattern(asText(value), asText(pattern)),
   },
-  TIME: {
-    type: time,
-    run: ([value]) => {
+  TIME: preciseTime("time", {
+    run: ([value, digits]) => {
       const micros = parseDuration(value);
-      return micros === null ? null : formatDuration(micros);
+      return micros === null ? null : formatDuration(micros, digits as number);
     },
-  },
+  }),
   TIME_FORMAT: {
     count: [2],
     type: text,
@@ -512,35 +553,37 @@ export const dateFunctions: FunctionTable = {
       return micros === null ? null : Number(micros / 1_000_000n);
     },
   },
-  TIMEDIFF: {
+  TIMEDIFF: preciseTime("timediff", {
     count: [2],
-    type: time,
-    run: ([one, other]) => {
+    run: ([one, other, digits]) => {
       const [a, b] = [parseMoment(one), parseMoment(other)];
       if (Boolean(a?.hasTime) !== Boolean(b?.hasTime)) return null;
       const [c, d] = [parseDuration(one), parseDuration(other)];
       return a?.hasTime && b?.hasTime
-        ? formatDuration(toMicros(a) - toMicros(b))
+        ? formatDuration(toMicros(a) - toMicros(b), digits)
         : c !== null && d !== null
-          ? formatDuration(c - d)
+          ? formatDuration(c - d, digits)
           : null;
     },
-  },
+  }),
   TIMESTAMP: {
     count: [1, 2],
-    type: datetime,
-    run: ([value, length]) => {
+    type: (pieces) => ({ ...datetime, length: mostDigits(pieces) || undefined }),
+    sql: ([value, length = "'0'"], t, pieces) =>
+      t.call("timestamp", value, length, String(mostDigits(pieces))),
+    run: ([value, length, digits]) => {
       const moment = parseMoment(value);
-      return (
-        moment && formatMoment(fromMicros(toMicros(moment) + (parseDuration(length) ?? 0n), true))
-      );
+      const added = parseDuration(length) ?? 0n;
+      return moment && formatMoment(fromMicros(toMicros(moment) + added, true), digits);
     },
   },
   TIMESTAMPADD: {
     count: [3],
-    type: ([unit, , value]) => movedType(value, unit.sql),
-    run: ([unit, amount, value]) =>
-      addedInterval(value, amount, asText(unit).replace("SQL_TSI_", ""), 1),
+    type: ([unit, amount, value]) => movedType(value, unit.sql, amount),
+    sql([unit, amount, value], t, [, added, piece]) {
+      const digits = movedDigits(movedType(piece, unit, added));
+      return t.call("add_interval", value, amount, unit.replace("SQL_TSI_", ""), "1", ...digits);
+    },
   },
   TIMESTAMPDIFF: {
     count: [3],
@@ -587,7 +630,8 @@ export const dateHelpers: FunctionTable = {
   ADD_INTERVAL: {
     count: [4],
     type: datetime,
-    run: ([value, amount, unit, sign]) => addedInterval(value, amount, asText(unit), Number(sign)),
+    run: ([value, amount, unit, sign, digits]) =>
+      addedInterval(value, amount, asText(unit), Number(sign), digits && Number(digits)),
   },
   SECONDS_SINCE_1970: {
     type: bigint,
@@ -630,20 +674,20 @@ export const dateHelpers: FunctionTable = {
   },
 };
 
-/** ADDDATE also takes a bare number of days. */
-function addDays(t: Translation, value: string, interval: string, sign: number): string {
-  const amount = /, '[A-Z_]+'$/.test(interval) ? interval : `${interval}, 'DAY'`;
-  return t.call("add_interval", value, amount, String(sign));
-}
-
-function addedInterval(value: Value, amount: Value, unit: string, sign: number): string | null {
+function addedInterval(
+  value: Value,
+  amount: Value,
+  unit: string,
+  sign: number,
+  digits?: number,
+): string | null {
   const interval = parseInterval(amount, unit);
   const duration = /^-?\d+:\d/.test(asText(value)) ? parseDuration(value) : null;
   if (interval && duration !== null) {
-    return formatDuration(duration + BigInt(sign) * interval.micros);
+    return formatDuration(duration + BigInt(sign) * interval.micros, digits);
   }
   const moment = parseMoment(value);
-  return moment && interval && shown(addInterval(moment, interval, sign));
+  return moment && interval && shown(addInterval(moment, interval, sign), digits);
 }
 
 function addTime(value: Value, length: Value, sign: bigint): string | null {

@@ -12,7 +12,7 @@ import {
 } from "../translating/comparisons";
 import { decimalType, types } from "../translating/translation";
 import { commonType, numberType } from "../translating/value-types";
-import { familyOf } from "../types/column-type";
+import { type ColumnType, familyOf } from "../types/column-type";
 import {
   type Decimal,
   decimalText,
@@ -63,20 +63,23 @@ const toSide = (up: boolean): ServerFunction => ({
   type: ([value]) => {
     const type = numberType(value.type);
     if (familyOf(type) !== "decimal") return type;
-    const digits = (type.length ?? 10) - (type.scale ?? 0) + 1;
+    const digits = wholeDigits(type);
     return digits > 18 ? decimalType(digits, 0) : bigint;
   },
-  sql: ([value], t, [{ type }]) =>
-    familyOf(numberType(type)) === "integer"
-      ? value
-      : t.call(
-          familyOf(numberType(type)) === "float" ? "float_to_side" : "to_side",
-          value,
-          flag(up),
-        ),
+  sql([value], t, [piece]) {
+    const type = numberType(piece.type);
+    const family = familyOf(type);
+    if (family === "integer") return value;
+    const sql = t.call(family === "float" ? "float_to_side" : "to_side", value, flag(up));
+    // A decimal is kept as a text from 16 digits on, a whole number only beyond 64 bits.
+    return family === "decimal" && wholeDigits(type) <= 18 ? `CAST(${sql} AS INTEGER)` : sql;
+  },
   takes: "number",
   run: ([value]) => toSideOf(value, up),
 });
+
+/** The most digits that a decimal has once it is rounded to a whole number. */
+const wholeDigits = ({ length = 10, scale = 0 }: ColumnType) => length - scale + 1;
 
 const flag = (value: boolean) => (value ? "1" : "0");
 

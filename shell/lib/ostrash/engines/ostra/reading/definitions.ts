@@ -155,6 +155,11 @@ export function readAlter(cursor: Cursor): Statement {
     return { kind: "alter schema", name, options: readSchemaOptions(cursor) };
   }
   if (cursor.take("USER")) return readCreateOrAlterUser(cursor, "alter user");
+  if (cursor.take("LIBRARY")) {
+    const name = cursor.objectName();
+    cursor.expect("COMMENT");
+    return { kind: "alter routine", type: "library", name, changes: { comment: cursor.text() } };
+  }
   const routine = cursor.takeOne("PROCEDURE", "FUNCTION");
   if (routine) {
     const name = cursor.objectName();

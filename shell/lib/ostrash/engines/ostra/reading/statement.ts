@@ -65,7 +65,7 @@ export type Statement =
   | { kind: "truncate"; table: ObjectName }
   | {
       kind: "alter routine";
-      type: "procedure" | "function";
+      type: "procedure" | "function" | "library";
       name: ObjectName;
       changes: Characteristics;
     }

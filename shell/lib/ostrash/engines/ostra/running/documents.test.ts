@@ -182,12 +182,21 @@ describe("rows with keys that documents tell in part or in another form", () => 
     expect(client.error(moved, one([]), two([{ code: "A" }]))).toMatch(/^1105: .*more/);
     expect(client.error(moved, one([{ code: "a", house: 2 }]), two([]))).toMatch(/^1105:/);
     expect([...slots(), ...racks()]).toEqual(before);
-
-    client.run("CREATE TABLE marks (id BINARY(2) PRIMARY KEY)");
-    client.run("INSERT INTO marks VALUES (X'ff01')");
-    client.run(
-      "CREATE JSON RELATIONAL DUALITY VIEW mark AS SELECT JSON_DUALITY_OBJECT(WITH(DELETE) 'id': id) FROM marks",
-    );
-    expect(client.error("DELETE FROM mark")).toMatch(/^1105:/);
   });
+});
+
+it("keeps bytes that are no text", () => {
+  client.run("CREATE TABLE marks (id BINARY(2) PRIMARY KEY, picture BLOB)");
+  client.run("INSERT INTO marks VALUES (X'ff01', X'00ff41fe'), (X'ff02', X'00fe41ff')");
+  client.run(`CREATE JSON RELATIONAL DUALITY VIEW mark AS SELECT JSON_DUALITY_OBJECT(
+    WITH(INSERT, UPDATE, DELETE) 'id': id, 'picture': picture) FROM marks`);
+  const tags = "SELECT COUNT(DISTINCT data->'$._metadata.etag') FROM mark";
+  expect(client.value(tags)).toBe(2);
+  client.run("INSERT INTO mark SELECT JSON_SET(data, '$.id', 'ab') FROM mark LIMIT 1");
+  expect(client.rows("SELECT HEX(id), HEX(picture) FROM marks ORDER BY id")).toEqual([
+    ["6162", "00FF41FE"],
+    ["FF01", "00FF41FE"],
+    ["FF02", "00FE41FF"],
+  ]);
+  expect(client.run("DELETE FROM mark WHERE data->>'$.id' <> 'ab'")).toBe(2);
 });

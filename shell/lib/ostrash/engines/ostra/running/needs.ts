@@ -197,7 +197,10 @@ const needs: { [K in Kind]: (session: ServerSession, node: StatementOf<K>) => Ne
   "create event": onSchema("EVENT"),
   "create trigger": (session, { definition, schema }) =>
     onTable(session, { schema, name: definition.table }, "TRIGGER"),
-  "alter routine": (session, { name, type }) => [onRoutine(session, type, name)],
+  "alter routine": (session, { name, type }) =>
+    type === "library"
+      ? onSchema("ALTER ROUTINE")(session, name)
+      : [onRoutine(session, type, name)],
   "alter event": (session, { name }) => onSchema("EVENT")(session, name),
   drop: toDrop,
   "lock tables": (session, { tables }) =>

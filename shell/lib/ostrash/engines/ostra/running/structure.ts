@@ -31,8 +31,7 @@ export function changeStructure(
   // Another schema may have to make room, which SQLite allows only between transactions.
   connection.schemas.attach(schema);
   connection.natives.used.clear();
-  const t = session.translation({ sql: "", parameters: [] }, true);
-  t.currentSchema = schema;
+  const t = session.translation({ sql: "", parameters: [] }, schema);
   try {
     session.tableLocks.alone({ schema, object: table }, patience, () => {
       connection.schemas.settle();

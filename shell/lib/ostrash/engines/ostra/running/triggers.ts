@@ -2,6 +2,7 @@ import { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import { type ProgramStatement, readProgramStatement } from "../reading/programs";
 import type { Statement } from "../reading/statement";
+import type { ObjectName } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
 import { translateDelete, translateInsert, translateUpdate } from "../translating/changes";
 import { expression } from "../translating/expressions";
@@ -28,7 +29,7 @@ export function createTriggers(
   table: TableDefinition,
   /** Whether a trigger may stay although it can no longer run. */
   mayFail: (trigger: TriggerDefinition, code: number) => boolean = (_, code) =>
-    code === serverError("unknownTableName").code,
+    code === serverError("unknownTableName").code || code === serverError("notSupported").code,
 ): void {
   const { database, schemas } = session.connection;
   const alias = schemas.attach(schema);
@@ -52,8 +53,7 @@ export function checkTrigger(
   table: TableDefinition,
   trigger: TriggerDefinition,
 ): void {
-  const t = session.translation({ sql: "", parameters: [] }, true);
-  t.currentSchema = schema;
+  const t = session.translation({ sql: "", parameters: [] }, schema);
   triggerTexts(t, schema, session.connection.schemas.attach(schema), table, trigger);
 }
 
@@ -69,8 +69,7 @@ export function touchedBy(
 ): Translation {
   let t = touches.get(trigger);
   if (!t) {
-    t = session.translation({ sql: "", parameters: [] }, true);
-    t.currentSchema = schema;
+    t = session.translation({ sql: "", parameters: [] }, schema);
     t.definer = trigger.definer;
     triggerTexts(t, schema, session.connection.schemas.attach(schema), table, trigger);
     touches.set(trigger, t);
@@ -238,7 +237,8 @@ function stepsOf(
     }
     case "statement": {
       const target = writtenBy(node.statement);
-      if (target === undefined || !sameName(target, table.name)) {
+      const isElsewhere = target?.schema && !sameName(target.schema, t.currentSchema);
+      if (!target || isElsewhere || !sameName(target.name, table.name)) {
         return stepsOfStatement(t, scope, node.statement, when);
       }
       return [refusal(serverError("usedByStatement", table.name), when)];
@@ -249,10 +249,10 @@ function stepsOf(
 }
 
 /** The table that a statement writes to, if there is a single one. */
-function writtenBy(statement: Statement): string | undefined {
-  if (statement.kind === "insert") return statement.table.name;
+function writtenBy(statement: Statement): ObjectName | undefined {
+  if (statement.kind === "insert") return statement.table;
   const isChange = statement.kind === "update" || statement.kind === "delete";
-  return isChange && statement.source.kind === "table" ? statement.source.name : undefined;
+  return isChange && statement.source.kind === "table" ? statement.source : undefined;
 }
 
 function stepsOfStatement(

@@ -36,7 +36,11 @@ const byCode: Record<string, (error: SqliteFailure, change?: TranslatedChange) =
     (/^(WITH .*)?DELETE/.test(change.sql) || change.table.definition.foreignKeys.length === 0)
       ? serverError("hasReferences")
       : serverError("missingParent"),
-  SQLITE_CONSTRAINT_TRIGGER: (error) => signalled(error.message),
+  SQLITE_CONSTRAINT_TRIGGER: (error) =>
+    // So SQLite calls what ON DELETE RESTRICT refuses.
+    error.message === "FOREIGN KEY constraint failed"
+      ? serverError("hasReferences")
+      : signalled(error.message),
   // The key that numbers SQLite's rows holds 63 bits.
   SQLITE_MISMATCH: (_, change) => serverError("outOfRange", primaryColumn(change), "1"),
   SQLITE_FULL: () => serverError("diskFull", "schema file"),

@@ -146,8 +146,8 @@ export class ServerSession {
   };
 
   /** Begins to translate a statement of this session. */
-  translation({ sql, parameters }: Pick<Run, "sql" | "parameters">, lasting = false): Translation {
-    const translation = new Translation(this.surroundings(), parameters, lasting);
+  translation({ sql, parameters }: Pick<Run, "sql" | "parameters">, home?: string): Translation {
+    const translation = new Translation(this.surroundings(), parameters, home);
     translation.sourceText = sql;
     return translation;
   }

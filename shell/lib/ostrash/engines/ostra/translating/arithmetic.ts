@@ -119,7 +119,9 @@ function wholeResult(t: Translation, mark: string, one: Operand, other: Operand)
   }
   const isPositive = ({ type, constant }: Operand) =>
     type.unsigned || (constant !== undefined && constant.units >= 0n);
+  const isFraction = mark === "DIV" && !(isWhole(one.type) && isWhole(other.type));
   const fits =
+    !isFraction &&
     Math.max(digits, one.digits, other.digits) <= 18 &&
     scaleOf(one) + scaleOf(other) === 0 &&
     (!isUnsigned || (mark !== "-" && isPositive(one) && isPositive(other)));

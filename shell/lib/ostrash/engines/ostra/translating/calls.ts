@@ -121,7 +121,9 @@ function callKnown(
   const pieces = nodes.map((node): Piece => {
     if (node.kind === "interval") {
       // Amount and unit travel as two arguments of one place.
-      return { sql: `${asTextSql(t, expression(t, scope, node.amount))}, '${node.unit}'` };
+      const { type, constant, ...amount } = expression(t, scope, node.amount);
+      const sql = `${asTextSql(t, { type, constant, ...amount })}, '${node.unit}'`;
+      return { sql, type, constant };
     }
     return expression(t, scope, node);
   });

@@ -241,11 +241,11 @@ export function temporalText(text: string, type: ColumnType): string | undefined
 }
 
 /** A time where a date is wanted is one of today. */
-export function today(t: Translation, { sql }: Piece): string {
+export function today(t: Translation, { sql, type }: Piece): string {
   const date = t.lasting
     ? t.call("now_at_run", "0", "-1", "0")
     : quoteText(t.around.now.slice(0, 10));
-  return t.call("timestamp", date, sql);
+  return t.call("timestamp", date, sql, String(type?.length ?? 0));
 }
 
 /** The piece in the form that the common type asks for. */
@@ -253,7 +253,8 @@ export function unified(t: Translation, piece: Piece, type?: ColumnType): string
   if (!type || !piece.type) return piece.sql;
   if (isTextual(type) && !isTextual(piece.type)) return asTextSql(t, piece);
   if (isTemporal(type) && isTemporal(piece.type)) {
-    return isTime(piece.type) && !isTime(type) ? today(t, piece) : lengthened(piece, type);
+    if (!isTime(piece.type) || isTime(type)) return lengthened(piece, type);
+    return lengthened({ sql: today(t, piece), type: { ...piece.type, name: "datetime" } }, type);
   }
   if (isBytes(type) && !isBytes(piece.type)) return `CAST(${asTextSql(t, piece)} AS BLOB)`;
   const wanted = familyOf(type);

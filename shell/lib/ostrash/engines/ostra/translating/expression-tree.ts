@@ -30,6 +30,16 @@ export function setsVariable(node: Expression): boolean {
   return node.kind === "assign" || children(node).some(setsVariable);
 }
 
+/** The same text for expressions that differ only in their places, or in the letters of their names. */
+export function formOf(node: Expression, nameOf?: (column: Expression) => unknown): string {
+  return JSON.stringify(node, (key, value) => {
+    if (key === "start" || key === "end") return undefined;
+    if (key === "path") return value.map((name: string) => name.toLowerCase());
+    if (typeof value === "bigint") return String(value);
+    return value?.kind === "column" ? (nameOf?.(value) ?? value) : value;
+  });
+}
+
 /** The expressions that one is made of; those of sub-queries belong to them. */
 export function children(node: Expression): Expression[] {
   switch (node.kind) {

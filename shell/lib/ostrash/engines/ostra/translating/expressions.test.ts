@@ -14,7 +14,7 @@ describe("values", () => {
     ["'it''s' 'one text'", "it'sone text"],
     ["'a\\tb\\\\c\\'d'", "a\tb\\c'd"],
     ['"double"', "double"],
-    ["CONCAT(0x4142, x'43', N'd', _utf8mb4'e')", "ABCde"],
+    ["CONCAT(0x4142, x'43', N'd', _utf8mb4'e')", Buffer.from("ABCde")],
     ["b'101' + 0", 5],
     ["0x1F + 1", 32],
     ["HEX('é')", "C3A9"],

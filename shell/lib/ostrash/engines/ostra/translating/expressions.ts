@@ -134,8 +134,13 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
 
   binary(t, scope, { operator, left, right }) {
     if (operator === "AND" || operator === "OR") {
-      const [one, other] = [condition(t, scope, left), condition(t, scope, right)];
-      return { sql: `(${one} ${operator} ${other})`, type: types.flag };
+      const nodes = [right];
+      let first = left;
+      for (; first.kind === "binary" && first.operator === operator; first = first.left) {
+        nodes.push(first.right);
+      }
+      const conditions = [...nodes, first].reverse().map((node) => condition(t, scope, node));
+      return { sql: joined(conditions, operator), type: types.flag };
     }
     if (operator === "XOR") {
       const [one, other] = [condition(t, scope, left), condition(t, scope, right)];
@@ -192,8 +197,11 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
       const all = operand.kind === "row" ? `VALUES ${values}` : values;
       return { sql: `(${items[0][0]} ${word} (${all}))`, type: types.flag };
     }
-    const any = items.map(([form, item]) => `${form} = ${item}`).join(" OR ");
-    return { sql: `(${not ? "NOT " : ""}(${any}))`, type: types.flag };
+    const any = joined(
+      items.map(([form, item]) => `${form} = ${item}`),
+      "OR",
+    );
+    return { sql: `(${not ? "NOT " : ""}${any})`, type: types.flag };
   },
 
   like(t, scope, { operand, pattern, escape: mark, not }) {
@@ -296,6 +304,14 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     throw serverError("noDefault", column ?? "");
   },
 };
+
+/** SQLite takes no more than a thousand conditions one within the other, so they are joined by halves. */
+function joined(conditions: string[], operator: "AND" | "OR"): string {
+  if (conditions.length <= 2) return `(${conditions.join(` ${operator} `)})`;
+  const half = Math.ceil(conditions.length / 2);
+  const [one, other] = [conditions.slice(0, half), conditions.slice(half)];
+  return `(${joined(one, operator)} ${operator} ${joined(other, operator)})`;
+}
 
 /** DATE '2024-1-31' and its like, in the form that columns keep. */
 function temporalLiteral(text: string, name: "date" | "time" | "datetime"): Piece {

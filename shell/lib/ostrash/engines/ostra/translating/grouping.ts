@@ -1,7 +1,7 @@
 import { serverError } from "../errors";
 import type { Expression, QueryTail, Select, TableSource } from "../reading/syntax";
 import type { TableDefinition } from "../types/definitions";
-import { aggregates, children, isAggregate } from "./expression-tree";
+import { aggregates, children, formOf, isAggregate } from "./expression-tree";
 import { type Scope, type Source, sameName } from "./scope";
 
 type Grouped = Select & QueryTail;
@@ -123,18 +123,9 @@ export function checkGroups(scope: Scope, query: Grouped, names: string[]): void
   const dependencies = new Dependencies(scope, query);
   const groups = groupsOf(dependencies, query, names);
   const known = dependencies.closure(groups.map((node) => dependencies.idOf(node)));
-  const formOf = (node: Expression) =>
-    JSON.stringify(node, (key, value) =>
-      key === "start" || key === "end"
-        ? undefined
-        : typeof value === "bigint"
-          ? String(value)
-          : value?.kind === "column"
-            ? (dependencies.idOf(value) ?? value)
-            : value,
-    );
-  const forms = new Set(groups.map(formOf));
-  const isGroup = (node: Expression) => forms.has(formOf(node));
+  const formIn = (node: Expression) => formOf(node, (column) => dependencies.idOf(column));
+  const forms = new Set(groups.map(formIn));
+  const isGroup = (node: Expression) => forms.has(formIn(node));
 
   for (const [index, { expression }] of query.items.entries()) {
     const loose = dependencies.firstLoose(expression, known, isGroup);

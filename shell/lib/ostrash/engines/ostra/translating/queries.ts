@@ -93,6 +93,8 @@ export function translateWith(
       throw serverError("viewColumns");
     }
     const { columns } = register(translated);
+    const twice = twiceIn(columns);
+    if (twice !== undefined) throw serverError("duplicateColumn", twice);
     const list = columns.map((column) => quoteName(column.name)).join(", ");
     return `${sql}(${list}) AS (${translated.sql})`;
   });
@@ -464,6 +466,11 @@ function renamed(columns: OutputColumn[], names: string[]): OutputColumn[] {
   return columns.map((column, index) => ({ ...column, name: names[index] ?? column.name }));
 }
 
+function twiceIn(columns: OutputColumn[]): string | undefined {
+  const names = columns.map(({ name }) => name.toLowerCase());
+  return names.find((one, index) => names.indexOf(one) !== index);
+}
+
 function addDerived(
   scope: Scope,
   sql: string,
@@ -471,8 +478,7 @@ function addDerived(
   name: Pick<Source, "name" | "schema" | "keys" | "read">,
   renames: boolean,
 ): string {
-  const names = columns.map((column) => column.name.toLowerCase());
-  const twice = names.find((one, index) => names.indexOf(one) !== index);
+  const twice = twiceIn(columns);
   if (twice !== undefined && name.name !== "~query") throw serverError("duplicateColumn", twice);
   // A query in parentheses may name two columns alike, which are told apart by their places.
   const own = twice

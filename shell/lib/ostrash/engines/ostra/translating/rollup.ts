@@ -1,5 +1,5 @@
 import type { Expression, OrderItem, Query, QueryTail, Select } from "../reading/syntax";
-import { aggregates, children } from "./expression-tree";
+import { aggregates, children, formOf } from "./expression-tree";
 import { itemName, position } from "./queries";
 import { sameName } from "./scope";
 import type { Translation } from "./translation";
@@ -14,7 +14,6 @@ const nothing: Expression = { kind: "literal", type: "null", value: null, ...now
  * each, down to the total. SQLite has no subtotals of its own.
  */
 export function withSubtotals(t: Translation, query: Grouped): Query {
-  const text = (node: Expression) => t.sourceText.slice(node.start, node.end).toLowerCase();
   const names = query.items.map((item) => item.alias ?? itemName(t, item.expression));
   // Two columns can have one name, which the outer query must tell apart.
   const aliases = names.map((name, index) =>
@@ -51,7 +50,7 @@ export function withSubtotals(t: Translation, query: Grouped): Query {
       list.some(({ item, value }) =>
         node.kind === "column"
           ? isColumn(item, node.path) || isColumn(value, node.path)
-          : text(value) === text(node),
+          : formOf(value) === formOf(node),
       );
     const summedUp = { isKept: isIn(kept), isGone: isIn(gone) };
     const items = query.items.map(({ expression }, index) => ({

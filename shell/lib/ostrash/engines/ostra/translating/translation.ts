@@ -123,10 +123,14 @@ export class Translation {
   constructor(
     readonly around: Surroundings,
     readonly parameters: Value[] = [],
-    /** Set for what stays in the file, where nothing may depend on this session. */
-    readonly lasting = false,
+    /** The schema whose file keeps what is translated, so that nothing may depend on this session. */
+    private readonly home?: string,
   ) {
-    this.currentSchema = around.currentSchema;
+    this.currentSchema = home ?? around.currentSchema;
+  }
+
+  get lasting(): boolean {
+    return this.home !== undefined;
   }
 
   triggersIn(schema: string): TriggerDefinition[] {
@@ -176,11 +180,12 @@ export class Translation {
 
   touch(name: ObjectName): TouchedTable {
     const found = this.around.table(name, this.currentSchema, this.lasting);
+    const isStored = this.home !== undefined && found.kind === "table";
+    if (isStored && found.schema.toLowerCase() !== this.home!.toLowerCase()) {
+      throw serverError("notSupported", "triggers that use tables of another schema");
+    }
     // Within a file, its own tables go without the name of the schema.
-    const table =
-      this.lasting && found.kind === "table"
-        ? { ...found, sql: quoteName(found.definition.name) }
-        : found;
+    const table = isStored ? { ...found, sql: quoteName(found.definition.name) } : found;
     const { definer } = this;
     const key = `${table.schema}.${table.definition.name}`.toLowerCase() + (definer ?? "");
     const known = this.tables.get(key) ?? { table, definer, read: new Set(), written: new Map() };

@@ -259,7 +259,10 @@ function storedSet(value: Value, target: StoreTarget, row: number): string {
 function storedBits(value: Value, target: StoreTarget, row: number): Value {
   const number =
     typeof value === "string"
-      ? bytesToInteger(Buffer.from(value))
+      ? // No text of so many letters fits: these are the digits of a number beyond 63 bits.
+        /^\d{20}$/.test(value)
+        ? BigInt(value)
+        : bytesToInteger(Buffer.from(value))
       : value instanceof Uint8Array
         ? bytesToInteger(value)
         : nearestWhole(value);

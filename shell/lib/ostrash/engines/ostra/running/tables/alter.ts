@@ -5,7 +5,7 @@ import { keyName, keyTexts, tableText } from "../../storage/table-text";
 import { defaultOf, stored } from "../../translating/column-values";
 import { sameName } from "../../translating/scope";
 import { type FoundTable, quoteName, type Translation } from "../../translating/translation";
-import type { TableDefinition } from "../../types/definitions";
+import type { ForeignKey, TableDefinition } from "../../types/definitions";
 import { emptyValue } from "../../types/store";
 import { changeStructure, schemaForChange } from "../structure";
 import { createTriggers } from "../triggers";
@@ -170,7 +170,11 @@ function rebuild(
   }
   buildKeys(session, lasting, alias, definition);
   createTriggers(session, lasting, schema, definition);
-  if (definition.foreignKeys.length > old.definition.foreignKeys.length) {
+  const formOf = (key: ForeignKey) =>
+    JSON.stringify({ ...key, columns: key.columns.map((one) => formerNames.get(one) ?? one) });
+  const known = old.definition.foreignKeys.map((key) => JSON.stringify(key));
+  const hasNew = definition.foreignKeys.some((key) => !known.includes(formOf(key)));
+  if (hasNew && session.settings.get("", "foreign_key_checks")) {
     const wrong = database
       .prepare(`PRAGMA ${alias}.foreign_key_check(${quoteName(definition.name)})`)
       .all();

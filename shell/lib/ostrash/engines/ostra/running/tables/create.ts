@@ -81,7 +81,7 @@ function createTemporary(
   schema: string,
   definition: TableDefinition,
 ): void {
-  const t = session.translation({ sql: "", parameters: [] }, true);
+  const t = session.translation({ sql: "", parameters: [] }, schema);
   const table = `temp.${quoteName(`${schema}.${definition.name}`)}`;
   const text = tableText(t, { ...definition, foreignKeys: [] }, table);
   // After a rollback SQLite has a dropped one again.
