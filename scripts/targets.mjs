@@ -46,7 +46,7 @@ export const targets = [
   {
     name: "page",
     reads: ["page", "protocol", "frontend/src", "vite.config.ts"],
-    writes: ["frontend/build/index.html"],
+    writes: ["frontend/build/index.html", "frontend/build/script-frame-workers.js"],
     make: async () => {
       const { build } = await import("vite");
       const { NODE_ENV } = process.env;
@@ -58,6 +58,9 @@ export const targets = [
       if (NODE_ENV === undefined) delete process.env.NODE_ENV;
       else process.env.NODE_ENV = NODE_ENV;
       dropOldAssets(output.map(({ fileName }) => fileName));
+      // A frame without origin can load no module.
+      const frame = "page/main/workspaces/scripts/worker-frame.ts";
+      await bundleScript(frame, "frontend/build/script-frame-workers.js");
     },
   },
 ];

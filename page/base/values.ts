@@ -6,7 +6,7 @@ export function errorText(error: unknown): string {
   const seen = new Set<unknown>();
   for (let next = error; !seen.has(next); ) {
     seen.add(next);
-    if (!(next instanceof Error)) {
+    if (!isError(next)) {
       lines.push(textOf(next));
       break;
     }
@@ -15,6 +15,11 @@ export function errorText(error: unknown): string {
     next = next.cause;
   }
   return lines.join("\n");
+}
+
+/** Also of a frame, which has a class of its own for them. */
+function isError(value: unknown): value is Error {
+  return value instanceof Error || Object.prototype.toString.call(value) === "[object Error]";
 }
 
 function textOf(value: unknown): string {

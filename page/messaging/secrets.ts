@@ -31,6 +31,7 @@ function masked(value: unknown, key = ""): unknown {
     return maskUris(value).replace(accountPassword, `$1'${mask}'`);
   }
   if (Array.isArray(value)) return value.map((element) => masked(element, key));
+  if ("toJSON" in value && typeof value.toJSON === "function") return masked(value.toJSON(), key);
   return Object.fromEntries(
     Object.entries(value).map(([name, entry]) => [name, masked(entry, name)]),
   );

@@ -17,6 +17,15 @@ it("runs what is typed into the console, and opens all scripts of one name", asy
   await userEvent.keyboard("ws.log(6 * 7)");
   await page.getByRole("button", { name: "Execute Script" }).click();
   await expect.poll(() => output.textContent).toMatch(/ws\.log.*42/);
+  for (const [thrown, shown] of [
+    ["Error(5)", "ERROR:.5."],
+    ["[[new Date(0)]", "1970-01-01T"],
+  ]) {
+    await userEvent.click(input);
+    await userEvent.keyboard(`{Control>}a{/Control}throw ${thrown}`);
+    await page.getByRole("button", { name: "Execute Script" }).click();
+    await expect.poll(() => output.textContent).toMatch(new RegExp(shown));
+  }
 
   // There is one of this name in each of two folders.
   const scripts = page.getByRole("row", { name: "WebDebuggerTestScripts.js" });

@@ -30,7 +30,7 @@ import { debuggerDeclarations } from "./declarations";
 import { CommunicationDebuggerEnvironment } from "./script-environment";
 import { referencedScripts, runScript } from "./script-runs";
 import { type ScriptNode, scriptTree } from "./script-tree";
-import { type EntryStyle, transcriptOf } from "./transcript";
+import { type EntryStyle, shownJson, transcriptOf } from "./transcript";
 import "./communication-debugger.css";
 
 interface ScriptTab {
@@ -421,7 +421,8 @@ export class CommunicationDebugger extends Component<
     try {
       await runScript(code, this.environment);
     } catch (error) {
-      this.print(`/* ERROR: ${errorText(error)} */\n`, "error");
+      const text = Object(error).message ? errorText(error) : shownJson(error);
+      this.print(`/* ERROR: ${text} */\n`, "error");
     }
   }
 

@@ -1,5 +1,5 @@
 import type { ResultStoreName } from "../../app";
-import { type End, uuid, type VisualExplainOptions } from "../../base";
+import { type End, MessageType, pluralize, uuid, type VisualExplainOptions } from "../../base";
 import type { ColumnInfo, RowRecord, Sorting, StatusInfo } from "../../controls";
 import { type EditingInfo, noEdits, withEdits } from "./editing-info";
 import { type RowsView, StoredRows } from "./stored-rows";
@@ -66,6 +66,12 @@ export interface ResultOwner {
   readonly store?: ResultStoreName;
   /** Something but the rows has changed. */
   changed(): void;
+}
+
+/** Of a result whose other rows will never come. */
+export function incomplete(rowCount: number): Pick<RowPacket, "executionInfo" | "updatable"> {
+  const text = `Incomplete: ${pluralize("record", rowCount)} retrieved`;
+  return { executionInfo: { type: MessageType.Warning, text }, updatable: false };
 }
 
 /** Beyond these, rows are only counted: neither stored nor shown. */

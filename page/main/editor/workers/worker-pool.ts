@@ -186,7 +186,8 @@ export abstract class WorkerPool<Reply extends WorkerReply = WorkerReply> {
   private readonly handleWorkerMessage = (event: MessageEvent<WorkerTaskMessage<Reply>>): void => {
     const { taskId, data } = event.data;
     const task = this.runningTasks.get(taskId);
-    if (!task) return;
+    // A script could speak for the task of another worker.
+    if (task?.assignedWorker !== event.target) return;
     try {
       if (data.error) task.onError(taskId, data.error);
       else task.onResult(taskId, data);

@@ -326,12 +326,12 @@ export class SqlQueryExecutor {
     await options?.errorCallback?.(content);
     const text = [{ type, index, content, language: "ansi", resultId }];
     // Behind the rows of other statements, an error would look like success.
-    const render = type === MessageType.Error ? { currentSet: 0 } : {};
+    const currentSet = type === MessageType.Error ? 0 : undefined;
     await this.texts.add(resultId, () =>
       block.addResultData(
         { type: "text", text, executionInfo: { text: "" } },
         { resultId },
-        render,
+        { currentSet, showIndexes: true },
       ),
     );
   }

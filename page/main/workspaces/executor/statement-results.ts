@@ -15,7 +15,7 @@ import {
 } from "../../../controls";
 import type { SqlExecutionResult } from "../../../messaging/shell/db";
 import type { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
-import { type Origin, type RowPacket, shownRowLimit } from "../../results/result-set";
+import { incomplete, type Origin, type RowPacket, shownRowLimit } from "../../results/result-set";
 import { type ColumnRights, type EditedTable, withKeys } from "./column-details";
 import { TextTable } from "./text-table";
 import type { TimedResults } from "./timed-results";
@@ -82,9 +82,7 @@ export class StatementResults {
   /** The statement ended before its result did. What has come stays, and is marked as not all. */
   breakOff(): void {
     if (this.isFirst || this.statement.asText) return;
-    const text = `Incomplete: ${pluralize("record", this.rowCount)} retrieved`;
-    const executionInfo = { type: MessageType.Warning, text };
-    this.show({ rows: [], updatable: false, executionInfo });
+    this.show({ rows: [], ...incomplete(this.rowCount) });
   }
 
   /** Resolves when all texts are shown. */

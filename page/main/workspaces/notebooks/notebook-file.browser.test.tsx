@@ -49,6 +49,15 @@ it("shows a notebook as it was saved, without running anything", async () => {
   expect(await lookOf(second)).toEqual(before);
   expect(second.status.isDirty).toBe(false);
   expect(asked).not.toHaveBeenCalled();
+  // While rows still come, those that are there look like all.
+  const [set] = sql.presentation.data.sets;
+  set.executionInfo = undefined;
+  const third = new NotebookDocument(
+    documentPlace(connection, await notebookText("N", first.state)),
+  );
+  const [part] = third.contexts.at(0)!.presentation.data.sets;
+  expect(part.executionInfo?.text).toBe("Incomplete: 1 record retrieved");
+  await third.end();
   // Two notebooks from one file do not share their rows.
   await first.end();
   expect(await lookOf(second)).toEqual(before);

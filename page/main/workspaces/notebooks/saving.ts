@@ -2,7 +2,7 @@ import { bufferToBase64 } from "../../../base";
 import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
 import type { EditorState } from "../../editor/editor-model";
-import type { ResultSet } from "../../results/result-set";
+import { incomplete, type ResultSet } from "../../results/result-set";
 import {
   type NotebookBlock,
   type NotebookResult,
@@ -59,9 +59,12 @@ function spansOf(block: ExecutionContext): NotebookBlock["state"]["statements"] 
 }
 
 async function packetsOf(set: ResultSet): Promise<StoredPacket[]> {
+  // The last rows can arrive while the others are read.
+  const isComplete = set.executionInfo !== undefined || set.image !== undefined;
   const packets = await set.readPackets();
-  const { caption, columns, currentPage, executionInfo, hasMoreRows, image, origin } = set;
-  const { fullTableName, readOnlyTitles, resultId, updatable } = set;
+  const { caption, columns, currentPage, hasMoreRows, image, origin } = set;
+  const { fullTableName, readOnlyTitles, resultId } = set;
+  const { executionInfo, updatable } = isComplete ? set : incomplete(packets.flat().length);
   const { index, options, repeatable, schema, sql, subIndex } = origin;
   const viewType = image && "image";
   return packets.map((rows, position) => ({

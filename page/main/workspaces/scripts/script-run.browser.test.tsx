@@ -51,6 +51,12 @@ it.each([
     '{\n    "a": 9007199254740993\n}',
   ],
   ["prints a line at a time", "print('a'); print([1]); 0", "a\n[\n    1\n]\n"],
+  ["prints nothing of no value", "print(undefined); print(null); 0", "null\n"],
+  [
+    "finishes its work behind the last output that is shown",
+    "for (let n = 1; n <= 20000; n++) print(n);\nthrow new Error('end')",
+    /\n10000\nOutput after the first 10000 texts is left outERROR: end .*$/,
+  ],
   ["tells where it failed", "1;\n  throw new Error('no')", "ERROR: no (Ln 2, Col 9)"],
   ["tells what cannot be read", "1;\nlet = = 2", /^ERROR: .* \(Ln 2, Col \d+\)$/],
   [

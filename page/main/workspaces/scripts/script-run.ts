@@ -48,7 +48,7 @@ export class ScriptRun {
   /** Resolves when the script has ended and all its statements have been answered. */
   async run(signal: AbortSignal): Promise<void> {
     const { block, page } = this;
-    const stop = () => this.stop("Stopped");
+    const { stop } = this;
     signal.addEventListener("abort", stop);
     await page.work.rest.refresh();
     const { code, linesBefore } = await scriptCode(
@@ -82,12 +82,12 @@ export class ScriptRun {
     this.flush();
   }
 
-  private stop(reason: string): void {
+  private readonly stop = (): void => {
     if (this.stopping.signal.aborted) return;
     this.stopping.abort();
     pool?.stopTask(this.taskId);
-    this.show(reason, MessageType.Warning);
-  }
+    this.show("Stopped", MessageType.Warning);
+  };
 
   /** With the service that also checks the block while it is written. */
   private readonly compile = async (text: string, library: string): Promise<CompiledScript> => {
@@ -99,7 +99,7 @@ export class ScriptRun {
   private receive({ api, ...message }: ScriptMessage): void {
     switch (api) {
       case ScriptingApi.Print:
-        this.print(String(message.value));
+        if (message.value !== undefined) this.print(String(message.value));
         break;
       case ScriptingApi.Done:
         this.openRequests--;
@@ -183,10 +183,12 @@ export class ScriptRun {
 
   /** Many small texts become one. */
   private print(text: string): void {
-    this.outputCount++;
+    // The script itself goes on: its work would else be half done.
+    if (++this.outputCount > mostOutput) return;
     this.printed += text.endsWith("\n") ? text : `${text}\n`;
     this.timer ??= setTimeout(() => this.flush(), 50);
-    if (this.outputCount >= mostOutput) this.stop(`Stopped after ${mostOutput} outputs`);
+    if (this.outputCount < mostOutput) return;
+    this.show(`Output after the first ${mostOutput} texts is left out`, MessageType.Warning);
   }
 
   private flush(): void {
