@@ -31,6 +31,14 @@ it.each([
     "SELECT 1\nDELIMITER //\nSELECT 2//",
     ["SELECT 1\n|NoDelimiter ;", "DELIMITER //|DelimiterChange //", "SELECT 2//|Complete //"],
   ],
+  [
+    "DELIMITER // -- procedures\nBEGIN a; b//",
+    ["DELIMITER //|DelimiterChange //", "BEGIN a; b//|Complete //"],
+  ],
+  [
+    "DROP a; DELIMITER //\nBEGIN a; b//",
+    ["DROP a;|Complete ;", "DELIMITER //|DelimiterChange //", "BEGIN a; b//|Complete //"],
+  ],
   // Elsewhere the word is an ordinary name.
   ["DELETE FROM t delimiter WHERE id = 5;", ["DELETE FROM t delimiter WHERE id = 5;|Complete ;"]],
   ["SELECT\ndelimiter FROM t;", ["SELECT\ndelimiter FROM t;|Complete ;"]],

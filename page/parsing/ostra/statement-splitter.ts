@@ -31,8 +31,6 @@ class StatementSplitter {
   private start = 0;
   private contentStart = 0;
   private hasContent = false;
-  /** Whether a word stands before the position on its line, so that DELIMITER is no command. */
-  private lineHasWord = false;
 
   constructor(
     private readonly sql: string,
@@ -57,7 +55,6 @@ class StatementSplitter {
   private step(): void {
     if (this.delimiter !== "" && this.sql.startsWith(this.delimiter, this.position)) {
       this.position += this.delimiter.length;
-      this.lineHasWord = true;
       this.finishRange(StatementFinishState.Complete);
       return;
     }
@@ -93,10 +90,6 @@ class StatementSplitter {
       case "D":
         if (!this.takeDelimiterCommand()) this.takeWord();
         break;
-      case "\n":
-        this.lineHasWord = false;
-        this.position++;
-        break;
       default:
         this.takeWord();
     }
@@ -107,7 +100,6 @@ class StatementSplitter {
     if (this.sql.charCodeAt(this.position) > 0x20) {
       if (!this.hasContent) this.contentStart = this.position;
       this.hasContent = true;
-      this.lineHasWord = true;
     }
     this.position++;
   }
@@ -115,7 +107,6 @@ class StatementSplitter {
   /** Steps over an operator, which does not move the start of the statement. */
   private takeContent(): void {
     this.hasContent = true;
-    this.lineHasWord = true;
     this.position++;
   }
 
@@ -171,12 +162,11 @@ class StatementSplitter {
   }
 
   private takeDelimiterCommand(): boolean {
-    const command = this.lineHasWord ? undefined : delimiterCommandAt(this.sql, this.position);
+    const command = delimiterCommandAt(this.sql, this.position, this.hasContent);
     if (!command) return false;
     if (this.hasContent) this.finishRange(StatementFinishState.NoDelimiter);
     this.contentStart = this.position;
     this.hasContent = true;
-    this.lineHasWord = true;
     this.position = command.end;
     this.delimiter = command.delimiter;
     this.finishRange(StatementFinishState.DelimiterChange);

@@ -57,6 +57,13 @@ it.each([
     ],
   ],
   [
+    "DELIMITER // -- two\nSELECT 2; SELECT 3//",
+    [
+      ["DELIMITER //", 0, "DelimiterChange //"],
+      [" -- two\nSELECT 2; SELECT 3//", 20, "Complete //"],
+    ],
+  ],
+  [
     `${trigger}SELECT 1;`,
     [
       [trigger, 0, "Complete ;"],

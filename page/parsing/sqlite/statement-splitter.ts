@@ -62,8 +62,10 @@ class StatementSplitter {
       if (character > " " && character !== "-" && character !== "/") this.markContent();
       this.position++;
     } else {
+      const command = delimiterCommandAt(sql, position, this.hasContent);
       this.markContent();
-      if (!this.takeDelimiterCommand()) this.position++;
+      if (command) this.takeDelimiterCommand(command);
+      else this.position++;
     }
   }
 
@@ -106,19 +108,12 @@ class StatementSplitter {
     return isFirst || !endOnly.test(this.sql.slice(this.innerStart, this.position));
   }
 
-  /** The word is a command only as the first one on its line; elsewhere it may be a name. */
-  private takeDelimiterCommand(): boolean {
-    const command = delimiterCommandAt(this.sql, this.position);
-    if (!command) return false;
-    const lineStart = this.sql.lastIndexOf("\n", this.position - 1) + 1;
-    if (this.position > 0 && this.sql.slice(lineStart, this.position).trim() !== "") return false;
+  private takeDelimiterCommand({ delimiter, end }: { delimiter: string; end: number }): void {
     if (this.position > this.start) this.finishRange(StatementFinishState.NoDelimiter);
     this.markContent();
-    this.delimiter = command.delimiter;
-    const lineEnd = this.sql.indexOf("\n", command.end);
-    this.position = lineEnd < 0 ? this.sql.length : lineEnd;
+    this.delimiter = delimiter;
+    this.position = end;
     this.finishRange(StatementFinishState.DelimiterChange);
-    return true;
   }
 
   private finishText(state: StatementFinishState): void {

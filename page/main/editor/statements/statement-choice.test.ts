@@ -53,8 +53,11 @@ it.each([
 });
 
 it("means the statement above while the caret is behind it on its line", () => {
-  const own = listOf("SELECT 1; -- one\nDELETE FROM t;");
-  const indexAt = (offset: number, start: number, length: number) =>
-    statementAtCaret(own, offset, { start, length })?.index;
-  expect([indexAt(10, 0, 16), indexAt(16, 0, 16), indexAt(17, 17, 14)]).toEqual([0, 0, 1]);
+  // The second text is no comment to the server.
+  for (const next of ["DELETE FROM t;", "--DELETE FROM"]) {
+    const own = listOf(`SELECT 1; -- one\n${next}`);
+    const indexAt = (offset: number, start: number, length: number) =>
+      statementAtCaret(own, offset, { start, length })?.index;
+    expect([indexAt(10, 0, 16), indexAt(16, 0, 16), indexAt(17, 17, 14)]).toEqual([0, 0, 1]);
+  }
 });

@@ -40,7 +40,7 @@ export function statementAtCaret(
   const isBehind =
     places[found - 1]?.isRunnable &&
     places[found].start > line.start &&
-    places[found].start + statements[found].content > line.start + line.length;
+    places[found].start + statements[found].content >= line.start + line.length;
   const index = isBehind ? found - 1 : found;
   const atCaret = places[index];
   if (!atCaret || atCaret.isRunnable) return atCaret;

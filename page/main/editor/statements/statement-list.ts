@@ -119,14 +119,11 @@ export class StatementList {
       let to = stale + 1;
       while (statements[to]?.isStale) to++;
       to = Math.min(to + reach, statements.length);
-      // A statement can begin in the middle of a line, where DELIMITER is no command. So the text
-      // begins with the end of the statement before.
-      const before = statements[from - 1]?.delimiter ?? "";
       const start = this.startOf(from);
-      const sql = before + this.owner.read(start, this.startOf(to - 1) + statements[to - 1].length);
-      const spans = await this.owner.split(sql, before || ";");
+      const sql = this.owner.read(start, this.startOf(to - 1) + statements[to - 1].length);
+      const spans = await this.owner.split(sql, statements[from - 1]?.delimiter || ";");
       // An answer to an older text counts for nothing.
-      const isDone = revision !== this.revision || this.replace(from, to, before.length, spans);
+      const isDone = revision !== this.revision || this.replace(from, to, spans);
       reach = isDone ? 1 : reach * 4;
     }
     this.isCutting = false;
@@ -143,7 +140,7 @@ export class StatementList {
   }
 
   /** Takes over new statements up to where the old ones go on alike. False: there is no such place. */
-  private replace(from: number, to: number, skipped: number, spans: StatementSpan[]): boolean {
+  private replace(from: number, to: number, records: StatementSpan[]): boolean {
     const { statements } = this;
     const start = this.startOf(from);
     const old = new Map<number, number>();
@@ -151,11 +148,10 @@ export class StatementList {
     for (let i = from; i < to; end += statements[i++].length) old.set(end, i);
     if (to < statements.length) old.set(end, to);
 
-    const records = skipped > 0 ? spans.slice(1) : spans;
     const lastStale = statements.findLastIndex(({ isStale }, i) => isStale && i < to);
     let next = to;
     const meeting = records.findIndex(({ span, state, delimiter }) => {
-      next = old.get(start - skipped + span.start + span.length) ?? 0;
+      next = old.get(start + span.start + span.length) ?? 0;
       if (next <= lastStale || statements[next - 1].delimiter !== delimiter) return false;
       return this.isClosed(next, statements[next - 1]) && this.isClosed(next, { state, delimiter });
     });

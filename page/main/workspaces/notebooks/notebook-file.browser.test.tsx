@@ -55,7 +55,7 @@ it("shows a notebook as it was saved, without running anything", async () => {
   const third = new NotebookDocument(
     documentPlace(connection, await notebookText("N", first.state)),
   );
-  const [part] = third.contexts.at(0)!.presentation.data.sets;
+  const [part] = [...third.contexts][0].presentation.data.sets;
   expect(part.executionInfo?.text).toBe("Incomplete: 1 record retrieved");
   await third.end();
   // Two notebooks from one file do not share their rows.
