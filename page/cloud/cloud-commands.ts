@@ -123,13 +123,10 @@ function dbSystemMenu({ details, parent }: NimbraDbSystemEntry): Menu {
       async () => {
         const { profile: profileName } = parent.profileData;
         const { adminUsername: user = "admin" } = details;
-        await requisitions.execute("job", [
-          { requestType: "showPage", parameter: {} },
-          {
-            requestType: "addNewConnection",
-            parameter: { veskData: details, profileName, user },
-          },
-        ]);
+        const request = { veskData: details, profileName, user };
+        if (await requisitions.execute("showPage")) {
+          await requisitions.execute("addNewConnection", request);
+        }
         return undefined;
       },
     ),

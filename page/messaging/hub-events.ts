@@ -18,8 +18,6 @@ export interface HubEvents {
   profileLoaded: undefined;
   showDialog: DialogRequest;
   dialogResponse: DialogResponse;
-  /** Events to be raised one after the other, each until somebody takes it. */
-  job: JobRequest[];
   /** Without data: all settings may have changed. */
   settingsChanged: { key: string; value: unknown } | undefined;
 }
@@ -36,10 +34,3 @@ export type HubHandlers = { readonly [Name in HubEventName]?: HubHandler<Name> }
 export type HubEventArguments<Name extends HubEventName> = undefined extends HubEvents[Name]
   ? [data?: HubEvents[Name]]
   : [data: HubEvents[Name]];
-
-/** An event to be raised later. */
-export type JobRequest = {
-  [Name in HubEventName]: { requestType: Name } & (undefined extends HubEvents[Name]
-    ? { parameter?: HubEvents[Name] }
-    : { parameter: HubEvents[Name] });
-}[Exclude<HubEventName, "job">];

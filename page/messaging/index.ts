@@ -7,7 +7,6 @@ export * from "./hub-events";
 export * from "./json-parser";
 export * from "./message-scheduler";
 export * from "./requisition-hub";
-export * from "./requisition-pipeline";
 export * from "./semaphore";
 export * from "./shell";
 export * from "./shell-interactive-interface";

@@ -1,3 +1,4 @@
+import type { SessionLine } from "../../protocol/backend-lines";
 import { readJson, writeJson } from "../../protocol/exact-json";
 import {
   camelToSnakeCase,
@@ -29,6 +30,21 @@ export interface BackendRequest {
   /** Keys whose values keep their own keys, in the request and in its replies. */
   caseConversionIgnores?: readonly string[];
   onData?: DataCallback;
+}
+
+/** What the session that runs a user's statements is like. */
+export interface SessionState {
+  moduleSessionId: string;
+  /** Counts up. */
+  number: number;
+  isOpen: boolean;
+  currentSchema: string;
+  autoCommit: boolean;
+  /** There is something that a commit would keep and the end of the session would undo. */
+  inTransaction: boolean;
+  sqlMode: string;
+  /** How many transactions have been rolled back without the user's doing. */
+  lostTransactions: number;
 }
 
 /** One reply, or a list of them for the commands that answer in pieces; empty when cancelled. */
@@ -69,6 +85,12 @@ export class MessageScheduler {
 
   /** The page has ended the connection by itself, and wants no other until it connects again. */
   isResting = false;
+
+  /**
+   * Those who are told what the sessions of their users are like, by the ids of module sessions. Without a
+   * state when the backend has gone.
+   */
+  readonly sessionFollowers = new Map<string, (state?: SessionState) => void>();
 
   private connection?: HostBackendConnection;
   private readonly pending = new Map<string, PendingRequest>();
@@ -206,6 +228,10 @@ export class MessageScheduler {
       );
       return;
     }
+    if (reply.session) {
+      const state = convertSnakeToCamelCase(reply.session) as unknown as SessionState;
+      this.sessionFollowers.get(state.moduleSessionId)?.(state);
+    }
     const entry = this.pending.get(reply.request_id ?? "");
     if (!entry) return;
     const converted = convertSnakeToCamelCase(reply, { ignore: entry.caseConversionIgnores });
@@ -253,6 +279,8 @@ export class MessageScheduler {
       reject(new ResponseError(connectionLost(requestId)));
     }
     this.pending.clear();
+    for (const tell of this.sessionFollowers.values()) tell();
+    this.sessionFollowers.clear();
   }
 }
 
@@ -264,6 +292,7 @@ interface WireReply {
   request_state: { type: string; msg: string };
   done?: boolean;
   session_uuid?: string;
+  session?: SessionLine;
   event_type?: ResponseEventType;
 }
 

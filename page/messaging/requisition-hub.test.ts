@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import type { JobRequest } from "./hub-events";
 import { RequisitionHub } from "./requisition-hub";
 import { Semaphore } from "./semaphore";
 
@@ -26,28 +25,6 @@ it("starts all handlers, the newest first, before it waits for any", async () =>
   expect(await hub.execute("showAbout")).toBe(true);
   expect(calls).toEqual(["second", "first", "second done", "first done"]);
   expect(await hub.execute("showError", "nobody listens")).toBe(false);
-});
-
-it("offers an event of a job until it is taken, and drops the rest of a job nobody wants", async () => {
-  const hub = new RequisitionHub();
-  const taken: unknown[] = [];
-  let isReady = false;
-  hub.register("showPage", (page) => isReady && taken.push(page) > 0);
-  hub.register("editConnection", (id) => taken.push(id) > 0);
-  const job = (requestType: string, parameter: unknown) =>
-    ({ requestType, parameter }) as JobRequest;
-  await hub.execute("job", [job("showPage", "a"), job("editConnection", 1)]);
-  await hub.execute("job", [job("openSession", 2), job("editConnection", 3)]);
-  await hub.execute("job", [job("editConnection", 4)]);
-
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(taken).toEqual([]);
-  isReady = true;
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(taken).toEqual(["a", 1]);
-  await vi.advanceTimersByTimeAsync(30_000);
-  expect(taken).toEqual(["a", 1, 4]);
-  expect(vi.getTimerCount()).toBe(0);
 });
 
 it("wakes the one who waited last, and stays signalled when nobody waits", async () => {

@@ -3,7 +3,6 @@ import type { End } from "../base";
 import { cutOrCopy, pasteText, writeToClipboard } from "./clipboard";
 import { desktopCommandRegistry } from "./desktop-command-registry";
 import type { HubEventArguments, HubEventName, HubHandler, HubHandlers } from "./hub-events";
-import { RequisitionPipeline } from "./requisition-pipeline";
 
 /** Where messages leave the page: the desktop host, or another hub. */
 export type RemoteTarget = RequisitionHub | { postMessage(message: HostMessage): void };
@@ -15,14 +14,11 @@ type AnyHandler = (data: unknown) => boolean | Promise<boolean>;
  * learns whether somebody handled it, but never who.
  */
 export class RequisitionHub {
-  readonly requestPipeline: RequisitionPipeline;
-
   private readonly registry = new Map<string, AnyHandler[]>();
   private remoteTarget?: RemoteTarget;
 
   constructor(readonly source = "app") {
     this.setRemoteTarget();
-    this.requestPipeline = new RequisitionPipeline(this);
   }
 
   /** Makes a new hub; the page's own is `requisitions`. */

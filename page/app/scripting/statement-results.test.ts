@@ -1,6 +1,5 @@
 import { expect, it } from "vitest";
-import { QueryType } from "../../base/statement-kinds";
-import { shiftQELStacktraceLineNumbers, transactionStateAfter } from "./statement-results";
+import { shiftQELStacktraceLineNumbers } from "./statement-results";
 
 it("moves a stack trace to the lines of the editor, and finds its last place", () => {
   const trace = ["<js>:3:5-9", "/ostra/sql/session.js:7:1-2", "<js>:1-4:2-8", "at native code"];
@@ -16,17 +15,3 @@ at native code`,
   const long = shiftQELStacktraceLineNumbers("a:1:1-1\n".repeat(60), 0);
   expect(long?.message.split("\n")).toHaveLength(51);
 });
-
-it.each([
-  [QueryType.BeginWork, false, true, true],
-  [QueryType.RollbackWork, true, false, false],
-  [QueryType.SetAutoCommit, true, true, false],
-  [QueryType.SetAutoCommit, true, false, true],
-  [QueryType.SetAutoCommit, false, false, false],
-  [QueryType.Select, true, false, true],
-])(
-  "after statement kind %i (open %s, auto-commit %s) a transaction is open: %s",
-  (queryType, isOpen, autoCommit, result) => {
-    expect(transactionStateAfter(isOpen, autoCommit, { queryType })).toBe(result);
-  },
-);

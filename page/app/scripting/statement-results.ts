@@ -1,5 +1,3 @@
-import { QueryType } from "../../base/statement-kinds";
-
 /** Finds the server's text about a syntax error; group 3 is the line number. */
 export const syntaxErrorPattern =
   /(You have an error in your SQL syntax; check the manual that corresponds to your Ostra server version for the right syntax to use near '(.*)' at line )(\d+)/s;
@@ -7,26 +5,6 @@ export const syntaxErrorPattern =
 /** Columns are told apart without regard to letter case. */
 export function columnNameKey(name: string): string {
   return name.toLowerCase();
-}
-
-/** Whether a transaction is open once a statement has run. */
-export function transactionStateAfter(
-  isOpen: boolean,
-  autoCommit: boolean,
-  statement?: { queryType: QueryType },
-): boolean {
-  switch (statement?.queryType) {
-    case QueryType.StartTransaction:
-    case QueryType.BeginWork:
-      return true;
-    case QueryType.Commit:
-    case QueryType.RollbackWork:
-      return false;
-    case QueryType.SetAutoCommit:
-      return isOpen && !autoCommit;
-    default:
-      return isOpen;
-  }
 }
 
 export interface TextRange {

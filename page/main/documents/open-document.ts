@@ -81,6 +81,10 @@ export interface OpenDocument {
   /** The component goes with the next tab: it keeps nothing that the user would miss. */
   render(toolbar: ToolbarItems): ReactNode;
   execute?(options?: RunOptions): Promise<void>;
+  /** Puts a text of elsewhere at the caret. */
+  insertText?(text: string): void;
+  /** Runs a text of elsewhere beside the document's own, which stays as it is. */
+  runText?(text: string): void;
   stop?(): void;
   /** Asked before anything else takes its place on the screen. May ask the user. */
   mayLeave?(): Promise<boolean>;

@@ -1,44 +1,44 @@
-/** Work shorter than this never covers the page. */
+/** Work shorter than this is never told. */
 const delay = 500;
 
-/** What goes on while the user has to wait. Several works at once are one wait. */
-export class Progress {
-  /** Shown by the frame; undefined while there is nothing to wait for. */
-  text?: string;
+interface Work {
+  text: string;
+  /** The workspace that waits; without one, all do. */
+  place?: string;
+  isLong: boolean;
+}
 
-  private count = 0;
-  private latestText = "";
-  private timer?: ReturnType<typeof setTimeout>;
+/** What goes on while the user has to wait. */
+export class Progress {
+  private readonly works = new Set<Work>();
 
   constructor(private readonly redraw: () => unknown) {}
 
-  /** The workspace that waits; without one, all do. */
-  place?: string;
-
-  async during<Result>(text: string, work: () => Promise<Result>, place?: string): Promise<Result> {
-    this.place = place;
-    this.tell(text);
-    if (this.count++ === 0) this.timer = setTimeout(() => this.update(this.latestText), delay);
-    try {
-      return await work();
-    } finally {
-      if (--this.count === 0) {
-        clearTimeout(this.timer);
-        this.update(undefined);
-      }
-    }
+  /** What a workspace waits for; undefined while there is nothing. */
+  textAt(workspaceId: string): string | undefined {
+    const isThere = ({ isLong, place = workspaceId }: Work) => isLong && place === workspaceId;
+    return Array.from(this.works).findLast(isThere)?.text;
   }
 
-  /** Loaders end with an empty text, which is no news. */
-  readonly tell = (text = ""): void => {
-    if (!text) return;
-    this.latestText = text;
-    if (this.text !== undefined) this.update(text);
-  };
-
-  private update(text: string | undefined): void {
-    if (text === this.text) return;
-    this.text = text;
-    this.redraw();
+  /** The work can tell how far it is. Loaders end without a text, which is no news. */
+  async during<Result>(
+    text: string,
+    run: (tell: (news?: string | Error) => void) => Promise<Result>,
+    place?: string,
+  ): Promise<Result> {
+    const work: Work = { text, place, isLong: false };
+    const change = (news: Partial<Work>) => {
+      Object.assign(work, news);
+      if (work.isLong) this.redraw();
+    };
+    this.works.add(work);
+    const timer = setTimeout(() => change({ isLong: true }), delay);
+    try {
+      return await run((news) => news && change({ text: String(news) }));
+    } finally {
+      clearTimeout(timer);
+      this.works.delete(work);
+      change({});
+    }
   }
 }

@@ -24,7 +24,7 @@ const details = (id: number, caption = "Shop") =>
   ({ id, caption, dbType: DBType.Ostra, options: {} }) as unknown as ConnectionDetails;
 
 function createConnectionEntry(record: ConnectionDetails) {
-  const backend = { getAutoCommit: async () => true };
+  const backend = { session: { inTransaction: false } };
   const close = note(`${record.caption} ended`);
   const initializeOffline = function (this: { isOffline?: boolean }) {
     this.isOffline = true;
@@ -125,7 +125,7 @@ it("takes a document off the screen, ends it, and ends the session with the last
 
 it("asks once for all that would be lost, and closes nothing unless that is given up", async () => {
   const page = await openPage({ isDirty: true }, { isDirty: true, isBusy: true }, {});
-  page.work.transactionOpen = true;
+  Object.assign(page.connection.backend.session, { inTransaction: true });
   expect(await workplace.closePage(page)).toBe(false);
   expect(confirm.mock.calls).toEqual([
     [
@@ -174,7 +174,7 @@ it.each([
   expect(await workplace.opening.open(details(1))).toBeUndefined();
   expect(showErrorMessage).toHaveBeenCalledTimes(messages);
   expect([workplace.pages, model.findConnections(undefined, 1)]).toEqual([[], []]);
-  expect(workplace.progress.text).toBeUndefined();
+  expect(workplace.progress.textAt(workplace.workspace.id)).toBeUndefined();
 });
 
 it("leaves neither session nor entry behind when a document cannot be shown", async () => {

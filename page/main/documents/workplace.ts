@@ -4,7 +4,7 @@ import { type ConnectionDetails, ui, uuid } from "../../base";
 import type { ConnectionDataModel } from "../connections/tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { PageWork } from "../workspaces/page-work";
-import { freeNumber, pageCaption } from "./captions";
+import { freeNumber, pageCaption, tabCaption } from "./captions";
 import { type Closing, closingOf, closingQuestion, lossesOf, neighbourOf } from "./closing";
 import type { ConnectionPage, DocumentContent, DocumentTab } from "./open-document";
 import type { OpenDocumentDataModel } from "./open-document-data-model";
@@ -18,6 +18,7 @@ import { PageOpening } from "./opening/opening";
 import type { UnsavedTexts } from "./opening/unsaved-texts";
 import { Progress } from "./progress";
 import { Stopping } from "./stopping";
+import type { Wish } from "./wish";
 import {
   connectionOf,
   connectionWorkspaceId,
@@ -41,6 +42,7 @@ export class Workplace implements OpenTabs {
   readonly progress: Progress;
   readonly opening: PageOpening;
   readonly stopping: Stopping;
+  latestWish?: Wish;
 
   private shownId: string = homeWorkspaceId;
   /** By workspace. */
@@ -140,11 +142,16 @@ export class Workplace implements OpenTabs {
     }
   }
 
-  /** Opens a document and shows it, unless what is on the screen must not be left. */
-  async add(page: ConnectionPage, request: DocumentRequest): Promise<DocumentTab | undefined> {
-    if (!(await this.mayLeave())) return undefined;
+  /** Opens a document and shows it. Nothing is opened when what is on the screen must not be left. */
+  async add(
+    page: ConnectionPage,
+    request: DocumentRequest,
+    wish?: Wish,
+  ): Promise<DocumentTab | undefined> {
+    if (!(await this.mayLeave(wish))) return undefined;
     const tab = await this.openDocument(page, request);
-    return (await this.showPage(page, tab)) ? tab : undefined;
+    await this.showPage(page, tab, wish);
+    return tab;
   }
 
   async openStandalone(
@@ -167,13 +174,19 @@ export class Workplace implements OpenTabs {
 
   // Showing.
 
-  /** False when what is on the screen must not be left. */
-  async show(workspaceId: string, chosen?: DocumentTab): Promise<boolean> {
+  /** False when what is on the screen must not be left, or the user no longer waits for the wish. */
+  async show(workspaceId: string, chosen?: DocumentTab, wish?: Wish): Promise<boolean> {
     const workspace = this.workspaces.find(({ id }) => id === workspaceId);
     const tab = chosen ?? (workspace && tabOf(workspace, this.latest.get(workspaceId)));
-    if (tab !== this.tab && !(await this.mayLeave())) return false;
+    if (tab !== this.tab && !(await this.mayLeave(wish))) return false;
+    if (wish && !wish.isAwaited) {
+      const caption = chosen ? tabCaption(chosen) : workspace?.caption;
+      if (tab !== this.tab) void ui.showInformationMessage(`"${caption}" is open now.`);
+      return false;
+    }
     this.shownId = workspaceId;
     if (tab) this.latest.set(workspaceId, tab);
+    wish?.follow();
     const { page } = this;
     if (page) {
       if (tab && page.tabs.includes(tab)) page.active = tab;
@@ -188,8 +201,8 @@ export class Workplace implements OpenTabs {
     return this.show(homeWorkspaceId);
   }
 
-  showPage(page: ConnectionPage, tab?: DocumentTab): Promise<boolean> {
-    return this.show(connectionWorkspaceId(page.connection.details.id, page.entry.id), tab);
+  showPage(page: ConnectionPage, tab?: DocumentTab, wish?: Wish): Promise<boolean> {
+    return this.show(connectionWorkspaceId(page.connection.details.id, page.entry.id), tab, wish);
   }
 
   /** The debugger goes on while another workspace is shown, and ends when it is closed. */
@@ -202,13 +215,14 @@ export class Workplace implements OpenTabs {
   }
 
   /** Wherever it is. */
-  async showTab(tab: DocumentTab): Promise<boolean> {
+  async showTab(tab: DocumentTab, wish?: Wish): Promise<boolean> {
     const workspace = this.workspaces.find(({ tabs }) => tabs.includes(tab));
-    return workspace !== undefined && (await this.show(workspace.id, tab));
+    return workspace !== undefined && (await this.show(workspace.id, tab, wish));
   }
 
   /** Asks about what would go with the view on the screen: what is typed into a grid, for one. */
-  async mayLeave(): Promise<boolean> {
+  async mayLeave(wish?: Wish): Promise<boolean> {
+    if (wish && !wish.isAwaited) return true;
     return (await this.tab?.document.mayLeave?.()) ?? true;
   }
 

@@ -247,15 +247,6 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     editorVisualExplain: (options) => this.runAndFocus({ visualExplain: true, ...options }),
     editorFind: () => this.runComponentAction("actions.find"),
     editorFormat: () => this.runComponentAction("editor.action.formatDocument"),
-    editorInsertText: (text) => {
-      const { column = 1, lineNumber = 1 } = this.backend?.getSelection()?.getStartPosition() ?? {};
-      const before = this.model.getLineContent(lineNumber).slice(0, column - 1);
-      // Whole statements do not go on where another text ends.
-      const isApart = before.trim() === "" || !text.includes("\n");
-      this.insertText(isApart ? text : `\n${text}`);
-      this.focus();
-      return true;
-    },
     editorSelectStatement: ({ contextId, statementIndex }) => {
       const block = this.contexts?.contextWithId(contextId);
       const range =

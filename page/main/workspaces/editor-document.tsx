@@ -18,6 +18,7 @@ import type { ExecutionContexts } from "../editor/blocks/execution-contexts";
 import type { SQLExecutionContext } from "../editor/blocks/sql-execution-context";
 import type { CodeEditor } from "../editor/code-editor";
 import { disposeEditorState, type EditorState } from "../editor/editor-model";
+import { monaco } from "../editor/monaco";
 import { prepareLanguage } from "../editor/services/worker-requests";
 import { symbolsOf } from "../editor/symbols/dynamic-symbol-table";
 import { applyEdits, type CommitResult, readEditStatements } from "../results/apply-edits";
@@ -109,6 +110,23 @@ export abstract class EditorDocument implements OpenDocument {
     await this.editor.current?.run(options);
   }
 
+  insertText(text: string): void {
+    const { model } = this.state;
+    const editor = this.editor.current;
+    const caret = this.contexts.cursorPosition;
+    const before = model.getLineContent(caret.lineNumber).slice(0, caret.column - 1);
+    // Whole statements do not go on where another text ends.
+    const isApart = before.trim() === "" || !text.includes("\n");
+    const inserted = isApart ? text : `\n${text}`;
+    if (editor) {
+      editor.insertText(inserted);
+      editor.focus();
+    } else {
+      const range = monaco.Range.fromPositions(caret);
+      model.pushEditOperations(null, [{ range, text: inserted }], () => null);
+    }
+  }
+
   stop = (): void => this.runner.stop(this.currentBlock);
 
   get requests(): HubHandlers | undefined {
@@ -193,7 +211,6 @@ export abstract class EditorDocument implements OpenDocument {
       // A script that was still running can have changed something, of which nobody was asked.
       if (work.isUncommitted && !isUncommitted) return "ask";
       const result = await applyEdits(connection, set, work.isInTransaction);
-      if (work.isInTransaction && result.errors.length === 0) work.transactionEnded();
       return result;
     });
     return result === "ask" ? this.commitChanges(set) : result;

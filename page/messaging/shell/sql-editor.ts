@@ -1,5 +1,10 @@
-import { defaultVisualExplainOptions, isServerFlagOn, withTimeout } from "../../base";
-import type { DataCallback } from "../message-scheduler";
+import {
+  type ConnectionDetails,
+  defaultVisualExplainOptions,
+  isServerFlagOn,
+  withTimeout,
+} from "../../base";
+import { type DataCallback, MessageScheduler, type SessionState } from "../message-scheduler";
 import { ShellInteractiveInterface } from "../shell-interactive-interface";
 import { accountCommands } from "./accounts";
 import {
@@ -35,9 +40,27 @@ const startServiceSession = query<[], { moduleSessionId?: string }>("gui.db.star
 });
 const closeSession = action<[]>("gui.sqlEditor.close_session", { args: "moduleSessionId" });
 const openConnection = query<[], BackendRecord>("gui.sqlEditor.open_connection", {
-  args: "moduleSessionId dbConnectionId password",
+  args: "moduleSessionId dbConnectionId password connection former",
+  exempt: ["tags", "extra-options"],
 });
 const execute = executeWith("gui.sqlEditor.execute");
+
+/** A session that was lost, for the one that is to go on in its place. */
+export interface FormerSession {
+  connection: ConnectionDetails;
+  former: Pick<SessionState, "autoCommit" | "currentSchema" | "sqlMode">;
+}
+
+const newSession: SessionState = {
+  moduleSessionId: "",
+  number: 0,
+  isOpen: true,
+  currentSchema: "",
+  autoCommit: true,
+  inTransaction: false,
+  sqlMode: "",
+  lostTransactions: 0,
+};
 
 /** The session of an open connection: the user's statements, transactions and server accounts. */
 export class ShellInterfaceSqlEditor extends withCommands(ShellInterfaceDb, {
@@ -86,6 +109,11 @@ export class ShellInterfaceSqlEditor extends withCommands(ShellInterfaceDb, {
   /** The session serves the REST-service commands alone; no connection is open in an editor. */
   serviceOnlySession = false;
 
+  /** What the session is like, as the backend has told last. */
+  session = newSession;
+  /** Called when that has changed. */
+  onSessionChange?: (former: SessionState) => void;
+
   private capabilities = this.newCapabilities();
 
   /** Opens an editor session, or takes the one that is open under this id. */
@@ -122,10 +150,17 @@ export class ShellInterfaceSqlEditor extends withCommands(ShellInterfaceDb, {
     requestId?: string,
     credentials?: { password?: string },
     onData?: DataCallback,
+    former?: FormerSession,
   ): Promise<BackendRecord | undefined> {
     if (!this.hasSession) return undefined;
     const { password } = credentials ?? {};
-    return this.runWith(openConnection, { dbConnectionId, password, requestId, onData });
+    return this.runWith(openConnection, {
+      dbConnectionId,
+      password,
+      requestId,
+      onData,
+      ...former,
+    });
   }
 
   /** Runs a statement of the user. Resolves with nothing when no session is open. */
@@ -148,6 +183,26 @@ export class ShellInterfaceSqlEditor extends withCommands(ShellInterfaceDb, {
   clearWorkspaceCaches(): void {
     this.capabilities = this.newCapabilities();
   }
+
+  protected override setModuleSessionId(id?: string): void {
+    const { sessionFollowers } = MessageScheduler.get;
+    sessionFollowers.delete(this.moduleSessionId ?? "");
+    super.setModuleSessionId(id);
+    if (id) sessionFollowers.set(id, this.follow);
+  }
+
+  private readonly follow = (state?: SessionState): void => {
+    const { session } = this;
+    const isSame = state?.moduleSessionId === session.moduleSessionId;
+    if (isSame && state.number < session.number) return;
+    this.session = state ?? {
+      ...session,
+      isOpen: false,
+      inTransaction: false,
+      lostTransactions: session.lostTransactions + Number(session.inTransaction),
+    };
+    this.onSessionChange?.(session);
+  };
 
   private switchSession(key: string, serviceOnly: boolean): void {
     this.clearWorkspaceCaches();

@@ -81,6 +81,8 @@ class Backend {
     this.recovered = recovered;
     if (options.localUserMode && !recovered) this.signIn(localUserName, "");
     this.services.sessions.pool.prepare();
+    this.services.moduleSessions.onLost = (lost) =>
+      output.line({ request_state: { type: "OK", msg: "" }, session: lost.describe() });
     this.log.line(`Started as process ${process.pid}`);
   }
 
@@ -167,6 +169,8 @@ class Backend {
     };
     const values = { ...fieldsOf(message.args), ...fieldsOf(message.kwargs) };
     checkOwnership(values, userId, this.services.store);
+    const { moduleSessions } = this.services;
+    request.session = () => moduleSessions.find(values.module_session_id)?.describe();
     request.finish(await command.run(new CommandArguments(values), context, request));
   }
 

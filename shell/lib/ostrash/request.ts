@@ -1,4 +1,4 @@
-import type { ReplyLine, ReplyState } from "../../../protocol/backend-lines";
+import type { ReplyLine, ReplyState, SessionLine } from "../../../protocol/backend-lines";
 import { EngineError } from "./engines/engine";
 import type { Output } from "./output";
 
@@ -17,6 +17,8 @@ export interface Prompt {
 
 /** A request being served: everything that goes back to the page passes through here. */
 export class Request {
+  /** What the last line tells of the session that the request works in. */
+  session?: () => SessionLine | undefined;
   private waitingPrompt?: (answer: string | undefined) => void;
 
   constructor(
@@ -52,23 +54,27 @@ export class Request {
   /** Ends the request. A value goes ahead in a reply of its own. */
   finish(result: unknown): void {
     if (result !== undefined) this.reply({ type: "OK", msg: "" }, { result });
-    this.reply({ type: "OK", msg: "" }, { done: true });
+    this.end({ type: "OK", msg: "" }, { done: true });
   }
 
   /** Ends a request whose answer stands in fields beside `result`. */
   finishWith(fields: Record<string, unknown>): void {
     this.reply({ type: "OK", msg: "" }, fields);
-    this.reply({ type: "OK", msg: "" }, { done: true });
+    this.end({ type: "OK", msg: "" }, { done: true });
   }
 
   cancel(): void {
-    this.reply({ type: "CANCELLED", msg: "Cancelled" });
+    this.end({ type: "CANCELLED", msg: "Cancelled" });
   }
 
   fail(error: unknown): void {
     const msg = error instanceof Error ? error.message : String(error);
     const code = error instanceof EngineError ? { code: error.code } : {};
-    this.reply({ type: "ERROR", msg, ...code });
+    this.end({ type: "ERROR", msg, ...code });
+  }
+
+  private end(state: ReplyState, fields: Partial<ReplyLine> = {}): void {
+    this.reply(state, { ...fields, session: this.session?.() });
   }
 
   private reply(state: ReplyState, fields: Partial<ReplyLine> = {}): void {

@@ -472,7 +472,7 @@ export class ConnectionBrowser extends ComponentBase<
     removeConnection: (key) => this.actOn(key, "remove"),
   };
 
-  /** False for a connection that isn't there, so that a waiting job offers it again. */
+  /** False for a connection that is not there. */
   private async actOn({ connectionId, folderPath }: ConnectionKey, action: string) {
     const entry = await this.model?.findConnectionEntryById(connectionId, folderPath);
     if (entry) void this.actions.run(action, entry);

@@ -47,7 +47,6 @@ export interface ConnectionEntry extends CdmEntry {
 
   initialize(progress?: LoadProgress): Promise<boolean>;
   setCurrentSchema(name: string): Promise<void>;
-  readCurrentSchema(): Promise<void>;
 }
 
 /** What a connection needs of the model it belongs to. */

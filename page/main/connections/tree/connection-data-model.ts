@@ -1,4 +1,4 @@
-import { CdmEntityType } from "../../../app";
+import type { CdmEntityType } from "../../../app";
 import { type ConnectionDetails, errorText, ui } from "../../../base";
 import {
   type ConnectionFolder,
@@ -206,10 +206,7 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
 
   async removeEntry(entry: CdmEntry): Promise<void> {
     if (isConnection(entry)) await entry.close();
-    const { connection, parent = this.rootGroup as CdmEntry } = entry;
-    if (entry.type === CdmEntityType.Schema && connection?.currentSchema === entry.caption) {
-      void connection.readCurrentSchema().catch((error) => console.error(error));
-    }
+    const { parent = this.rootGroup as CdmEntry } = entry;
     if (!parent.removeChild) {
       throw new Error(`Invalid entry ${entry.caption} given for removal.`);
     }

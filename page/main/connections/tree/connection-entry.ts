@@ -8,7 +8,9 @@ import {
   uuid,
 } from "../../../base";
 import {
+  type DataCallback,
   type EndpointProbe,
+  type FormerSession,
   ShellInterface,
   ShellInterfaceSqlEditor,
   ShellPromptHandler,
@@ -26,7 +28,6 @@ import type { SchemaEntry } from "./schema-objects";
 
 /** What the backend tells of a connection that it has opened. */
 interface OpenedConnection {
-  currentSchema?: string;
   info: Pick<ConnectionDetails, (typeof serverDetails)[number]> & {
     connectionId?: number;
     serviceConnectionId?: number;
@@ -68,7 +69,6 @@ export class ConnectionEntryImpl implements ConnectionEntry {
   /** Where the session was opened. The record can be edited while it goes on. */
   private address?: Pick<ConnectionDetails, "options" | "useSSH" | "useQUOR">;
   private parentEntry?: CdmEntry;
-  private schema = "";
   private connectionId?: number;
   private serviceId?: number;
   /** Who asks meanwhile waits for the same session. */
@@ -120,7 +120,7 @@ export class ConnectionEntryImpl implements ConnectionEntry {
   }
 
   get currentSchema(): string {
-    return this.schema;
+    return this.backend.session.currentSchema;
   }
 
   /** Doesn't wait for the backend: `setCurrentSchema` does. */
@@ -131,29 +131,22 @@ export class ConnectionEntryImpl implements ConnectionEntry {
   }
 
   async setCurrentSchema(name: string): Promise<void> {
-    if (name === this.schema) return;
-    try {
-      await this.backend.setCurrentSchema(name);
-    } catch (error) {
-      if ((error as { code?: number }).code === 2013 || /Lost connection/.test(String(error)))
-        this.schema = name;
-      throw error;
-    }
-    this.schema = name;
-  }
-
-  /** Asks the server, which alone knows what a statement has made of the current schema. */
-  async readCurrentSchema(): Promise<void> {
-    this.schema = (await this.backend.getCurrentSchema()) ?? "";
-    this.accessManager.notifySubscribers([{ action: "update", entry: this }]);
+    if (name !== this.currentSchema) await this.backend.setCurrentSchema(name);
   }
 
   /** Opens the connection and lists its schemas. False when the user didn't give the password. */
-  initialize(progress?: LoadProgress): Promise<boolean> {
-    this.opening ??= this.start(progress).finally(() => {
+  initialize(progress?: LoadProgress, former?: FormerSession): Promise<boolean> {
+    this.opening ??= this.start(progress, former).finally(() => {
       this.opening = undefined;
     });
     return this.opening;
+  }
+
+  /** Opens a lost session again, as it was and where it was: the record can be another by now. */
+  resume(): Promise<boolean> {
+    const { autoCommit, currentSchema, sqlMode } = this.backend.session;
+    const former = { autoCommit, currentSchema, sqlMode };
+    return this.initialize(undefined, { connection: this.sessionDetails, former });
   }
 
   /** For what the page asks on its own account: a session without any children. */
@@ -221,22 +214,21 @@ export class ConnectionEntryImpl implements ConnectionEntry {
       // The session is gone either way.
     }
     this.open = false;
-    this.schema = "";
     this.state.initialized = false;
     this.kaloEntry = undefined;
     this.adminEntry = undefined;
     this.schemaEntries = [];
   }
 
-  private async start(progress?: LoadProgress): Promise<boolean> {
+  private async start(progress?: LoadProgress, former?: FormerSession): Promise<boolean> {
     this.isOffline = false;
     this.offlineProbe = undefined;
     try {
       progress?.("Starting editor session...");
       await this.backend.startSession(`CDM_${this.id}`);
       progress?.("Session created, opening new connection...");
-      if (this.details.dbType === DBType.Sqlite) await this.provideDatabaseFile();
-      this.open = await this.openConnection(progress);
+      if (this.details.dbType === DBType.Sqlite && !former) await this.provideDatabaseFile();
+      this.open = await this.openConnection(progress, former);
       if (this.open) {
         await this.updateChildren(progress);
         await this.accessManager.updateEntry(this, progress);
@@ -253,11 +245,11 @@ export class ConnectionEntryImpl implements ConnectionEntry {
   }
 
   /** Resolves with true once the server has told about itself. */
-  private async openConnection(progress?: LoadProgress): Promise<boolean> {
+  private async openConnection(progress?: LoadProgress, former?: FormerSession): Promise<boolean> {
     const credentials = await this.accessManager.getCredentials();
     const { backend, details } = this;
     let opened: OpenedConnection | undefined;
-    await backend.openConnection(details.id, uuid(), credentials, ({ result }, requestId) => {
+    const take: DataCallback = ({ result }, requestId) => {
       if (typeof result === "string") {
         progress?.(result);
       } else if (isShellPromptResult(result)) {
@@ -268,16 +260,15 @@ export class ConnectionEntryImpl implements ConnectionEntry {
         opened = result as OpenedConnection;
       }
       return true;
-    });
+    };
+    await backend.openConnection(details.id, uuid(), credentials, take, former);
     if (!opened) return false;
 
-    const { options, useQUOR, useSSH } = details;
+    const { options, useQUOR, useSSH } = former?.connection ?? details;
     this.address = { options, useQUOR, useSSH };
-    const { currentSchema, info } = opened;
+    const { info } = opened as OpenedConnection;
     this.connectionId = info.connectionId;
     this.serviceId = info.serviceConnectionId;
-    const ownSchema = details.dbType === DBType.Ostra ? details.options.schema : undefined;
-    this.schema = currentSchema || ownSchema || "";
     if (info.version) {
       const [major, minor = 0, patch = 0] = info.version
         .split(".")

@@ -4,6 +4,7 @@ import type { AdminPageEntry } from "../../connections/tree/administration";
 import type { CdmEntry } from "../../connections/tree/cdm-entry";
 import type { ConnectionPage } from "../open-document";
 import type { DocumentRequest } from "../opening/document-opening";
+import { Wish } from "../wish";
 import type { Workplace } from "../workplace";
 import { latestPage } from "../workspaces";
 
@@ -21,12 +22,13 @@ export async function openAdministration(workplace: Workplace, entry: CdmEntry):
   if (entry.type !== CdmEntityType.AdminPage || !connection) return;
   const { details } = connection;
   const { page: shown, recent } = workplace;
+  const wish = new Wish(workplace);
   await runTask(entry.caption, async () => {
     const page =
       shown?.connection.details.id === details.id
         ? shown
         : (latestPage(recent, details.id, connection.isOffline) ??
-          (await workplace.opening.open(details, { editor: "none", serviceOnly: false })));
-    if (page) await workplace.add(page, administrationPage(page, entry as AdminPageEntry));
+          (await workplace.opening.open(details, { editor: "none", serviceOnly: false }, wish)));
+    if (page) await workplace.add(page, administrationPage(page, entry as AdminPageEntry), wish);
   });
 }

@@ -2,6 +2,7 @@ import { EntityType } from "../../../app";
 import { type ConnectionDetails, errorText, ui, uuid } from "../../../base";
 import type { OpenDocumentDataModel } from "../open-document-data-model";
 import type { ShellSessionDetails } from "../open-document-entry";
+import { Wish } from "../wish";
 import type { Workplace } from "../workplace";
 
 let anonymousSessions = 0;
@@ -22,11 +23,14 @@ export async function openConsole(
   if (!(await workplace.mayLeave())) return;
   const title = caption ? `Session to ${caption}` : `Session ${++anonymousSessions}`;
   const entry = model.addShellSession(undefined, { sessionId, caption: title, dbConnectionId });
+  const wish = new Wish(workplace);
   try {
-    const tab = await workplace.progress.during("Starting shell session...", () =>
-      workplace.openStandalone(entry, { connection }),
+    const tab = await workplace.progress.during(
+      "Starting shell session...",
+      () => workplace.openStandalone(entry, { connection }),
+      workplace.workspace.id,
     );
-    await workplace.showTab(tab);
+    await workplace.showTab(tab, wish);
   } catch (error) {
     model.removeShellSession(undefined, sessionId);
     void ui.showErrorMessage(`Shell Session Error: ${errorText(error)}`);

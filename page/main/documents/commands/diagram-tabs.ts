@@ -3,6 +3,7 @@ import { errorText, ui } from "../../../base";
 import { ShellInterface } from "../../../messaging";
 import type { OpenDocumentDataModel } from "../open-document-data-model";
 import type { SchemaDiagramDetails } from "../open-document-entry";
+import { Wish } from "../wish";
 import type { Workplace } from "../workplace";
 
 /** Shows a new diagram beside what belongs to no connection. */
@@ -12,14 +13,17 @@ export async function openSchemaDiagram(
 ): Promise<void> {
   if (!(await workplace.mayLeave())) return;
   let diagram: SchemaDiagramDetails | undefined;
+  const wish = new Wish(workplace);
+  const { id } = workplace.workspace;
   try {
-    const tab = await workplace.progress.during("Creating new EER Diagram ...", async () => {
+    const create = async () => {
       diagram = (await ShellInterface.drav.getSchemaDiagram()) as unknown as SchemaDiagramDetails;
       const parameters = { diagram };
       const entry = model.openDocument(undefined, { type: EntityType.SchemaDiagram, parameters });
       return workplace.openStandalone(entry!);
-    });
-    await workplace.showTab(tab);
+    };
+    const tab = await workplace.progress.during("Creating new EER Diagram ...", create, id);
+    await workplace.showTab(tab, wish);
   } catch (error) {
     model.closeDocument(undefined, { id: diagram?.id });
     void ui.showErrorMessage(`Connection Error: ${errorText(error)}`);

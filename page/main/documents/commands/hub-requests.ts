@@ -1,17 +1,14 @@
 import { type DocumentModels, EntityType } from "../../../app";
 import { errorText, ui, uuid } from "../../../base";
-import {
-  desktopCommandRegistry,
-  type HubEventName,
-  type HubHandlers,
-  requisitions,
-} from "../../../messaging";
+import { desktopCommandRegistry, type HubHandlers, requisitions } from "../../../messaging";
+import type { ConnectionEntry } from "../../connections/tree/cdm-entry";
 import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
 import type { KaloLoginRequest } from "../../workspaces/rest-sdk";
 import type { DocumentTab } from "../open-document";
 import type { DocumentRequest } from "../opening/document-opening";
 import type { PageRequest } from "../opening/opening";
-import { openedFileId, showFile } from "../opening/opening-files";
+import { openedFileId, showFile, wishFor } from "../opening/opening-files";
+import { Wish } from "../wish";
 import type { Workplace } from "../workplace";
 import { latestPage } from "../workspaces";
 import { canOpenConsoles, openConsole } from "./console-tabs";
@@ -48,8 +45,10 @@ declare module "../../../messaging/hub-events" {
     sqlSetCurrentSchema: { id?: string; connectionInfo?: { connectionId: number }; schema: string };
     /** For the connection on the screen, if its server can serve it. */
     showTarnpoolNavigator: undefined;
-    /** For the editor on the screen. Without one, offered again until it is there. */
-    editorInsertText: string;
+    /** Puts a text at the caret of an editor in the connection's page. */
+    editorInsertText: { connection: ConnectionEntry; text: Promise<string> };
+    /** Runs a text in a notebook of the connection's page. */
+    editorRunCode: { connection: ConnectionEntry; code: string };
     /** The text of a block that belongs to something the host keeps. */
     codeBlocksUpdate: { linkId: string; code: string };
   }
@@ -86,17 +85,18 @@ export function hubRequests(
     },
     openDocument: async ({ connection, documentDetails, force }) => {
       if (!isReady() || !connection) return false;
+      const wish = new Wish(workplace);
       const entry = await find(connection);
       if (!entry) return false;
       const { type } = documentDetails;
       const serviceOnly = type === EntityType.AdminPage;
       const known = !force && latestPage(workplace.recent, entry.details.id, serviceOnly);
       const request = { createNewWorkspace: force, editor: "none", serviceOnly };
-      const page = known || (await opening.open(entry.details, request));
+      const page = known || (await opening.open(entry.details, request, wish));
       if (!page) return true;
       const notebook = page.tabs.find((tab) => tab.entry.type === type);
       if (type === EntityType.Notebook && notebook) await workplace.showTab(notebook);
-      else await workplace.add(page, documentDetails);
+      else await workplace.add(page, documentDetails, wish);
       return true;
     },
     editorRunCommand: async ({ command, context: { code, linkId } }) => {
@@ -104,7 +104,24 @@ export function hubRequests(
       requisitions.executeRemote("codeBlocksUpdate", { linkId, code });
       return true;
     },
-    editorInsertText: () => provideEditor(workplace, "editorInsertText"),
+    editorInsertText: async ({ connection, text }) => {
+      const wish = new Wish(workplace);
+      const inserted = await text;
+      const types = [EntityType.Script, EntityType.Notebook] as const;
+      const editor = await editorOf(workplace, connection, types, wish);
+      editor?.document.insertText?.(inserted);
+      return editor !== undefined;
+    },
+    editorRunCode: async ({ code, connection }) => {
+      const editor = await editorOf(
+        workplace,
+        connection,
+        [EntityType.Notebook],
+        new Wish(workplace),
+      );
+      editor?.document.runText?.(code);
+      return editor !== undefined;
+    },
     editorRunScript: async ({ caption, content }) => {
       const page = await opening.userPage();
       const request = { type: EntityType.Script, caption, content: { text: content } } as const;
@@ -112,7 +129,6 @@ export function hubRequests(
       void tab?.document.execute?.({ maximized: true });
       return page !== undefined;
     },
-    editorRunCode: () => provideEditor(workplace, "editorRunCode"),
     showText: async ({ text, ...document }) => {
       if (!(await workplace.mayLeave())) return true;
       const parameters = { ...document, id: uuid() };
@@ -147,9 +163,9 @@ export function hubRequests(
       if (page && language === "vyr") await workplace.add(page, { type: EntityType.Notebook });
       return page !== undefined;
     },
-    selectFile: async ({ file: [file], resourceId }) => {
-      if (resourceId !== openedFileId || !file?.content) return false;
-      return showFile(workplace, file.path, file.content, file.fingerprint);
+    selectFile: async ({ file: [file], resourceId = "" }) => {
+      if (!resourceId.startsWith(openedFileId) || !file?.content) return false;
+      return showFile(workplace, file.path, file.content, file.fingerprint, wishFor(resourceId));
     },
     editorRenameScript: async ({ fileName, fingerprint, id, version }) => {
       const tab = workplace.tabs.find(({ entry }) => entry.id === id);
@@ -192,19 +208,21 @@ async function endLogin(
 }
 
 /**
- * Shows an editor when a text is meant for one and something else is in view. The text itself is offered
- * again then. Taken, and so dropped, when what is in view must not be left.
+ * Shows an editor of one of the types in the page that a connection belongs to: the one that is in view
+ * there, else the first, else a new one. Nothing when what is on the screen must not be left.
  */
-async function provideEditor(workplace: Workplace, event: HubEventName): Promise<boolean> {
-  const isEditor = ({ entry }: DocumentTab) =>
-    entry.type === EntityType.Script || entry.type === EntityType.Notebook;
-  const { tab } = workplace;
-  if (tab && (isEditor(tab) || tab.document.requests?.[event])) return false;
-  const page = await workplace.opening.userPage();
-  if (!page) return false;
-  const editor = page.tabs.find(isEditor);
-  const isShown = editor
-    ? await workplace.showPage(page, editor)
-    : await workplace.add(page, { type: EntityType.Script });
-  return !isShown;
+async function editorOf(
+  workplace: Workplace,
+  connection: ConnectionEntry,
+  types: readonly (EntityType.Script | EntityType.Notebook)[],
+  wish: Wish,
+): Promise<DocumentTab | undefined> {
+  const own = workplace.pages.find((page) => page.connection === connection && !page.isService);
+  const page = own ?? (await workplace.opening.userPage(connection.details, wish));
+  if (!page) return undefined;
+  const isMeant = ({ entry }: DocumentTab) => types.some((type) => type === entry.type);
+  const tab = page.active && isMeant(page.active) ? page.active : page.tabs.find(isMeant);
+  if (!tab) return workplace.add(page, { type: types[0] }, wish);
+  // Who no longer waits for it finds it there.
+  return (await workplace.showPage(page, tab, wish)) || !wish.isAwaited ? tab : undefined;
 }

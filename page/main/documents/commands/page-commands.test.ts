@@ -15,7 +15,8 @@ async function openPages(connection: Partial<ConnectionEntryImpl> = {}, dbType =
   };
   const workplace = new Workplace(kinds, model, {} as never, async () => {});
   const details = { id: 1, caption: "Shop", dbType, options: {} };
-  const entry = { details, state: {}, isOffline: false, ...connection };
+  const backend = { session: {} };
+  const entry = { backend, details, state: {}, isOffline: false, ...connection };
   const openPage = () =>
     workplace.openPage(entry as unknown as ConnectionEntryImpl, [{ type: EntityType.Script }]);
   const pages = [await openPage(), await openPage()];

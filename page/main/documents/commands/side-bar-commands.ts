@@ -13,6 +13,7 @@ import { ConnectionProcessor } from "../../connections/storing/connection-proces
 import type { CdmEntry } from "../../connections/tree/cdm-entry";
 import { createObjectScript } from "../../connections/tree/object-scripts";
 import { type RoutineKind, routineTemplate } from "../opening/routine-templates";
+import { Wish } from "../wish";
 import type { Workplace } from "../workplace";
 import { canOpenConsoles, openConsole, openConsoleHere } from "./console-tabs";
 import { canOpenDiagrams, openSchemaDiagram } from "./diagram-tabs";
@@ -43,9 +44,16 @@ export function sideBarCommands(
     },
   });
 
-  const openScript = async ({ connection }: CdmEntry, caption: string, text: string) => {
-    const page = connection && (await opening.userPage(connection.details));
-    if (page) await workplace.add(page, { type: EntityType.Script, caption, content: { text } });
+  const openScript = async (
+    { connection }: CdmEntry,
+    caption: string,
+    code: string | Promise<string>,
+  ) => {
+    const wish = new Wish(workplace);
+    const text = await code;
+    const page = connection && (await opening.userPage(connection.details, wish));
+    const request = { type: EntityType.Script, caption, content: { text } } as const;
+    if (page) await workplace.add(page, request, wish);
   };
 
   /** Always in a page of its own. */
@@ -111,7 +119,7 @@ export function sideBarCommands(
         includeDrop: true,
         bareStatement: true,
       };
-      await openScript(entry, entry.caption, await createObjectScript(entry, options));
+      await openScript(entry, entry.caption, createObjectScript(entry, options));
     }),
     createRoutine("Procedure", "new_procedure"),
     createRoutine("ProcedureJs", "new_procedure"),

@@ -42,8 +42,9 @@ async function show(
   const { dbType = DBType.Ostra, ...entry } = connection;
   const details = { id: 1, caption: "Shop", dbType, options: {} } as unknown as ConnectionDetails;
   const adminEntry = { pages: [{ pageType: "serverStatus" } as AdminPageEntry] };
+  const backend = { session: { autoCommit: true } };
   const page = await workplace.openPage(
-    { details, state: {}, adminEntry, ...entry } as unknown as ConnectionEntryImpl,
+    { backend, details, state: {}, adminEntry, ...entry } as unknown as ConnectionEntryImpl,
     [{ type: EntityType.Script }],
   );
   return { workplace, page };

@@ -235,7 +235,8 @@ export class DocumentModule extends Component<
 
   private renderContent(): ReactNode {
     const { workplace } = this;
-    const { text: progress } = workplace.progress;
+    const { tab, workspace } = workplace;
+    const progress = workplace.progress.textAt(workspace.id);
     const home = <Home workplace={workplace} models={this.models} commands={this.commands} />;
     const views = {
       home,
@@ -251,18 +252,22 @@ export class DocumentModule extends Component<
               workplace={workplace}
               showSideBar={this.state.hasSideBar ? undefined : this.sideBarCommand}
             />
-            {views[workplace.workspace.kind]}
+            {views[workspace.kind]}
           </>
         ) : (
           <ClassicLayout workplace={workplace} home={home} />
         )}
-        {progress !== undefined &&
-          [undefined, workplace.workspace.id].includes(workplace.progress.place) && (
-            <div className="loadingOverlay">
-              <ProgressIndicator id="loadingProgressIndicator" backgroundOpacity={0.95} />
-              <Label id="progressMessageId" caption={progress} />
-            </div>
-          )}
+        {progress !== undefined && (
+          // Who can go on working sees what he does.
+          <div className={`loadingOverlay ${tab ? "beside" : ""}`}>
+            <ProgressIndicator
+              id="loadingProgressIndicator"
+              backgroundOpacity={0.95}
+              {...(tab && { linear: true, indicatorWidth: 200, indicatorHeight: 4 })}
+            />
+            <Label id="progressMessageId" caption={progress} />
+          </div>
+        )}
       </div>
     );
   }

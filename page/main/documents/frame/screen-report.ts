@@ -39,7 +39,7 @@ export class ScreenReport {
 
   readonly end: End = () => this.served.lifetime.end();
 
-  /** Menus offer what is served, no more. While nobody serves an event, it is offered again. */
+  /** Menus offer what is served, no more. */
   private serve(tab: DocumentTab | undefined): void {
     const names = Object.keys(tab?.document.requests ?? {}) as HubEventName[];
     const served = `${tab?.entry.id} ${names}`;

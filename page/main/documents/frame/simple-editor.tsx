@@ -44,8 +44,8 @@ export class TextDocument implements OpenDocument {
   }
 
   get requests(): HubHandlers | undefined {
-    const { editorFind, editorInsertText } = this.editor.current?.requests ?? {};
-    return { editorFind, editorInsertText };
+    const { editorFind } = this.editor.current?.requests ?? {};
+    return { editorFind };
   }
 
   render = (toolbar: ToolbarItems): ReactNode => (

@@ -1,14 +1,24 @@
 import { EntityType } from "../../../app";
-import { appParameters, DBType, errorText, selectFile, ui } from "../../../base";
+import { appParameters, DBType, errorText, selectFile, ui, uuid } from "../../../base";
 import { requisitions } from "../../../messaging";
 import { fileNameOfPath } from "../captions";
 import type { DocumentTab } from "../open-document";
+import { Wish } from "../wish";
 import type { Workplace } from "../workplace";
 import type { DocumentRequest } from "./document-opening";
 import { readText } from "./text-format";
 
-/** Ties the host's answer to this question. Files from the host's recent list come under it, too. */
+/** What the host answers under begins with it. Files from its list of recent ones have no more. */
 export const openedFileId = "desktopOpenSupportedFile";
+
+/** By the id of their question. Those that were cancelled stay: nobody tells of it. */
+const wishes = new Map<string, Wish>();
+
+export function wishFor(id: string): Wish | undefined {
+  const wish = wishes.get(id);
+  wishes.delete(id);
+  return wish;
+}
 
 /** By the caption under which a dialog offers them. */
 type FileFilters = Record<string, string[]>;
@@ -21,9 +31,12 @@ export const notebookFiles: FileFilters = { "Ostra Notebook": ["ostra-notebook"]
 
 /** Lets the user choose a file for the connection on the screen. */
 export async function openFile(workplace: Workplace, filters: FileFilters): Promise<void> {
+  const wish = new Wish(workplace);
   if (appParameters.embedded) {
+    const id = `${openedFileId} ${uuid()}`;
+    wishes.set(id, wish);
     requisitions.executeRemote("showOpenDialogWithRead", {
-      id: openedFileId,
+      id,
       title: "Open File",
       openLabel: "Open",
       canSelectFiles: true,
@@ -39,21 +52,23 @@ export async function openFile(workplace: Workplace, filters: FileFilters): Prom
       extensions.map((extension) => `.${extension}`),
       false,
     )) ?? [];
-  if (file) await showFile(workplace, file.name, new Uint8Array(await file.arrayBuffer()));
+  if (!file) return;
+  await showFile(workplace, file.name, new Uint8Array(await file.arrayBuffer()), undefined, wish);
 }
 
-/** Shows a file in the user's page of the connection on the screen. False when there is none. */
+/** Shows a file in the user's page of the connection that it was asked for at. False when there is none. */
 export async function showFile(
   workplace: Workplace,
   path: string,
   bytes: Uint8Array<ArrayBuffer> | ArrayBuffer,
   fingerprint?: string,
+  wish = new Wish(workplace),
 ): Promise<boolean> {
-  if (!workplace.workspace.details) {
+  if (!wish.workspace.details) {
     void ui.showInformationMessage(`Open a connection first, to work with ${path} there.`);
     return false;
   }
-  const page = await workplace.opening.userPage();
+  const page = await workplace.opening.userPage(undefined, wish);
   if (!page) return false;
   const document = documentOfFile(path, page.connection.details.dbType);
   if (!document || (document.type === EntityType.Notebook && !canOpenNotebooks(workplace))) {
@@ -71,10 +86,10 @@ export async function showFile(
   try {
     const { format, text } = file;
     const open = page.tabs.find((tab) => tab.document.file?.fileName === path);
-    if (open && !(await isOutdated(open, text))) return await workplace.showPage(page, open);
+    if (open && !(await isOutdated(open, text))) return await workplace.showPage(page, open, wish);
     const caption = fileNameOfPath(path);
     const content = { text, fileName: path, fingerprint };
-    const tab = await workplace.add(page, { ...document, caption, content });
+    const tab = await workplace.add(page, { ...document, caption, content }, wish);
     if (tab?.document.file) tab.document.file.format = format;
     if (tab && open) await workplace.close([open]);
   } catch (error) {

@@ -1,11 +1,13 @@
 import { EntityType, Settings } from "../../../app";
 import { type ConnectionDetails, EditorType, errorText, ui } from "../../../base";
 import { connectionAdvice } from "../../connections/editor/connection-advice";
+import type { LoadProgress } from "../../connections/tree/cdm-entry";
 import type { ConnectionDataModel } from "../../connections/tree/connection-data-model";
 import { openCurrentTables } from "../../connections/tree/current-tables";
 import { administrationPage } from "../commands/administration";
 import type { ConnectionPage } from "../open-document";
 import type { Progress } from "../progress";
+import { Wish } from "../wish";
 import type { Workplace } from "../workplace";
 import { latestPage } from "../workspaces";
 import type { DocumentRequest } from "./document-opening";
@@ -23,8 +25,10 @@ export interface PageRequest {
 
 /** Opens pages of connections, each with a backend session of its own. */
 export class PageOpening {
-  private lastAsked = 0;
-  private readonly underWay = new Map<string, Promise<ConnectionPage | undefined>>();
+  private readonly underWay = new Map<
+    string,
+    { page: Promise<ConnectionPage | undefined>; wish: Wish }
+  >();
 
   constructor(
     private readonly workplace: Workplace,
@@ -36,9 +40,10 @@ export class PageOpening {
   async open(
     details: ConnectionDetails,
     request: PageRequest = {},
+    wish = new Wish(this.workplace),
   ): Promise<ConnectionPage | undefined> {
     const { createNewWorkspace, serviceOnly = request.editor === "none" } = request;
-    const { workplace } = this;
+    const { underWay, workplace } = this;
     const known = latestPage(workplace.recent, details.id, serviceOnly);
     if (known && !createNewWorkspace) {
       return (await workplace.showPage(known)) ? known : undefined;
@@ -48,57 +53,63 @@ export class PageOpening {
 
     // A tile can be clicked again while its connection opens.
     const key = `${details.id} ${serviceOnly}`;
-    const page = this.underWay.get(key) ?? this.openNew(details, { ...request, serviceOnly });
-    this.underWay.set(key, page);
-    await page.finally(() => this.underWay.delete(key));
-    return page;
+    const former = underWay.get(key);
+    if (former) {
+      former.wish.renew();
+      return former.page;
+    }
+    const page = this.openNew(details, { ...request, serviceOnly }, wish);
+    underWay.set(key, { page, wish });
+    return page.finally(() => underWay.delete(key));
   }
 
   /**
    * The page that takes the user's own documents, of the connection on the screen or another one. Pages
    * for administration alone never do.
    */
-  async userPage(connection?: ConnectionDetails): Promise<ConnectionPage | undefined> {
-    const { page, recent, workspace } = this.workplace;
-    const details = connection ?? workspace.details;
+  async userPage(
+    connection?: ConnectionDetails,
+    wish = new Wish(this.workplace),
+  ): Promise<ConnectionPage | undefined> {
+    const { pages, recent } = this.workplace;
+    const { page } = wish.workspace;
+    const details = connection ?? wish.workspace.details;
     if (!details) return undefined;
-    if (page && !page.isService && page.connection.details.id === details.id) return page;
+    const isMeant = page && !page.isService && page.connection.details.id === details.id;
+    if (isMeant && pages.includes(page)) return page;
     const options = { editor: "none", serviceOnly: false };
-    return latestPage(recent, details.id) ?? (await this.open(details, options));
+    return latestPage(recent, details.id) ?? (await this.open(details, options, wish));
   }
 
   private async openNew(
     details: ConnectionDetails,
     request: PageRequest,
+    wish: Wish,
   ): Promise<ConnectionPage | undefined> {
     const { progress, workplace } = this;
-    const from = workplace.workspace;
-    const isFromHome = from.kind === "home";
-    const asked = ++this.lastAsked;
-    const work = async () => {
+    const { id, kind } = workplace.workspace;
+    const open = async (tell: LoadProgress) => {
       try {
-        const page = await this.openOnline(details, request);
-        // Who has gone elsewhere meanwhile may be typing there.
-        const isAwaited = asked === this.lastAsked && workplace.workspace.id === from.id;
-        if (page && isAwaited) await workplace.showPage(page);
-        else if (page) void ui.showInformationMessage(`"${page.entry.caption}" is open now.`);
+        const page = await this.openOnline(details, request, tell);
+        if (page) await workplace.showPage(page, undefined, wish);
         return page;
       } catch (error) {
-        if (isFromHome && !request.serviceOnly && isServerDown(details, error)) {
-          return this.openOffline(details);
+        if (kind === "home" && !request.serviceOnly && isServerDown(details, error)) {
+          return this.openOffline(details, wish);
         }
         void ui.showErrorMessage(errorText(error) + connectionAdvice(error, details));
         return undefined;
       }
     };
-    return progress.during("Starting editor session...", work, from.id);
+    return progress.during("Starting editor session...", open, id);
   }
 
   private async openOnline(
     details: ConnectionDetails,
     { editor = "default", serviceOnly: isService, suppressAbout }: PageRequest,
+    tell: LoadProgress,
   ): Promise<ConnectionPage | undefined> {
-    const { progress, workplace } = this;
+    const { workplace } = this;
     // The catalogue's own entry stays closed: sessions, locks and transactions would mix.
     const connection = this.connections.createConnectionEntry(details);
     if (isService) {
@@ -107,10 +118,10 @@ export class PageOpening {
         throw error;
       });
       // False when the user gave no password.
-    } else if (!(await connection.initialize((news) => progress.tell(String(news ?? ""))))) return;
+    } else if (!(await connection.initialize(tell))) return;
     // The tree says what it could not read; statements run all the same.
     if (!isService) await openCurrentTables(connection).catch(() => {});
-    progress.tell("Connection opened, creating the editor...");
+    tell("Connection opened, creating the editor...");
     const type = firstDocument(editor, details);
     const caption = type === EntityType.Notebook ? "DB Notebook" : "Script";
     const first = editor === "none" ? [] : [{ type, caption }];
@@ -119,7 +130,7 @@ export class PageOpening {
     const documents = isContinued ? [] : first;
     const page = await workplace.openPage(connection, documents, { isService, suppressAbout });
     if (isService) return page;
-    void page.work.readState().catch(() => {});
+    void page.work.rest.refresh();
     await workplace.unsaved?.reopen(page, (text) => workplace.openDocument(page, text));
     if (page.tabs.length === 0) {
       for (const document of first) await workplace.openDocument(page, document);
@@ -128,7 +139,7 @@ export class PageOpening {
   }
 
   /** What can be done about a server that doesn't answer. */
-  private async openOffline(details: ConnectionDetails): Promise<ConnectionPage> {
+  private async openOffline(details: ConnectionDetails, wish: Wish): Promise<ConnectionPage> {
     const { workplace } = this;
     const connection = this.connections.createConnectionEntry(details);
     connection.initializeOffline(await probeServer(details));
@@ -137,7 +148,7 @@ export class PageOpening {
     if (status && workplace.documents.canOpen(EntityType.AdminPage, "serverStatus")) {
       await workplace.openDocument(page, administrationPage(page, status));
     }
-    await workplace.showPage(page);
+    await workplace.showPage(page, undefined, wish);
     return page;
   }
 }

@@ -117,7 +117,7 @@ export class ResultArea extends Component<ResultAreaProperties> {
             }
             const { index = 0, sql: content } = set.origin;
             const parameter = { caption: `Result #${index + 1}`, content };
-            void requisitions.execute("job", [{ requestType: "editorRunScript", parameter }]);
+            void requisitions.execute("editorRunScript", parameter);
           },
         }}
         onSelectTab={(selected) => presentation.show({ currentSet: selected })}

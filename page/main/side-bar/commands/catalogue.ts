@@ -1,7 +1,7 @@
 import { bugReportUrl, releaseNumber } from "../../../app/about/release";
 import type { TreeCommand } from "../../../app/commands/commands";
 import { connectionFolderKey, DBType } from "../../../base";
-import { type JobRequest, requisitions } from "../../../messaging";
+import { requisitions } from "../../../messaging";
 import {
   createFolder,
   newSubfolder,
@@ -24,10 +24,8 @@ function atHome(
     title,
     run: async (entry) => {
       const parameter = connectionFolderKey((entry as ConnectionEntryImpl).details);
-      // Not a part of the job: who wants to stay would be asked again and again.
-      if (!(await requisitions.execute("showPage"))) return undefined;
-      const job = [{ requestType, parameter }] as JobRequest[];
-      await requisitions.execute("job", job);
+      if (await requisitions.execute("showPage"))
+        await requisitions.execute(requestType, parameter);
       return undefined;
     },
   };
@@ -51,11 +49,8 @@ const ofAll: readonly TreeCommand<CdmEntry>[] = [
     id: "vyr.addConnection",
     title: "Create New DB Connection",
     run: async () => {
-      const job: JobRequest[] = [
-        { requestType: "showPage", parameter: {} },
-        { requestType: "addNewConnection", parameter: {} },
-      ];
-      await requisitions.execute("job", job);
+      if (await requisitions.execute("showPage"))
+        await requisitions.execute("addNewConnection", {});
       return undefined;
     },
   },

@@ -12,7 +12,6 @@ import { requisitions } from "../../../messaging";
 import type { CdmEntry } from "../../connections/tree/cdm-entry";
 import { dropObject } from "../../connections/tree/object-scripts";
 import type { ColumnEntry, TableEntry } from "../../connections/tree/schema-objects";
-import { showPageOf } from "./to-editor";
 
 const isSqlite = ({ connection }: CdmEntry) => connection?.details.dbType === DBType.Sqlite;
 
@@ -22,10 +21,9 @@ export const objectCommands: readonly TreeCommand<CdmEntry>[] = [
     id: "vyr.selectRows",
     title: "Select Rows",
     run: async (entry) => {
-      if (!(await showPageOf(entry))) return undefined;
+      const { connection } = entry;
       const code = selectStatement(entry, Settings.get("dbEditor.upperCaseKeywords", true));
-      const parameter = { code, language: isSqlite(entry) ? "sql" : "ostra" };
-      await requisitions.execute("job", [{ requestType: "editorRunCode", parameter }]);
+      if (connection) await requisitions.execute("editorRunCode", { connection, code });
       return undefined;
     },
   },
@@ -69,6 +67,5 @@ async function dropAfterAsking(entry: CdmEntry): Promise<readonly CdmEntry[] | u
   void ui.showInformationMessage(`The object ${caption} has been dropped successfully.`);
   // The lists tell what is left; nothing is taken out of them by hand.
   if (type !== CdmEntityType.Schema || !connection) return parent && [parent];
-  if (connection.currentSchema === caption) await connection.readCurrentSchema();
   return [connection];
 }

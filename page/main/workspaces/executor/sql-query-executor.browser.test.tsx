@@ -5,16 +5,17 @@ import type { ConnectionEntryImpl } from "../../connections/tree/connection-entr
 import type { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
 import { createEditorState } from "../../editor/editor-model";
 import type { ResultSet } from "../../results/result-set";
+import { PageWork } from "../page-work";
 import { openConnection } from "../testing/open-connection";
 import { type ExecutionOptions, SqlQueryExecutor } from "./sql-query-executor";
 
-const session = { statementRan: vi.fn(async () => {}), statementFailed: vi.fn() };
+const statementRan = vi.spyOn(PageWork.prototype, "statementRan");
 let connection: ConnectionEntryImpl;
 let executor: SqlQueryExecutor;
 
 async function open(dbType: DBType): Promise<void> {
   connection = await openConnection(dbType);
-  executor = new SqlQueryExecutor(connection, session);
+  executor = new SqlQueryExecutor(connection, new PageWork(connection));
 }
 beforeEach(() => {
   vi.clearAllMocks();
@@ -112,7 +113,7 @@ it("goes on after an error only when it may, and tells of it at the line of the 
     MessageType.Info,
     expect.stringMatching(/^OK, 1 row affected in /),
   ]);
-  expect(session.statementRan).toHaveBeenCalledTimes(4);
+  expect(statementRan).toHaveBeenCalledTimes(4);
 });
 
 it("ends the whole run when it is stopped, whatever goes on after errors", async () => {

@@ -1,11 +1,4 @@
-import {
-  DBType,
-  errorText,
-  MessageType,
-  QueryType,
-  uuid,
-  type VisualExplainOptions,
-} from "../../../base";
+import { errorText, MessageType, QueryType, uuid, type VisualExplainOptions } from "../../../base";
 import type { SqlExecutionResult } from "../../../messaging/shell/db";
 import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
 import type { ScriptExecutionOptions } from "../../editor/block-runs";
@@ -69,12 +62,11 @@ export interface ExecutionSummary {
 
 /** What a statement does to the session beyond its own result. */
 export interface SessionFollower {
-  statementRan(sql: string, queryType: QueryType): Promise<void>;
-  statementFailed(error: StatementError): void;
+  statementRan(queryType: QueryType): void;
+  inSchema<Result>(name: string, work: () => Promise<Result>): Promise<Result>;
 }
 
-type Connection = Pick<ConnectionEntryImpl, "backend" | "currentSchema" | "details"> &
-  Pick<ConnectionEntryImpl, "setCurrentSchema">;
+type Connection = Pick<ConnectionEntryImpl, "backend" | "currentSchema" | "details">;
 
 /** Runs SQL in the session of a page, whose turn its callers take. */
 export class SqlQueryExecutor {
@@ -132,16 +124,9 @@ export class SqlQueryExecutor {
     signal: AbortSignal,
   ): Promise<void> {
     const { index = 0, options, schema, sql } = origin;
-    const { connection } = this;
-    const { currentSchema } = connection;
+    const request = { sql, index, options, page, pageSize, resultId };
     // By now a table of that name may mean another one.
-    const isElsewhere = connection.details.dbType === DBType.Ostra && schema !== currentSchema;
-    if (isElsewhere && schema) await connection.setCurrentSchema(schema);
-    try {
-      await this.executeQuery(block, { sql, index, options, page, pageSize, resultId }, signal);
-    } finally {
-      if (isElsewhere && currentSchema) await connection.setCurrentSchema(currentSchema);
-    }
+    await this.session.inSchema(schema, () => this.executeQuery(block, request, signal));
   }
 
   /** Runs one statement and shows what it answers. Rejects after a failure has been shown. */
@@ -170,7 +155,7 @@ export class SqlQueryExecutor {
       // Editing does without them.
       addDetails(columns, readOnlyTitles, statement.table, backend).catch(() => {});
     }
-    await this.session.statementRan(request.sql, statement.queryType);
+    this.session.statementRan(statement.queryType);
   }
 
   /** Shows the plan of a statement as a picture. Analysing really runs it. */
@@ -321,7 +306,6 @@ export class SqlQueryExecutor {
     resultId: string,
   ): Promise<void> {
     const { text: content, type } = error;
-    this.session.statementFailed(error);
     this.texts.cancel(resultId);
     await options?.errorCallback?.(content);
     const text = [{ type, index, content, language: "ansi", resultId }];

@@ -4,6 +4,7 @@ import { appParameters, saveTextAsFile, ui } from "../../../base";
 import { type HubHandlers, requisitions } from "../../../messaging";
 import { tabCaption } from "../../documents/captions";
 import type { DocumentPlace, RunOptions, ToolbarItems } from "../../documents/open-document";
+import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import { createEditorState, mixedLanguage } from "../../editor/editor-model";
 import { Chat } from "../chat/chat";
 import { takeChatFile } from "../chat/chat-files";
@@ -47,11 +48,10 @@ export class NotebookDocument extends EditorDocument {
   }
 
   override get requests(): HubHandlers {
-    const { runCode, saveNotebook } = this;
+    const { saveNotebook } = this;
     return {
       ...super.requests,
       editorSaveNotebook: saveNotebook,
-      editorRunCode: runCode,
       showChatOptions: this.toggleChat,
       selectFile: takeChatFile(this.page),
     };
@@ -77,27 +77,39 @@ export class NotebookDocument extends EditorDocument {
     return <Notebook key={this.place.entry.id} document={this} toolbar={toolbar} />;
   }
 
-  /** At the end, in an empty block or a new one. */
-  private insertScript(sql: string): void {
-    const { contexts, editor, runner, sqlDialect } = this;
+  runText(sql: string): void {
+    const block = this.insertScript(sql);
+    const editor = this.editor.current;
+    if (!editor) {
+      void this.runner.run(block);
+      return;
+    }
+    const { endColumn, endLineNumber } = block.fullRange;
+    editor.backend?.setPosition({ lineNumber: endLineNumber, column: endColumn });
+    editor.focus();
+    void editor.run({ context: block, advance: true });
+  }
+
+  /** At the end, in an empty block or a new one. Who writes elsewhere stays there. */
+  private insertScript(sql: string): ExecutionContext {
+    const { contexts, runner, sqlDialect, state } = this;
+    const { backend } = this.editor.current ?? {};
+    const caret = backend?.getPosition();
+    const append = (text: string) => {
+      const range = state.model.getFullModelRange().collapseToEnd();
+      state.model.pushEditOperations(null, [{ range, text }], () => null);
+    };
     const { last } = contexts;
     const isFree = last.isSQLLike && last.codeLength === 0 && !runner.isRunning(last);
-    if (!isFree) editor.current?.prepareNextExecutionBlock(contexts.count - 1, sqlDialect);
-    editor.current?.appendText(sql);
+    if (!isFree) contexts.addContext(sqlDialect, () => append("\n"));
+    append(sql);
+    if (caret) backend?.setPosition(caret);
+    return contexts.last;
   }
 
   private readonly toggleChat = async (): Promise<boolean> => {
     const chat = Chat.of(this.page);
     chat.show(!chat.isOpen);
-    return true;
-  };
-
-  private readonly runCode: NonNullable<HubHandlers["editorRunCode"]> = async ({ code }) => {
-    const editor = this.editor.current;
-    if (!editor) return false;
-    this.insertScript(code);
-    // Whoever asked need not wait for the rows.
-    void editor.run({ context: this.contexts.last, advance: true });
     return true;
   };
 

@@ -168,7 +168,7 @@ export class BlockRunner {
     const settings = { pageSize: resultPageSize(), stopOnErrors };
     // As it is now: before the turn comes, the user may type on.
     const chosen = chosenStatements(block, options);
-    const summary = await work.inTurn(async () => {
+    const summary = await work.change(async () => {
       if (options.visualExplain) {
         await executor.runVisualExplain(block, options, signal);
         return undefined;

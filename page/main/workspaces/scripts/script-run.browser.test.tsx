@@ -142,7 +142,7 @@ it("stops a loop without end, and a script that has yet to begin", async () => {
 
 it("follows the transactions of scripts", async () => {
   await outputOf("await runSql('BEGIN')");
-  expect(place.page.work.transactionOpen).toBe(true);
+  expect(place.page.work.isUncommitted).toBe(true);
 });
 
 it("tells the editor what is in scope, and what is not", async () => {

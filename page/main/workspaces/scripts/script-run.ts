@@ -163,7 +163,7 @@ export class ScriptRun {
     const { backend, details } = connection;
     const { signal } = this.stopping;
     const records = new SqlRecords();
-    return work.inTurn(async () => {
+    return work.change(async () => {
       const summary = await stoppable(backend, signal, () =>
         backend.execute(sql, params, undefined, (packet) => {
           if (onPacket) onPacket(packet);
@@ -176,7 +176,7 @@ export class ScriptRun {
       const language = details.dbType === "Sqlite" ? ServiceLanguage.Sqlite : ServiceLanguage.Ostra;
       const dialect = { language, version, sqlMode: work.sqlMode };
       const { queryType } = await askLanguageWorker("queryType", dialect, { sql });
-      await work.statementRan(sql, queryType);
+      work.statementRan(queryType);
       return onPacket ? summary : records.rows;
     }, signal);
   }

@@ -1,8 +1,8 @@
-import type { CommandArguments } from "../arguments";
-import { DatabaseSession } from "../sessions/database-session";
+import { CommandArguments } from "../arguments";
+import { DatabaseSession, type FormerState } from "../sessions/database-session";
 import { openConnection } from "../sessions/open-connection";
 import type { CommandFamily } from "./command";
-import { sessionArgument } from "./connection-argument";
+import { connectionRecord, sessionArgument } from "./connection-argument";
 import { executeStatement } from "./execute-statement";
 import { isRestStatement, runRestStatement } from "./rest-sql";
 
@@ -13,10 +13,14 @@ export const sqlEditor: CommandFamily = {
 
   open_connection: async (args, context, request) => {
     const moduleSession = context.moduleSessions.get(args.text("module_session_id"));
-    const connection = context.connections.get(args.number("db_connection_id"));
+    // A page that was open before goes on with its own record: the stored one can be another by now.
+    const connection = args.has("connection")
+      ? connectionRecord(args)
+      : context.connections.get(args.number("db_connection_id"));
     request.send(`Opening "${connection.caption}"...`);
     const password = args.optionalText("password");
-    const editor = await openConnection({ connection, password }, context, request);
+    const former = args.has("former") ? formerState(args) : undefined;
+    const editor = await openConnection({ connection, former, password }, context, request);
     try {
       const service = await DatabaseSession.open(editor.target, context.sessions);
       await moduleSession.attach({ editor, service });
@@ -31,13 +35,19 @@ export const sqlEditor: CommandFamily = {
     await Promise.all([editorSession.reconnect(), serviceSession.reconnect()]);
   },
 
-  execute: (args, context, request) => {
+  execute: async (args, context, request) => {
     const session = sessionArgument(args, context);
-    const { editorSession } = session;
+    const { editorSession, serviceSession } = session;
     const sql = args.text("sql");
-    return editorSession.target.dbType === "Ostra" && isRestStatement(sql)
-      ? runRestStatement(sql, session, context, request)
-      : executeStatement(editorSession, args, request);
+    if (editorSession.target.dbType === "Ostra" && isRestStatement(sql)) {
+      return runRestStatement(sql, session, context, request);
+    }
+    await executeStatement(editorSession, args, request);
+    const { currentSchema } = editorSession;
+    if (currentSchema && currentSchema !== serviceSession.currentSchema) {
+      // What is listed and looked up is meant as the user's next statement.
+      await serviceSession.call("setCurrentSchema", currentSchema).catch(() => {});
+    }
   },
   kill_query: (args, context) => sessionArgument(args, context).editorSession.stopStatement(),
   kill_session: (args, context) => sessionArgument(args, context).editorSession.end(),
@@ -81,6 +91,15 @@ function openedConnection(editor: DatabaseSession, service: DatabaseSession) {
       has_explain_error: false,
     },
     current_schema: editor.currentSchema,
+  };
+}
+
+function formerState(args: CommandArguments): FormerState {
+  const former = new CommandArguments(args.record("former"));
+  return {
+    currentSchema: former.text("current_schema"),
+    autoCommit: former.flag("auto_commit"),
+    sqlMode: former.text("sql_mode"),
   };
 }
 

@@ -65,6 +65,8 @@ export interface EngineSession {
    * about objects run here as well. Without this method they never do.
    */
   hasObjectsOfItsOwn?(): boolean;
+  /** How texts are read, where that can be changed. */
+  sqlMode?(): string;
   startTransaction(): void;
   commit(): void;
   rollback(): void;
@@ -258,6 +260,8 @@ export const errorCode = {
   accessDenied: 1045,
   /** The password was right and holds no longer: the backend asks for a new one. */
   passwordExpired: 1862,
+  /** The open transaction was rolled back so that others could go on. */
+  deadlock: 1213,
   /** Stopped by the user or by another session. */
   statementKilled: 1201,
   /** No server answers at the given place. */

@@ -1,4 +1,5 @@
 import type { ChildProcess } from "node:child_process";
+import type { SessionLine } from "../../../../protocol/backend-lines";
 import { readJson, writeJson } from "../../../../protocol/exact-json";
 import { engines } from "../engines";
 import {
@@ -7,6 +8,7 @@ import {
   type EngineCatalog,
   EngineError,
   type EngineInfo,
+  errorCode,
   interruption,
   lostError,
   type SessionRecord,
@@ -25,6 +27,16 @@ import type { SessionRegistry } from "./session-registry";
 export interface SessionTarget extends ConnectionTarget {
   dbType: string;
 }
+
+/** What a new session takes over from the one before. */
+export type FormerState = Omit<SessionState, "inTransaction">;
+
+const newState: SessionState = {
+  currentSchema: "",
+  autoCommit: true,
+  inTransaction: false,
+  sqlMode: "",
+};
 
 /** Where sessions come from and meet. */
 export interface SessionServices {
@@ -64,11 +76,14 @@ export class DatabaseSession {
   private reopens = false;
   /** Whether its database is closed between the calls. */
   private opensForCalls = false;
+  /** Called when it has ended without its owner's doing. */
+  onLost?: () => void;
   private readonly openedAt = Date.now();
   private process?: ChildProcess;
   private running?: RunningCall;
   private statement?: SessionRecord["statement"];
-  private state: SessionState = { currentSchema: "", autoCommit: true, inTransaction: false };
+  private state = newState;
+  private lostTransactions = 0;
   private readonly waitingStatements = new Set<{ stopped: boolean }>();
   /** Calls wait for the one before, so that a stop meets only the statement that runs. */
   private queue: Promise<unknown> = Promise.resolve();
@@ -81,10 +96,15 @@ export class DatabaseSession {
     this.dataFolder = services.dataFolder(target.dbType, target.options);
   }
 
-  static async open(target: SessionTarget, services: SessionServices): Promise<DatabaseSession> {
+  /** With the state of a former session, the new one goes on as that was. */
+  static async open(
+    target: SessionTarget,
+    services: SessionServices,
+    former?: FormerState,
+  ): Promise<DatabaseSession> {
     const session = new DatabaseSession(target, services);
     try {
-      await session.connect();
+      await session.connect(former);
       return session;
     } catch (error) {
       void session.end();
@@ -181,11 +201,10 @@ export class DatabaseSession {
     const grace = call.hasSentRows ? stopGrace.withRows : stopGrace.silent;
     await Promise.race([call.ended, new Promise((resolve) => setTimeout(resolve, grace))]);
     if (this.running !== call) return;
-    const { inTransaction, currentSchema, autoCommit } = this.state;
+    const { inTransaction } = this.state;
     this.abandon();
-    const reopened = this.connect().then(() => this.restore({ currentSchema, autoCommit }));
     // The statement's error waits for the new process, so that the next one finds it.
-    await reopened.catch(() => {});
+    await this.connect(this.state).catch(() => {});
     const consequence = inTransaction ? ". The open transaction was rolled back." : "";
     call.settle({ error: interruption(consequence) });
   }
@@ -221,7 +240,21 @@ export class DatabaseSession {
     const { process } = this;
     const gone = process && new Promise((resolve) => process.once("exit", resolve));
     this.lose();
+    this.onLost?.();
     await gone;
+  }
+
+  /** What its user is told of it. */
+  describe(): Omit<SessionLine, "module_session_id" | "number"> {
+    const { autoCommit, currentSchema, inTransaction, sqlMode } = this.state;
+    return {
+      is_open: this.isOpen,
+      current_schema: currentSchema,
+      auto_commit: autoCommit,
+      in_transaction: inTransaction,
+      sql_mode: sqlMode,
+      lost_transactions: this.lostTransactions,
+    };
   }
 
   record(): SessionRecord {
@@ -236,7 +269,7 @@ export class DatabaseSession {
     };
   }
 
-  private async connect(): Promise<void> {
+  private async connect(former?: FormerState): Promise<void> {
     const { pool, registry } = this.services;
     registry.put(this);
     const process = pool.take();
@@ -244,34 +277,40 @@ export class DatabaseSession {
     const frames = new FrameReader((kind, content) => this.receive(process, kind, content));
     process.stdout?.on("data", (piece: Buffer) => frames.push(piece));
     process.once("exit", () => {
-      if (this.process === process) this.lose();
+      if (this.process !== process) return;
+      this.lose();
+      this.onLost?.();
     });
-    await this.begin();
+    await this.begin(former);
   }
 
-  private async begin(): Promise<void> {
-    const { dataFolder } = this;
-    const start = { ...this.target, sessionId: this.connectionId, dataFolder };
+  private async begin(former?: FormerState): Promise<void> {
+    const { dataFolder, target } = this;
+    // Without the former schema there is none: statements must not go to another one.
+    const options = former ? { ...target.options, schema: undefined } : target.options;
+    const start = { ...target, options, sessionId: this.connectionId, dataFolder };
     this.info = ((await this.send("open", [start])) as { info: EngineInfo }).info;
+    if (former) await this.restore(former);
   }
 
   private async reopen(): Promise<void> {
-    const { currentSchema, autoCommit } = this.state;
     try {
-      await this.connect();
+      await this.connect(this.state);
     } catch (error) {
       void this.end();
       throw error;
     }
-    await this.restore({ currentSchema, autoCommit });
   }
 
-  private async restore({ currentSchema, autoCommit }: Partial<SessionState>): Promise<void> {
+  private async restore({ autoCommit, currentSchema, sqlMode }: FormerState): Promise<void> {
     if (currentSchema && currentSchema !== this.state.currentSchema) {
       // The schema may be gone by now; the session is of use without it.
       await this.send("setCurrentSchema", [currentSchema]).catch(() => {});
     }
     if (autoCommit !== this.state.autoCommit) await this.send("setAutoCommit", [autoCommit]);
+    if (sqlMode !== this.state.sqlMode) {
+      await this.send("execute", ["SET SESSION sql_mode = ?", [sqlMode], 1]);
+    }
   }
 
   private inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
@@ -326,9 +365,16 @@ export class DatabaseSession {
       this.answer(process, message.ask, message.args);
       return;
     }
+    const { running, state } = this;
+    if ("error" in message) {
+      const { code } = message.error;
+      if (code === errorCode.deadlock && state.inTransaction) this.lostTransactions++;
+    }
     if (message.state) this.state = message.state;
-    if ("error" in message) this.running?.settle({ error: errorFrom(message.error) });
-    else this.running?.settle({ result: message.result });
+    if ("error" in message) running?.settle({ error: errorFrom(message.error) });
+    else running?.settle({ result: message.result });
+    // A statement has ended the session.
+    if (!message.state && running?.name === "execute") this.lose();
   }
 
   private async answer(process: ChildProcess, name: keyof HostCalls, args: unknown[]) {
@@ -348,12 +394,13 @@ export class DatabaseSession {
     this.process = undefined;
     this.running = undefined;
     process?.kill("SIGKILL");
+    if (this.state.inTransaction) this.lostTransactions++;
+    this.state = { ...this.state, inTransaction: false };
   }
 
   private lose(): void {
     const { running } = this;
     this.abandon();
-    this.state.inTransaction = false;
     running?.settle({ error: lostError() });
   }
 }

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import type { SessionLine } from "../../../../protocol/backend-lines";
 import { EngineError, errorCode } from "../engines/engine";
 import type { DatabaseSession } from "./database-session";
 
@@ -11,6 +12,9 @@ export class ModuleSession {
   private editor?: DatabaseSession;
   private service?: DatabaseSession;
   private isClosed = false;
+  private told = 0;
+
+  constructor(private readonly onLost?: (session: ModuleSession) => void) {}
 
   /** Runs the user's statements. */
   get editorSession(): DatabaseSession {
@@ -39,11 +43,23 @@ export class ModuleSession {
     return session.hasObjectsOfItsOwn ? session : this.serviceSession;
   }
 
+  /** What the page is told of the session that runs the user's statements. */
+  describe(): SessionLine | undefined {
+    return (
+      this.editor && {
+        module_session_id: this.id,
+        number: ++this.told,
+        ...this.editor.describe(),
+      }
+    );
+  }
+
   async attach(sessions: { editor?: DatabaseSession; service: DatabaseSession }): Promise<void> {
     await this.release();
     this.editor = sessions.editor;
     this.service = sessions.service;
     await this.service.serve();
+    if (this.editor) this.editor.onLost = () => this.editor && this.onLost?.(this);
     if (!this.isClosed) return;
     await this.release();
     throw new EngineError("The session was closed meanwhile.", errorCode.sessionLost);
@@ -63,10 +79,12 @@ export class ModuleSession {
 }
 
 export class ModuleSessions {
+  /** Called when the user's session has ended without a request of its page. */
+  onLost?: (session: ModuleSession) => void;
   private readonly sessions = new Map<string, ModuleSession>();
 
   start(): ModuleSession {
-    const session = new ModuleSession();
+    const session = new ModuleSession((lost) => this.onLost?.(lost));
     this.sessions.set(session.id, session);
     return session;
   }
@@ -75,6 +93,10 @@ export class ModuleSessions {
     const session = this.sessions.get(id);
     if (!session) throw new Error(`There is no session "${id}".`);
     return session;
+  }
+
+  find(id: unknown): ModuleSession | undefined {
+    return this.sessions.get(String(id));
   }
 
   async close(id: string): Promise<void> {

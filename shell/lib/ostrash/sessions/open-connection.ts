@@ -5,7 +5,7 @@ import { EngineError, errorCode } from "../engines/engine";
 import { Cancelled, type Request } from "../request";
 import type { Credentials } from "../store/credentials";
 import type { StoreDatabase } from "../store/store";
-import { DatabaseSession, type SessionServices } from "./database-session";
+import { DatabaseSession, type FormerState, type SessionServices } from "./database-session";
 
 export interface OpenOptions {
   connection: { db_type: string; options: Record<string, unknown> };
@@ -13,11 +13,13 @@ export interface OpenOptions {
   password?: string;
   /** Opens only to see whether it works: a given password is then the one to judge. */
   isTest?: boolean;
+  /** The session is to go on as this one was. */
+  former?: FormerState;
 }
 
 /** Opens a connection, asking the user for the password when none of those known fits. */
 export async function openConnection(
-  { connection, password, isTest }: OpenOptions,
+  { connection, former, password, isTest }: OpenOptions,
   { sessions, credentials, store, userId }: OpeningServices,
   request: Request,
 ): Promise<DatabaseSession> {
@@ -27,14 +29,14 @@ export async function openConnection(
   const open = async (password?: string) => {
     const target = { dbType, options, password };
     try {
-      return await DatabaseSession.open(target, sessions);
+      return await DatabaseSession.open(target, sessions, former);
     } catch (error) {
       if (isTest || codeOf(error) !== errorCode.passwordExpired) throw error;
       const newPassword = await askForNewPassword(url, request);
       const changed = await DatabaseSession.open({ ...target, newPassword }, sessions);
       await changed.close();
       if (credentials.get(userId, url) !== undefined) credentials.set(userId, url, newPassword);
-      return DatabaseSession.open({ ...target, password: newPassword }, sessions);
+      return DatabaseSession.open({ ...target, password: newPassword }, sessions, former);
     }
   };
   if (isTest && password !== undefined) return open(password);

@@ -48,6 +48,7 @@ export interface SessionState {
   autoCommit: boolean;
   inTransaction: boolean;
   hasObjectsOfItsOwn?: boolean;
+  sqlMode: string;
 }
 
 export interface CallMessage {

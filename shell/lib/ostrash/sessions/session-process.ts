@@ -127,6 +127,7 @@ function stateOf(session: EngineSession | undefined): SessionState | undefined {
     autoCommit: session.autoCommit(),
     inTransaction: session.inTransaction(),
     hasObjectsOfItsOwn: session.hasObjectsOfItsOwn?.(),
+    sqlMode: session.sqlMode?.() ?? "",
   };
 }
 

@@ -173,8 +173,14 @@ export class OstraSession implements EngineSession {
     this.run(`SET autocommit = ${Number(on)}`);
   }
 
+  /** With autocommit off, reading alone begins a transaction in which there is nothing to lose. */
   inTransaction(): boolean {
-    return this.session.connection.inTransaction;
+    const { inTransaction, written } = this.session.connection;
+    return inTransaction && (this.autoCommit() || written.size > 0);
+  }
+
+  sqlMode(): string {
+    return String(this.session.settings.get("", "sql_mode"));
   }
 
   startTransaction(): void {

@@ -1,0 +1,46 @@
+import type { DocumentTab } from "./open-document";
+import type { Workspace } from "./workspaces";
+
+/** What the user sees, and what was wished for last. */
+interface View {
+  readonly tab?: DocumentTab;
+  readonly workspace: Workspace;
+  latestWish?: Wish;
+}
+
+/**
+ * Something that the user has asked for and that may come late. It is shown while he waits for it, and
+ * opens behind what he has gone on to.
+ */
+export class Wish {
+  /** Where he was. */
+  readonly workspace: Workspace;
+  private place!: readonly unknown[];
+
+  constructor(private readonly view: View) {
+    this.workspace = view.workspace;
+    this.renew();
+  }
+
+  /** He has neither gone elsewhere since, nor typed on, nor asked for anything else. */
+  get isAwaited(): boolean {
+    const { now, place, view } = this;
+    return view.latestWish === this && now.every((each, index) => each === place[index]);
+  }
+
+  /** Asked for once more. */
+  renew(): void {
+    this.view.latestWish = this;
+    this.follow();
+  }
+
+  /** A part of it has come into view. */
+  follow(): void {
+    this.place = this.now;
+  }
+
+  private get now(): readonly unknown[] {
+    const { tab, workspace } = this.view;
+    return [workspace.id, tab, tab?.document.file?.version];
+  }
+}

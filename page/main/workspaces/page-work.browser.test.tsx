@@ -1,0 +1,87 @@
+import { afterEach, expect, it } from "vitest";
+import { DBType } from "../../base";
+import { webSession } from "../../messaging";
+import { signIn } from "../connections/testing/sign-in";
+import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
+import { PageWork } from "./page-work";
+import { openConnection } from "./testing/open-connection";
+
+let connection: ConnectionEntryImpl;
+let work: PageWork;
+
+async function open(dbType: DBType): Promise<void> {
+  connection = await openConnection(dbType);
+  work = new PageWork(connection);
+}
+afterEach(() => connection.close());
+
+const run = (sql: string) => work.change(() => connection.backend.execute(sql));
+const valuesOf = async (sql: string) => (await run(sql))?.rows?.[0];
+
+it.each([
+  [
+    DBType.Ostra,
+    [
+      ["SET SESSION autocommit = 0", false],
+      ["SELECT * FROM products", false],
+      ["UPDATE products SET stock = 7 WHERE id = 1", true],
+      ["CREATE TABLE commits_unasked (a INT)", false],
+      ["CALL sys.no_such_routine()", false],
+      ["INSERT INTO commits_unasked VALUES (1)", true],
+      ["SET autocommit = 1", false],
+      ["START TRANSACTION", true],
+    ],
+  ],
+  [
+    DBType.Sqlite,
+    [
+      ["CREATE TABLE t (a)", false],
+      ["SAVEPOINT a", true],
+      ["RELEASE a", false],
+      ["BEGIN", true],
+      ["END", false],
+    ],
+  ],
+] as const)("knows from %s whether there is something to commit", async (dbType, steps) => {
+  await open(dbType);
+  const seen: (readonly [string, boolean])[] = [];
+  for (const [sql] of steps) {
+    await run(sql).catch(() => {});
+    seen.push([sql, work.isUncommitted]);
+  }
+  expect(seen).toEqual(steps);
+});
+
+const state = "SELECT DATABASE(), @@autocommit, @@sql_mode";
+
+it("makes a new session what the lost one was, and runs nothing outside of a lost transaction", async () => {
+  await open(DBType.Ostra);
+  const wanted = ["information_schema", 0, "NO_BACKSLASH_ESCAPES"];
+  await run("USE information_schema");
+  await run("SET autocommit = 0");
+  await run("SET sql_mode = 'NO_BACKSLASH_ESCAPES'");
+  const losses: Record<string, () => Promise<unknown>> = {
+    "killed by somebody": () =>
+      connection.backend.executeService(`KILL ${connection.userConnectionId}`),
+    "killed in the schema of a result": () =>
+      work.inSchema("shop", () => connection.backend.killSession()),
+    "gone with the backend": async () => {
+      // The record is edited meanwhile: the open page stays where it is.
+      connection.details.options = { ...connection.details.options, user: "nobody" };
+      webSession.clearSessionData();
+      await signIn();
+    },
+  };
+  for (const [how, lose] of Object.entries(losses)) {
+    await run("UPDATE shop.products SET stock = 7777 WHERE id = 1");
+    expect(work.isUncommitted, how).toBe(true);
+    const waiting = work.inTurn(lose);
+    const meant = run("UPDATE shop.products SET stock = 7777 WHERE id = 2");
+    await waiting;
+    await expect(meant, how).rejects.toThrow("Not run: the transaction");
+    expect(work.isUncommitted, how).toBe(false);
+    expect(await valuesOf(state), how).toEqual(wanted);
+  }
+  const changed = "SELECT count(*) FROM shop.products WHERE stock = 7777";
+  expect(await valuesOf(changed)).toEqual([0]);
+});
