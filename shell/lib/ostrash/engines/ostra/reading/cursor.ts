@@ -1,4 +1,4 @@
-import { syntaxError } from "../errors";
+import { serverError, syntaxError } from "../errors";
 import type { ObjectName } from "./syntax";
 import { type ReadingMode, readTokens, type Token } from "./tokens";
 
@@ -19,6 +19,17 @@ export const reservedWords = new Set(
     "SEPARATOR SET SHOW SIGNAL SPATIAL SQL STRAIGHT_JOIN SYSTEM TABLE TERMINATED THEN TO " +
     "TRIGGER TRUE UNDO UNION UNIQUE UNLOCK UNSIGNED UPDATE USAGE USE USING VALUES VARYING VIRTUAL " +
     "WHEN WHERE WHILE WINDOW WITH WRITE XOR ZEROFILL STORED UTC_DATE UTC_TIME UTC_TIMESTAMP"
+  ).split(" "),
+);
+
+/** Words of the dialect that only stand in what this server does not support. */
+const otherWords = new Set(
+  (
+    "AGGREGATE BINLOG CACHE CHANGE CHANNEL CHECKSUM CLONE COMPONENT DISCARD EXCHANGE EXTERNAL FACTOR " +
+    "GROUP_REPLICATION HANDLER HELP HISTOGRAM IMPORT INFILE INSTALL INSTANCE JSON_TABLE LATERAL LOAD " +
+    "LOGFILE MATERIALIZED ONLINE OFFLINE PARSE_TREE PROFILE PROFILES PROXY PURGE QUALIFY REFERENCE " +
+    "RELAYLOG REORGANIZE REPAIR REPLICA REPLICAS RESET RESIGNAL RESOURCE RESTART SERVER SLAVE SONAME " +
+    "STOP SUBPARTITION TABLESAMPLE TABLESPACE UNDO UNINSTALL XA"
   ).split(" "),
 );
 
@@ -66,7 +77,11 @@ export class Cursor {
     return token;
   }
 
+  /** Where a sentence ends in a word that this server lacks, the fault is not the user's. */
   fail(token = this.token): never {
+    const before = this.tokens[this.tokens.indexOf(token) - 1];
+    const other = [token, before].find((one) => one?.kind === "word" && otherWords.has(one.upper));
+    if (other) throw serverError("notSupported", other.upper);
     throw syntaxError(this.sql, token.start);
   }
 
@@ -151,7 +166,9 @@ export class Cursor {
     return this.next().value;
   }
 
+  /** A dot alone in front means the current schema. */
   objectName(): ObjectName {
+    this.takeMark(".");
     const first = this.name();
     return this.takeMark(".") ? { schema: first, name: this.nameAfterDot() } : { name: first };
   }

@@ -1,4 +1,3 @@
-import { serverError } from "../errors";
 import type {
   EventDefinition,
   SchemaOptions,
@@ -129,17 +128,8 @@ export function readStatement(cursor: Cursor): Statement {
   if (isQueryAhead(cursor) || cursor.is("VALUES")) {
     return { kind: "query", query: readQuery(cursor) };
   }
-  const word = cursor.token.upper;
-  if (otherStatements.has(word)) throw serverError("notSupported", word);
-  return statements[word]?.(cursor) ?? cursor.fail();
+  return statements[cursor.token.upper]?.(cursor) ?? cursor.fail();
 }
-
-/** Statements that the dialect knows and this server does not. */
-const otherStatements = new Set(
-  "BINLOG CACHE CHANGE CHECKSUM CLONE HANDLER HELP IMPORT INSTALL LOAD PURGE REPAIR RESET RESTART STOP UNINSTALL XA".split(
-    " ",
-  ),
-);
 
 /** What a statement's first word leads to. The word is still ahead. */
 const statements: Record<string, ((cursor: Cursor) => Statement) | undefined> = {
