@@ -2,6 +2,7 @@ import { readdirSync } from "node:fs";
 import { join } from "node:path";
 import { readJson } from "../../../protocol/exact-json";
 import { CommandArguments, isRecord } from "./arguments";
+import { withWholeCharacters } from "./characters";
 import { commands } from "./commands";
 import { checkOwnership } from "./commands/ownership";
 import { openServices, type Services } from "./context";
@@ -112,7 +113,7 @@ class Backend {
     if (!line.trim()) return;
     let message: unknown;
     try {
-      message = readJson(line);
+      message = readJson(withWholeCharacters(line));
     } catch {
       message = undefined;
     }

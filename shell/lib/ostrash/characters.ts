@@ -11,7 +11,6 @@ export function cut(text: string, length: number): string {
 /** JSON in which half an emoji, which no reader would take, has become the mark for what is unknown. */
 export function withWholeCharacters(json: string): string {
   if (!json.includes("\\ud")) return json;
-  return json.replace(/\\(ud[89a-f][\da-f]{2}|.)/g, (written, escaped) =>
-    escaped.length > 1 ? "\ufffd" : written,
-  );
+  const escapes = /\\(ud[89ab][\da-f]{2}\\ud[c-f][\da-f]{2}|ud[89a-f][\da-f]{2}|.)/gi;
+  return json.replace(escapes, (written, escaped) => (escaped.length === 5 ? "\ufffd" : written));
 }
