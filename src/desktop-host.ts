@@ -20,7 +20,7 @@ import { Lifecycle } from "./lifecycle";
 import { LostPages } from "./lost-pages";
 import { MainWindow, type PageWindowOptions } from "./main-window";
 import { openMessageChannels } from "./message-channels";
-import { MigrationWindows } from "./migration-window";
+import { MigrationWindow } from "./migration-window";
 import { NativeMenus } from "./native-menus";
 import type { PrivateFiles } from "./private-files";
 import { RecentFiles } from "./recent-files";
@@ -52,7 +52,7 @@ export class DesktopHost {
   private readonly stateFile: WindowStateFile;
   private readonly recentFiles: RecentFiles;
   private readonly files: Files;
-  private readonly migration: MigrationWindows;
+  private readonly migration: MigrationWindow;
   private readonly fileViewer: FileViewerHost;
   private readonly main: MainWindow;
 
@@ -90,7 +90,7 @@ export class DesktopHost {
       sendHostMessage,
       showError: this.showError,
     });
-    this.migration = new MigrationWindows({
+    this.migration = new MigrationWindow({
       commandLine: configuration.commandLine,
       approval: this.approval,
       isQuitting: () => this.lifecycle.quitting,

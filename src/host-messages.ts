@@ -4,13 +4,13 @@ import type { CloseApproval } from "./close-approval";
 import type { DesktopCommands } from "./desktop-commands";
 import { appendDesktopLog, describeError, messageForUser } from "./desktop-log";
 import type { Files } from "./files";
-import type { MigrationWindows } from "./migration-window";
+import type { MigrationWindow } from "./migration-window";
 
 interface HostMessagesOptions {
   files: Files;
   commands: DesktopCommands;
   approval: CloseApproval;
-  migration: MigrationWindows;
+  migration: MigrationWindow;
   applicationData: object;
   isShuttingDown(): boolean;
   isMainWindow(window: ShellWindow): boolean;

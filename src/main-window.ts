@@ -5,7 +5,7 @@ import type { CloseApproval } from "./close-approval";
 import { appName, buildRendererUrl, type HostConfiguration, pageEntries } from "./configuration";
 import { appendDesktopLog } from "./desktop-log";
 import type { Lifecycle } from "./lifecycle";
-import type { MigrationWindows } from "./migration-window";
+import type { MigrationWindow } from "./migration-window";
 import { clampZoomFactor, intersectsAnyDisplay, type WindowStateFile } from "./window-state";
 
 /** What each window says of itself; the rest is the same for all. */
@@ -19,7 +19,7 @@ interface MainWindowOptions {
   configuration: HostConfiguration;
   lifecycle: Lifecycle;
   approval: CloseApproval;
-  migration: MigrationWindows;
+  migration: MigrationWindow;
   stateFile: WindowStateFile;
   openWindow(options: PageWindowOptions): Promise<ShellWindow>;
   /** Resolves when no file is being written any more. */

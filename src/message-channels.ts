@@ -6,7 +6,7 @@ import { type Channel, channels } from "./channels";
 import { appendDesktopLog, describeError, messageForUser } from "./desktop-log";
 import type { FileViewerHost } from "./file-viewer";
 import type { Files } from "./files";
-import type { MigrationWindows } from "./migration-window";
+import type { MigrationWindow } from "./migration-window";
 import type { NativeMenus } from "./native-menus";
 import type { TrustedWindows } from "./trust";
 
@@ -15,7 +15,7 @@ interface MessageChannelsOptions {
   trust: TrustedWindows;
   files: Files;
   nativeMenus: NativeMenus;
-  migration: MigrationWindows;
+  migration: MigrationWindow;
   fileViewer: FileViewerHost;
   getBridge(): DesktopBackendBridge | undefined;
   isMainWindow(window: ShellWindow): boolean;

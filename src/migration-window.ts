@@ -5,7 +5,7 @@ import type { CommandLineArguments } from "./command-line";
 
 const title = "Ostra Cloud Migration Assistant";
 
-interface MigrationWindowsOptions {
+interface MigrationWindowOptions {
   commandLine: CommandLineArguments;
   approval: CloseApproval;
   isQuitting(): boolean;
@@ -21,7 +21,7 @@ type MigrationWindowSize = Pick<
 >;
 
 /** The one window of the migration assistant, and the lock that holds while a migration runs. */
-export class MigrationWindows {
+export class MigrationWindow {
   private opened?: ShellWindow;
   private running?: ShellWindow;
   private opening = false;
@@ -30,7 +30,7 @@ export class MigrationWindows {
   private readonly showingBox = new WeakSet<ShellWindow>();
   private readonly argumentsOfWindow = new WeakMap<ShellWindow, CommandLineArguments>();
 
-  constructor(private readonly options: MigrationWindowsOptions) {}
+  constructor(private readonly options: MigrationWindowOptions) {}
 
   get window() {
     return this.opened?.destroyed === false ? this.opened : undefined;
