@@ -6,6 +6,7 @@ it.each([
   ["alter user a identified by 'x' replace 'y' password expire"],
   ["set password for 'a'@'b' = 'x'; select 'b' = 'b'"],
   ["SET PASSWORD = PASSWORD('x')"],
+  ["create user a identified by /* new */ N'x' 'y', b identified by _utf8mb4 'x'"],
   ["change replication source to source_user='a', source_password='x', source_port=1"],
   [
     "create rest auth app a vendor b app id 'z' app secret 'x' url 'z'; alter rest auth app a client secret \"y\"",

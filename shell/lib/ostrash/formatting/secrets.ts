@@ -7,6 +7,10 @@ const speaksOfSecrets = /identified|password|(?:app|client)\s+secret/i;
 /** What stands right before a password, once a statement has spoken of one. */
 const leads = new Set(["BY", "AS", "TO", "=", "("]);
 
+/** Says nothing of the text behind it: a comment, or the beginning of N'…', X'…' and _utf8mb4'…'. */
+const isAside = ({ kind, word }: Token, next?: Token) =>
+  kind.endsWith("Comment") || (next?.kind === "string" && /^([NX]|_\w+)$/.test(word));
+
 /**
  * SQL as it may be kept in files: without the passwords that statements about accounts contain.
  * Everything else stays as it is.
@@ -22,19 +26,25 @@ export function withoutSecrets(sql: string): string {
   let kept = "";
   let position = 0;
   let expected = false;
+  let before = "";
   tokens.forEach((token, index) => {
     const start = sql.indexOf(token.text, position);
-    const before = tokens[index - 1]?.word ?? "";
     const isOfApp = before === "SECRET" && /^(APP|CLIENT)$/.test(tokens[index - 2]?.word ?? "");
+    // Texts side by side are one.
     const isSecret =
-      isOfApp || (expected && leads.has(before)) || /(^REPLACE|PASSWORD)$/.test(before);
+      before === mask ||
+      isOfApp ||
+      (expected && leads.has(before)) ||
+      /(^REPLACE|PASSWORD)$/.test(before);
     if (token.kind === "string" && isSecret) {
       kept += sql.slice(position, start) + mask;
       expected = false;
+      before = mask;
     } else {
       kept += sql.slice(position, start + token.text.length);
       if (token.kind === "semicolon") expected = false;
       if (/^IDENTIFIED$|PASSWORD$/.test(token.word)) expected = true;
+      if (!isAside(token, tokens[index + 1])) before = token.word;
     }
     position = start + token.text.length;
   });

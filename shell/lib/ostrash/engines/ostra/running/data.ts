@@ -20,6 +20,7 @@ import { type ColumnType, filledLength } from "../types/column-type";
 import { formatJson, type Json } from "../types/json";
 import { resultColumn, valueReader } from "../types/result-columns";
 import { storedValue } from "../types/store";
+import { requireWriter } from "./needs";
 
 /** Runs a query and hands its rows to the sink, or to the variables behind INTO. */
 export function runQuery(session: ServerSession, query: Query, run: Run): void {
@@ -79,6 +80,7 @@ function countWithoutLimit(session: ServerSession, query: Query, run: Run): numb
 function lockRows(session: ServerSession, { lock }: Query, t: Translation): void {
   const { connection } = session;
   const isImpatient = lock?.noWait || lock?.skipLocked;
+  if (lock && !lock.share) requireWriter(session, t);
   if (!lock || !(connection.inTransaction || isImpatient)) return;
   const patience = connection.patience;
   connection.patience = isImpatient ? 0 : patience;

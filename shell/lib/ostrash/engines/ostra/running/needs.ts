@@ -299,6 +299,20 @@ export function requireTables(session: ServerSession, { tables }: Translation, d
   }
 }
 
+/** Locked rows hold off all writers of their schema, so only those may lock them who may write there. */
+export function requireWriter({ rights }: ServerSession, { tables }: Translation): void {
+  const any = ["UPDATE", "DELETE", "INSERT", "LOCK TABLES"];
+  const needs = [...tables.values()].flatMap(({ definer, table: { definition, schema } }) =>
+    isSystemSchema(schema)
+      ? []
+      : {
+          of: definer ? rights.of(definer) : rights,
+          need: { any, columns: [], schema, object: definition.name },
+        },
+  );
+  if (!needs.some(({ need, of }) => of.holds(need))) needs[0]?.of.meet(needs[0].need);
+}
+
 /** A trigger does no more than the one who has written it may do now. */
 export function requireTrigger(
   session: ServerSession,

@@ -182,6 +182,7 @@ it("ends with an account what it had", () => {
 const statements: Record<Statement["kind"], [sql: string, ...needs: string[]][]> = {
   query: [
     ["SELECT 1 FROM s.t", "SELECT ON s.t"],
+    ["SELECT 1 FROM s.t FOR UPDATE", "SELECT ON s.t", "DELETE ON s.t"],
     ["SELECT s.p()", "EXECUTE ON FUNCTION s.p"],
   ],
   insert: [

@@ -117,18 +117,27 @@ export class Rights {
     return this.held.grants.filter(holds).flatMap(({ privileges }) => privileges);
   }
 
+  holds(need: Need): boolean {
+    return need.any.some(
+      (privilege) => this.allows(privilege, need) || this.closedColumn(privilege, need) === "",
+    );
+  }
+
+  /** The first column that a privilege is missing for; empty when there is none. */
+  private closedColumn(privilege: string, { columns, ...place }: Need): string | undefined {
+    const granted = columns ? this.columnsOn(place, privilege) : [];
+    if (!columns || granted.length === 0) return undefined;
+    return [...columns].find((one) => !granted.some((name) => sameName(name, one))) ?? "";
+  }
+
   /** Refuses what the account may not do. */
-  meet({ any, columns, ...place }: Need): void {
-    if (any.some((privilege) => this.allows(privilege, place))) return;
+  meet(need: Need): void {
+    if (this.holds(need)) return;
+    const { any, kind = "TABLE", object, pattern, schema = pattern } = need;
     const [privilege] = any;
     const { user, host } = this.account;
-    const { kind = "TABLE", object, schema = place.pattern } = place;
-    const granted = columns ? this.columnsOn(place, privilege) : [];
-    if (columns && granted.length > 0) {
-      const closed = [...columns].find((one) => !granted.some((name) => sameName(name, one)));
-      if (closed === undefined) return;
-      throw serverError("columnDenied", privilege, user, host, closed, object!);
-    }
+    const column = this.closedColumn(privilege, need);
+    if (column) throw serverError("columnDenied", privilege, user, host, column, object!);
     if (!schema) throw serverError("missingPrivilege", any.join(", "));
     if (!object) throw serverError("accessDeniedToSchema", user, host, schema);
     throw kind === "TABLE"
