@@ -270,6 +270,26 @@ it("lets users do what their roles allow", async () => {
   }
 });
 
+it("opens to others only what is open to the one who publishes it", async () => {
+  await run(
+    "CREATE USER rita",
+    "GRANT ALL ON ostra_rest_service_metadata.* TO rita",
+    "CREATE REST SERVICE /closed",
+    "CREATE REST SCHEMA /shop ON SERVICE /closed FROM shop AUTHENTICATION REQUIRED",
+    "CREATE REST VIEW /people ON SERVICE /closed SCHEMA /shop AS shop.customers",
+  );
+  const options = { scheme: "ostra", host: "localhost", port: 3306, user: "rita" };
+  const rita = await TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
+  const open = (place: string) =>
+    rita.execute(`ALTER REST ${place} AUTHENTICATION NOT REQUIRED`).then(() => "done", String);
+  const view = "VIEW /people ON SERVICE /closed SCHEMA /shop";
+  expect([await open(view), await open("SCHEMA /shop ON SERVICE /closed")]).toEqual(
+    Array(2).fill(expect.stringContaining("denied")),
+  );
+  await run("GRANT SELECT ON shop.customers TO rita WITH GRANT OPTION");
+  expect(await open(view)).toBe("done");
+});
+
 it("copies a service with its files, and gives single files back as statements", async () => {
   const folder = mkdtempSync(join(tmpdir(), "rest-"));
   const file = join(folder, "site.zip");
