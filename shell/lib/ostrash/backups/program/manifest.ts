@@ -38,6 +38,7 @@ export function writeManifest(folder: string, manifest: Manifest): void {
 
 /** The file of a schema, whose name is another one after each restore. */
 export const sameFile = (files: StoredFile[], schema: string | undefined) =>
+  files.find((one) => one.schema === schema) ??
   files.find((one) => one.schema?.toLowerCase() === schema?.toLowerCase());
 
 /** A backup with all that it builds upon, the full one first. */

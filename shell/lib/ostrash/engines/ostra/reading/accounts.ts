@@ -12,7 +12,7 @@ export const accountId = ({ user, host }: AccountName) => `${user}@${host}`;
 /** A user's name may hold an "@", a host's cannot. */
 export function accountFrom(id: string): AccountName {
   const at = id.lastIndexOf("@");
-  return { user: id.slice(0, at), host: id.slice(at + 1) };
+  return { user: id.slice(0, at), host: id.slice(at + 1).toLowerCase() };
 }
 
 /** What CREATE USER and ALTER USER say about an account; absent means untouched. */

@@ -88,7 +88,9 @@ class TokenReader {
   private add(kind: TokenKind, end: number, value: string, bytes?: Uint8Array): true {
     const start = this.at;
     const joined = start === this.lastEnd;
-    const upper = kind === "word" ? value.toUpperCase() : "";
+    // The capital of "ı" is "I", which makes no word of the language out of a name.
+    const isPlain = !/[^\0-\x7f]/.test(value);
+    const upper = kind === "word" ? (isPlain ? value.toUpperCase() : value) : "";
     this.tokens.push({ kind, value, upper, bytes, start, end, joined });
     this.at = this.lastEnd = end;
     return true;

@@ -123,10 +123,12 @@ const toChange =
   ];
 
 /** What everybody may change of the own account. */
-const toChangeOthers = (session: ServerSession, accounts: AccountName[], ...any: string[]) =>
-  accounts.every((one) => sameAccount(named(session, one), session.rights.account))
-    ? []
-    : toChange(...any)(session, { accounts });
+const toChangeOthers =
+  (...any: string[]): ReturnType<typeof toChange> =>
+  (session, node) =>
+    node.accounts.every((one) => sameAccount(named(session, one), session.rights.account))
+      ? []
+      : toChange(...any)(session, node);
 
 const toGive = (session: ServerSession, roles: AccountName[] = []): Need[] =>
   roles.length > 0 ? toChange("ROLE_ADMIN", "SUPER")(session, { accounts: roles }) : [];
@@ -242,16 +244,15 @@ const needs: { [K in Kind]: (session: ServerSession, node: StatementOf<K>) => Ne
     node.accounts.flatMap(({ account, options }) => {
       const { defaultRoles, password, randomPassword, replaced, ...rules } = options;
       // Of one's own account only the password is one's own matter.
-      const change = Object.keys(rules).length > 0 ? toChange("CREATE USER") : undefined;
+      const ask = Object.keys(rules).length > 0 ? toChange : toChangeOthers;
       return [
-        ...(change?.(session, { accounts: [account] }) ??
-          toChangeOthers(session, [account], "CREATE USER")),
+        ...ask("CREATE USER")(session, { accounts: [account] }),
         ...toGive(session, defaultRoles),
       ];
     }),
-  "set password": (session, { account }) => toChangeOthers(session, [account], "CREATE USER"),
-  "default role": (session, { accounts }) =>
-    toChangeOthers(session, accounts, "CREATE USER", "ROLE_ADMIN"),
+  "set password": (session, { account }) =>
+    toChangeOthers("CREATE USER")(session, { accounts: [account] }),
+  "default role": toChangeOthers("CREATE USER", "ROLE_ADMIN"),
   "create role": onServer("CREATE ROLE", "CREATE USER"),
   "drop user": (session, { accounts }) => {
     const areRoles = accounts.every((one) => session.parts.accounts.find(one)?.isRole);
@@ -275,6 +276,9 @@ export function requireRights(session: ServerSession, node: Statement): void {
   for (const need of find(session, node)) session.rights.meet(need);
 }
 
+const rightsOf = ({ rights }: ServerSession, definer?: string) =>
+  definer ? rights.of(definer) : rights;
+
 /** Refuses to touch what is closed to whoever's rights count there: below a view its definer's. */
 export function requireTables(session: ServerSession, { tables }: Translation, depth = 0): void {
   for (const { definer, read, table, written } of tables.values()) {
@@ -282,7 +286,7 @@ export function requireTables(session: ServerSession, { tables }: Translation, d
     const isTemporary = table.kind === "table" && table.definition.temporary;
     // Of the server's own tables only those of its accounts are not open to all.
     if (isTemporary || (isSystemSchema(schema) && schema !== accountTable.schema)) continue;
-    const rights = definer ? session.rights.of(definer) : session.rights;
+    const rights = rightsOf(session, definer);
     const place = { schema, object: definition.name };
     if (read.size > 0 || written.size === 0) {
       rights.meet({ any: ["SELECT"], columns: read, ...place });
@@ -300,17 +304,16 @@ export function requireTables(session: ServerSession, { tables }: Translation, d
 }
 
 /** Locked rows hold off all writers of their schema, so only those may lock them who may write there. */
-export function requireWriter({ rights }: ServerSession, { tables }: Translation): void {
+export function requireWriter(session: ServerSession, { tables }: Translation): void {
   const any = ["UPDATE", "DELETE", "INSERT", "LOCK TABLES"];
-  const needs = [...tables.values()].flatMap(({ definer, table: { definition, schema } }) =>
-    isSystemSchema(schema)
-      ? []
-      : {
-          of: definer ? rights.of(definer) : rights,
-          need: { any, columns: [], schema, object: definition.name },
-        },
-  );
-  if (!needs.some(({ need, of }) => of.holds(need))) needs[0]?.of.meet(needs[0].need);
+  const needs = [...tables.values()]
+    .filter(({ table }) => !isSystemSchema(table.schema))
+    .map(({ definer, table: { definition, schema } }) => ({
+      rights: rightsOf(session, definer),
+      need: { any, columns: [], schema, object: definition.name },
+    }));
+  const [first] = needs;
+  if (!needs.some(({ need, rights }) => rights.holds(need))) first?.rights.meet(first.need);
 }
 
 /** A trigger does no more than the one who has written it may do now. */

@@ -1,4 +1,5 @@
 import type Database from "better-sqlite3";
+import { sameName } from "../translating/scope";
 import type { ObjectKind, SchemaObjects } from "../types/definitions";
 import { openExisting } from "./open-database";
 
@@ -28,12 +29,18 @@ export class SchemaFile {
   }
 
   object<Kind extends ObjectKind>(kind: Kind, name: string): SchemaObjects[Kind] | undefined {
-    return this.lookUp(`${kind} ${name.toLowerCase()}`, () => {
-      const text = this.database
+    return this.lookUp(`${kind} ${name}`, () => {
+      const read = this.database
         .prepare(`SELECT definition FROM "~objects" WHERE kind = ? AND name = ?`)
-        .pluck()
-        .get(kind, name) as string | undefined;
-      return text === undefined ? undefined : (JSON.parse(text) as SchemaObjects[Kind]);
+        .pluck();
+      // SQLite knows the capitals of ASCII alone. What it finds comes first.
+      const text =
+        read.get(kind, name) ??
+        read.get(
+          kind,
+          this.names(kind).find((one) => sameName(one, name)),
+        );
+      return text === undefined ? undefined : (JSON.parse(text as string) as SchemaObjects[Kind]);
     });
   }
 

@@ -54,8 +54,11 @@ export class Schemas {
   }
 
   find(name: string): SchemaRow | undefined {
-    return this.server.lookUp(`schema ${name}`, () =>
-      this.server.get<SchemaRow>(`SELECT ${columns} FROM schemas WHERE name = ?`, name),
+    return this.server.lookUp(
+      `schema ${name}`,
+      () =>
+        this.server.get<SchemaRow>(`SELECT ${columns} FROM schemas WHERE name = ?`, name) ??
+        this.all().find((one) => sameName(one.name, name)),
     );
   }
 
@@ -97,7 +100,7 @@ export class Schemas {
     const row = this.find(name);
     if (!row) throw serverError("cannotDropSchema", name);
     this.forget(row);
-    this.server.keep("DELETE FROM schemas WHERE name = ?", name);
+    this.server.keep("DELETE FROM schemas WHERE name = ?", row.name);
     for (const ending of ["", "-wal", "-shm"]) {
       rmSync(join(this.server.folder, row.file + ending), { force: true });
     }

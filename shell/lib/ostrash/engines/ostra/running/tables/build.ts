@@ -35,6 +35,10 @@ export function buildKeys(
   }
 }
 
+/** SQLite takes names for the same only where letters of ASCII have other capitals. */
+const calledIn = ({ columns }: TableDefinition, name: string) =>
+  columns.find((one) => sameName(one.name, name))?.name ?? name;
+
 export function checkForeignKeys(
   session: ServerSession,
   schema: string,
@@ -55,6 +59,8 @@ export function checkForeignKeys(
       continue;
     }
     key.table = { name: target.name };
+    key.columns = key.columns.map((name) => calledIn(definition, name));
+    key.referencedColumns = key.referencedColumns.map((name) => calledIn(target, name));
     if (!hasUniqueKey(target, key.referencedColumns))
       throw serverError("missingReferencedKey", key.name, target.name);
   }
