@@ -1,17 +1,12 @@
 import { DialogHost, Settings } from "../../../app";
 import type { TreeCommand } from "../../../app/commands/commands";
 import { CdmEntityType, dbObjectTypeNames } from "../../../app/entries/entity-types";
-import {
-  buildQualifiedIdentifier,
-  DBType,
-  DialogResponseClosure,
-  DialogType,
-  ui,
-} from "../../../base";
+import { DBType, DialogResponseClosure, DialogType, quoteIdentifier, ui } from "../../../base";
 import { requisitions } from "../../../messaging";
 import type { CdmEntry } from "../../connections/tree/cdm-entry";
 import { dropObject } from "../../connections/tree/object-scripts";
-import type { ColumnEntry, TableEntry } from "../../connections/tree/schema-objects";
+import { qualifiedName } from "../../connections/tree/object-statements";
+import type { ColumnEntry } from "../../connections/tree/schema-objects";
 
 const isSqlite = ({ connection }: CdmEntry) => connection?.details.dbType === DBType.Sqlite;
 
@@ -38,13 +33,10 @@ export const objectCommands: readonly TreeCommand<CdmEntry>[] = [
 
 export function selectStatement(entry: CdmEntry, upperCase: boolean): string {
   const [select, from] = upperCase ? ["SELECT", "FROM"] : ["select", "from"];
-  const { caption } = entry;
-  const { schema, table } = entry as ColumnEntry | TableEntry as ColumnEntry;
-  if (entry.type !== CdmEntityType.Column) {
-    return `${select} * ${from} ${buildQualifiedIdentifier(schema, caption)}`;
-  }
-  const column = buildQualifiedIdentifier(schema, table, caption);
-  return `${select} ${column} ${from} ${buildQualifiedIdentifier(schema, table)}`;
+  if (entry.type !== CdmEntityType.Column) return `${select} * ${from} ${qualifiedName(entry)}`;
+  const { schema, table } = entry as ColumnEntry;
+  const owner = `${quoteIdentifier(schema)}.${quoteIdentifier(table)}`;
+  return `${select} ${qualifiedName(entry)} ${from} ${owner}`;
 }
 
 async function dropAfterAsking(entry: CdmEntry): Promise<readonly CdmEntry[] | undefined> {

@@ -46,9 +46,13 @@ const { ExplainStatement, ExplainTable, Help, Select, ShowWarnings, Table, Value
 export function isRepeatable(sql: string, queryType: QueryType): boolean {
   if (queryType === ExplainStatement) return !analyzed.test(sql) || analyzedQuery.test(sql);
   if (queryType === QueryType.Rest) return /^\s*show\b/i.test(sql);
+  if (queryType === QueryType.Pragma) return readingPragma.test(sql);
   const isShow = queryType >= QueryType.Show && queryType <= ShowWarnings;
   return isShow || [ExplainTable, Help, Select, Table, Values].includes(queryType);
 }
+
+/** Others can change settings or the file. */
+const readingPragma = /^\s*pragma\s+(\w+\s*\.\s*)?\w+_(x?info|list|check)\b/i;
 
 /** Such a statement really runs. */
 const analyzed = /^\s*explain\s+analyze\b/i;
