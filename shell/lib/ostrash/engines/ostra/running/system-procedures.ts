@@ -1,7 +1,6 @@
 import type { Value } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
 import { parseJson } from "../types/json";
-import { runAccountStatement } from "./accounts";
 import { addTaskLog, createTask, killTask } from "./tasks";
 import { loadVectorStore } from "./vector-store";
 
@@ -71,8 +70,7 @@ export function systemProcedure(schema: string, name: string): SystemProcedure |
 /** What an account needs for chats and for loading documents, as far as the caller may grant it. */
 function grantCogna(session: ServerSession, account: { user: string; host: string }): void {
   for (const schema of ["sys", "ostra_tasks"]) {
-    runAccountStatement(
-      session,
+    session.perform(
       {
         kind: "grant",
         privileges: ["SELECT", "EXECUTE"].map((name) => ({ name, columns: [] })),

@@ -52,6 +52,7 @@ it.each<[holds: string[], sql: string]>([
     ["SUPER ON *.*", "CREATE ROUTINE ON s.*"],
     "CREATE DEFINER=root@LOCALHOST PROCEDURE s.new() DO 1",
   ],
+  [["EXECUTE ON sys.*"], "CALL sys.cogna_ensure_privileges('pal', 'localhost')"],
   [["ALTER ROUTINE ON s.*"], "ALTER PROCEDURE s.p SQL SECURITY DEFINER"],
   [["GRANT OPTION ON *.*", "SELECT ON s.*"], "GRANT SELECT ON *.* TO pal@localhost"],
   [["GRANT OPTION ON s.t", "SELECT ON s.t"], "GRANT SELECT ON s.* TO pal@localhost"],
