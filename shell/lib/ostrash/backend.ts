@@ -6,6 +6,7 @@ import { withWholeCharacters } from "./characters";
 import { commands } from "./commands";
 import { checkOwnership } from "./commands/ownership";
 import { openServices, type Services } from "./context";
+import { finishCommits } from "./engines/ostra/storage/joint-commit";
 import { completeFiles } from "./files";
 import { Log } from "./log";
 import { Output } from "./output";
@@ -92,7 +93,10 @@ class Backend {
     await this.services.sessions.pool.end();
     this.services.store.close();
     const engines = join(configurationFolder(), "engines");
-    for (const name of readdirSync(engines)) completeFiles(join(engines, name));
+    for (const name of readdirSync(engines)) {
+      await finishCommits(join(engines, name));
+      completeFiles(join(engines, name));
+    }
     this.log.line(`Ended process ${process.pid}`);
   }
 

@@ -5,6 +5,8 @@
 export interface Engine {
   /** Opens a session, or throws an `EngineError` that says why it cannot. */
   open(connection: ConnectionTarget, host: EngineHost): EngineSession;
+  /** What has to be done in a server's folder before a session opens there. */
+  prepare?(dataFolder: string): Promise<void>;
   /** A connection that a new user finds in the catalogue. */
   readonly sample?: SampleConnection;
   /**

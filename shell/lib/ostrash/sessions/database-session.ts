@@ -271,6 +271,7 @@ export class DatabaseSession {
 
   private async connect(former?: FormerState): Promise<void> {
     const { pool, registry } = this.services;
+    await engines[this.target.dbType]?.prepare?.(this.dataFolder);
     registry.put(this);
     const process = pool.take();
     this.process = process;

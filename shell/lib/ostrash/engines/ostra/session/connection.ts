@@ -64,8 +64,10 @@ export class Connection {
 
   commit(): void {
     if (this.inTransaction) {
+      const joint = this.written.size > 1 ? this.schemas.joinCommit(this.locks.files) : undefined;
       this.attempt(undefined, () => this.database.exec("COMMIT"));
       this.flush.committed();
+      joint?.done();
     }
     this.ended();
   }

@@ -7,6 +7,7 @@ import { serverError } from "../errors";
 import { sameName } from "../translating/scope";
 import { quoteName } from "../translating/translation";
 import type { ObjectKind, SchemaObjects, SchemaOptions } from "../types/definitions";
+import { JointCommit } from "./joint-commit";
 import { openDatabase } from "./open-database";
 import { SchemaFile } from "./schema-file";
 import type { ServerFile } from "./server-file";
@@ -162,12 +163,19 @@ export class Schemas {
     return quoteName(attached.alias);
   }
 
-  /** Where an attached schema has its file. */
+  /** Undefined when others have dropped the schema. */
   pathOf(schema: string): string | undefined {
-    for (const [path, { name }] of this.attached) {
-      if (name.toLowerCase() === schema.toLowerCase()) return path;
-    }
-    return undefined;
+    const row = this.find(schema);
+    return row && join(this.server.folder, row.file);
+  }
+
+  /** Called before a commit that has changed several schemas, and has locked them. */
+  joinCommit(names: Iterable<string>): JointCommit {
+    const schemas = [...names].flatMap((name) => {
+      const path = this.pathOf(name);
+      return path ? { alias: this.attach(name), path } : [];
+    });
+    return new JointCommit(this.database, this.server.folder, schemas);
   }
 
   /** A schema in memory whose tables the server fills when they are read. */

@@ -69,11 +69,12 @@ export class TestClient {
 
 /** A server in an empty folder, with as many sessions as a test opens. */
 export class TestServer {
-  readonly folder = mkdtempSync(join(tmpdir(), "ostra-server-"));
   /** Sessions in other processes, which the backend would know as well. */
   readonly others: SessionRecord[] = [];
   private readonly clients = new Map<number, TestClient>();
   private readonly records = new Map<number, SessionRecord>();
+
+  constructor(readonly folder = mkdtempSync(join(tmpdir(), "ostra-server-"))) {}
 
   connect(
     options: Record<string, unknown> = {},

@@ -1,0 +1,58 @@
+import { execFileSync } from "node:child_process";
+import { mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { TestServer } from "../testing/test-server";
+import { finishCommits, JointCommit } from "./joint-commit";
+
+let server: TestServer;
+let copies: string;
+
+beforeEach(() => {
+  server = new TestServer();
+  copies = mkdtempSync(join(tmpdir(), "ostra-half-"));
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  server.stop();
+  rmSync(copies, { recursive: true });
+});
+
+/** Not by this process, whose own locks on the files would go. */
+const copy = (from: string, to: string) => execFileSync("cp", ["-r", from, to]);
+
+it.each([
+  ["only the second file", "mine-", 150],
+  ["only the first file", "shop-", 150],
+  ["no file", "mine-|shop-", 150],
+  ["both files", "-", 100],
+])("has all of a commit or nothing when %s got it before the end", async (_, missing, left) => {
+  const client = server.connect();
+  client.run("create database mine");
+  for (const schema of ["mine", "shop"]) {
+    client.run(`create table ${schema}.account (id int primary key, money int)`);
+    client.run(`insert into ${schema}.account values (1, 150)`);
+  }
+  client.run("begin");
+  client.run("update mine.account set money = money - 50");
+  client.run("update shop.account set money = money + 50");
+  copy(server.folder, join(copies, "before"));
+  vi.spyOn(JointCommit.prototype, "done").mockImplementation(() => {});
+  client.run("commit");
+  const folder = join(copies, "after");
+  copy(server.folder, folder);
+  for (const name of readdirSync(folder)) {
+    if (new RegExp(`^(${missing})`).test(name)) copy(join(copies, "before", name), folder);
+  }
+  // Others may have the files open, and see them as they are now.
+  const restarted = new TestServer(folder);
+  const other = restarted.connect();
+  const money = () =>
+    ["mine", "shop"].map((one) => other.value(`select money from ${one}.account`));
+  money();
+  await finishCommits(folder);
+  expect(money()).toEqual([left, 300 - left]);
+  expect(readdirSync(folder).filter((name) => /commit|former/.test(name))).toEqual([]);
+  restarted.stop();
+});
