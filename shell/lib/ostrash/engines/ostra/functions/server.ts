@@ -5,7 +5,7 @@ import { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import { isTemporal } from "../translating/comparisons";
-import { types } from "../translating/translation";
+import { types, writeValue } from "../translating/translation";
 import { asText, type StoreTarget, storedValue } from "../types/store";
 import { parseDuration, parseMoment } from "../types/temporal";
 import type { FunctionContext, FunctionTable, ServerFunction } from "./function-table";
@@ -18,19 +18,29 @@ const hash = (algorithm: string): ServerFunction => ({
   run: ([value]: Uint8Array[]) => createHash(algorithm).update(value).digest("hex"),
 });
 
-/** What the session knows about itself, fixed for the length of a statement. */
+/** What the session knows about itself, fixed for the length of a statement. Triggers ask whoever writes. */
 const known = (setting: string, type = text): ServerFunction => ({
   count: [0],
   type,
-  sql: (_, t) => {
-    const value = t.around.setting("", setting);
-    return value === null
-      ? "NULL"
-      : typeof value === "string"
-        ? `'${value.replace(/'/g, "''")}'`
-        : String(value);
-  },
+  sql: (_, t) =>
+    t.trigger
+      ? t.call("variable", writeValue(`~~${setting}`))
+      : writeValue(t.around.setting("", setting)),
 });
+
+/** The account whose rights count: below a view or trigger its definer. */
+const currentUser: ServerFunction = {
+  count: [0],
+  type: text,
+  sql: (_, t) =>
+    writeValue(t.trigger?.definer ?? t.definer ?? t.around.setting("", "~current_user")),
+};
+
+const currentSchema: ServerFunction = {
+  count: [0],
+  type: text,
+  sql: (_, t) => writeValue(t.trigger ? t.currentSchema : t.around.setting("", "~schema")),
+};
 
 const uuid = /^\{?[\da-f]{8}-?([\da-f]{4}-?){3}[\da-f]{12}\}?$/i;
 
@@ -146,8 +156,8 @@ export const serverFunctions: FunctionTable = {
   },
   CONNECTION_ID: known("pseudo_thread_id", bigint),
   CURRENT_ROLE: known("~current_role"),
-  CURRENT_USER: known("~current_user"),
-  DATABASE: known("~schema"),
+  CURRENT_USER: currentUser,
+  DATABASE: currentSchema,
   FORMAT_BYTES: { type: text, takes: "number", run: ([value]) => formatBytes(value) },
   FORMAT_PICO_TIME: { type: text, takes: "number", run: ([value]) => formatTime(value) },
   FOUND_ROWS: known("~found_rows", bigint),
@@ -229,7 +239,7 @@ export const serverFunctions: FunctionTable = {
     run: ([name], { namedLock }) => namedLock("release", asText(name)),
   },
   ROW_COUNT: known("~row_count", bigint),
-  SCHEMA: known("~schema"),
+  SCHEMA: currentSchema,
   SESSION_USER: known("~user"),
   SHA: hash("sha1"),
   SHA1: hash("sha1"),

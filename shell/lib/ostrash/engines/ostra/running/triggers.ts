@@ -158,6 +158,7 @@ function triggerTexts(
     scope.add({ name, columns: tableColumns(table), onlyQualified: true, read });
   }
   t.outer = scope;
+  t.trigger = trigger;
   try {
     const body = t.around.parse(trigger.body, readProgramStatement);
     t.sourceText = trigger.body.text;
@@ -184,6 +185,7 @@ function triggerTexts(
     );
   } finally {
     t.outer = undefined;
+    t.trigger = undefined;
   }
 }
 

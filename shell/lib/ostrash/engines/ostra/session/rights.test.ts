@@ -129,6 +129,26 @@ it("lets a trigger do what its definer may do at that time", () => {
   expect(root.rows("SELECT id FROM s.t")).toEqual([[1], [2]]);
 });
 
+it("tells in views and programs who asks and whose rights count", () => {
+  const both = "USER() AS asks, CURRENT_USER() AS counts";
+  for (const sql of [
+    `CREATE VIEW s.who AS SELECT ${both}`,
+    `CREATE PROCEDURE s.who() SELECT ${both}`,
+    `CREATE PROCEDURE s.self() SQL SECURITY INVOKER SELECT ${both}`,
+    "CREATE TABLE s.log (asks TEXT, counts TEXT)",
+    "CREATE TRIGGER s.logs AFTER UPDATE ON s.t FOR EACH ROW INSERT INTO s.log VALUES (USER(), CURRENT_USER())",
+  ]) {
+    root.run(sql);
+  }
+  grant("ALL ON s.*");
+  ann.run("UPDATE s.t SET n = 2");
+  const answers = ["SELECT * FROM s.who", "CALL s.who()", "SELECT * FROM s.log", "CALL s.self()"];
+  expect(answers.map((sql) => ann.rows(sql)[0].join())).toEqual([
+    ...Array(3).fill("ann@localhost,root@localhost"),
+    "ann@localhost,ann@localhost",
+  ]);
+});
+
 it("holds nobody off with a change that is refused", () => {
   root.run(
     "CREATE JSON RELATIONAL DUALITY VIEW s.d AS SELECT JSON_DUALITY_OBJECT(WITH (INSERT) '_id': id) FROM s.t",

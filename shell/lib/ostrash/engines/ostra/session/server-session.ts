@@ -316,6 +316,7 @@ export class ServerSession {
     return {
       sessionId: this.parts.host.sessionId,
       variable: (name) => {
+        if (name.startsWith("~~")) return variables.setting("", name.slice(2));
         const { value = null, type } = variables.user.get(name) ?? {};
         return comparableValue(value, type);
       },

@@ -1,3 +1,4 @@
+import { accountId } from "../reading/accounts";
 import type { SettingScope, Value } from "../reading/syntax";
 import type { Local } from "../translating/translation";
 import type { ColumnType } from "../types/column-type";
@@ -29,10 +30,7 @@ export class Variables {
   private readonly own: Record<string, () => Value> = {
     "~schema": () => this.session.currentSchema || null,
     "~user": () => `${this.session.parts.account.user}@localhost`,
-    "~current_user": () => {
-      const { user, host } = this.session.parts.account;
-      return `${user}@${host}`;
-    },
+    "~current_user": () => accountId(this.session.rights.account),
     "~current_role": () => {
       const { accounts, account, chosenRoles } = this.session.parts;
       return accounts.rolesInUse(account, chosenRoles).map(quotedAccount).join(",") || "NONE";

@@ -101,6 +101,8 @@ export class Translation {
   currentSchema: string;
   /** Whose rights count for what is translated now; absent for those of the session. */
   definer?: string;
+  /** The one that is translated to run within the file, whoever writes there. */
+  trigger?: TriggerDefinition;
   /** The schema's triggers as they are to be, while one of them comes or goes. */
   triggers?: TriggerDefinition[];
   /** Names that surround the whole statement: NEW and OLD in a trigger. */
