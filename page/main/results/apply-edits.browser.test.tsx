@@ -201,9 +201,10 @@ it("keeps SQLite's foreign keys while it applies changes, and no longer", async 
 });
 
 it("overwrites no letters of a text that is not in UTF-8", async () => {
-  const set = await goods(sqlite);
+  await goods(sqlite);
   const latin = "CAST(X'4DFC6C6C6572' AS TEXT)";
   await sqlite.backend.execute(`UPDATE goods SET name = ${latin} WHERE id = 1`);
+  const set = await shown(sqlite, "goods", "id");
   const isThere = `SELECT COUNT(*) FROM goods WHERE name = ${latin}`;
   const result = await applyEdits(sqlite, {
     ...set,

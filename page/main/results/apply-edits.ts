@@ -106,15 +106,9 @@ async function readDialect(
 
 async function changeRow(
   backend: ShellInterfaceSqlEditor,
-  { findForeignText, findRow, sql }: EditStatement,
+  { findRow, sql }: EditStatement,
   { dbType, sqlMode = "" }: Dialect,
 ): Promise<number> {
-  const [[isForeign]] = findForeignText
-    ? await readRows<[number]>(backend, findForeignText)
-    : [[0]];
-  if (isForeign) {
-    throw new Error("The stored text is not in UTF-8. To change it here would destroy letters.");
-  }
   const { rowsAffected = 0 } = (await backend.execute(sql)) ?? {};
   // Without strict mode, servers cut what is too long and take 0 for what is no number.
   if (dbType === DBType.Ostra && !sqlMode.includes("STRICT_")) {

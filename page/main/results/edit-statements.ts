@@ -15,8 +15,6 @@ export interface EditStatement {
   sql: string;
   /** Finds the row of an UPDATE, to tell whether it is gone or had the new values already. */
   findRow?: string;
-  /** Counts the row when letters that can't be shown would be overwritten with the sign for them. */
-  findForeignText?: string;
 }
 
 export type EditedSet = Pick<ResultSet, "columns" | "fullTableName" | "readOnlyTitles"> & {
@@ -53,22 +51,11 @@ function editStatement(
     return { sql: insertStatement(table, writable, row, dialect) };
   }
   if (values.size === 0) return undefined;
-  const findRow = `SELECT COUNT(*) FROM ${table} ${whereClause(columns, pkValues, dialect)}`;
-  const withoutSign = columns
-    .filter(({ field }) => hasUnknownLetter(values.get(field), dialect))
-    .map(({ title }) => `instr(CAST(${quoteIdentifier(title)} AS BLOB), X'EFBFBD') = 0`);
   return {
     sql: updateStatement(table, columns, values, pkValues, dialect),
-    findRow,
-    ...(withoutSign.length > 0 && {
-      findForeignText: `${findRow} AND (${withoutSign.join(" OR ")})`,
-    }),
+    findRow: `SELECT COUNT(*) FROM ${table} ${whereClause(columns, pkValues, dialect)}`,
   };
 }
-
-/** SQLite stores texts of any encoding, and what is no UTF-8 arrives as this sign. */
-const hasUnknownLetter = (value: unknown, { dbType }: Dialect) =>
-  dbType === DBType.Sqlite && typeof value === "string" && value.includes("\uFFFD");
 
 /** The table that was shown, whatever schema has become the current one since. */
 function tableName({ fullTableName, origin }: EditedSet, { dbType }: Dialect): string {

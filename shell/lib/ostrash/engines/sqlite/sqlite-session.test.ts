@@ -156,6 +156,19 @@ describe("refuses", () => {
     expect(await file.rows("select count(*) from customers")).toEqual([[1]]);
   });
 
+  it("to write back a text whose letters could not all be read, and nothing else", async () => {
+    const latin = await openSqlite(
+      backend,
+      "create table t (id, a); insert into t values (1, cast(x'4dfc' as text)), (2, 'M\uFFFD')",
+    );
+    const [[text]] = await latin.rows("select a from t");
+    const write = () => latin.execute("update t set a = ? where id = 1", [text]);
+    await expect(write()).rejects.toThrow("not in UTF-8");
+    await latin.execute("update t set a = 'Mü' where id = 1");
+    await latin.rows("select a from t");
+    await write();
+  });
+
   it("to write while another program writes, and loses nothing", async () => {
     const other = new Database(await pathOf(file));
     other.exec("begin immediate");

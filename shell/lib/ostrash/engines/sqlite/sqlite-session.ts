@@ -5,17 +5,20 @@ import { openFile } from "./open-file";
 import { parametersFor } from "./parameters";
 import { planOf } from "./query-plan";
 import { SqliteCatalog } from "./sqlite-catalog";
+import { UnreadLetters } from "./unread-letters";
 
 /** A session on one SQLite file. */
 export class SqliteSession implements EngineSession {
   readonly info: EngineInfo;
   readonly catalog: SqliteCatalog;
   private readonly database: Database.Database;
+  private readonly unreadLetters: UnreadLetters;
   private implicitTransactions = false;
 
   constructor(options: Record<string, unknown>) {
     this.database = openFile(options);
     this.catalog = new SqliteCatalog(this.database);
+    this.unreadLetters = new UnreadLetters(this.database);
     const version = this.database.prepare("select sqlite_version()").pluck().get() as string;
     this.info = { version, versionComment: "SQLite", sqlMode: "", edition: "" };
   }
@@ -111,6 +114,7 @@ export class SqliteSession implements EngineSession {
     // SQLite reads up to the first NUL, and half of a statement can do harm.
     if (sql.includes("\0")) throw new Error("The statement contains a NUL character.");
     const statement = this.database.prepare(sql);
+    this.unreadLetters.check(statement, params);
     if (beginsTransaction && !this.database.inTransaction && changesData(statement)) {
       this.startTransaction();
     }
@@ -131,6 +135,7 @@ export class SqliteSession implements EngineSession {
       .iterate(...values) as IterableIterator<unknown[]>;
     let byteColumns: boolean[] | undefined;
     for (const row of rows) {
+      this.unreadLetters.look(row, statement);
       if (!byteColumns) byteColumns = sendColumns(statement, row, sink);
       for (let index = 0; index < row.length; index++) {
         row[index] = byteColumns[index] ? toBytes(row[index]) : shownBytes(row[index]);
