@@ -37,7 +37,7 @@ export function statementError(failure: unknown, firstLine: number): StatementEr
       type: MessageType.Warning,
       text: consequence ? `${message}. ${consequence}` : message,
       code,
-      endsTransaction: consequence !== undefined,
+      endsTransaction: consequence?.includes("transaction") ?? false,
     };
   }
   const endsTransaction = code === deadlock || code === sessionLost;

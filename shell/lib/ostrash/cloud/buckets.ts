@@ -1,10 +1,12 @@
 import {
+  closeSync,
   createReadStream,
   createWriteStream,
   existsSync,
   mkdirSync,
+  openSync,
   readdirSync,
-  readFileSync,
+  readSync,
   renameSync,
   rmdirSync,
   rmSync,
@@ -81,8 +83,19 @@ export class Bucket {
     return { prefixes, objects };
   }
 
-  read(name: string): Buffer {
-    return readFileSync(this.path(name));
+  /** A file in pieces, so that it never lies in memory as a whole. */
+  *read(name: string): Generator<Buffer> {
+    const file = openSync(this.path(name), "r");
+    try {
+      for (;;) {
+        const piece = Buffer.allocUnsafe(65_536);
+        const length = readSync(file, piece);
+        if (length === 0) return;
+        yield piece.subarray(0, length);
+      }
+    } finally {
+      closeSync(file);
+    }
   }
 
   /** Copies a file into the bucket, which has it as a whole or not at all. */

@@ -62,6 +62,8 @@ export interface EngineSession {
   setAutoCommit(on: boolean): void;
   /** Whether there is something that a commit would keep and a lost session would undo. */
   inTransaction(): boolean;
+  /** A statement had to be ended with its session's process. This is the next one. */
+  noteStopped?(sql: string, startedAt: number): void;
   /**
    * Whether it has objects that no other session reaches, or locks some: then the page's statements
    * about objects run here as well. Without this method they never do.

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
-import { BackendClient, openSqlite } from "../testing";
+import { engine } from "../engines/ostra";
+import { BackendClient, openSqlite, TestConnection } from "../testing";
 
 let backend: BackendClient;
 beforeAll(async () => {
@@ -99,6 +100,23 @@ describe("stopping a statement", () => {
     expect(await file.rows("select count(*) from t")).toEqual([[0]]);
     expect(await file.run("get_auto_commit")).toBe(false);
   });
+});
+
+it("counts a statement of the embedded server that had to be ended with its session", async () => {
+  const shop = await TestConnection.open(backend, {
+    db_type: "Ostra",
+    options: engine.sample!.options,
+  });
+  const count = shop.execute(`${numbers(5_000_000_000)} select count(*) from n`);
+  const outcome = expect(count).rejects.toMatchObject({
+    message: expect.stringContaining("The session has begun anew."),
+  });
+  await shop.execute("select 1", [], "gui.db.execute");
+  await shop.run("kill_query");
+  await outcome;
+  const counted = `select count_star, digest_text like '%recursive%' and max_timer_wait > 0
+    from performance_schema.events_statements_summary_by_digest where sum_errors > 0`;
+  await expect.poll(() => shop.rows(counted)).toEqual([[1, 1]]);
 });
 
 it("stops a statement that was sent in the same breath", async () => {

@@ -203,10 +203,17 @@ export class DatabaseSession {
     if (this.running !== call) return;
     const { inTransaction } = this.state;
     this.abandon();
+    const { statement } = this;
+    const reopened = this.connect(this.state).then(async () => {
+      // Nobody else can tell how long it ran.
+      if (statement && call.name === "execute") {
+        await this.send("noteStopped", [statement.sql, statement.startedAt]);
+      }
+    });
     // The statement's error waits for the new process, so that the next one finds it.
-    await this.connect(this.state).catch(() => {});
-    const consequence = inTransaction ? ". The open transaction was rolled back." : "";
-    call.settle({ error: interruption(consequence) });
+    await reopened.catch(() => {});
+    const consequence = inTransaction ? " The open transaction was rolled back." : "";
+    call.settle({ error: interruption(`. The session has begun anew.${consequence}`) });
   }
 
   /** Opens the session again, as after a lost connection. An open transaction is rolled back. */

@@ -16,6 +16,7 @@ export interface SessionCalls {
   /** Result packets go ahead of the answer, written as JSON. */
   execute(sql: string, params: unknown[], packetSize: number, forPage: boolean): void;
   explain(sql: string, analyze: boolean): PlanStep;
+  noteStopped(sql: string, startedAt: number): void;
   setCurrentSchema(name: string): void;
   setAutoCommit(on: boolean): void;
   startTransaction(): void;

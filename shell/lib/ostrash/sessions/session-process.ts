@@ -90,6 +90,7 @@ const calls: SessionCalls = {
     if (session?.hasEnded) calls.close();
   },
   explain: (sql, analyze) => opened().explain(sql, analyze),
+  noteStopped: (sql, startedAt) => opened().noteStopped?.(sql, startedAt),
   setCurrentSchema: (name) => opened().setCurrentSchema(name),
   setAutoCommit: (on) => opened().setAutoCommit(on),
   startTransaction: () => opened().startTransaction(),

@@ -1,3 +1,5 @@
+import { StringDecoder } from "node:string_decoder";
+
 /** Longer paragraphs are cut, so that an answer can name the place that it comes from. */
 const longest = 1000;
 
@@ -10,23 +12,45 @@ export const documentFormats: Record<string, RegExp> = {
   ppt: /\.pptx?$/i,
 };
 
+/** Pages are taken to pieces in memory. */
+export const largestPage = 50 * 2 ** 20;
+
 /** Cuts a document into paragraphs. Of formats that are no text only the name can be searched. */
-export function segmentsOf(name: string, read: () => Buffer): string[] {
-  const text = documentFormats.txt.test(name)
-    ? read().toString("utf8")
-    : documentFormats.html.test(name)
-      ? plainText(read().toString("utf8"))
-      : name.slice(name.lastIndexOf("/") + 1);
-  const segments = text
-    .replace(/^\uFEFF/, "")
-    .split(/\r?\n\s*\n/)
-    .map((one) => one.replace(/\s+/g, " ").trim())
-    .filter(Boolean);
-  return segments.flatMap(pieces);
+export function segmentsOf(name: string, read: () => Iterable<Buffer>): Iterable<string> {
+  if (documentFormats.txt.test(name)) return paragraphs(texts(read()));
+  const isPage = documentFormats.html.test(name);
+  return paragraphs([
+    isPage ? plainText([...texts(read())].join("")) : name.slice(name.lastIndexOf("/") + 1),
+  ]);
 }
 
+function* texts(pieces: Iterable<Buffer>): Generator<string> {
+  const decoder = new StringDecoder();
+  for (const piece of pieces) yield decoder.write(piece);
+  yield decoder.end();
+}
+
+/** Keeps no more of the text than the paragraph that has not come to its end. */
+function* paragraphs(texts: Iterable<string>): Generator<string> {
+  let rest = "";
+  for (const text of texts) {
+    const parts = (rest + text).split(/\r?\n\s*\n/);
+    const last = parts.pop()!;
+    for (const part of parts) yield* cutPieces(inLine(part));
+    // Blanks at the end may belong to the end of the paragraph.
+    const [blanks] = /\s*$/.exec(last)!;
+    const known = cutPieces(inLine(last));
+    rest = (known.pop() ?? "") + (blanks.includes("\n") ? "\n" : blanks.slice(0, 1));
+    yield* known;
+  }
+  yield* cutPieces(inLine(rest));
+}
+
+const inLine = (text: string) => text.replace(/\s+/g, " ").trim();
+
 /** Cuts between words where there is a gap, and never through a character. */
-function pieces(segment: string): string[] {
+function cutPieces(segment: string): string[] {
+  if (segment === "") return [];
   const all: string[] = [];
   let start = 0;
   while (segment.length - start > longest) {

@@ -287,6 +287,16 @@ describe("a trigger", () => {
     client.run("DROP TRIGGER watch");
     client.run("UPDATE notes SET text = 'bad'");
   });
+
+  it("uses no tables of another schema, which have the names of its own", () => {
+    client.run("CREATE DATABASE elsewhere");
+    client.run("CREATE TABLE elsewhere.log (line VARCHAR(50))");
+    const make = (body: string) =>
+      client.error(`CREATE TRIGGER far AFTER DELETE ON notes FOR EACH ROW ${body}`);
+    expect(make("INSERT INTO elsewhere.log VALUES (OLD.text)")).toMatch(/^1235/);
+    expect(make("DELETE FROM elsewhere.log")).toMatch(/^1235/);
+    expect(make("SET @n = (SELECT COUNT(*) FROM elsewhere.log)")).toMatch(/^1235/);
+  });
 });
 
 it("gives back programs as they were written", () => {
@@ -296,12 +306,13 @@ it("gives back programs as they were written", () => {
   expect(client.rows("SHOW CREATE PROCEDURE kept")[0][2]).toBe(
     `CREATE DEFINER=\`root\`@\`localhost\` PROCEDURE \`kept\`(IN a INT, OUT b VARCHAR(10))\n    COMMENT 'it'\n${text}`,
   );
+  client.run("ALTER LIBRARY tools COMMENT 'used'");
   const [, , library] = client.rows("SHOW CREATE LIBRARY tools")[0];
   client.run("DROP LIBRARY tools");
   client.run(String(library));
-  expect(client.value("SELECT library_definition FROM information_schema.libraries")).toBe(
-    " export const x = '$$'; //$",
-  );
+  expect(
+    client.rows("SELECT library_definition, library_comment FROM information_schema.libraries"),
+  ).toEqual([[" export const x = '$$'; //$", "used"]]);
   const { catalog } = client.session;
   expect(catalog.routines("shop")).toContainEqual({
     name: "kept",

@@ -75,9 +75,23 @@ it("makes a table of the documents' paragraphs, which is loaded after a while", 
 
 it("cuts paragraphs of any length without breaking a character", () => {
   const signs = Array.from({ length: 2_000_000 }, () => "🫖").join("");
-  const segments = segmentsOf("signs.txt", () => Buffer.from(`x${signs}`));
+  const segments = [...segmentsOf("signs.txt", () => [Buffer.from(`x${signs}`)])];
   expect(segments.every((one) => one.isWellFormed())).toBe(true);
   expect(segments.join("") === `x${signs}`).toBe(true);
+});
+
+it("finds the same paragraphs however a text is read", () => {
+  const text = Buffer.from(
+    `\ufeff First one. \r\n \r\n\n${"words ☕ and more\n".repeat(99)}\n \nlast  one \n`,
+  );
+  const inPieces = (size: number) => {
+    const count = Math.ceil(text.length / size);
+    const pieces = Array.from({ length: count }, (_, n) => text.subarray(n * size, (n + 1) * size));
+    return [...segmentsOf("a.txt", () => pieces)];
+  };
+  const whole = inPieces(text.length);
+  expect(whole.map((one) => one.length)).toEqual([10, 997, 684, 8]);
+  for (const size of [1, 2, 3, 7, 1000]) expect(inPieces(size)).toEqual(whole);
 });
 
 it("reads HTML as a person would", () => {

@@ -9,7 +9,7 @@ import { quoteName } from "../translating/translation";
 import type { TableDefinition } from "../types/definitions";
 import { isObject, type Json } from "../types/json";
 import { quotedText } from "../types/quoted-text";
-import { documentFormats, segmentsOf } from "./document-segments";
+import { documentFormats, largestPage, segmentsOf } from "./document-segments";
 import { changeStructure, schemaForChange } from "./structure";
 import { build } from "./tables/build";
 import { newTable } from "./tables/table-definition";
@@ -18,7 +18,8 @@ import { createTask } from "./tasks";
 interface Document {
   uri: string;
   size: number;
-  segments: string[];
+  /** Read when they are written, one after the other. */
+  segments: Iterable<string>;
 }
 
 const refused = (message: string) => new EngineError(message, 1644);
@@ -149,9 +150,8 @@ function insertDocuments(
       (document_id, document_name, segment_number, segment) VALUES (?, ?, ?, ?)`,
   );
   for (const [document, { uri, segments }] of documents.entries()) {
-    for (const [number, segment] of segments.entries()) {
-      insert.run(BigInt(document + 1), uri, BigInt(number + 1), segment);
-    }
+    let number = 0n;
+    for (const segment of segments) insert.run(BigInt(document + 1), uri, ++number, segment);
   }
 }
 
@@ -175,6 +175,9 @@ function documentsAt(session: ServerSession, places: string[], formats: string[]
     for (const { name, size } of objects) {
       const uri = `nimbra://${bucketName}@${namespace}/${name}`;
       if (documents.has(uri) || !endings.some((ending) => ending.test(name))) continue;
+      if (documentFormats.html.test(name) && size > largestPage) {
+        throw refused(`${name} is too large for a page: save its text as a .txt file.`);
+      }
       documents.set(uri, { uri, size, segments: segmentsOf(name, () => bucket.read(name)) });
     }
   }

@@ -7,6 +7,7 @@ import {
   type EngineInfo,
   type EngineSession,
   errorCode,
+  interruption,
   type PlanStep,
   type ResultSink,
 } from "../../engine";
@@ -108,7 +109,7 @@ export class OstraSession implements EngineSession {
     const cpu = process.cpuUsage();
     const schema = session.currentSchema;
     let failure: { code: number; message: string } | undefined;
-    const word = /[a-z]+/i.exec(sql)?.[0].toLowerCase() ?? "error";
+    const word = wordOf(sql);
     try {
       this.limits.countStatement(session, word);
       session.execute(sql, params.map(parameter), counting);
@@ -135,6 +136,24 @@ export class OstraSession implements EngineSession {
       };
       this.statistics.note(sample, () => this.flagsOf(sql, params, failure !== undefined));
     }
+  }
+
+  noteStopped(sql: string, startedAt: number): void {
+    const { code, message } = interruption();
+    const sample = {
+      schema: this.session.currentSchema,
+      sql: withoutSecrets(sql),
+      event: `statement/sql/${wordOf(sql)}`,
+      startedAt,
+      time: (Date.now() - startedAt) * 1e9,
+      cpuTime: 0,
+      lockTime: 0,
+      rowsSent: 0,
+      rowsAffected: 0,
+      warnings: 0,
+      error: { code, message },
+    };
+    this.statistics.note(sample, () => noPlan);
   }
 
   private flagsOf(sql: string, params: unknown[], failed: boolean) {
@@ -205,6 +224,9 @@ export class OstraSession implements EngineSession {
     this.session.execute(sql, [], { columns() {}, row() {}, end() {} });
   }
 }
+
+/** By which statements count. */
+const wordOf = (sql: string) => /[a-z]+/i.exec(sql)?.[0].toLowerCase() ?? "error";
 
 const text = (value: unknown): string | undefined =>
   typeof value === "string" && value !== "" ? value : undefined;

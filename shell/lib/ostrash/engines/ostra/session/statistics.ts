@@ -3,6 +3,7 @@ import { cut } from "../../../characters";
 import { reservedWords } from "../reading/cursor";
 import { readTokens, type Token } from "../reading/tokens";
 import type { ServerFile } from "../storage/server-file";
+import { isTypeAhead } from "../types/column-type";
 import { isSqliteFailure } from "./failures";
 import type { Settings } from "./settings";
 
@@ -299,11 +300,17 @@ function digestText(sql: string, settings: Pick<Settings, "readingMode">): strin
       if (["text", "number", "bytes", "parameter"].includes(token.kind)) return "?";
       const before = tokens[index - 1];
       const isNamed = before?.value === "." || beforeNames.has(before?.upper);
+      // In a definition, a name has its type behind it.
+      const isType =
+        /^(CREATE|ALTER)$/.test(tokens[0].upper) &&
+        isTypeAhead({ token }) &&
+        (before?.kind === "name" || (before?.kind === "word" && !reservedWords.has(before.upper)));
       const isCall = tokens[index + 1]?.value === "(" && !isNamed;
       const isWord =
         token.kind === "word" &&
         (index === 0 ||
           isCall ||
+          isType ||
           reservedWords.has(token.upper) ||
           (isPlain && plainWords.has(token.upper)));
       return isWord

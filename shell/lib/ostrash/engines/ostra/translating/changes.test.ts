@@ -200,7 +200,7 @@ it("updates a row that is there already from the table that an INSERT reads", ()
     [9, 60],
   ]);
   // The price would come rounded.
-  expect(client.error(`${insert} price = x.d * 100`)).toMatch(/^1054/);
+  expect(client.error(`${insert} price = x.d * 100`)).toMatch(/^1235/);
 });
 
 it("writes numbers into texts with all their digits, and dates into numbers", () => {

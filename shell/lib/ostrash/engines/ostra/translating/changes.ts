@@ -256,16 +256,18 @@ function columnsRead(
   if (table.kind !== "table" || sameName(name, definition.name)) return undefined;
   const given =
     columns ?? definition.columns.filter((one) => !one.invisible).map((one) => one.name);
-  const arriving = query.items.flatMap(({ expression: node }, index): OutputColumn[] => {
-    const path = node.kind === "column" ? node.path : [];
-    const before = table.definition.columns.find((one) => sameName(one.name, path.at(-1) ?? ""));
-    const after = definition.columns.find((one) => sameName(one.name, given[index] ?? ""));
-    const isSame = before && after && JSON.stringify(before.type) === JSON.stringify(after.type);
-    return isSame
-      ? [{ name: before.name, type: after.type, column: true, origin: after.name }]
-      : [];
+  const { columns: all } = table.definition;
+  const items = query.items.flatMap(({ expression: node }) => {
+    if (node.kind === "star") return all.flatMap((one) => (one.invisible ? [] : one.name));
+    return node.kind === "column" ? node.path.at(-1)! : "";
   });
-  return { name, schema: from.alias ? undefined : table.schema, columns: arriving };
+  const read = all.map(({ name: column, type }): OutputColumn => {
+    const index = items.findIndex((one) => sameName(one, column));
+    const after = definition.columns.find((one) => sameName(one.name, given[index] ?? ""));
+    const isSame = after && JSON.stringify(type) === JSON.stringify(after.type);
+    return { name: column, type, column: true, origin: after?.name, isGone: !isSame };
+  });
+  return { name, schema: from.alias ? undefined : table.schema, columns: read };
 }
 
 interface Assigned {

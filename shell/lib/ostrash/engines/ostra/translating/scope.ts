@@ -13,6 +13,8 @@ export interface OutputColumn {
   documentKey?: string;
   /** The column's name in SQLite where the statement uses another. */
   origin?: string;
+  /** Nothing of the row is left where the column could be named. */
+  isGone?: boolean;
 }
 
 /** A table, view or sub-query behind FROM, under the name that the statement gives it. */
@@ -109,6 +111,9 @@ export class Scope {
     const [{ source, column }] = found;
     if (found.length > 1 && !this.merged.has(column.name.toLowerCase())) {
       throw serverError("ambiguousColumn", path.join("."), this.clause);
+    }
+    if (column.isGone) {
+      throw serverError("notSupported", `${path.join(".")} behind ON DUPLICATE KEY UPDATE`);
     }
     for (const one of found) one.source.read?.add(one.column.origin ?? one.column.name);
     const sql = found.length > 1 ? quoteName(column.name) : columnSql(source, column);

@@ -112,10 +112,10 @@ export const textLengths: Record<string, number> = {
   longblob: 4294967295,
 };
 
-export function isTypeAhead(cursor: Cursor): boolean {
-  const word = cursor.token.value.toLowerCase();
+export function isTypeAhead({ token }: Pick<Cursor, "token">): boolean {
+  const word = token.value.toLowerCase();
   return (
-    cursor.token.kind === "word" &&
+    token.kind === "word" &&
     (word in families ||
       word in synonyms ||
       ["bool", "boolean", "serial", "national"].includes(word))

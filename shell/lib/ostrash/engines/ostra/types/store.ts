@@ -1,3 +1,4 @@
+import { isUtf8 } from "node:buffer";
 import { cut } from "../../../characters";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
@@ -62,7 +63,11 @@ export function storedValue(value: Value, target: StoreTarget, row: number): Val
     case "float":
       return storedFloat(value, target, row);
     case "text":
-      return storedText(asText(value), target, row);
+      return storedText(
+        value instanceof Uint8Array ? readText(value, target, row) : asText(value),
+        target,
+        row,
+      );
     case "bytes":
       return storedBytes(value, target, row);
     case "enum":
@@ -188,6 +193,17 @@ function storedFloat(value: Value, target: StoreTarget, row: number): Value {
 }
 
 const largestFloat = 3.402823e38;
+
+/** Refuses bytes that are no text; what is cut without strict mode ends before the first of them. */
+function readText(bytes: Uint8Array, target: StoreTarget, row: number): string {
+  const text = asText(bytes);
+  if (isUtf8(bytes)) return text;
+  const start = text.indexOf("\ufffd");
+  const wrong = Buffer.from(bytes).subarray(Buffer.byteLength(text.slice(0, start)));
+  const shown = wrong.toString("hex", 0, 6).toUpperCase().replace(/../g, "\\x$&");
+  refuseKind("string", shown, target, row);
+  return text.slice(0, start);
+}
 
 function storedText(text: string, target: StoreTarget, row: number): string {
   const { name, length } = target.type;

@@ -122,7 +122,7 @@ function replaceKeys(
       `DROP INDEX IF EXISTS ${alias}.${quoteName(keyName(old.name, key.name))}`,
     );
   }
-  buildKeys(session, t, alias, definition);
+  buildKeys(session, t, schema, definition);
 }
 
 /** Fills a new table with the old one's rows and puts it in its place. */
@@ -158,8 +158,11 @@ function rebuild(
     return stored(t, { sql: quoteName(before.name), type: before.type, column: true }, column, 1);
   });
   const names = columns.map((column) => quoteName(column.name)).join(", ");
-  const sql = `INSERT INTO ${alias}."~new" (${names}) SELECT ${values.join(", ")} FROM ${old.sql}`;
-  session.connection.change({ table: { ...old, definition }, sql }, t.bindings);
+  const table = { ...old, definition, sql: `${alias}."~new"` };
+  const rows = `SELECT ${values.join(", ")} FROM ${old.sql}`;
+  const candidates = { columns: columns.map((column) => column.name), sql: rows };
+  const sql = `INSERT INTO ${table.sql} (${names}) ${rows}`;
+  session.connection.change({ table, sql, candidates }, t.bindings);
   database.exec(
     `DROP TABLE ${old.sql}; ALTER TABLE ${alias}."~new" RENAME TO ${quoteName(definition.name)}`,
   );
@@ -168,7 +171,7 @@ function rebuild(
       .prepare(`UPDATE ${alias}.sqlite_sequence SET seq = max(seq, ?) WHERE name = ?`)
       .run(number, definition.name);
   }
-  buildKeys(session, lasting, alias, definition);
+  buildKeys(session, lasting, schema, definition);
   createTriggers(session, lasting, schema, definition);
   const formOf = (key: ForeignKey) =>
     JSON.stringify({ ...key, columns: key.columns.map((one) => formerNames.get(one) ?? one) });

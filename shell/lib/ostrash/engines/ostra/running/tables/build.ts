@@ -20,18 +20,28 @@ export function build(
   const { database } = session.connection;
   database.exec(tableText(t, definition, `${alias}.${quoteName(name)}`));
   if (name === definition.name) {
-    buildKeys(session, t, alias, definition);
+    buildKeys(session, t, schema, definition);
   }
 }
 
 export function buildKeys(
   session: ServerSession,
   t: Translation,
-  alias: string,
+  schema: string,
   definition: TableDefinition,
 ): void {
-  for (const text of keyTexts(t, definition, alias)) {
-    session.connection.database.exec(text);
+  const alias = session.connection.schemas.attach(schema);
+  const table = `${alias}.${quoteName(definition.name)}`;
+  for (const key of definition.keys) {
+    const columns = key.parts.flatMap(({ column }) => column ?? []);
+    const list = columns.map(quoteName).join(", ");
+    for (const sql of keyTexts(t, { ...definition, keys: [key] }, alias)) {
+      // Its rows are there already: two of them can be alike, but none is new.
+      const none = `(SELECT * FROM ${table} WHERE false)`;
+      const change = { table: { kind: "table" as const, schema, definition, sql: none }, sql };
+      const candidates = list ? { columns, sql: `SELECT ${list} FROM ${table}` } : undefined;
+      session.connection.change({ ...change, candidates }, {});
+    }
   }
 }
 

@@ -78,7 +78,7 @@ function renameTable(
       ]) {
         database.exec(`ALTER TABLE ${alias}.${quoteName(from)} RENAME TO ${quoteName(to)}`);
       }
-      buildKeys(session, t, alias, renamed);
+      buildKeys(session, t, schema, renamed);
       schemas.remove(schema, "table", table.name);
       schemas.save(schema, "table", renamed);
       for (const trigger of triggers) {

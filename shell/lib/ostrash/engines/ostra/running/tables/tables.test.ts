@@ -411,3 +411,36 @@ it("keeps more schemas than can be open at once", () => {
   client.run("DROP DATABASE s3");
   expect(client.error("SELECT * FROM s3.t")).toBe("1049: Unknown database 's3'");
 });
+
+it("reaches any schema in a transaction, whichever others were read before it", () => {
+  for (let number = 4; number < 14; number++) client.value(`SELECT n FROM s${number}.t`);
+  client.run("START TRANSACTION");
+  client.run("UPDATE s0.t SET n = 5");
+  expect(client.rows("SELECT s0.t.n, s1.t.n FROM s0.t, s1.t")).toEqual([[5, 1]]);
+  client.run("ROLLBACK");
+});
+
+it("checks each foreign key that is new, also where another goes", () => {
+  client.run("CREATE TABLE t (id INT PRIMARY KEY)");
+  client.run("INSERT INTO t VALUES (1)");
+  client.run(`CREATE TABLE child (
+    a INT, b INT, CONSTRAINT one FOREIGN KEY (a) REFERENCES t (id) ON DELETE RESTRICT)`);
+  client.run("INSERT INTO child VALUES (1, 77)");
+  expect(client.error("DELETE FROM t")).toMatch(/^1451/);
+  const exchange =
+    "ALTER TABLE child DROP FOREIGN KEY one, ADD CONSTRAINT two FOREIGN KEY (b) REFERENCES t (id)";
+  expect(client.error(exchange)).toMatch(/^1452/);
+  client.run("UPDATE child SET b = 1");
+  client.run(exchange);
+  expect(client.error("INSERT INTO child VALUES (7, 7)")).toMatch(/^1452/);
+});
+
+it.each([
+  ["ADD UNIQUE twice (a, b)", "1062: Duplicate entry '1-x' for key 't.twice'"],
+  ["ADD PRIMARY KEY (a)", "1062: Duplicate entry '1' for key 't.PRIMARY'"],
+])("names value and key where %s cannot be", (change, error) => {
+  client.run(
+    "CREATE TABLE t AS SELECT 0 AS a, 'x' AS b UNION ALL SELECT 1, 'x' UNION ALL SELECT 1, 'x'",
+  );
+  expect(client.error(`ALTER TABLE t ${change}`)).toBe(error);
+});
