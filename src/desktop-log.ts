@@ -1,10 +1,15 @@
-import { appendFileSync } from "node:fs";
+import { appendFileSync, renameSync, statSync } from "node:fs";
+
+/** From this size on the next start begins a new log, and keeps the former one beside it. */
+const largestSize = 4 << 20;
 
 let logFile: { path: string; mode: number } | undefined;
 
 /** From now on `appendDesktopLog` writes to this file. */
 export function openDesktopLog(path: string, mode: number) {
   logFile = { path, mode };
+  const { size = 0 } = statSync(path, { throwIfNoEntry: false }) ?? {};
+  if (size > largestSize) renameSync(path, `${path}.1`);
 }
 
 /** Writes one line to the host log. Logging never fails what is being logged. */

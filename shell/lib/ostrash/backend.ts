@@ -44,7 +44,7 @@ function openBackend(output: Output): Backend {
     return new Backend(output, startOptions(process.argv.slice(2)));
   } catch (error) {
     const reason = error instanceof Error ? error.message : error;
-    console.error(`The client cannot start. ${reason}`);
+    console.error(reason);
     process.exit(1);
   }
 }

@@ -37,3 +37,16 @@ it("cuts code between two characters, never within an emoji", async () => {
     (await history("get_execution_history_entries", { truncate_code_length: length }))[0].code;
   expect([await cut(1), await cut(2)]).toEqual(["a", "a😀"]);
 });
+
+it("keeps no more of long codes than is quick to read, and always the latest", async () => {
+  const add = (letter: string, length: number) =>
+    history("add_execution_history_entry", { code: letter.repeat(length), language_id: "python" });
+  for (const letter of "abc") await add(letter, 4_000_000);
+  const codes = async () => {
+    const entries = await history("get_execution_history_entries", { truncate_code_length: 1 });
+    return entries.map(({ code }: { code: string }) => code);
+  };
+  expect(await codes()).toEqual(["c", "b"]);
+  await add("d", 11_000_000);
+  expect(await codes()).toEqual(["d"]);
+});

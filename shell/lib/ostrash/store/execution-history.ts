@@ -1,4 +1,3 @@
-import { cut } from "../characters";
 import { withoutSecrets } from "../formatting/secrets";
 import type { StoreDatabase } from "./store";
 
@@ -11,7 +10,7 @@ export interface HistoryEntry {
 }
 
 /** The page reads the whole list after each run, so it must not grow for ever. */
-const longestHistory = 1000;
+const longestHistory = { entries: 1000, bytes: 10_000_000 };
 
 /** The code that was run in the notebooks of each connection. */
 export class ExecutionHistory {
@@ -29,10 +28,13 @@ export class ExecutionHistory {
       this.database
         .prepare(
           `delete from execution_history where id in (
-             select id from execution_history where profile_id = ? and connection_id = ?
-             order by id desc limit -1 offset ?)`,
+             select id from (
+               select id, row_number() over newest as number, sum(octet_length(code)) over newest as size
+               from execution_history where profile_id = ? and connection_id = ?
+               window newest as (order by id desc))
+             where number > 1 and (number > ? or size > ?))`,
         )
-        .run(profileId, connectionId, longestHistory);
+        .run(profileId, connectionId, longestHistory.entries, longestHistory.bytes);
     });
     add();
   }
@@ -41,14 +43,14 @@ export class ExecutionHistory {
   list(profileId: number, connectionId: number, codeLength = -1, language?: string) {
     const entries = this.database
       .prepare(
-        `select row_number() over (order by id desc) - 1 as "index", code, language_id,
+        `select row_number() over (order by id desc) - 1 as "index",
+           iif($length < 0, code, substr(code, 1, $length)) as code, language_id,
            executed_at as current_timestamp
-         from execution_history where profile_id = ? and connection_id = ? order by id desc`,
+         from execution_history where profile_id = $profileId and connection_id = $connectionId
+         order by id desc`,
       )
-      .all(profileId, connectionId) as HistoryEntry[];
-    return entries
-      .filter((entry) => language === undefined || entry.language_id === language)
-      .map((entry) => (codeLength < 0 ? entry : { ...entry, code: cut(entry.code, codeLength) }));
+      .all({ profileId, connectionId, length: codeLength }) as HistoryEntry[];
+    return entries.filter((entry) => language === undefined || entry.language_id === language);
   }
 
   get(profileId: number, connectionId: number, index: number): HistoryEntry {

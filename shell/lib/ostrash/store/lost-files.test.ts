@@ -111,3 +111,13 @@ it.each<[string, unknown[]]>([
   expect(contentOf(folder)).toEqual(all);
   rmSync(folder, { recursive: true });
 });
+
+it("takes an earlier store that is put back after the client was killed", () => {
+  const folder = join(root, "killed");
+  cpSync(tuesday, folder, { recursive: true });
+  const store = openStore(folder);
+  store.exec("delete from connections where id > 1; insert into folders (caption) values ('new')");
+  cpSync(join(monday, "ostrash.sqlite3"), join(folder, "ostrash.sqlite3"));
+  expect(contentOf(folder)).toEqual([2, ...all.slice(1)]);
+  store.close();
+});

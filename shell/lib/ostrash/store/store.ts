@@ -2,7 +2,7 @@ import { chmodSync, existsSync, mkdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import Database from "better-sqlite3";
-import { isFilled } from "../files";
+import { isBusy, isFilled } from "../files";
 import { schemaSteps } from "./schema";
 
 export type StoreDatabase = Database.Database;
@@ -28,7 +28,7 @@ export function openStore(folder: string): StoreDatabase {
   const database = new Database(file, { timeout: 5000 });
   try {
     chmodSync(file, 0o600);
-    database.pragma("journal_mode = wal");
+    keepInOneFile(database);
     database.pragma("synchronous = full");
     database.pragma("foreign_keys = on");
     upgrade(database);
@@ -39,6 +39,16 @@ export function openStore(folder: string): StoreDatabase {
     const isDamaged = /^SQLITE_(CORRUPT|NOTADB)/.test(code ?? "");
     const reason = `"${file}" cannot be opened: ${message}.${isDamaged ? ` ${advice}` : ""}`;
     throw new Error(reason, { cause: error });
+  }
+}
+
+/** So that it can be copied and put back alone, also when a client was killed. */
+function keepInOneFile(database: StoreDatabase): void {
+  try {
+    database.pragma("journal_mode = truncate");
+  } catch (error) {
+    // An earlier version still runs, with a log beside the file.
+    if (!isBusy(error)) throw error;
   }
 }
 

@@ -44,6 +44,8 @@ const byCode: Record<string, (error: SqliteFailure, change?: TranslatedChange) =
   // The key that numbers SQLite's rows holds 63 bits.
   SQLITE_MISMATCH: (_, change) => serverError("outOfRange", primaryColumn(change), "1"),
   SQLITE_FULL: () => serverError("diskFull", "schema file"),
+  // So SQLite says that there is no room for its files beside the schema's.
+  SQLITE_IOERR_SHMSIZE: () => serverError("diskFull", "schema file"),
   SQLITE_READONLY: () => serverError("readOnly", "--read-only"),
   SQLITE_CORRUPT: (error) => serverError("fileDamaged", error.message),
   SQLITE_NOTADB: (error) => serverError("fileDamaged", error.message),
@@ -95,6 +97,8 @@ export function serverFailure(
   change?: TranslatedChange,
   findDuplicate?: (columns: string[], change: TranslatedChange) => string,
 ): unknown {
+  if ((error as { code?: unknown }).code === "ENOSPC")
+    return serverError("diskFull", "schema file");
   if (!isSqliteFailure(error)) return error;
   const unique = /^UNIQUE constraint failed: (.*)$/.exec(error.message);
   if (unique) {

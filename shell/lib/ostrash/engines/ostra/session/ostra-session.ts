@@ -64,7 +64,11 @@ export class OstraSession implements EngineSession {
       server.reach("Max_used_connections", host.sessions().length);
       this.statistics.flushSoon();
     } catch (error) {
-      server?.count("Aborted_connects");
+      try {
+        server?.count("Aborted_connects");
+      } catch {
+        // On a full disk the reason itself matters more.
+      }
       server?.close();
       throw serverFailure(error);
     }

@@ -6,7 +6,7 @@ import { ServerFile } from "../storage/server-file";
 import { Settings } from "./settings";
 import { type StatementSample, Statistics } from "./statistics";
 
-it("keeps its counts for later while the disk is full", () => {
+it("keeps its counts for later while the disk is full, and forgets the oldest of very many", () => {
   const folder = mkdtempSync(join(tmpdir(), "ostra-statistics-"));
   const file = new ServerFile(folder);
   const statistics = new Statistics(
@@ -25,6 +25,11 @@ it("keeps its counts for later while the disk is full", () => {
   file.get("PRAGMA max_page_count = 1000000");
   statistics.flush();
   expect(count()).toEqual([100]);
+
+  file.get(`INSERT INTO digests WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n LIMIT 6000)
+    SELECT '', i, '{}' FROM n RETURNING 1`);
+  statistics.note({ ...sample, sql: "SELECT 1" } as StatementSample, () => ({}) as never);
+  expect(count()).toHaveLength(5000);
 
   file.close();
   rmSync(folder, { recursive: true });

@@ -86,6 +86,7 @@ export interface StatementEvent extends StatementSample {
 }
 
 const keptEvents = 10;
+const keptDigests = 5000;
 
 const noTotals = (): EventTotals => ({ count: 0, time: 0, shortest: 0, longest: 0 });
 
@@ -204,6 +205,9 @@ export class Statistics {
         JSON.stringify(record),
       );
     }
+    // Whoever is counted again gets a new number, so the lowest were not seen for the longest time.
+    const oldest = "SELECT rowid FROM digests ORDER BY rowid DESC LIMIT -1 OFFSET ?";
+    server.run(`DELETE FROM digests WHERE rowid IN (${oldest})`, keptDigests);
     server.run("DELETE FROM events WHERE session = ?", session.id);
     for (const event of this.events) {
       server.run(

@@ -1,3 +1,4 @@
+import { chmodSync } from "node:fs";
 import Database from "better-sqlite3";
 import { isFilled } from "../../../files";
 import { serverError } from "../errors";
@@ -24,6 +25,7 @@ export function openDatabase(file: string, waitSeconds = 10): Database.Database 
   const database = new Database(file, { timeout: waitSeconds * 1000 });
   database.defaultSafeIntegers(true);
   if (file !== ":memory:") {
+    chmodSync(file, 0o600);
     database.pragma("journal_mode = wal");
     database.pragma("synchronous = normal");
   }
