@@ -53,7 +53,14 @@ function compile(text: string) {
   const { outputText, sourceMapText, diagnostics } = ts.typescript.transpileModule(text, {
     fileName: "script.ts",
     reportDiagnostics: true,
-    compilerOptions: { target: 9 /* ES2022 */, module: 99, alwaysStrict: true, sourceMap: true },
+    compilerOptions: {
+      target: 9 /* ES2022 */,
+      module: 99,
+      alwaysStrict: true,
+      sourceMap: true,
+      // Else an import that is not used leaves an error behind without a place.
+      verbatimModuleSyntax: true,
+    },
   });
   const [first] = diagnostics;
   const problem = first && {

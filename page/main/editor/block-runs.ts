@@ -12,11 +12,13 @@ import { internalCommand } from "./internal-commands";
 export interface EditorExecutionOptions extends RunOptions {
   /** Instead of the block at the caret. */
   context?: ExecutionContext;
+  /** That of a block which is made behind it, when not the same. */
+  nextLanguage?: string;
 }
 
 /** How the editor's owner is to run a block. Without a source: all of it, or what is selected. */
 export interface ScriptExecutionOptions
-  extends Omit<EditorExecutionOptions, "advance" | "atCaret" | "context"> {
+  extends Omit<EditorExecutionOptions, "advance" | "atCaret" | "context" | "nextLanguage"> {
   /** Run the statement there. Counts from the block's first line. */
   source?: IPosition;
   /** Run this text instead. */
@@ -65,7 +67,7 @@ export async function runBlock(host: RunHost, options: EditorExecutionOptions): 
   const hasStayed = before?.equals(component.getPosition() ?? before);
   // Who has gone on typing is not taken elsewhere, and a script has only one block.
   if (!hasStayed || !contexts.languages) return;
-  if (options.advance) host.prepareNextExecutionBlock(index);
+  if (options.advance) host.prepareNextExecutionBlock(index, options.nextLanguage);
   else host.showResult(block);
 }
 

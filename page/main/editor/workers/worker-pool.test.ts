@@ -140,3 +140,14 @@ it("ends one surplus idle worker at a time", () => {
   vi.advanceTimersByTime(120_000);
   expect(living()).toHaveLength(1);
 });
+
+it("takes no answer from a worker that has another task", () => {
+  start("a");
+  start("b");
+  const [first, second] = living();
+  const data = { text: "not mine" };
+  const { taskId } = first.received[0];
+  second.dispatchEvent(new MessageEvent("message", { data: { taskId, data } }));
+  first.reply({ text: "1" });
+  expect(heard).toEqual(["a: 1"]);
+});

@@ -2,7 +2,12 @@ import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import type { EditorState } from "../../editor/editor-model";
 import { noResult, type ResultData } from "../../editor/results/result-data";
 import { ResultSet } from "../../results/result-set";
-import type { NotebookBlock, NotebookFile, StoredPacket } from "./notebook-file";
+import {
+  type NotebookBlock,
+  type NotebookFile,
+  type StoredPacket,
+  soundImage,
+} from "./notebook-file";
 
 /** Fills an empty notebook from a file. Nothing of it runs. */
 export function showNotebook(state: EditorState, file: NotebookFile, sqlDialect: string): void {
@@ -16,11 +21,16 @@ export function showNotebook(state: EditorState, file: NotebookFile, sqlDialect:
     file.contexts.map(({ state: { end, language, start } }) => ({
       startLine: start - 1,
       endLine: end - 1,
-      // The file may come from another kind of server.
-      language: language === "ostra" || language === "sql" ? sqlDialect : language,
+      language: languageHere(language, sqlDialect),
     })),
   );
   for (const [index, block] of [...contexts].entries()) showResult(block, file.contexts[index]);
+}
+
+/** The file may come from another kind of server, or from a program that knows more languages. */
+function languageHere(language: string, sqlDialect: string): string {
+  if (language === "ostra" || language === "sql") return sqlDialect;
+  return language === "javascript" || language === "typescript" ? language : "text";
 }
 
 /** Otherwise the text is divided as if it had been typed, and its results are lost. */
@@ -67,7 +77,8 @@ function setOf(
     rows,
   } of packets) {
     // The table by that name may be another one here: rows can be edited once they are read again.
-    set.add({ rows, columns, executionInfo, hasMoreRows, currentPage, caption, image });
+    const picture = soundImage(image);
+    set.add({ rows, columns, executionInfo, hasMoreRows, currentPage, caption, image: picture });
   }
   return set;
 }

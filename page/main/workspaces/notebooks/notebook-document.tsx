@@ -77,7 +77,9 @@ export class NotebookDocument extends EditorDocument {
     return <Notebook key={this.place.entry.id} document={this} toolbar={toolbar} />;
   }
 
+  /** The user goes on in the language used before. */
   runText(sql: string): void {
+    const { language: nextLanguage } = this.contexts.last;
     const block = this.insertScript(sql);
     const editor = this.editor.current;
     if (!editor) {
@@ -87,7 +89,7 @@ export class NotebookDocument extends EditorDocument {
     const { endColumn, endLineNumber } = block.fullRange;
     editor.backend?.setPosition({ lineNumber: endLineNumber, column: endColumn });
     editor.focus();
-    void editor.run({ context: block, advance: true });
+    void editor.run({ context: block, advance: true, nextLanguage });
   }
 
   /** At the end, in an empty block or a new one. Who writes elsewhere stays there. */

@@ -65,6 +65,21 @@ it("shows a notebook as it was saved, without running anything", async () => {
   await connection.close();
 });
 
+it("shows all that is sound of a notebook from elsewhere", async () => {
+  const connection = await openConnection(DBType.Sqlite);
+  const packet = { resultId: "1", rows: [{ 0: 7 }], image: "damaged" };
+  const result = { type: "resultIds", list: ["1"] };
+  const state = { start: 1, end: 1, language: "python", result, statements: [] };
+  const contexts = [{ state, data: [packet] }];
+  const file = { type: "OstraNotebook", content: "print(7)", contexts };
+  const notebook = new NotebookDocument(documentPlace(connection, JSON.stringify(file)));
+  expect(await lookOf(notebook)).toMatchObject([
+    { code: "print(7)", language: "text", rows: [[{ 0: 7 }]] },
+  ]);
+  await notebook.end();
+  await connection.close();
+});
+
 it.each([
   ["{", "The notebook file is not valid JSON."],
   ["{}", "Invalid notebook content"],

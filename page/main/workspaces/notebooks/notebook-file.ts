@@ -2,7 +2,7 @@ import type { editor } from "monaco-editor";
 import type { StatementSpan } from "../../../parsing/common/language-service";
 import type { EditorModelOptions } from "../../editor/editor-model";
 import type { OutputItem, PanelRecord } from "../../editor/results/result-records";
-import type { Origin, RowPacket } from "../../results/result-set";
+import type { ImageResult, Origin, RowPacket } from "../../results/result-set";
 import { readTagged, writeTagged } from "./tagged-json";
 
 /** What a file holds of a notebook: all that is needed to show it again without running anything. */
@@ -134,14 +134,20 @@ function isOutput(value: unknown): boolean {
 
 function isPacket(value: unknown): boolean {
   if (!isRecord(value)) return false;
-  const { columns, executionInfo, image, resultId, rows }: Fields<StoredPacket> = value;
+  const { columns, executionInfo, resultId, rows }: Fields<StoredPacket> = value;
   return (
     isText(resultId) &&
     isListOf(isRecord)(rows) &&
     isMissingOr(isListOf(isColumn))(columns) &&
-    isMissingOr(isRecord)(executionInfo) &&
-    isMissingOr(isRecord)(image)
+    isMissingOr(isRecord)(executionInfo)
   );
+}
+
+/** A picture that is damaged costs no more than itself. */
+export function soundImage(image: unknown): ImageResult | undefined {
+  if (!isRecord(image)) return undefined;
+  const { data, mimeType }: Fields<ImageResult> = image;
+  return isText(data) && isText(mimeType) ? (image as ImageResult) : undefined;
 }
 
 function isColumn(value: unknown): boolean {

@@ -81,6 +81,9 @@ it("compiles TypeScript, and leads errors back to the text", async () => {
   const code = "interface A { b: number }\nconst a: A = { b: 1 };\nthrow new Error(String(a.b));";
   expect(await outputOf(code, "typescript")).toBe("ERROR: 1 (Ln 3, Col 7)");
   expect(await outputOf("let a: = 1", "typescript")).toMatch(/^ERROR: .*\(Ln 1, Col 8\)$/);
+  // Nobody uses the name: it is still no reason to leave the line out.
+  const place = /^ERROR: Cannot use import statement.* \(Ln 2, Col 1\)$/;
+  expect(await outputOf("1;\nimport a from 'b';", "typescript")).toMatch(place);
 });
 
 it("keeps what scripts give each other, and nothing that they break", async () => {
