@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright";
 import { expect } from "vitest";
+import { BackendClient, TestConnection } from "../shell/lib/ostrash/testing";
 import { it } from "./client-test";
 import type { HostApplication } from "./host-application";
 
@@ -14,6 +15,14 @@ const olderConnections = `<connections>
     <option name="user">root</option>
   </connection>
 </connections>`;
+
+/** A home folder that the older tool has been used in. */
+function homeOf(folder: string): string {
+  const home = join(folder, "home");
+  mkdirSync(join(home, ".ostra-davenloft-8"), { recursive: true });
+  writeFileSync(join(home, ".ostra-davenloft-8", "connections.xml"), olderConnections);
+  return home;
+}
 
 async function importConnections(application: HostApplication): Promise<void> {
   const main = await application.page();
@@ -40,14 +49,17 @@ async function openAssistant(application: HostApplication): Promise<Page> {
   return assistant;
 }
 
+async function choosePassword(assistant: Page): Promise<void> {
+  for (const id of ["database.adminPassword", "database.adminPasswordConfirm"]) {
+    await assistant.locator(`[id="${id}"]`).fill(password);
+  }
+}
+
 it("leads from an older tool to a copy of its server, over closing, aborting and a restart", async ({
   folder,
   start,
 }) => {
-  const home = join(folder, "home");
-  mkdirSync(join(home, ".ostra-davenloft-8"), { recursive: true });
-  writeFileSync(join(home, ".ostra-davenloft-8", "connections.xml"), olderConnections);
-  const application = start({ environment: { HOME: home } });
+  const application = start({ environment: { HOME: homeOf(folder) } });
   await importConnections(application);
   let assistant = await openAssistant(application);
   const next = () => assistant.getByRole("button", { name: "Next", exact: true }).click();
@@ -64,8 +76,7 @@ it("leads from an older tool to a copy of its server, over closing, aborting and
   await next();
   // The checks find nothing in the sample, and are left by themselves.
   await section("Target Database").waitFor();
-  await assistant.locator('[id="database.adminPassword"]').fill(password);
-  await assistant.locator('[id="database.adminPasswordConfirm"]').fill(password);
+  await choosePassword(assistant);
 
   const title = () => expect.poll(() => assistant.title());
   const startButton = assistant.getByRole("button", { name: "Start Migration Process" });
@@ -85,6 +96,46 @@ it("leads from an older tool to a copy of its server, over closing, aborting and
   expect(await ask(assistant, "gui.dbConnections.test_connection", { connection, password })).toBe(
     "OK",
   );
+});
+
+it("brings the last changes along when the main window is closed while they follow", async ({
+  folder,
+  start,
+}) => {
+  const OSTRASH_CLOUD_TRIAL = JSON.stringify({ speed: 50 });
+  const application = start({ environment: { HOME: homeOf(folder), OSTRASH_CLOUD_TRIAL } });
+  await importConnections(application);
+  const main = await application.page();
+  const assistant = await openAssistant(application);
+  const next = () => assistant.getByRole("button", { name: "Next", exact: true }).click();
+  const section = (name: string) => assistant.getByRole("button", { name, expanded: true });
+  await section("Migration Type").waitFor();
+  await assistant.getByText("Hot Migration").click();
+  await assistant.locator("#connectivity").click();
+  await assistant.getByText("Direct (Site-to-Site VPN)").click();
+  await next();
+  await section("Schema Selection").waitFor();
+  await next();
+  await section("Target Database").waitFor();
+  await choosePassword(assistant);
+  await assistant.getByRole("button", { name: "Start Migration Process" }).click();
+  await assistant.getByText("You may now close this Migration Assistant").waitFor();
+  await expect.poll(() => assistant.title()).toBe("Ostra Cloud Migration Assistant");
+
+  const backend = await BackendClient.start({ folder: join(application.userData, "ostrash") });
+  const connect = (host: string, user: string, secret: string) => {
+    const options = { host, port: 3306, user };
+    return TestConnection.open(backend, { db_type: "Ostra", options }, { password: secret });
+  };
+  const source = await connect("localhost", "root", "");
+  await source.execute("update shop.customers set last_name = 'Last' where id = 1");
+  await main.close({ runBeforeUnload: true });
+  expect(await application.exited).toBe(0);
+  const target = await connect("127.0.0.2", "admin", password);
+  await target.execute("update shop.customers set first_name = 'New' where id = 1");
+  const names = "select first_name, last_name from shop.customers where id = 1";
+  expect(await target.rows(names)).toEqual([["New", "Last"]]);
+  await backend.close();
 });
 
 /** The state of the backend's last reply. */
