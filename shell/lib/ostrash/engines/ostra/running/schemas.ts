@@ -8,6 +8,7 @@ import { sameName } from "../translating/scope";
 import { quoteName } from "../translating/translation";
 import { charsetOfCollation } from "../types/character-sets";
 import type { SchemaOptions } from "../types/definitions";
+import { requireTables } from "./needs";
 import { ownDefiner } from "./programs";
 import { runRows } from "./rows";
 import { changeStructure, schemaForChange } from "./structure";
@@ -93,6 +94,8 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
   const home = session.currentSchema || schema;
   const t = session.translation({ sql: "", parameters: [] });
   const { columns } = translateView(t, { ...node.definition, security: "INVOKER" }, home);
+  // Even its columns would tell of what is closed.
+  requireTables(session, t);
   if (node.definition.columns.length > 0 && node.definition.columns.length !== columns.length) {
     throw serverError("viewColumns");
   }

@@ -177,8 +177,8 @@ it("lends a view's and a procedure's rights to their users, but nobody takes ano
   expect(guest.value("CALL count_orders()")).toBe(3600);
   expect(guest.error("SELECT COUNT(*) FROM products")).toMatch(/^1142/);
   root.run("GRANT CREATE VIEW, SELECT, DROP ON shop.* TO guest");
-  root.run("REVOKE SELECT ON shop.* FROM guest");
   guest.run("CREATE VIEW own AS SELECT email FROM customers");
+  root.run("REVOKE SELECT ON shop.* FROM guest");
   root.run("GRANT SELECT ON shop.own TO guest");
   expect(guest.error("SELECT * FROM own")).toMatch(/^1142/);
   expect(guest.error("CREATE DEFINER = root@localhost VIEW taken AS SELECT 1")).toMatch(/^1227/);

@@ -187,6 +187,15 @@ it("reads the accounts below a view of somebody who may", () => {
   expect(ann.error("SELECT * FROM ostra.user")).toMatch(denied);
 });
 
+it("ends others' sessions with the right to, and the system's only for its like", () => {
+  const [pal, boss] = ["pal", "boss"].map((user) => server.connect({ user, schema: "" }).id);
+  const kill = (...ids: number[]) => ids.map((id) => ann.error(`KILL ${id}`));
+  grant();
+  expect(kill(pal, boss)).toEqual(Array(2).fill(expect.stringMatching(denied)));
+  grant("CONNECTION_ADMIN ON *.*");
+  expect(kill(pal, boss)).toEqual(["no error", expect.stringMatching(denied)]);
+});
+
 it("ends with an account what it had", () => {
   root.run("GRANT r TO pal@localhost");
   root.run("SET DEFAULT ROLE r TO pal@localhost");
@@ -251,7 +260,7 @@ const statements: Record<Statement["kind"], [sql: string, ...needs: string[]][]>
   "alter schema": [["ALTER SCHEMA s CHARACTER SET latin1", "ALTER ON s.*"]],
   "drop schema": [["DROP SCHEMA s", "DROP ON s.*"]],
   "create view": [
-    ["CREATE VIEW s.v AS SELECT 1 AS a", "CREATE VIEW ON s.v"],
+    ["CREATE VIEW s.v AS SELECT n FROM s.t", "CREATE VIEW ON s.v", "SELECT ON s.t"],
     ["CREATE OR REPLACE VIEW s.v AS SELECT 1 AS a", "CREATE VIEW ON s.v", "DROP ON s.v"],
   ],
   "create routine": [
