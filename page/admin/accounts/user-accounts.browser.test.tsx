@@ -86,7 +86,9 @@ it("creates an account, keeps the form after a failure, and shows a chosen passw
   failure = undefined;
   await press("OK");
   await press("Show password");
-  await expect.element(page.getByLabelText("Generated Password")).toHaveValue("chosen");
+  await expect
+    .element(page.getByRole("textbox", { name: "Generated Password" }))
+    .toHaveValue("chosen");
   expect(sent).toMatchObject([
     { user: "eve", host: "%", authString: null, randomPassword: true, passwordLifetime: null },
   ]);

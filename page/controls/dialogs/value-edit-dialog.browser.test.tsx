@@ -39,6 +39,7 @@ test("edits go into the given record, each with its value and a validation", asy
   const values: Record<string, DialogValue> = {
     name: { type: "text", value: "a", onChange },
     port: { type: "number", value: 1, max: 500, onChange },
+    days: { type: "number", value: 1, whole: true, onChange },
     open: { type: "boolean", caption: "Open", onChange },
     kind: { type: "choice", value: "old", choices: ["one", "two"], onChange },
     tags: { type: "set", value: [], tagSet: ["x", "y"], onChange },
@@ -51,15 +52,17 @@ test("edits go into the given record, each with its value and a validation", asy
   await userEvent.type(byId("name"), "b");
   await userEvent.fill(byId("port"), "-");
   await userEvent.fill(byId("port"), "900");
+  await userEvent.fill(byId("days"), "2.75");
   await screen.getByText("Open").click();
   byId("kind").focus();
   await userEvent.keyboard("{ArrowDown}");
   await userEvent.click(byId("tags"));
   await screen.getByRole("checkbox", { name: "y" }).click();
 
-  expect(log).toEqual(["ab", 500, true, "one", ["y"]]);
-  expect(onValidate).toHaveBeenCalledTimes(5);
-  expect(Object.values(values).map(({ value }) => value)).toEqual(["ab", 500, true, "one", ["y"]]);
+  const typed = ["ab", 500, 2, true, "one", ["y"]];
+  expect(log).toEqual(typed);
+  expect(onValidate).toHaveBeenCalledTimes(typed.length);
+  expect(Object.values(values).map(({ value }) => value)).toEqual(typed);
 });
 
 test("an accepted form is handed over once, however often Enter is pressed", async () => {
