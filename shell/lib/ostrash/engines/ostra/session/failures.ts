@@ -12,6 +12,14 @@ export function isSqliteFailure(error: unknown): error is SqliteFailure {
   return error instanceof Error && error.name === "SqliteError";
 }
 
+/** A file is missing or damaged, or SQLite has another reason not to read it. */
+export function isFileFailure(error: unknown): error is Error {
+  const codes = [serverError("fileMissing", "", ""), serverError("fileDamaged", "")];
+  return (
+    isSqliteFailure(error) || codes.some(({ code }) => code === (error as { code?: unknown }).code)
+  );
+}
+
 /** Somebody else holds the file; waiting helps. */
 export function isBusy(error: unknown): boolean {
   return isSqliteFailure(error) && error.code.startsWith("SQLITE_BUSY");

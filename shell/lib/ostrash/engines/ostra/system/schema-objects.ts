@@ -1,6 +1,6 @@
 import { serverError } from "../errors";
 import type { ObjectName } from "../reading/syntax";
-import { isSqliteFailure } from "../session/failures";
+import { isFileFailure } from "../session/failures";
 import type { ServerSession } from "../session/server-session";
 import type { SchemaFile } from "../storage/schema-file";
 import { isSystemSchema, type SchemaRow } from "../storage/schemas";
@@ -66,7 +66,7 @@ export function eachSchema<T>(
         return read(schema, schemaView(session, schema.name));
       } catch (error) {
         // One damaged file must not hide the other schemas.
-        if (!isSqliteFailure(error)) throw error;
+        if (!isFileFailure(error)) throw error;
         session.warnings.add(`Schema '${schema.name}' cannot be read: ${error.message}`, 1033);
         return [];
       }

@@ -1,3 +1,5 @@
+import { readdirSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { type TestClient, TestServer } from "../testing/test-server";
 
@@ -188,4 +190,25 @@ it("describes the views of more schemas than can be attached at once", () => {
   const after = count();
   for (let i = 0; i < 12; i++) client.run(`DROP DATABASE many${i}`);
   expect([before, after]).toEqual([12, 12]);
+});
+
+it.each([
+  ["missing", (file: string) => rmSync(file)],
+  ["no database", (file: string) => writeFileSync(file, "x".repeat(8192))],
+])("lists the other schemas when the file of one is %s, and can drop that", (_, damage) => {
+  const damaged = new TestServer();
+  const first = damaged.connect();
+  first.run("create database mine");
+  damaged.disconnect(first);
+  const { folder } = damaged;
+  damage(join(folder, readdirSync(folder).find((name) => name.startsWith("mine-"))!));
+  const second = damaged.connect();
+  const tables = "select count(*) from information_schema.tables where table_schema = 'shop'";
+  expect(second.value(tables)).toBeGreaterThan(3);
+  const schemas = () => second.rows("show databases").flat();
+  expect(schemas()).toContain("mine");
+  expect(second.error("select * from mine.t")).toMatch(/mine-\w+\.db/);
+  second.run("drop database mine");
+  expect(schemas()).not.toContain("mine");
+  damaged.stop();
 });

@@ -1,0 +1,42 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { BackupHome } from "./home";
+import { KnownHomes } from "./homes";
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "ostra-homes-"));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+it.each([
+  ["the server in the same place, though it was made anew", "anew", "old", true, true],
+  ["its server after a move", "first", "new", false, true],
+  ["no copy of its server", "first", "new", true, false],
+  ["no other server", "other", "new", false, false],
+])("belongs to %s", (_, uuid, place, isOldThere, expected) => {
+  const datadir = join(folder, "old");
+  if (isOldThere) {
+    mkdirSync(datadir);
+    writeFileSync(join(datadir, "server.db"), "");
+  }
+  const home = new BackupHome(join(folder, "home"));
+  const server = { basedir: "", version: "", edition: "", account: "", options: {} };
+  home.saveServer({ ...server, uuid: "first", datadir });
+  expect(home.belongsTo({ uuid, datadir: join(folder, place) })).toBe(expected);
+});
+
+it("looks after a home again whose list was damaged, and after one for each server", () => {
+  const homes = new KnownHomes(folder);
+  const home = { path: "/home/1", datadir: "/server", uuid: "1", userId: 1 };
+  homes.add(home);
+  writeFileSync(homes.file, "{ half");
+  homes.keep(home);
+  homes.keep({ ...home, path: "/home/2", datadir: "/moved" });
+  expect(homes.list()).toEqual([home]);
+  const latest = { ...home, path: "/home/3", datadir: "/moved" };
+  homes.add(latest);
+  expect(homes.list()).toEqual([latest]);
+});
