@@ -17,7 +17,13 @@ export class SqliteCatalog implements EngineCatalog {
   constructor(private readonly database: Database) {}
 
   catalogObjects(type: string): string[] {
-    if (type === "Schema") return this.names("select name from pragma_database_list");
+    if (type === "Schema") {
+      // SQLite makes the one for temporary objects as soon as somebody asks for them.
+      return this.names(
+        `select name from pragma_database_list
+         where name <> 'temp' or exists (select 1 from sqlite_temp_schema)`,
+      );
+    }
     if (type === "Collation") return this.names("select name from pragma_collation_list");
     return [];
   }

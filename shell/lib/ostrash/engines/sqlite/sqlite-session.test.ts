@@ -52,6 +52,17 @@ it.each([
   expect(await names(what, args)).toEqual(expected);
 });
 
+it("lists the schema of temporary tables when there are some", async () => {
+  await expect(
+    names("table", { ...customers, schema_name: "temp", type: "Column" }),
+  ).rejects.toThrow();
+  const schemas = () => names("catalog", { type: "Schema" });
+  expect(await schemas()).toEqual(["main"]);
+  await file.execute("create temp table t (a)");
+  expect(await schemas()).toEqual(["main", "temp"]);
+  await file.execute("drop table temp.t");
+});
+
 it("describes columns as editing needs them", async () => {
   const column = (name: string) =>
     file.run("gui.db.get_table_object", { ...customers, type: "Column", name });

@@ -64,9 +64,14 @@ export class SqliteSession implements EngineSession {
 
   /** A transaction locks the file for others, and they know neither attached nor temporary schemas. */
   hasObjectsOfItsOwn(): boolean {
-    return (
-      this.database.inTransaction || this.database.prepare("pragma database_list").all().length > 1
-    );
+    if (this.database.inTransaction) return true;
+    // This alone needs no file, which could be locked.
+    if (this.database.prepare("pragma database_list").all().length === 1) return false;
+    try {
+      return this.catalog.catalogObjects("Schema").length > 1;
+    } catch {
+      return true;
+    }
   }
 
   startTransaction(): void {
