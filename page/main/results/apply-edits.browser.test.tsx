@@ -200,6 +200,14 @@ it("keeps SQLite's foreign keys while it applies changes, and no longer", async 
   expect((await sqlite.backend.execute("DELETE FROM goods"))?.rowsAffected).toBe(3);
 });
 
+it("changes SQLite rows whose foreign key leads nowhere", async () => {
+  await sqlite.backend.execute("CREATE TABLE lost (id INTEGER PRIMARY KEY, a REFERENCES nobody)");
+  await sqlite.backend.execute("INSERT INTO lost VALUES (1, 1)");
+  const set = await shown(sqlite, "lost", "id");
+  const result = await applyEdits(sqlite, { ...set, editing: edit(noEdits, 1, "1", 2) });
+  expect(result).toEqual({ affectedRows: 1, errors: [] });
+});
+
 it("overwrites no letters of a text that is not in UTF-8", async () => {
   await goods(sqlite);
   const latin = "CAST(X'4DFC6C6C6572' AS TEXT)";

@@ -34,12 +34,17 @@ export async function applyEdits(
   if (isOn) return applyAll(connection, set, false);
   await backend.execute("PRAGMA foreign_keys = ON");
   try {
-    return await applyAll(connection, set, false);
+    const result = await applyAll(connection, set, false);
+    if (!result.errors.some((error) => leadsNowhere.test(error))) return result;
   } finally {
     // A session that was lost has them off again.
     await backend.execute("PRAGMA foreign_keys = OFF").catch(() => {});
   }
+  return applyAll(connection, set, false);
 }
+
+/** Files can have foreign keys that refuse every change, since no table fits them. */
+const leadsNowhere = /foreign key mismatch|no such table/;
 
 async function applyAll(
   connection: Connection,
