@@ -67,7 +67,7 @@ function compileExtension() {
   const extension = join(sqlite, "double-quotes.so");
   if (existsSync(extension)) return;
   // A small compiler that is there within a second.
-  if (!onSearchPath("cc") && canInstall()) installSystemPackages({ cc: "tcc" });
+  if (!onSearchPath("cc") && canInstall()) installWithApt("tcc");
   const source = join(root, "shell/lib/ostrash/engines/sqlite/double-quotes.c");
   const unfinished = `${extension}.${process.pid}`;
   const options = ["-shared", "-fPIC", "-nostdlib", "-I", join(sqlite, "deps", "sqlite3")];
@@ -87,11 +87,15 @@ export function installSystemPackages(commands) {
   if (!canInstall()) {
     fail(`Missing on this machine: ${packages}. On Debian, install with: apt install ${packages}`);
   }
+  const failure = installWithApt(packages);
+  if (failure) fail(`${failure}\nThe packages ${packages} cannot be installed; see above.`);
+}
+
+function installWithApt(packages) {
   console.error(`installing ${packages} …`);
   const install = ["install", "-y", "--no-install-recommends", ...packages.split(" ")];
   const quiet = { DEBIAN_FRONTEND: "noninteractive" };
-  const failure = run("apt-get", ["update"], quiet) || run("apt-get", install, quiet);
-  if (failure) fail(`${failure}\nThe packages ${packages} cannot be installed; see above.`);
+  return run("apt-get", ["update"], quiet) || run("apt-get", install, quiet);
 }
 
 const canInstall = () => process.getuid?.() === 0 && onSearchPath("apt-get");
