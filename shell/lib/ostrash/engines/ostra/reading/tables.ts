@@ -13,6 +13,7 @@ import type { Cursor } from "./cursor";
 import { readExpression } from "./expressions";
 import { isQueryAhead, readQuery } from "./queries";
 import type { ObjectName, Query } from "./syntax";
+import type { ReadingMode } from "./tokens";
 
 export interface TableOptions {
   engine?: string;
@@ -73,10 +74,10 @@ function noElements(): TableElements {
 }
 
 export function storedText(cursor: Cursor, start: number, end = cursor.end): StoredText {
-  return { text: cursor.slice(start, end), sqlMode: describeMode(cursor) };
+  return { text: cursor.slice(start, end), sqlMode: describeMode(cursor.mode) };
 }
 
-function describeMode({ mode }: Cursor): string {
+export function describeMode(mode: ReadingMode): string {
   return [
     mode.ansiQuotes && "ANSI_QUOTES",
     mode.noBackslashEscapes && "NO_BACKSLASH_ESCAPES",

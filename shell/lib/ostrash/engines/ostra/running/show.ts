@@ -1,8 +1,11 @@
 import { quotedName } from "../../../../../../protocol/quoted-names";
 import { serverError } from "../errors";
 import { type AccountName, currentAccount } from "../reading/accounts";
+import { definitionIn, rewritten } from "../reading/rewritten";
 import type { Show } from "../reading/show";
 import type { Expression, Query, Value } from "../reading/syntax";
+import { describeMode } from "../reading/tables";
+import type { ReadingMode } from "../reading/tokens";
 import { createStatement, grantStatements, quotedAccount } from "../session/account-statements";
 import { globalPrivileges, sameAccount } from "../session/accounts";
 import { accountTable } from "../session/rights";
@@ -31,8 +34,30 @@ export function show(session: ServerSession, node: Show, run: Run): void {
   const list = listings[node.what];
   if (!list) throw serverError("notSupported", `SHOW ${node.what.toUpperCase()}`);
   const { columns, rows } = list(session, node);
-  session.systemTables.offer(columns, rows);
+  const isStatement = node.what.startsWith("create ");
+  session.systemTables.offer(columns, isStatement ? rows.map((row) => copied(session, row)) : rows);
   runQuery(session, filtered(node, columns), run);
+}
+
+/** Statements are shown as the session itself reads them, whoever has written them. */
+const writingMode = ({ settings }: ServerSession): ReadingMode => ({
+  ...settings.readingMode(),
+  noBackslashEscapes: false,
+});
+
+const asRead = <Definition>(session: ServerSession, definition: Definition): Definition =>
+  definitionIn(definition, writingMode(session), ({ sqlMode }) =>
+    session.settings.readingMode(sqlMode),
+  );
+
+function copied(session: ServerSession, row: Row): Row {
+  const mode = session.settings.readingMode();
+  const values = Object.entries(row).map(([name, value]) => {
+    if (name === "sql_mode") return [name, describeMode(mode)];
+    const isText = /^(Create |SQL Original)/.test(name) && typeof value === "string";
+    return [name, isText ? rewritten(value, writingMode(session), mode) : value];
+  });
+  return Object.fromEntries(values);
 }
 
 /** What LIKE looks at where that is not the first column. */
@@ -195,7 +220,7 @@ const findVisible: typeof findObject = (session, kind, name) => {
   const { definition, schema } = found;
   const object = "table" in definition ? definition.table : definition.name;
   if (!session.rights.sees(kind, schema, object)) throw missing[kind](name.name, schema);
-  return found;
+  return { ...found, definition: asRead(session, found.definition) };
 };
 
 function accountOf(session: ServerSession, account: AccountName | undefined) {
@@ -441,7 +466,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     if (found.kind === "view") {
       return single({
         View: found.definition.name,
-        "Create View": viewStatement(found.definition),
+        "Create View": viewStatement(asRead(session, found.definition)),
         ...client,
       });
     }
@@ -450,7 +475,10 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     const next = isStored
       ? nextNumber(session.connection.schemas.file(schema), definition)
       : undefined;
-    return single({ Table: definition.name, "Create Table": tableStatement(definition, next) });
+    return single({
+      Table: definition.name,
+      "Create Table": tableStatement(asRead(session, definition), next),
+    });
   },
   "create view"(session, { object }) {
     const { definition } = findVisible(session, "view", object!);
