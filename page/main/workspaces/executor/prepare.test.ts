@@ -42,6 +42,8 @@ it.each([
   ["call p()", QueryType.Call, false],
   ["insert into t values (1) returning a", QueryType.Insert, false],
   ["pragma foreign_keys = 0", QueryType.Pragma, false],
+  ["with a as (select 1) select * from a", QueryType.Unknown, true],
+  ["with a as (select 1) delete from t", QueryType.Unknown, false],
   ["pragma main.table_info(t)", QueryType.Pragma, true],
 ])("may %s be sent again unasked?", (sql, queryType, expected) => {
   expect(isRepeatable(sql, queryType)).toBe(expected);

@@ -47,9 +47,15 @@ export function isRepeatable(sql: string, queryType: QueryType): boolean {
   if (queryType === ExplainStatement) return !analyzed.test(sql) || analyzedQuery.test(sql);
   if (queryType === QueryType.Rest) return /^\s*show\b/i.test(sql);
   if (queryType === QueryType.Pragma) return readingPragma.test(sql);
+  // What SQLite's statements begin with doesn't tell these apart.
+  if (queryType === QueryType.Unknown)
+    return /^\s*(with|values)\b/i.test(sql) && !changing.test(sql);
   const isShow = queryType >= QueryType.Show && queryType <= ShowWarnings;
   return isShow || [ExplainTable, Help, Select, Table, Values].includes(queryType);
 }
+
+/** These words stand in every statement that changes rows, wherever it begins. */
+const changing = /\b(delete|insert|replace|update)\b/i;
 
 /** Others can change settings or the file. */
 const readingPragma = /^\s*pragma\s+(\w+\s*\.\s*)?\w+_(x?info|list|check)\b/i;
