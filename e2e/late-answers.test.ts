@@ -61,3 +61,54 @@ it("runs a query of the tree beside a statement that still runs, whatever is sho
   await page.locator(".resultGrid").getByText("long result").first().waitFor();
   expect(await page.locator(".view-lines").first().innerText()).not.toContain("orders");
 });
+
+/** Every reply of the backend is this late, in milliseconds. */
+const environment = { OSTRASH_LATE: "500-700" };
+
+it("asks about the view that is replaced, also when its name was typed to the end behind Enter", async ({
+  start,
+}) => {
+  const page = await start({ environment }).page();
+  await openShop(page);
+  await run(page, "CREATE VIEW orders_dv AS SELECT 'mine' AS x;");
+  await page.getByText("executed successfully").first().waitFor();
+  await menuOf(page, "orders", "Create a JSON Duality View...");
+  await page.getByRole("dialog").getByText("shop.customers").waitFor();
+  await page.locator("#viewName").fill("orders_");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("dv");
+  await page.getByText("The view shop.orders_dv exists.").waitFor();
+});
+
+it("keeps the password dialog of one account open when the answer for another comes", async ({
+  start,
+}) => {
+  const page = await start({ environment }).page();
+  await openShop(page);
+  await run(page, "CREATE USER ann; CREATE USER bob;");
+  await page.getByText("executed successfully").nth(1).waitFor();
+  await page.getByText("User Accounts", { exact: true }).click();
+  const reset = async (user: string) => {
+    await menuOf(page, user, "Reset Password...");
+    await page.getByLabel("Enter New Password").fill("new");
+    await page.getByLabel("Confirm Password").fill("new");
+  };
+  await reset("ann");
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Escape");
+  await reset("bob");
+  // The answer for ann has come by then.
+  await new Promise((resolve) => setTimeout(resolve, 3000));
+  expect(await page.getByText("bob@%").isVisible()).toBe(true);
+});
+
+it("leaves the user where he has gone while a connection opens", async ({ folder, start }) => {
+  const page = await start({ environment }).page();
+  await addFile(page, "Live", join(folder, "live.sqlite3"));
+  await openShop(page);
+  await showWorkspace(page, "Home");
+  await page.getByRole("button", { name: "Live" }).click();
+  await showWorkspace(page, "Sample Shop");
+  await page.getByText('"Live" is open now.').waitFor();
+  expect(await page.locator("#workspaceSelector").innerText()).toBe("Sample Shop");
+});

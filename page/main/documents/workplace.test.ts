@@ -2,14 +2,17 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { EntityType } from "../../app/entries/entity-types";
 import { type ConnectionDetails, DBType, ResponseError, setUi, ui } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
-import type { DocumentStatus, DocumentTab, OpenDocument } from "./open-document";
+import type { ConnectionPage, DocumentStatus, DocumentTab, OpenDocument } from "./open-document";
 import { OpenDocumentDataModel } from "./open-document-data-model";
 import type { DocumentRequest } from "./opening/document-opening";
+import { showFile } from "./opening/opening-files";
+import { Wish } from "./wish";
 import { Workplace } from "./workplace";
 
 const script: DocumentRequest = { type: EntityType.Script };
 const confirm = vi.fn();
 const showErrorMessage = vi.fn();
+const showInformationMessage = vi.fn();
 const formerUi = ui;
 /** What ended and was drawn, in order. */
 let heard: string[];
@@ -61,11 +64,13 @@ beforeEach(() => {
   initialize = async () => true;
   confirm.mockReset().mockResolvedValue("Cancel");
   showErrorMessage.mockReset();
-  setUi({ ...formerUi, confirm, showErrorMessage });
+  showInformationMessage.mockReset();
+  setUi({ ...formerUi, confirm, showErrorMessage, showInformationMessage });
   const open = async (): Promise<OpenDocument> => {
     await openDocument();
     const status = { isDirty: false, isBusy: false, canExecute: true };
-    return { status, render: () => null, end: note("text ended") };
+    const file = { version: 1, savedVersion: 1, content: () => "" };
+    return { status, file, render: () => null, end: note("text ended") };
   };
   model = new OpenDocumentDataModel();
   const documents = [EntityType.Script, EntityType.Notebook].map((type) => ({ type, open }));
@@ -175,6 +180,27 @@ it.each([
   expect(showErrorMessage).toHaveBeenCalledTimes(messages);
   expect([workplace.pages, model.findConnections(undefined, 1)]).toEqual([[], []]);
   expect(workplace.progress.textAt(workplace.workspace.id)).toBeUndefined();
+});
+
+it.each([
+  ["waits for it", () => {}, true],
+  [
+    "types on",
+    (shop: ConnectionPage) => Object.assign(shop.tabs[0].document.file!, { version: 2 }),
+  ],
+  ["goes to another tab", (shop: ConnectionPage) => workplace.showPage(shop, shop.tabs[1])],
+  ["goes to another connection", () => workplace.opening.open(details(2, "Live"))],
+  ["asks for something else", () => new Wish(workplace)],
+])("brings a file that comes late to its page, and into view if the user %s", async (...row) => {
+  const [, goOn, isShown = false] = row;
+  const shop = await openPage({}, {});
+  const wish = new Wish(workplace);
+  await goOn(shop);
+  const { tab } = workplace;
+  await showFile(workplace, "/slow/g1.sql", new TextEncoder().encode("x"), undefined, wish);
+  expect(shop.tabs).toHaveLength(3);
+  expect(workplace.tab).toBe(isShown ? shop.tabs[2] : tab);
+  expect(showInformationMessage).toHaveBeenCalledTimes(isShown ? 0 : 1);
 });
 
 it("leaves neither session nor entry behind when a document cannot be shown", async () => {

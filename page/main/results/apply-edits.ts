@@ -11,6 +11,8 @@ export interface CommitResult {
   affectedRows: number;
   /** By statement. Nothing was changed when there are any. */
   errors: readonly string[];
+  /** The connection was lost before the answer to the commit came. */
+  isUnknown?: boolean;
 }
 
 type Connection = Pick<ConnectionEntryImpl, "backend" | "details">;
@@ -66,9 +68,13 @@ async function applyAll(
     await backend.commitTransaction();
     return { affectedRows, errors: [] };
   } catch (error) {
-    await undo(backend, isInTransaction, error);
+    const isCommit = running === statements.length;
+    const isLost = !backend.hasSession || !backend.session.isOpen;
+    if (isCommit && isLost) return { affectedRows: 0, errors: [], isUnknown: true };
+    // With the session went all that it had changed.
+    if (!isLost) await undo(backend, isInTransaction, error);
     // There is no statement that the failure of the commit itself could stand under.
-    if (running === statements.length) throw error;
+    if (isCommit) throw error;
     const errors: string[] = [];
     errors[running] = errorText(error);
     return { affectedRows: 0, errors };

@@ -18,7 +18,14 @@ export async function commitEdits(set: ResultSet, onCommit: CommitHandler): Prom
   try {
     const result = await onCommit(set);
     if (!result) return false;
-    const { affectedRows, errors } = result;
+    const { affectedRows, errors, isUnknown } = result;
+    if (isUnknown) {
+      void ui.showWarningMessage(unknownOutcome);
+      // Applied once more, a new row could be there twice.
+      set.updatable &&= set.origin.repeatable;
+      await set.discardEdits();
+      return true;
+    }
     if (errors.length > 0) {
       set.editing = { ...set.editing, errors, previewActive: true };
       return false;
@@ -36,12 +43,20 @@ export async function commitEdits(set: ResultSet, onCommit: CommitHandler): Prom
   }
 }
 
+const unknownOutcome =
+  "The connection was lost while the changes were being committed, so nobody knows whether they are stored. Look at the rows as they are now before you change anything again.";
+
 /** Asked before changes would be lost. False when they are to stay, or could not be applied. */
 export async function confirmCommitOrRollback(
   set: ResultSet,
   onCommit: CommitHandler,
 ): Promise<boolean> {
-  if (set.isCommitting || set.endCellEdit?.(true) === false) return false;
+  if (set.isCommitting) {
+    const text = "The changes in this result are still being applied. Stop that, or wait for it.";
+    void ui.showInformationMessage(text);
+    return false;
+  }
+  if (set.endCellEdit?.(true) === false) return false;
   if (!set.editing?.rowChanges.size) return true;
   const closure = await ask({
     id: "commitOrCancelChanges",

@@ -26,6 +26,8 @@ import { confirmCommitOrRollback } from "../results/edit-questions";
 import type { ResultSet } from "../results/result-set";
 import type { ResultHandlers } from "../results/result-tab-view";
 import "./events";
+import { statementError } from "./executor/error-texts";
+import { stoppable } from "./executor/stoppable";
 import { BlockRunner, type RunnerOwner } from "./running/block-runner";
 
 /** A text with blocks that can run, and the runs that are under way. */
@@ -171,10 +173,12 @@ export abstract class EditorDocument implements OpenDocument {
     },
   };
 
-  /** What was typed into a grid is known to that grid alone. */
+  /** What was typed into a grid is known to that grid alone. With a block, its results are to go. */
   mayLeave = async (block?: ExecutionContext): Promise<boolean> => {
     const asked = block ? [block] : [...this.contexts];
     for (const set of asked.flatMap(({ presentation }) => presentation.sets)) {
+      // Changes that are on their way arrive wherever the user is.
+      if (!block && set.isCommitting) continue;
       if (!(await confirmCommitOrRollback(set, this.resultHandlers.onCommitChanges))) return false;
     }
     return true;
@@ -207,12 +211,17 @@ export abstract class EditorDocument implements OpenDocument {
         "Your open transaction will be committed together with these changes. Apply them now?";
       if ((await ui.confirm(question, "Apply", "Cancel")) !== "Apply") return undefined;
     }
-    const result = await work.inTurn(async () => {
+    const apply = async (signal: AbortSignal) => {
       // A script that was still running can have changed something, of which nobody was asked.
       if (work.isUncommitted && !isUncommitted) return "ask";
-      const result = await applyEdits(connection, set, work.isInTransaction);
-      return result;
-    });
+      const { backend } = connection;
+      return stoppable(backend, signal, () => applyEdits(connection, set, work.isInTransaction));
+    };
+    const result = await this.runner
+      .during((signal) => work.change(() => apply(signal), signal))
+      .catch((error) => {
+        throw new Error(statementError(error, 1).text, { cause: error });
+      });
     return result === "ask" ? this.commitChanges(set) : result;
   }
 

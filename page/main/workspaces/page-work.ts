@@ -31,7 +31,13 @@ export class PageWork implements SessionFollower {
     this.rest = new RestSdk(connection);
     connection.backend.onSessionChange = (former) => {
       const { lostTransactions } = connection.backend.session;
-      if (lostTransactions > former.lostTransactions) this.lostTransactions++;
+      if (lostTransactions > former.lostTransactions) {
+        this.lostTransactions++;
+        if (this.isLost) {
+          const text = "The session was lost, and its open transaction was rolled back.";
+          void ui.showWarningMessage(text);
+        }
+      }
       this.changed();
     };
   }

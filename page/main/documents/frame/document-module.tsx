@@ -47,6 +47,13 @@ const debuggerSideBar = "communicationDebuggerSidebarHost";
 /** Less shows no names, only the beginnings of some. */
 const narrowestSideBar = 100;
 
+/** With the focus nowhere, the keys that run a text would run one that nobody means. */
+const ignoreStrayEnter = (event: Event) => {
+  const isStray =
+    event.target === document.body && (event as globalThis.KeyboardEvent).key === "Enter";
+  if (isStray) event.preventDefault();
+};
+
 interface DocumentModuleState {
   hasSideBar: boolean;
   sideBarWidth: number;
@@ -103,6 +110,7 @@ export class DocumentModule extends Component<
     }
     let isReady = false;
     this.lifetime.listen(window, "resize", this.handleResize);
+    this.lifetime.listen(window, "keydown", ignoreStrayEnter);
     this.lifetime.own(
       () => void connectionsDataModel.closeAllConnections(),
       () => void this.workplace.end(),

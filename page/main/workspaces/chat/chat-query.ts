@@ -13,15 +13,16 @@ interface ChatReply extends ChatOptions {
   usage?: { usedUnits?: { inputTokens: number; outputTokens: number } };
 }
 
-/** Asks the chat of the analytics service what a block of text says. */
+/** Asks the chat of the analytics service what a block of text said when it was run. */
 export async function runChatQuery(
   block: ExecutionContext,
+  code: string,
   page: ConnectionPage,
   signal: AbortSignal,
 ): Promise<void> {
   const { moduleSessionId, quor } = page.connection.backend;
   if (!moduleSessionId) throw new Error("The connection is closed.");
-  const { code, id: chatQueryId } = block;
+  const { id: chatQueryId } = block;
   const show = (record: { answer?: string; error?: string; info?: string }) =>
     block.addResultData({ type: "chat", chatQueryId, ...record }, { resultId: chatQueryId });
   const chat = Chat.of(page);

@@ -79,8 +79,8 @@ function chatWithAnswers() {
   const page = { connection: { backend }, remembered: { chat } } as unknown as ConnectionPage;
   const ask = (id: string, { signal } = new AbortController()) => {
     const shown: object[] = [];
-    const block = { id, code: "Why?", addResultData: (record: object) => shown.push(record) };
-    return { shown, done: runChatQuery(block as unknown as ExecutionContext, page, signal) };
+    const block = { id, addResultData: (record: object) => shown.push(record) };
+    return { shown, done: runChatQuery(block as unknown as ExecutionContext, "?", page, signal) };
   };
   return { ask, chat, questions };
 }

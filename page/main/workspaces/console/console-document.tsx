@@ -7,6 +7,7 @@ import {
   Settings,
   withModifierKey,
 } from "../../../app";
+import { runTask } from "../../../app/tasks/tasks";
 import { EditorMode, MessageType, ui } from "../../../base";
 import { type HubHandlers, requisitions, ShellInterfaceShellSession } from "../../../messaging";
 import { ServiceLanguage } from "../../../parsing/common/service-enums";
@@ -66,8 +67,7 @@ export class ConsoleDocument implements OpenDocument {
 
   static async open(place: StandalonePlace): Promise<ConsoleDocument> {
     const document = new ConsoleDocument(place);
-    const { dbConnectionId, sessionId } = (place.entry as ShellSessionEntry).details;
-    await document.backend.startShellSession(sessionId, dbConnectionId);
+    await document.start();
     const [first] = document.state.model.executionContexts!;
     await document.work.switchTo(first.language);
     document.followSchema();
@@ -125,12 +125,31 @@ export class ConsoleDocument implements OpenDocument {
     }
     this.running = new AbortController();
     this.place.changed();
-    this.run = this.work.run(block, this.running.signal);
+    this.run = this.runInSession(block, this.running.signal);
     await this.run;
     this.running = undefined;
     this.followSchema();
     this.place.changed();
   };
+
+  private async start(): Promise<void> {
+    const { dbConnectionId, sessionId } = (this.place.entry as ShellSessionEntry).details;
+    this.work.prompt = undefined;
+    await this.backend.startShellSession(sessionId, dbConnectionId);
+  }
+
+  private async runInSession(block: ExecutionContext, signal: AbortSignal): Promise<void> {
+    if (!this.backend.hasSession) {
+      // Gone with the backend.
+      const isStarted = await runTask("The console could not be started again", async () => {
+        await this.start();
+        void ui.showInformationMessage("This console was started again: its variables are gone.");
+        return true;
+      });
+      if (!isStarted) return;
+    }
+    await this.work.run(block, signal);
+  }
 
   private followSchema(): void {
     this.state.model.executionContexts!.currentSchema = this.work.prompt?.schema ?? "";

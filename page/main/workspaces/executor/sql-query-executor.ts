@@ -163,12 +163,10 @@ export class SqlQueryExecutor {
     block: SQLExecutionContext,
     options: ExecutionOptions,
     signal: AbortSignal,
+    chosen = chosenStatements(block, options),
   ): Promise<void> {
     const analyze = options.visualExplainAnalyze ?? false;
-    const { statements } = await chosenStatements(block, {
-      source: { lineNumber: 1, column: 1 },
-      ...options,
-    });
+    const { statements } = await chosen;
     await block.clearResult();
     const [statement] = statements;
     if (!statement?.text) {

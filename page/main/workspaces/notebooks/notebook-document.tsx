@@ -9,7 +9,7 @@ import { createEditorState, mixedLanguage } from "../../editor/editor-model";
 import { Chat } from "../chat/chat";
 import { takeChatFile } from "../chat/chat-files";
 import { contextOptions, EditorDocument } from "../editor-document";
-import { CommandHistory, type RecalledCode } from "../running/command-history";
+import { type CodeInHand, CommandHistory, type RecalledCode } from "../running/command-history";
 import { showNotebook } from "./loading";
 import { Notebook } from "./notebook";
 import { readNotebook } from "./notebook-file";
@@ -158,17 +158,18 @@ export class NotebookDocument extends EditorDocument {
     this.place.changed();
   }
 
-  private readonly currentCode = {
-    // As it is now: the block itself soon holds what has been recalled.
-    read: (): RecalledCode | undefined => {
-      const { code, language } = this.currentBlock ?? {};
-      return code !== undefined && language !== undefined ? { code, language } : undefined;
-    },
-    write: async ({ code, language }: RecalledCode): Promise<void> => {
+  private readonly currentCode = (): CodeInHand | undefined => {
+    const block = this.currentBlock;
+    if (!block) return undefined;
+    const { code, language } = block;
+    const replace = async (recalled: RecalledCode) => {
       const editor = this.editor.current;
-      await editor?.switchCurrentLanguage(language);
-      const range = editor?.currentBlock?.fullRange;
-      if (range) editor?.backend?.executeEdits("history", [{ range, text: code }]);
-    },
+      if (!editor || this.currentBlock !== block || block.code !== code) return false;
+      await editor.switchCurrentLanguage(recalled.language);
+      const range = editor.currentBlock?.fullRange;
+      if (range) editor.backend?.executeEdits("history", [{ range, text: recalled.code }]);
+      return true;
+    };
+    return { code, language, replace };
   };
 }

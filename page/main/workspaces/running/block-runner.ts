@@ -24,7 +24,7 @@ import { summaryLine } from "./summary-line";
 
 interface Run {
   stopping: AbortController;
-  done: Promise<void>;
+  done: Promise<unknown>;
 }
 
 export interface RunnerOwner {
@@ -40,7 +40,8 @@ export interface RunnerOwner {
 /** Runs the blocks of a document, each by its language, and knows those that are under way. */
 export class BlockRunner {
   readonly executor: SqlQueryExecutor;
-  private readonly runs = new Map<ExecutionContext, Run>();
+  /** By their blocks, or by themselves. */
+  private readonly runs = new Map<object, Run>();
 
   constructor(private readonly owner: RunnerOwner) {
     const { connection, work } = owner.page;
@@ -65,19 +66,30 @@ export class BlockRunner {
     work: (signal: AbortSignal) => Promise<void>,
   ): Promise<void> {
     if (this.runs.has(block)) return;
-    const stopping = new AbortController();
-    const { signal } = stopping;
     block.executionStarts();
-    const done = work(signal).catch((error) => {
+    await this.during(work, block).catch((error) => {
       const { text: content, type } = statementError(error, 1);
       addText(block, content, type);
     });
-    this.runs.set(block, { stopping, done });
-    this.owner.changed();
-    await done;
-    this.runs.delete(block);
     block.executionEnded();
     this.owner.changed();
+  }
+
+  /** Does something that Stop can end. */
+  async during<Result>(
+    work: (signal: AbortSignal) => Promise<Result>,
+    key: object = work,
+  ): Promise<Result> {
+    const stopping = new AbortController();
+    const done = work(stopping.signal);
+    this.runs.set(key, { stopping, done });
+    this.owner.changed();
+    try {
+      return await done;
+    } finally {
+      this.runs.delete(key);
+      this.owner.changed();
+    }
   }
 
   /** Tells more of why a routine has failed. */
@@ -97,7 +109,7 @@ export class BlockRunner {
 
   async end(): Promise<void> {
     this.stop();
-    await Promise.all(Array.from(this.runs.values(), ({ done }) => done));
+    await Promise.allSettled(Array.from(this.runs.values(), ({ done }) => done));
   }
 
   private async runBlock(
@@ -105,17 +117,20 @@ export class BlockRunner {
     options: ExecutionOptions,
     signal: AbortSignal,
   ): Promise<void> {
-    const code = (options.sourceText ?? block.code).trimStart();
-    if (code === "") return;
-    if (await this.runCommand(block, code, signal)) return;
+    // All as it is now: the user types on while others run.
+    const { code, language } = block;
+    const chosen = block instanceof SQLExecutionContext && chosenStatements(block, options);
+    const meant = (options.sourceText ?? code).trimStart();
+    if (meant === "") return;
+    if (await this.runCommand(block, meant, signal)) return;
     const { explainAnalyze, visualExplainAnalyze } = options;
     if ((explainAnalyze || visualExplainAnalyze) && !(await confirmExplainAnalyze())) return;
-    await this.owner.remember?.(block);
-    if (block instanceof SQLExecutionContext) return this.runSql(block, options, signal);
+    await this.owner.remember?.({ code, language });
+    if (chosen) return this.runSql(block as SQLExecutionContext, options, signal, chosen);
     await block.clearResult();
     const { page } = this.owner;
-    if (block.language === "text") await runChatQuery(block, page, signal);
-    else await new ScriptRun(block, page).run(signal);
+    if (language === "text") await runChatQuery(block, code, page, signal);
+    else await new ScriptRun(block, code, page).run(signal);
   }
 
   /** True when the block holds a command of its own. */
@@ -159,6 +174,7 @@ export class BlockRunner {
     block: SQLExecutionContext,
     options: ExecutionOptions,
     signal: AbortSignal,
+    chosen: ReturnType<typeof chosenStatements>,
   ): Promise<void> {
     const { executor } = this;
     const { connection, work } = this.owner.page;
@@ -166,11 +182,9 @@ export class BlockRunner {
     const isForRoutines = options.is3rdLanguage || isJavascriptCreateStmt(block.code);
     const stopOnErrors = Settings.get("editor.stopOnErrors", true);
     const settings = { pageSize: resultPageSize(), stopOnErrors };
-    // As it is now: before the turn comes, the user may type on.
-    const chosen = chosenStatements(block, options);
     const summary = await work.change(async () => {
       if (options.visualExplain) {
-        await executor.runVisualExplain(block, options, signal);
+        await executor.runVisualExplain(block, options, signal, chosen);
         return undefined;
       }
       if (!qelAvailable || !isForRoutines) {

@@ -7,10 +7,10 @@ export interface RecalledCode {
   language: string;
 }
 
-/** The block that is being written. */
-export interface CurrentCode {
-  read(): RecalledCode | undefined;
-  write(code: RecalledCode): Promise<void>;
+/** A block as it stood when somebody asked for another command in its place. */
+export interface CodeInHand extends RecalledCode {
+  /** False when somebody has gone on writing, there or elsewhere. */
+  replace(code: RecalledCode): Promise<boolean>;
 }
 
 /** Brings back what ran before in the notebooks of a connection. */
@@ -22,7 +22,7 @@ export class CommandHistory implements DocumentHistory {
 
   constructor(
     private readonly connection: Pick<ConnectionEntryImpl, "backend" | "details">,
-    private readonly current: CurrentCode,
+    private readonly current: () => CodeInHand | undefined,
     private readonly onChange: () => void,
   ) {}
 
@@ -55,15 +55,22 @@ export class CommandHistory implements DocumentHistory {
 
   async navigate(backwards: boolean): Promise<void> {
     if (!(backwards ? this.canGoBack : this.canGoForward)) return;
+    const block = this.current();
+    if (!block) return;
     const { backend, details } = this.connection;
-    if (this.position === 0) this.unsaved = this.current.read() ?? this.unsaved;
+    if (this.position === 0) this.unsaved = { code: block.code, language: block.language };
     this.position += backwards ? 1 : -1;
     this.onChange();
     const { position } = this;
-    if (position === 0) return this.current.write(this.unsaved);
-    const entry = await backend.getExecutionHistoryEntry(details.id, position - 1);
-    // Held down, the key is faster than the answers.
-    if (position !== this.position) return;
-    await this.current.write({ code: String(entry.code), language: String(entry.languageId) });
+    let recalled = this.unsaved;
+    if (position > 0) {
+      const entry = await backend.getExecutionHistoryEntry(details.id, position - 1);
+      // Held down, the key is faster than the answers.
+      if (position !== this.position) return;
+      recalled = { code: String(entry.code), language: String(entry.languageId) };
+    }
+    if (await block.replace(recalled)) return;
+    this.position = 0;
+    this.onChange();
   }
 }

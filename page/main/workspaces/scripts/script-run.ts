@@ -42,17 +42,18 @@ export class ScriptRun {
 
   constructor(
     private readonly block: ExecutionContext,
+    /** The block's, when its run was asked for. */
+    private readonly text: string,
     private readonly page: ConnectionPage,
   ) {}
 
   /** Resolves when the script has ended and all its statements have been answered. */
   async run(signal: AbortSignal): Promise<void> {
-    const { block, page } = this;
-    const { stop } = this;
+    const { block, page, stop, text } = this;
     signal.addEventListener("abort", stop);
     await page.work.rest.refresh();
     const { code, linesBefore } = await scriptCode(
-      block.code,
+      text,
       block.language === "typescript" ? this.compile : undefined,
       page.work.rest.code,
     );

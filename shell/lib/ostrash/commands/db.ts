@@ -5,6 +5,8 @@ import type { CommandFamily, CommandFunction } from "./command";
 import { connectionArgument, sessionArgument } from "./connection-argument";
 import { executeStatement } from "./execute-statement";
 
+const changesObjects = /^\s*(alter|create|drop|rename|truncate)\s/i;
+
 /** What the page itself needs of a connection: the names in it, and statements of its own. */
 export const db: CommandFamily = {
   start_session: async (args, context, request) => {
@@ -23,8 +25,16 @@ export const db: CommandFamily = {
   close_session: (args, { moduleSessions }) => moduleSessions.close(args.text("module_session_id")),
   reconnect: (args, context) => sessionArgument(args, context).serviceSession.reconnect(),
 
-  execute: (args, context, request) =>
-    executeStatement(sessionArgument(args, context).objectSession, args, request, true),
+  execute: (args, context, request) => {
+    const session = sessionArgument(args, context);
+    const { objectSession } = session;
+    const isOnServer = objectSession.target.dbType === "Ostra";
+    if (isOnServer && session.describe()?.in_transaction && changesObjects.test(args.text("sql"))) {
+      // It would wait for the user, who waits for it.
+      throw new Error("Your open transaction holds this schema. Commit or roll back first.");
+    }
+    return executeStatement(objectSession, args, request, true);
+  },
 
   get_catalog_object_names: names("catalogObjects", (args) => [args.text("type")]),
   get_schema_object_names: names("schemaObjects", (args) => [
