@@ -1,4 +1,4 @@
-import { beforeAll, expect, it } from "vitest";
+import { beforeAll, expect, it, vi } from "vitest";
 import { type ConnectionDetails, DBType, defaultCellValue, quoteIdentifier } from "../../base";
 import { convertRowsToObjects, generateColumnInfo } from "../../controls";
 import { ShellInterface, ShellInterfaceSqlEditor } from "../../messaging";
@@ -222,4 +222,20 @@ it("overwrites no letters of a text that is not in UTF-8", async () => {
   expect((await sqlite.backend.execute(isThere))?.rows).toEqual([[1]]);
   await applyEdits(sqlite, { ...set, editing: edit(noEdits, 1, "1", "Müller") });
   expect((await sqlite.backend.execute(isThere))?.rows).toEqual([[0]]);
+});
+
+it("says that nobody knows when the connection is lost over the commit", async () => {
+  const { backend } = ostra;
+  await backend.execute("CREATE TABLE edits.once (id INT PRIMARY KEY)");
+  const set = await shown(ostra, "once", "id");
+  vi.spyOn(backend, "commitTransaction").mockImplementation(async () => {
+    await backend.execute("COMMIT");
+    await backend.killSession();
+    throw new Error("Lost connection");
+  });
+  const editing = addRow(noEdits, 0, [{ field: "0", value: 1 }]);
+  expect(await applyEdits(ostra, { ...set, editing })).toMatchObject({
+    errors: [],
+    isUnknown: true,
+  });
 });

@@ -1,6 +1,8 @@
 import { afterEach, expect, it } from "vitest";
 import { DBType } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
+import { commitEdits } from "../results/edit-questions";
+import { recordEdit } from "../results/editing-info";
 import type { ExecutionOptions } from "./executor/sql-query-executor";
 import { ScriptDocument } from "./script-document";
 import { documentPlace } from "./testing/document-place";
@@ -9,19 +11,16 @@ import { openConnection } from "./testing/open-connection";
 let connection: ConnectionEntryImpl;
 afterEach(() => connection.close());
 
-/** Opens a script, and keeps the session busy until `free` is called. */
-async function openBusy(text: string, language?: string) {
+async function openScript(text: string, language?: string) {
   connection = await openConnection(language ? DBType.Sqlite : DBType.Ostra);
   const place = documentPlace(connection, text);
   Object.assign(place.entry, { language });
   const script = new ScriptDocument(place);
-  const { promise: busy, resolve: free } = Promise.withResolvers<void>();
-  void place.page.work.inTurn(() => busy);
   const shown = () => {
     const { output, sets } = script.contexts.last.presentation.data;
     return [...output.map(({ content }) => content), ...sets.map(({ origin }) => origin.sql)];
   };
-  return { free, script, shown };
+  return { script, shown, work: place.page.work };
 }
 
 const twoStatements = "DELETE FROM order_items;\nSELECT 'harmless';";
@@ -37,7 +36,9 @@ it.each<Case>([
 ])(
   "runs %s as it was when it was asked for, whatever is typed while others run",
   async (_, text, options, expected, language) => {
-    const { free, script, shown } = await openBusy(text, language);
+    const { script, shown, work } = await openScript(text, language);
+    const { promise: busy, resolve: free } = Promise.withResolvers<void>();
+    void work.inTurn(() => busy);
     const run = script.runner.run(script.contexts.last, options);
     await new Promise((resolve) => setTimeout(resolve));
     const range = { startLineNumber: 1, startColumn: 1, endLineNumber: 1, endColumn: 1 };
@@ -49,3 +50,31 @@ it.each<Case>([
     expect(shown().join()).not.toMatch(/typed|DELETE/);
   },
 );
+
+it("lets the user go elsewhere while changes wait for others, and stop them", async () => {
+  const { script, work } = await openScript("SELECT id, name FROM products LIMIT 2");
+  await script.runner.run(script.contexts.last);
+  const [set] = script.contexts.last.presentation.sets;
+  set.edit((editing) => recordEdit(editing, 0, { field: "1", value: "Mine" }, [1]));
+  const { promise: busy, resolve: free } = Promise.withResolvers<void>();
+  void work.inTurn(() => busy);
+  const applying = commitEdits(set, script.resultHandlers.onCommitChanges);
+  expect([script.status.isBusy, await script.mayLeave()]).toEqual([true, true]);
+  // Its result would go.
+  expect(await script.mayLeave(script.contexts.last)).toBe(false);
+  script.stop();
+  expect(await applying).toBe(false);
+  expect([script.status.isBusy, set.editing?.rowChanges.size]).toEqual([false, 1]);
+  free();
+});
+
+it("keeps a result closed whose next page was on its way", async () => {
+  const { script } = await openScript("SELECT id FROM products");
+  await script.runner.run(script.contexts.last);
+  const { presentation } = script.contexts.last;
+  const [set] = presentation.sets;
+  script.resultHandlers.onResultPageChange(set, 0);
+  await presentation.clearResult(set.resultId);
+  await expect.poll(() => script.status.isBusy).toBe(false);
+  expect(presentation.sets).toEqual([]);
+});

@@ -3,7 +3,7 @@ import { type Account, accountKey } from "../account";
 import { objectGrants } from "../object-privileges";
 import { objectCatalogues } from "./catalogues";
 import { Inheritance } from "./inheritance";
-import { type AccountRights, listsToSend } from "./lists-to-send";
+import { type AccountRights, changedFrom, listsToSend } from "./lists-to-send";
 import {
   assignedTo,
   columnTargets,
@@ -65,11 +65,9 @@ async function sent(
   edit: (rights: AccountRights) => Partial<AccountRights>,
   {
     accounts = [],
-    before = [],
     partially = true,
   }: {
     accounts?: Account[];
-    before?: string[];
     partially?: boolean;
   } = {},
 ): Promise<string[]> {
@@ -88,7 +86,7 @@ async function sent(
       list: string[],
     ) => lines.push(`${target.objectName ?? target.schema}: ${list}`),
   };
-  for (const request of listsToSend(subject, accounts, opened, edited, new Set(before))) {
+  for (const request of listsToSend(subject, accounts, opened, edited)) {
     await request.send(backend as never);
     if (request.kept) lines.push(`kept: ${request.kept}`);
     if (request.held) lines.push(`held: ${request.held}`);
@@ -100,14 +98,26 @@ const assign =
   (target: typeof shop, ...list: string[]) =>
   ({ objects }: AccountRights) => ({ objects: updateAssigned(objects, target, list) });
 
-it("sends what has changed, and again what went out before", async () => {
+it("leaves alone what others have granted and revoked since the dialog opened", () => {
+  const rightsOf = (table: string[], more: Partial<Account>) => {
+    const grants = { schema: "shop", table: "orders", privileges: table };
+    return open(account("ann", { tablePrivileges: [grants], ...more } as never));
+  };
+  const opened = rightsOf(["SELECT", "DELETE"], { roles: ["a@%", "b@%"], defaultRoles: ["a@%"] });
+  const now = rightsOf(["SELECT", "UPDATE"], { roles: ["b@%"], globalPrivileges: ["PROCESS"] });
+  const edit = {
+    roles: ["a@%", "c@%"],
+    objects: updateAssigned(opened.objects, orders, ["DELETE", "INSERT"]),
+  };
+  const edited = changedFrom(now, opened, { ...opened, ...edit });
+  expect(assignedTo(edited.objects, orders)).toEqual(["UPDATE", "INSERT"]);
+  expect([edited.roles, edited.globalPrivileges]).toEqual([["c@%"], ["PROCESS"]]);
+});
+
+it("sends what has changed", async () => {
   const ann = account("ann", { roles: ["a@%", "A@%"], tablePrivileges: [] });
   expect(await sent(ann, () => ({}))).toEqual([]);
   expect(await sent(ann, () => ({ roles: ["a@%"] }))).toEqual(["roles: a@% / "]);
-  expect(await sent(ann, () => ({}), { before: ["global", orders.id] })).toEqual([
-    "global: ",
-    "orders: ",
-  ]);
 });
 
 it("lists for a schema all that shall hold there", async () => {

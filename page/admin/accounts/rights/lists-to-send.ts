@@ -19,7 +19,6 @@ type Backend = Pick<
 
 /** One list that has to go to the server. */
 export interface RightsRequest {
-  id: string;
   scope: "account roles" | "global privileges" | "object privileges";
   send(backend: Backend): Promise<void>;
   /** What was taken away and holds all the same. */
@@ -34,32 +33,72 @@ const isSame = (one: readonly string[], other: readonly string[]) =>
 const kinds: readonly ObjectKind[] = ["schema", "table", "routine", "column"];
 
 /**
- * What an edit changes, in the order in which it must be sent. What was sent before goes out again:
- * after a failure the server no longer has what the dialog opened with.
+ * Makes the changes of an edit in the rights as they are by now: others may have granted or revoked
+ * something since the dialog opened, and a part of the edit may have been sent before.
  */
+export function changedFrom(
+  now: AccountRights,
+  opened: AccountRights,
+  edited: AccountRights,
+): AccountRights {
+  const change = (
+    list: readonly string[] = [],
+    before: readonly string[] = [],
+    after: readonly string[] = [],
+  ) => {
+    const added = after.filter((entry) => !before.includes(entry) && !list.includes(entry));
+    const isKept = (entry: string) => after.includes(entry) || !before.includes(entry);
+    return [...list.filter(isKept), ...added];
+  };
+  const changeAll = (kind: ObjectKind) => {
+    const [list, before, after] = [now, opened, edited].map((one) => one.objects.privileges[kind]);
+    const keys = new Set([...list.keys(), ...after.keys()]);
+    return new Map(
+      Array.from(keys, (key) => [key, change(list.get(key), before.get(key), after.get(key))]),
+    );
+  };
+  const roles = change(now.roles, opened.roles, edited.roles);
+  const defaultRoles = change(now.defaultRoles, opened.defaultRoles, edited.defaultRoles);
+  return {
+    roles,
+    defaultRoles: defaultRoles.filter((role) => roles.includes(role)),
+    globalPrivileges: change(
+      now.globalPrivileges,
+      opened.globalPrivileges,
+      edited.globalPrivileges,
+    ),
+    objects: {
+      ...edited.objects,
+      privileges: {
+        schema: changeAll("schema"),
+        table: changeAll("table"),
+        routine: changeAll("routine"),
+        column: changeAll("column"),
+      },
+    },
+  };
+}
+
+/** What an edit changes, in the order in which it must be sent. */
 export function listsToSend(
   account: Account,
   accounts: readonly Account[],
   opened: AccountRights,
   edited: AccountRights,
-  sent: ReadonlySet<string>,
 ): RightsRequest[] {
   const { defaultRoles, globalPrivileges, objects, roles } = edited;
   const { host, user } = account;
   const requests: RightsRequest[] = [];
-  const isDue = (id: string, isChanged: boolean) => isChanged || sent.has(id);
 
   const hasRoles = isSame(roles, opened.roles) && isSame(defaultRoles, opened.defaultRoles);
-  if (isDue("roles", !hasRoles)) {
+  if (!hasRoles) {
     requests.push({
-      id: "roles",
       scope: "account roles",
       send: (backend) => backend.setOstraUserRoles(user, host, roles, defaultRoles),
     });
   }
-  if (isDue("global", !isSame(globalPrivileges, opened.globalPrivileges))) {
+  if (!isSame(globalPrivileges, opened.globalPrivileges)) {
     requests.push({
-      id: "global",
       scope: "global privileges",
       send: (backend) => backend.setOstraUserGlobalPrivileges(user, host, globalPrivileges),
     });
@@ -78,7 +117,7 @@ export function listsToSend(
       const assigned = assignedTo(objects, target);
       const before = assignedTo(opened.objects, target);
       const isRevoked = kind === "schema" && objects.revoked.has(target.key);
-      if (!isDue(target.id, isRevoked || !isSame(assigned, before))) continue;
+      if (!isRevoked && isSame(assigned, before)) continue;
       const list = listFor(target, assigned, objects, inheritance);
       const kept = before.filter((name) => !assigned.includes(name) && list.includes(name));
       const global =
@@ -87,7 +126,6 @@ export function listsToSend(
           : inheritance.inForceOn(target.name, objects.revoked);
       const held = assigned.filter((name) => !before.includes(name) && global.includes(name));
       requests.push({
-        id: target.id,
         scope: "object privileges",
         send: (backend) =>
           backend.setOstraUserObjectPrivileges(user, host, requestTarget(target.name), list),

@@ -3,10 +3,12 @@ import { DialogResponseClosure, errorText, ui } from "../../../base";
 import { type DialogSection, type DialogValues, ValueEditDialog } from "../../../controls";
 import type { ShellInterfaceSqlEditor } from "../../../messaging";
 import { type Account, accountIdentifier } from "../account";
+import { readAccounts } from "../account-reading";
+import { objectGrants } from "../object-privileges";
 import { GlobalPrivilegeEditor, type GlobalPrivileges } from "./global-privilege-editor";
-import { type AccountRights, listsToSend } from "./lists-to-send";
+import { type AccountRights, changedFrom, listsToSend } from "./lists-to-send";
 import { ObjectPrivilegeEditor } from "./object-privilege-editor";
-import type { ObjectRights } from "./object-rights";
+import { directPrivileges, type ObjectRights } from "./object-rights";
 import { loadGlobalPrivileges, loadObjectRights, roleAssignment } from "./rights-loading";
 import { type RoleAssignment, RoleAssignmentEditor } from "./role-assignment-editor";
 import "./rights.css";
@@ -16,10 +18,7 @@ export type RightsSection = "roles" | "globalPrivileges" | "objectPrivileges";
 /** Whose rights the dialog shows, as they were when it opened. */
 interface Subject {
   account: Account;
-  accounts: readonly Account[];
   opened: AccountRights;
-  /** What went to the server already. */
-  sent: Set<string>;
 }
 
 interface RightsDialogProperties {
@@ -48,7 +47,7 @@ export class RightsDialog extends Component<RightsDialogProperties> {
       objects,
       section,
     );
-    const subject: Subject = { account, accounts, opened: rightsIn(values), sent: new Set() };
+    const subject: Subject = { account, opened: rightsIn(values) };
     this.dialogRef.current?.show(
       values,
       { title: `Roles and Privileges for ${accountIdentifier(account)}` },
@@ -73,15 +72,24 @@ export class RightsDialog extends Component<RightsDialogProperties> {
   /** Sends one list after the other. The first that fails keeps the dialog open. */
   private async apply(
     edited: AccountRights,
-    { account, accounts, opened, sent }: Subject,
+    { account: { id }, opened }: Subject,
   ): Promise<boolean> {
     const { backend, reload } = this.props;
-    const requests = listsToSend(account, accounts, opened, edited, sent);
-    let scope = "";
+    let scope = "rights";
     try {
+      const accounts = await readAccounts(backend);
+      const account = accounts.find((each) => each.id === id);
+      if (!account) throw new Error("The account is no longer there.");
+      const { defaultRoles, selectedRoles: roles } = roleAssignment(account, accounts);
+      const now = {
+        roles,
+        defaultRoles,
+        globalPrivileges: account.globalPrivileges,
+        objects: { ...opened.objects, privileges: directPrivileges(objectGrants(account)) },
+      };
+      const requests = listsToSend(account, accounts, now, changedFrom(now, opened, edited));
       for (const request of requests) {
         scope = request.scope;
-        sent.add(request.id);
         await request.send(backend);
       }
       const tell = (what: string, rights: string[]) =>
