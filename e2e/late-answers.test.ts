@@ -71,7 +71,7 @@ it("asks about the view that is replaced, also when its name was typed to the en
   const page = await start({ environment }).page();
   await openShop(page);
   await run(page, "CREATE VIEW orders_dv AS SELECT 'mine' AS x;");
-  await page.getByText("executed successfully").first().waitFor();
+  await page.getByText("0 records retrieved").first().waitFor();
   await menuOf(page, "orders", "Create a JSON Duality View...");
   await page.getByRole("dialog").getByText("shop.customers").waitFor();
   await page.locator("#viewName").fill("orders_");
@@ -86,7 +86,7 @@ it("keeps the password dialog of one account open when the answer for another co
   const page = await start({ environment }).page();
   await openShop(page);
   await run(page, "CREATE USER ann; CREATE USER bob;");
-  await page.getByText("executed successfully").nth(1).waitFor();
+  await page.getByText("2 statements executed successfully").first().waitFor();
   await page.getByText("User Accounts", { exact: true }).click();
   const reset = async (user: string) => {
     await menuOf(page, user, "Reset Password...");
