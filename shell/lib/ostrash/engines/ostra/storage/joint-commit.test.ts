@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
@@ -55,4 +55,14 @@ it.each([
   expect(money()).toEqual([left, 300 - left]);
   expect(readdirSync(folder).filter((name) => /commit|former/.test(name))).toEqual([]);
   restarted.stop();
+});
+
+it("keeps no server closed for a commit that nobody can finish", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  writeFileSync(join(copies, "mine.db"), "x".repeat(8192));
+  writeFileSync(join(copies, "1.commit"), JSON.stringify({ "mine.db": "" }));
+  writeFileSync(join(copies, "2.commit"), "{ half");
+  await finishCommits(copies);
+  expect(readdirSync(copies)).toEqual(["mine.db"]);
+  expect(console.error).toHaveBeenCalledTimes(2);
 });

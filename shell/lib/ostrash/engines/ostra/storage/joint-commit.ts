@@ -62,9 +62,14 @@ export function finishCommits(folder: string): Promise<void> {
     if (!existsSync(folder)) return;
     const notes = readdirSync(folder).filter((name) => name.endsWith(noteEnding));
     for (const note of notes) {
-      const former = JSON.parse(readFileSync(join(folder, note), "utf8")) as Former;
-      if (await finishOne(folder, former, note.slice(0, -noteEnding.length)))
-        rmSync(join(folder, note));
+      try {
+        const former = JSON.parse(readFileSync(join(folder, note), "utf8")) as Former;
+        if (!(await finishOne(folder, former, note.slice(0, -noteEnding.length)))) continue;
+      } catch (error) {
+        // The server is of more use with half a transaction than closed for good.
+        console.error(`Half of a transaction may be left in ${folder}: ${error}`);
+      }
+      rmSync(join(folder, note));
     }
   };
   finishing = finishing.then(finish, finish);
@@ -106,7 +111,7 @@ async function takeBack(database: Database.Database, id: string): Promise<void> 
       progress() {
         // By now nobody else can write. What others have built upon the half must stay.
         if (markOf(source) !== id && version() === before) return 1000;
-        throw new Error(`Half of a transaction stays in "${file}".`);
+        throw new Error(`Others have changed "${file}" since.`);
       },
     });
   } finally {
