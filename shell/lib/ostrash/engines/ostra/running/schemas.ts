@@ -93,7 +93,7 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
   }
   const home = session.currentSchema || schema;
   const t = session.translation({ sql: "", parameters: [] });
-  const { columns } = translateView(t, { ...node.definition, security: "INVOKER" }, home);
+  const { columns } = translateView(t, { ...node.definition, definer: "" }, home);
   // Even its columns would tell of what is closed.
   requireTables(session, t);
   if (node.definition.columns.length > 0 && node.definition.columns.length !== columns.length) {

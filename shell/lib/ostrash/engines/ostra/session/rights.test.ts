@@ -111,6 +111,27 @@ it("runs below a view nothing but what its definer may do", () => {
   ]);
 });
 
+it("runs nothing with the rights of whoever comes by", () => {
+  grant("ALL ON s.*");
+  root.run("CREATE SCHEMA new");
+  root.run("CREATE TABLE new.closed AS SELECT 'hidden' AS a");
+  const make = (name: string, kind: string, body: string) =>
+    ann.run(`CREATE FUNCTION s.${name}() RETURNS TEXT SQL SECURITY ${kind} ${body}`);
+  make("one", "INVOKER", "RETURN (SELECT a FROM new.closed)");
+  make("many", "INVOKER", "BEGIN DELETE FROM new.closed; RETURN 'x'; END");
+  make("own", "DEFINER", "RETURN 'hers'");
+  ann.run("CREATE TABLE s.keeps (id INT, a TEXT DEFAULT (s.one()), b TEXT DEFAULT (s.own()))");
+  const bait = "FOR EACH ROW INSERT INTO s.keeps VALUES (1, s.many(), '')";
+  const refused = expect.stringMatching(/^1235/);
+  expect([
+    root.error("INSERT INTO s.keeps (id) VALUES (1)"),
+    root.error("INSERT INTO s.keeps (a) VALUES ('x')"),
+    ann.error("CREATE SQL SECURITY INVOKER VIEW s.looks AS SELECT s.many() AS a"),
+    ann.error(`CREATE TRIGGER s.baits AFTER INSERT ON s.t ${bait}`),
+  ]).toEqual([refused, "no error", refused, refused]);
+  expect(root.rows("SELECT b FROM s.keeps")).toEqual([["hers"]]);
+});
+
 it("lets a trigger do what its definer may do at that time", () => {
   root.run("CREATE TABLE s.own (id INT)");
   const held = ["TRIGGER ON s.own", "INSERT ON s.own", "CREATE TEMPORARY TABLES ON s.*"];

@@ -48,7 +48,9 @@ export const counterEnd = "~up to ";
 function lasting(t: Translation, definition: TableDefinition, text: StoredText): string {
   const scope = new Scope();
   const source = scope.add({ name: definition.name, columns: tableColumns(definition) });
-  const { sql } = t.around.parse(text, (cursor) => expression(t, scope, readExpression(cursor)));
+  const { sql } = t.around.parse(text, (cursor) =>
+    t.hostedBy("table", () => expression(t, scope, readExpression(cursor))),
+  );
   // SQLite wants bare columns here.
   return sql.replaceAll(`${source.sql}.`, "");
 }

@@ -67,6 +67,7 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
     const schema = node.schema ?? t.currentSchema;
     throw serverError("unknownRoutine", "FUNCTION", schema ? `${schema}.${node.name}` : node.name);
   }
+  t.requireHarmless(found);
   return callStored(t, scope, found, node);
 }
 

@@ -75,7 +75,7 @@ export function defaultOf(
   if (given?.kind === "expression") {
     const scope = new Scope(t.outer);
     const piece = t.around.parse(given.expression, (cursor) =>
-      expression(t, scope, readExpression(cursor)),
+      t.hostedBy("table", () => expression(t, scope, readExpression(cursor))),
     );
     return stored(t, piece, column, row);
   }

@@ -542,7 +542,9 @@ export function translateView(
   schema: string,
 ): TranslatedQuery {
   const translate = () => translateQuery(t, t.around.parse(query, readQuery));
-  return t.inside(schema, query.text, translate, security === "DEFINER" ? definer : undefined);
+  return security === "DEFINER"
+    ? t.inside(schema, query.text, translate, definer)
+    : t.hostedBy("view", () => t.inside(schema, query.text, translate));
 }
 
 /** A view's columns as a table has them. */

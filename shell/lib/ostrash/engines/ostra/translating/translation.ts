@@ -101,6 +101,8 @@ export class Translation {
   currentSchema: string;
   /** Whose rights count for what is translated now; absent for those of the session. */
   definer?: string;
+  /** What has brought in text that runs with the rights of whoever comes by. */
+  private hostKind?: "table" | "view";
   /** The one that is translated to run within the file, whoever writes there. */
   trigger?: TriggerDefinition;
   /** The schema's triggers as they are to be, while one of them comes or goes. */
@@ -150,6 +152,35 @@ export class Translation {
     const name = `p${++this.count}`;
     this.bindings[name] = value;
     return `$${name}`;
+  }
+
+  /** Translates text that somebody else may have written and that has no more rights than its user. */
+  hostedBy<T>(by: "table" | "view", translate: () => T): T {
+    const { hostKind } = this;
+    this.hostKind = by;
+    try {
+      return translate();
+    } finally {
+      this.hostKind = hostKind;
+    }
+  }
+
+  /**
+   * Refuses functions that would do or give away what only their caller may, and was not asked. A view
+   * gives what it reads to its reader alone, a table keeps it for others.
+   */
+  requireHarmless({ definition, expression }: StoredFunction): void {
+    const isUnasked = this.hostKind && !this.definer && definition.security === "INVOKER";
+    if (isUnasked && (this.hostKind === "table" || !expression)) {
+      throw serverError(
+        "notSupported",
+        `functions with SQL SECURITY INVOKER in this ${this.hostKind}`,
+      );
+    }
+    // They have a name for the length of a session.
+    if (this.lasting && !expression) {
+      throw serverError("notSupported", "functions of several statements in triggers and tables");
+    }
   }
 
   /** Translates text from elsewhere, which sees neither the current schema nor local variables. */
