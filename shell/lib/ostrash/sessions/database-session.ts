@@ -236,8 +236,8 @@ export class DatabaseSession {
 
   /** Lets the engine close its files, then ends the process. */
   async close(): Promise<void> {
-    if (this.process && !this.running && !this.opensForCalls)
-      await this.call("close").catch(() => {});
+    const hasFiles = this.process && !this.running && !this.opensForCalls;
+    if (hasFiles) await this.call("close").catch(() => {});
     void this.end();
   }
 
