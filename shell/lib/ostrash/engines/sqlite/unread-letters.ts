@@ -43,8 +43,10 @@ export class UnreadLetters {
 
   private hasOtherTexts(source: ColumnDefinition): boolean {
     const [schema, table, column] = placeOf(source);
+    // In a file of another encoding, SQLite itself sees to it.
     const others = `select 1 from ${schema}.${table}
-      where typeof(${column}) = 'text' and not is_utf8(cast(${column} as blob)) limit 1`;
+      where (select encoding from pragma_encoding) = 'UTF-8'
+        and typeof(${column}) = 'text' and not is_utf8(cast(${column} as blob)) limit 1`;
     try {
       return this.database.prepare(others).get() !== undefined;
     } catch {
