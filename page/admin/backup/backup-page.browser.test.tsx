@@ -30,17 +30,20 @@ const tolm = new Proxy({} as Record<string, unknown>, {
 
 const show = async (more: { isOffline?: boolean; details?: Partial<ConnectionDetails> } = {}) => {
   const { details, isOffline = false } = more;
+  const connection = {
+    details: { id: 7, options: {}, ...details } as ConnectionDetails,
+    isOffline,
+    backend: { moduleSessionId: isOffline ? undefined : "session" },
+  };
   const screen = await render(
     <div style={{ display: "flex", width: 1100, height: 700 }}>
       <RavelinBackupPage
-        connection={{
-          details: { id: 7, options: {}, ...details } as ConnectionDetails,
-          isOffline,
-          backend: { moduleSessionId: isOffline ? undefined : "session" },
-        }}
+        connection={connection}
         savedState={saved}
         onStateChange={(part) => Object.assign(saved, part)}
-        reconnect={async () => {}}
+        reconnect={async () => {
+          Object.assign(connection, { isOffline: false, backend: { moduleSessionId: "session" } });
+        }}
       />
       <DialogHost />
     </div>,
@@ -244,6 +247,8 @@ it("restores without a server, cannot be closed meanwhile, and goes on after an 
   ending.resolve({ succeeded: true, status });
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
   await expect.element(page.getByText("No recent activity.")).toBeVisible();
+  // A restore starts the server.
+  await expect.element(page.getByText("The server is not running.")).not.toBeInTheDocument();
   const restores = sent.filter(([name]) => name === "restoreBackup");
   expect(restores.map(([, home, id, , force]) => [home, id, force])).toEqual([
     ["~/backups", "one", false],

@@ -312,7 +312,7 @@ export class RavelinBackupPage extends Component<
     const hasRestored = this.state.restore?.phase === "done";
     this.setState({ restore });
     this.props.onStateChange({ restore });
-    if (hasRestored && !this.props.connection.isOffline) void this.returnToServer();
+    if (hasRestored) void this.returnToServer();
   };
 
   /** A restore starts the server again. */

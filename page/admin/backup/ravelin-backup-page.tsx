@@ -12,6 +12,12 @@ export function ravelinBackupPage({ connection, remembered, work }: ConnectionPa
           remembered.ravelinBackup = { ...remembered.ravelinBackup, ...part };
         }}
         reconnect={async () => {
+          const { offlineProbe } = connection;
+          if (offlineProbe) {
+            const isOpen = await connection.initialize().catch(() => false);
+            if (!isOpen) connection.initializeOffline(offlineProbe);
+            return;
+          }
           await work.reconnect();
           // Other tables may have come back.
           await connection.refresh();
