@@ -19,16 +19,20 @@ export function uuidBinary16(): string {
   return hexToBase64(uuid().replaceAll("-", ""));
 }
 
-/** Shows Base64 text as "0x…"; with a limit only so many digits of it. */
-export function base64ToHex(base64: unknown, maxLength?: number): string {
-  if (typeof base64 !== "string") return "<invalid>";
-  // Three bytes lie in four characters: decode no more than is shown.
-  const needed = maxLength === undefined ? base64.length : Math.ceil((maxLength + 1) / 6) * 4;
+/** Shows bytes or their Base64 text as "0x…"; with a limit only so many digits of it. */
+export function base64ToHex(source: unknown, maxLength?: number): string {
+  // No more than is shown, and one byte to tell that there are others.
+  const needed = maxLength === undefined ? undefined : Math.ceil((maxLength + 1) / 6) * 3;
   let hex: string;
-  try {
-    hex = bytesToHex(base64ToBytes(base64.slice(0, needed)));
-  } catch {
-    return "<invalid>";
+  if (source instanceof ArrayBuffer) {
+    hex = bytesToHex(new Uint8Array(source).subarray(0, needed));
+  } else {
+    if (typeof source !== "string") return "<invalid>";
+    try {
+      hex = bytesToHex(base64ToBytes(source.slice(0, needed && (needed / 3) * 4)));
+    } catch {
+      return "<invalid>";
+    }
   }
   if (maxLength === undefined || hex.length <= maxLength) return `0x${hex}`;
   return `0x${hex.slice(0, maxLength)}…`;

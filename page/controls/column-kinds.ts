@@ -1,4 +1,4 @@
-import { DataType } from "../base";
+import { DataType, isNumericValue } from "../base";
 
 /** What the values of a column are to a grid: how they look, are typed and are copied. */
 export type ColumnKind =
@@ -69,9 +69,12 @@ export function kindOf({ dataType }: { dataType: { type?: DataType } }): ColumnK
   return kinds[dataType.type ?? DataType.Unknown];
 }
 
-/** As which kind a value is edited: SQLite keeps any text in its columns of numbers. */
-export function editedKind(column: { dataType: { type?: DataType } }, value: unknown): ColumnKind {
+/** What a value is by itself: SQLite keeps texts in its columns of numbers, and any value in all others. */
+export function kindOfValue(column: { dataType: { type?: DataType } }, value: unknown): ColumnKind {
   const kind = kindOf(column);
+  if (value instanceof ArrayBuffer) return kind === "blob" ? kind : "binary";
+  if (kind === "blob" && typeof value === "string") return "text";
+  if (kind === "blob" && isNumericValue(value)) return "number";
   const isNumeric = kind === "integer" || kind === "number";
   return isNumeric && typeof value === "string" && !numericText.test(value) ? "text" : kind;
 }

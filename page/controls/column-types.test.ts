@@ -60,7 +60,7 @@ test("rows become records, with the bytes of BLOB columns decoded", () => {
     { name: "hash", type: "bytes", length: 16 },
   ]);
   const rows = [
-    [1, "AAEC", "AAEC"],
+    [1, { $bytes: "AAEC" }, { $bytes: "AAEC" }],
     [2, null, null],
   ];
 

@@ -1,13 +1,13 @@
-import { Base64Convert } from "./base64-convert";
-import { kindOf } from "./column-kinds";
+import { bufferToBase64, bytesIn } from "../../protocol/exact-json";
+import { type ColumnKind, kindOf } from "./column-kinds";
 import type { ColumnInfo } from "./column-types";
 
 /** A row of a result set, its values under the fields of the columns. */
 export type RowRecord = Record<string, unknown>;
 
 /**
- * Turns the value lists that the backend sends into records by column, with the bytes of BLOB
- * columns decoded. Rows that are records already come back as they are.
+ * Turns the value lists that the backend sends into records by column. Bytes stay base-64 texts where all
+ * values of a column are bytes. Rows that are records already come back as they are.
  */
 export function convertRowsToObjects(
   columns: ReadonlyArray<Pick<ColumnInfo, "field" | "dataType">>,
@@ -17,15 +17,18 @@ export function convertRowsToObjects(
 
   const readers = columns.map(({ field, dataType }) => ({
     field,
-    isBlob: kindOf({ dataType }) === "blob",
+    isEncoded: encodedKinds.includes(kindOf({ dataType })),
   }));
 
   return (rows as unknown[][]).map((values) => {
     const record: RowRecord = {};
-    readers.forEach(({ field, isBlob }, index) => {
+    readers.forEach(({ field, isEncoded }, index) => {
       const value = values[index] ?? null;
-      record[field] = isBlob && value !== null ? Base64Convert.decode(value as string) : value;
+      const bytes = typeof value === "object" ? bytesIn(value) : undefined;
+      record[field] = bytes ? (isEncoded ? bufferToBase64(bytes) : bytes.buffer) : value;
     });
     return record;
   });
 }
+
+const encodedKinds: ColumnKind[] = ["binary", "vector", "geometry"];

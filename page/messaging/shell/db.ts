@@ -167,7 +167,7 @@ export type Statement = [
 export function executeWith(name: GuiCommand) {
   return query<[], SqlExecutionResult>(name, {
     args: "moduleSessionId sql params options",
-    exempt: ["rows"],
+    exempt: ["rows", "params"],
     returns: mergedResult,
   });
 }

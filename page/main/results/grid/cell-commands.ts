@@ -6,7 +6,7 @@ import {
   ui,
 } from "../../../base";
 import type { ColumnInfo } from "../../../controls";
-import { editedKind, kindOf } from "../../../controls/column-kinds";
+import { kindOf, kindOfValue } from "../../../controls/column-kinds";
 import { requisitions } from "../../../messaging";
 import type { CopyFormat } from "./cell-texts";
 
@@ -55,7 +55,7 @@ const copyRows = (id: string, title: string, format: CopyFormat, ofAll?: boolean
 /** Bytes are texts, too, in a row: another case would make other bytes of them. */
 const isText = (target: MenuTarget): target is MenuTarget & { value: string } =>
   typeof target.value === "string" &&
-  ["text", "json"].includes(editedKind(target.column, target.value));
+  ["text", "json"].includes(kindOfValue(target.column, target.value));
 
 /** Changes a text; other values stay as they are. */
 const changeText = (id: string, title: string, change: (text: string) => string): CellCommand => ({

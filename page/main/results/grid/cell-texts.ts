@@ -1,5 +1,6 @@
-import { base64ToHex, bufferToBase64, isDefaultCellValue } from "../../../base";
-import type { ColumnKind } from "../../../controls/column-kinds";
+import { base64ToHex, isDefaultCellValue } from "../../../base";
+import type { ColumnInfo } from "../../../controls";
+import { type ColumnKind, kindOfValue } from "../../../controls/column-kinds";
 
 /** More than the widest column shows. */
 const longestText = 1000;
@@ -9,7 +10,7 @@ export function shownText(value: unknown, kind: ColumnKind): string {
   const text = String(value);
   switch (kind) {
     case "binary":
-      return text === "" ? "" : base64ToHex(text, 64);
+      return value === "" ? "" : base64ToHex(value, 64);
     case "boolean":
       return isFalse(value) ? "false" : "true";
     case "date":
@@ -56,7 +57,6 @@ export function copiedText(value: unknown, kind: ColumnKind, isQuoted: boolean):
   if (value === null || value === undefined) return "NULL";
   switch (kind) {
     case "blob":
-      return base64ToHex(value instanceof ArrayBuffer ? bufferToBase64(value) : value);
     case "binary":
       return base64ToHex(value);
     case "integer":
@@ -73,19 +73,16 @@ export interface CopyFormat {
   separator?: string;
 }
 
-interface CopiedColumn {
-  title: string;
-  kind: ColumnKind;
-}
-
 /** A line for each row, which are lists of values, perhaps below one with the names. */
 export function copiedRows(
   rows: readonly (readonly unknown[])[],
-  columns: readonly CopiedColumn[],
+  columns: readonly Pick<ColumnInfo, "title" | "dataType">[],
   { separator = ", ", unquoted = false, withNames = false }: CopyFormat,
 ): string {
   const lines = rows.map((row) =>
-    row.map((value, index) => copiedText(value, columns[index].kind, !unquoted)).join(separator),
+    row
+      .map((value, index) => copiedText(value, kindOfValue(columns[index], value), !unquoted))
+      .join(separator),
   );
   if (withNames && rows.length > 0) {
     lines.unshift(`# ${columns.map(({ title }) => title).join(separator)}`);

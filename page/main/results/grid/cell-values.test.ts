@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { DataType, defaultCellValue } from "../../../base";
-import { type ColumnKind, editedKind, kindOf } from "../../../controls/column-kinds";
+import { type ColumnKind, kindOf, kindOfValue } from "../../../controls/column-kinds";
 import { copiedRows, copiedText, shownText } from "./cell-texts";
 import { areEqualValues, bytesText, editedText, readTyped, valueOfBytes } from "./typed-values";
 import { compareValues } from "./value-order";
@@ -52,7 +52,7 @@ it.each([
   ["1.50", "", null],
   [5, "", null],
 ])("takes %j in a column of numbers for what it is, typed as %j", (previous, text, value) => {
-  const kind = editedKind({ dataType: { type: DataType.Numeric } }, previous);
+  const kind = kindOfValue({ dataType: { type: DataType.Numeric } }, previous);
   expect(readTyped(text, kind, previous)).toBe(value);
 });
 
@@ -100,11 +100,33 @@ it.each<[ColumnKind, unknown[]]>([
   expect(inOrder.toReversed().sort(compare)).toEqual(inOrder);
 });
 
+it.each([
+  [
+    "bytes in a column of texts",
+    DataType.Text,
+    Uint8Array.of(1).buffer,
+    "0x01",
+    "0x01ff",
+    "0x01ff",
+  ],
+  ["a text in a column of bytes", DataType.Blob, "hello", "hello", "hello!", "'hello!'"],
+  ["a number in a column of bytes", DataType.Blob, 5, "5", "6.5", "'6.5'"],
+  ["a text in a column of numbers", DataType.Int, "n/a", "n/a", "0x01", "'0x01'"],
+])("takes %s for what it is", (_, type, value, shown, typed, copied) => {
+  const column = { dataType: { type }, title: "v" };
+  const kind = kindOfValue(column, value);
+  expect(shownText(value, kind)).toBe(shown);
+  const changed = readTyped(typed, kind, value);
+  expect(typeof changed).toBe(typeof value);
+  expect(copiedRows([[changed]], [column], {})).toBe(`${copied}\n`);
+  expect(valueOfBytes(bytesText(value, kind)!, kind, value)).toEqual(value);
+});
+
 it("copies rows in all formats", () => {
   const columns = [
-    { title: "id", kind: "integer" },
-    { title: "name", kind: "text" },
-  ] as const;
+    { title: "id", dataType: { type: DataType.Int } },
+    { title: "name", dataType: { type: DataType.Text } },
+  ];
   expect(copiedRows([[7, "Ann"]], columns, { withNames: true })).toBe("# id, name\n7, 'Ann'\n");
   expect(copiedRows([[7, null]], columns, { separator: "\t" })).toBe("7\tNULL\n");
   expect(copiedRows([[7, "Ann"]], columns, { separator: ",", unquoted: true })).toBe("7,Ann\n");

@@ -20,7 +20,7 @@ import {
   type RowRecord,
   TreeGrid,
 } from "../../../controls";
-import { type ColumnKind, editedKind, kindOf } from "../../../controls/column-kinds";
+import { type ColumnKind, kindOf, kindOfValue } from "../../../controls/column-kinds";
 import { addRow, type RowChange, recordEdit, toggleDeleted } from "../editing-info";
 import { FieldEditor } from "../field-editor/field-editor";
 import { newRow } from "../new-row";
@@ -67,9 +67,9 @@ export class ResultView extends Component<ResultViewProperties> {
   private infos = new Map<string, ColumnInfo>();
   private knownColumns?: readonly ColumnInfo[];
   private readonly editor = new CellEditor({
-    render: (view) => valueEditor(this.editedKind(view.cell), view),
-    textOf: (cell) => editedText(cell.getValue(), this.editedKind(cell)),
-    read: (text, cell) => readTyped(text, this.editedKind(cell), cell.getValue()),
+    render: (view) => valueEditor(this.kindOfValue(view.cell), view),
+    textOf: (cell) => editedText(cell.getValue(), this.kindOfValue(cell)),
+    read: (text, cell) => readTyped(text, this.kindOfValue(cell), cell.getValue()),
     isSame: (value, cell) => !this.isDefault(cell) && areEqualValues(value, cell.getValue()),
     canEdit: (cell) => this.canEdit(cell),
     onStart: () => this.set.editing || this.set.edit(),
@@ -104,7 +104,7 @@ export class ResultView extends Component<ResultViewProperties> {
     },
     copiedText: (cell: CellComponent) => {
       const value = cell.getValue();
-      return value === null ? "" : copiedText(value, kindOf(this.infoOf(cell)), false);
+      return value === null ? "" : copiedText(value, this.kindOfValue(cell), false);
     },
   };
 
@@ -196,8 +196,8 @@ export class ResultView extends Component<ResultViewProperties> {
     return this.infos.get(cell.getField())!;
   }
 
-  private editedKind(cell: CellComponent): ColumnKind {
-    return editedKind(this.infoOf(cell), cell.getValue());
+  private kindOfValue(cell: CellComponent): ColumnKind {
+    return kindOfValue(this.infoOf(cell), cell.getValue());
   }
 
   private canEdit(cell: CellComponent): boolean {
@@ -207,7 +207,7 @@ export class ResultView extends Component<ResultViewProperties> {
       this.isEditingOn &&
       !this.changes.get(cell.getData() as RowRecord)?.deleted &&
       !this.set.readOnlyTitles.includes(info.title) &&
-      kindOf(info) !== "blob"
+      this.kindOfValue(cell) !== "blob"
     );
   }
 
@@ -360,7 +360,7 @@ export class ResultView extends Component<ResultViewProperties> {
     element.classList.toggle("changed", isChanged && !change?.added);
 
     const value = cell.getValue();
-    const kind = kindOf(this.infoOf(cell));
+    const kind = this.kindOfValue(cell);
     delete element.dataset.tooltip;
     if (this.isDefault(cell)) return pictureOf(Assets.data.defaultValueIcon, "DEFAULT");
     if (value === null || value === undefined) return pictureOf(Assets.data.nullIcon, "NULL");
@@ -425,7 +425,10 @@ export class ResultView extends Component<ResultViewProperties> {
       isReadOnly: this.set.readOnlyTitles.includes(column.title),
       isDeleted: this.changes.get(data)?.deleted ?? false,
       selectedRowCount: selected.length,
-      copied: (isQuoted) => copiedText(valueIn(data, column.field), kindOf(column), isQuoted),
+      copied: (isQuoted) => {
+        const value = valueIn(data, column.field);
+        return copiedText(value, kindOfValue(column, value), isQuoted);
+      },
       copiedRows: (format: CopyFormat, ofAll = false) => {
         const { columns } = this.set;
         // In the order that the user sees, which sorting may have changed.
@@ -433,8 +436,7 @@ export class ResultView extends Component<ResultViewProperties> {
         const copied = (ofAll ? all() : rows).map((row) =>
           columns.map(({ field }) => valueIn(row, field)),
         );
-        const kinds = columns.map((info) => ({ title: info.title, kind: kindOf(info) }));
-        return copiedRows(copied, kinds, format);
+        return copiedRows(copied, columns, format);
       },
       set: (value) => {
         const previous = cell.getValue();
@@ -456,7 +458,7 @@ export class ResultView extends Component<ResultViewProperties> {
 
   private async openFieldEditor(target: MenuTarget): Promise<void> {
     const { column, set, value } = target;
-    const kind = editedKind(column, value);
+    const kind = kindOfValue(column, value);
     const bytes = bytesText(value, kind);
     const isReadOnly = !canChange(target);
     const parameters = { dataType: column.dataType.type, value: bytes, isReadOnly };

@@ -32,7 +32,7 @@ export function readTyped(text: string, kind: ColumnKind, previous: unknown): un
   if (text === "") return null;
   switch (kind) {
     case "binary": {
-      if (/^(0x)?([\da-f]{2})*$/i.test(text)) return hexToBase64(text);
+      if (/^(0x)?([\da-f]{2})*$/i.test(text)) return bytesLike(previous, hexToBase64(text));
       throw new Error("Type two hexadecimal digits for each byte, as in 0x41ff.");
     }
     case "boolean": {
@@ -73,12 +73,16 @@ export function bytesText(value: unknown, kind: ColumnKind): string | undefined 
 
 /** The value of a row that has these bytes. */
 export function valueOfBytes(base64: string, kind: ColumnKind, previous: unknown): unknown {
-  if (kind === "binary") return base64;
+  if (kind === "binary") return bytesLike(previous, base64);
   const bytes = base64ToBytes(base64);
   if (kind === "blob") return bytes.buffer;
   const text = new TextDecoder("utf-8", { ignoreBOM: true }).decode(bytes);
   return readTyped(kind === "text" ? withPlainLineBreaks(text) : text, kind, previous);
 }
+
+/** In the form that the row has them in: as a text in base 64, where all of the column are bytes. */
+const bytesLike = (previous: unknown, base64: string) =>
+  previous instanceof ArrayBuffer ? base64ToBytes(base64).buffer : base64;
 
 /** Lines that weren't touched keep the breaks they had. */
 export function withFormerLineBreaks(text: string, previous: unknown): string {

@@ -1,6 +1,6 @@
 import { DataType } from "../../../base/data-types";
+import { base64ToHex } from "../../../base/ids-and-bytes";
 import type { ColumnInfo, RowRecord } from "../../../controls";
-import { Base64Convert } from "../../../controls/base64-convert";
 import { kindOf } from "../../../controls/column-kinds";
 
 interface TableColumn {
@@ -23,7 +23,7 @@ export class TextTable {
         title: name,
         field,
         width: name.length,
-        isBinary: ["binary", "blob"].includes(kindOf({ dataType: { type } })),
+        isBinary: kindOf({ dataType: { type } }) === "binary",
         isNumber,
       };
     });
@@ -77,20 +77,7 @@ const numbers = new Set([
   DataType.Decimal,
 ]);
 
-const shownBytes = 32;
-
 function textOf(value: unknown, { isBinary }: TableColumn): string {
   if (value === null || value === undefined) return "null";
-  if (!isBinary) return String(value);
-  const bytes = bytesOf(value);
-  const digits = Array.from(bytes.subarray(0, shownBytes), (byte) =>
-    byte.toString(16).padStart(2, "0"),
-  );
-  return `0x${digits.join("")}${bytes.length > shownBytes ? "…" : ""}`;
-}
-
-/** Columns of a fixed length bring their bytes as they came, in base 64. */
-function bytesOf(value: unknown): Uint8Array {
-  const isDecoded = value instanceof ArrayBuffer;
-  return new Uint8Array(isDecoded ? value : Base64Convert.decode(String(value)));
+  return isBinary || value instanceof ArrayBuffer ? base64ToHex(value, 64) : String(value);
 }

@@ -1,3 +1,4 @@
+import { bytesIn } from "../../../../protocol/exact-json";
 import type { SqlExecutionResult } from "../../../messaging/shell/db";
 
 /** The rows of a statement as scripts get them: by column name, of the last result alone. */
@@ -11,7 +12,8 @@ export class SqlRecords {
       this.rows = [];
     }
     for (const values of rows) {
-      this.rows.push(Object.fromEntries(this.names.map((name, index) => [name, values[index]])));
+      const row = withBytes(values);
+      this.rows.push(Object.fromEntries(this.names.map((name, index) => [name, row[index]])));
     }
   }
 }
@@ -21,7 +23,9 @@ export class SqlReplies {
   private names: string[] = [];
   private rowCount = 0;
 
-  read(reply: object, { columns, executionTime, rows = [], totalRowCount }: SqlExecutionResult) {
+  read(reply: object, packet: SqlExecutionResult) {
+    const { columns, executionTime, totalRowCount } = packet;
+    const rows = packet.rows?.map(withBytes) ?? [];
     if (columns) {
       this.names = columns.map(({ name }) => name);
       this.rowCount = 0;
@@ -31,3 +35,6 @@ export class SqlReplies {
     return { ...reply, executionTime, rows, columns: this.names, totalRowCount: total };
   }
 }
+
+const withBytes = (values: unknown[]) =>
+  values.map((value) => (typeof value === "object" ? (bytesIn(value) ?? value) : value));

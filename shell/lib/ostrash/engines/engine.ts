@@ -123,7 +123,7 @@ export interface ResultSink {
   /** Begins a result set. A statement without one never calls it. */
   columns(columns: ResultColumn[]): void;
   /**
-   * Texts, numbers, big integers, flags and null go out as they are, bytes as base 64. The sink
+   * Texts, numbers, big integers, flags, bytes and null, whatever the column is for. The sink
    * keeps the list: hand it a new one for each row.
    */
   row(values: unknown[]): void;

@@ -1,4 +1,8 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { CharStream, Token } from "antlr4ng";
 import { describe, expect, it } from "vitest";
+import { OstraKaloLexer } from "../../../../page/parsing/ostra/generated/OstraKaloLexer";
 import { type FormatOptions, formatSql, usualFormat } from "./format-sql";
 
 const format = (sql: string, options: Partial<FormatOptions> = {}) =>
@@ -118,6 +122,16 @@ describe("keeps the meaning of", () => {
       "select 1 # it's\n,2 /*!80000 ,3 */",
       "SELECT\n    1 # it's\n        ,\n    2 /*!80000 ,3 */",
     ],
+    [
+      "routines in another language",
+      "create function f(a int) returns int language javascript as $$\n  // doubles  it\n  return a*2\n$$;select $x$ $$ a  b$x$",
+      "CREATE function f(a INT) returns INT language javascript AS $$\n  // doubles  it\n  return a*2\n$$;\nSELECT $x$ $$ a  b$x$",
+    ],
+    [
+      "request paths",
+      "create or replace rest service /my-service/*;select a/b from rest",
+      "CREATE OR REPLACE rest service /my-service/*;\nSELECT a / b\nFROM rest",
+    ],
     ["byte texts beside aliases", "select x'ff',x 'ff'", "SELECT x'ff', x 'ff'"],
     [
       "accounts",
@@ -127,4 +141,30 @@ describe("keeps the meaning of", () => {
   ])("%s", (_, sql, expected, options) => {
     expect(format(sql, options)).toBe(expected);
   });
+});
+
+/** As the editor reads them. */
+function tokensOf(sql: string): string[] {
+  const lexer = new OstraKaloLexer(CharStream.fromString(sql));
+  lexer.serverVersion = 90500;
+  const tokens = lexer.getAllTokens().filter(({ channel }) => channel === Token.DEFAULT_CHANNEL);
+  return tokens.map(({ text }) => text!);
+}
+
+it("leaves the tokens of all statements as they are", () => {
+  const file = join(import.meta.dirname, "../../../../page/parsing/ostra/testing/statements.sql");
+  const statements = readFileSync(file, "utf8")
+    .replace(/^--.*\n/gm, "")
+    .split(";\n");
+  const changed = statements.filter((sql) => {
+    const formatted = format(sql, { keywordCase: "preserve" });
+    return String(tokensOf(formatted)) !== String(tokensOf(sql));
+  });
+  expect(changed).toEqual([]);
+  expect(statements.length).toBeGreaterThan(600);
+});
+
+it("reads texts of many megabytes", () => {
+  const text = `'${"a''b\\\\".repeat(1_000_000)}'`;
+  expect(format(`select ${text}`)).toBe(`SELECT ${text}`);
 });

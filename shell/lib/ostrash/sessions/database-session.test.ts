@@ -25,7 +25,9 @@ describe("result packets", () => {
        insert into kinds values (9223372036854775807, 'é"\n', x'00ff', 9e999)`,
     );
     await file.execute("select * from kinds");
-    expect(backend.lines.at(-2)).toContain(`[[9223372036854775807,"é\\"\\n","AP8=",1e999]]`);
+    expect(backend.lines.at(-2)).toContain(
+      `[[9223372036854775807,"é\\"\\n",{"$bytes":"AP8="},1e999]]`,
+    );
   });
 
   it.each([
@@ -54,9 +56,9 @@ it("sends rows of many megabytes in packets that a reader can hold", async () =>
   const sizes = new Set<number>();
   const sql = `${numbers(57)} select zeroblob(iif(i < 50, 1, 3000000)) as bytes from n`;
   const onData = (packet: unknown) => {
-    const { rows } = packet as { rows: string[][] };
+    const { rows } = packet as { rows: { $bytes: string }[][] };
     total += rows.length;
-    for (const [bytes] of rows) sizes.add(bytes.length);
+    for (const [{ $bytes }] of rows) sizes.add($bytes.length);
   };
   await file.run("execute", { sql }, { onData });
   expect([total, ...sizes]).toEqual([57, 4, 4000000]);

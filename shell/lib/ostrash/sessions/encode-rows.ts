@@ -20,7 +20,8 @@ export function encodeRows(rows: unknown[][]): string {
       } else if (typeof value === "number") {
         if (!(value <= largest && value >= -largest)) isPlain = false;
       } else if (value instanceof Uint8Array) {
-        row[index] = Buffer.from(value.buffer, value.byteOffset, value.length).toString("base64");
+        const { buffer, byteOffset, length } = value;
+        row[index] = { $bytes: Buffer.from(buffer, byteOffset, length).toString("base64") };
       }
     }
   }

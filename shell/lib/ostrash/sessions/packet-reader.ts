@@ -1,3 +1,4 @@
+import { readExactly } from "../../../../protocol/exact-json";
 import type { ResultColumn } from "../engines/engine";
 
 /** What a session sends of a result at a time. */
@@ -9,21 +10,21 @@ export interface Packet {
   execution_time?: number;
 }
 
-/**
- * Numbers of so many digits would lose some: they stay texts. Texts themselves are passed over, in pieces
- * that end at each backslash: a pattern for the whole would fail on those of some megabytes.
- */
-const longNumber = /(?:"|\\.)[^"\\]*"?|(?<![\d.])-?\d{16,}(?![\d.eE])/g;
-
+/** Long whole numbers come as texts, and bytes as texts in base64. */
 export function readPacket(json: readonly Uint8Array[]): Packet {
-  return parseWithLongNumbers(Buffer.concat(json).toString()) as Packet;
+  const text = Buffer.concat(json).toString();
+  const packet = parseWithLongNumbers(text) as Packet;
+  if (text.includes('{"$bytes":')) packet.rows = packet.rows?.map((row) => row.map(withPlainBytes));
+  return packet;
 }
 
-export function parseWithLongNumbers(text: string): unknown {
-  return JSON.parse(
-    text.replace(longNumber, (found) => (/^["\\]/.test(found) ? found : `"${found}"`)),
-  );
-}
+const withPlainBytes = (value: unknown) =>
+  typeof value === "object" && value !== null ? (value as { $bytes: string }).$bytes : value;
+
+export const parseWithLongNumbers = (text: string): unknown =>
+  /\d{16}/.test(text)
+    ? readExactly(text, (digits) => (/^-?\d{16,}$/.test(digits) ? digits : Number(digits)))
+    : JSON.parse(text);
 
 /** A record can hold a name once. */
 export function uniqueNames(names: readonly string[]): string[] {

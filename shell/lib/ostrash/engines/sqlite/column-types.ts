@@ -45,14 +45,3 @@ function lengthOf(declaredType: string | null, reported: string): number {
   if (reported === "bytes") return blobLength;
   return Number(/\(\s*(\d+)/.exec(declaredType ?? "")?.[1] ?? 0);
 }
-
-/** Bytes in a column for something else, as they stand in a statement: no text would look like that. */
-export function shownBytes(value: unknown): unknown {
-  return value instanceof Uint8Array ? `X'${Buffer.from(value).toString("hex")}'` : value;
-}
-
-/** SQLite lets a column for bytes hold anything; the page expects bytes in it. */
-export function toBytes(value: unknown): unknown {
-  if (value === null || value instanceof Uint8Array) return value;
-  return Buffer.from(String(value));
-}

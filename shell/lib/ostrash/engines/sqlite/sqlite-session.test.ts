@@ -106,7 +106,7 @@ it("takes columns of dates, JSON and strings for texts, and not for numbers", as
   await file.execute("insert into ids values (x'00ff', x'6162')");
   const [packet] = await file.execute("select * from ids");
   expect(packet.columns.map(({ type }) => type)).toEqual(["bytes", "text"]);
-  expect(packet.rows).toEqual([["AP8=", "X'6162'"]]);
+  expect(packet.rows).toEqual([[{ $bytes: "AP8=" }, { $bytes: "YWI=" }]]);
 });
 
 it.each([

@@ -1,6 +1,7 @@
 import type Database from "better-sqlite3";
+import { writeJson } from "../../../../../protocol/exact-json";
 import type { EngineInfo, EngineSession, PlanStep, ResultSink } from "../engine";
-import { reportedColumns, shownBytes, toBytes } from "./column-types";
+import { reportedColumns } from "./column-types";
 import { openFile } from "./open-file";
 import { parametersFor } from "./parameters";
 import { planOf } from "./query-plan";
@@ -138,28 +139,20 @@ export class SqliteSession implements EngineSession {
       .raw()
       .safeIntegers()
       .iterate(...values) as IterableIterator<unknown[]>;
-    let byteColumns: boolean[] | undefined;
+    let isFirst = true;
     for (const row of rows) {
       this.unreadLetters.look(row, statement);
-      if (!byteColumns) byteColumns = sendColumns(statement, row, sink);
-      for (let index = 0; index < row.length; index++) {
-        row[index] = byteColumns[index] ? toBytes(row[index]) : shownBytes(row[index]);
-      }
+      // The first row shows what undeclared columns hold.
+      if (isFirst) sink.columns(reportedColumns(statement.columns(), row));
+      isFirst = false;
       sink.row(row);
     }
-    if (!byteColumns) sendColumns(statement, [], sink);
+    if (isFirst) sink.columns(reportedColumns(statement.columns(), []));
   }
 
   private changes(): number {
     return this.database.prepare("select changes()").pluck().get() as number;
   }
-}
-
-/** Tells the columns, once the first row shows what undeclared ones hold, and answers which hold bytes. */
-function sendColumns(statement: Database.Statement, firstRow: unknown[], sink: ResultSink) {
-  const columns = reportedColumns(statement.columns(), firstRow);
-  sink.columns(columns);
-  return columns.map(({ type }) => type === "bytes");
 }
 
 /** Statements that cannot run inside a transaction or that control it themselves. */
@@ -173,6 +166,6 @@ function changesData(statement: Database.Statement): boolean {
 function bindable(value: unknown): unknown {
   if (typeof value === "boolean") return value ? 1n : 0n;
   if (typeof value === "number" && Number.isSafeInteger(value)) return BigInt(value);
-  if (typeof value === "object" && value !== null) return JSON.stringify(value);
-  return value;
+  const isRecord = typeof value === "object" && value !== null && !(value instanceof Uint8Array);
+  return isRecord ? writeJson(value) : value;
 }

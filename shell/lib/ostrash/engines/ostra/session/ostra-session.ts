@@ -1,4 +1,5 @@
 import { existsSync } from "node:fs";
+import { writeJson } from "../../../../../../protocol/exact-json";
 import { withoutRest, withoutSecrets } from "../../../formatting/secrets";
 import {
   type ConnectionTarget,
@@ -269,7 +270,7 @@ function parameter(value: unknown): Value {
   if (typeof value === "boolean") return Number(value);
   if (value === undefined || value === null) return null;
   return typeof value === "object" && !(value instanceof Uint8Array)
-    ? JSON.stringify(value)
+    ? writeJson(value)
     : (value as Value);
 }
 
