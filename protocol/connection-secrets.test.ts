@@ -1,28 +1,47 @@
 import { expect, it } from "vitest";
-import { takeSecrets } from "./connection-secrets";
+import { takeSecrets, unusableOption } from "./connection-secrets";
 
 it("takes secrets out of a connection, whatever way they came in", () => {
   const { clean, secrets } = takeSecrets({
     user: "ann",
     password: "1",
-    ssh: "joe:p@ss:2@jump:22",
+    ssh: " joe:p@ /ss:2@jump:22 ",
     "ssh-identity-file": "~/.ssh/id",
     "extra-options": { "api-key": "3", pass: "4", "ssh-pass": "5", bypass: "yes", empty: "" },
-    urls: ["ostra://bob:6@db:3306", "c:\\data\\me@home.db"],
+    urls: ["ostra://bob:6@db:3306", "https://db:8443/v@2", "c:\\data\\me@home.db"],
   });
   expect(clean).toEqual({
     user: "ann",
-    ssh: "joe@jump:22",
+    ssh: " joe@jump:22 ",
     "ssh-identity-file": "~/.ssh/id",
     "extra-options": { bypass: "yes", empty: "" },
-    urls: ["ostra://bob@db:3306", "c:\\data\\me@home.db"],
+    urls: ["ostra://bob@db:3306", "https://db:8443/v@2", "c:\\data\\me@home.db"],
   });
   expect(Object.fromEntries(secrets)).toEqual({
     password: "1",
-    "ssh-password": "p@ss:2",
+    "ssh-password": "p@ /ss:2",
     "api-key": "3",
     pass: "4",
     "ssh-pass": "5",
     "urls-password": "6",
   });
+});
+
+it("leaves all else as it is, however much it looks like a secret", () => {
+  const options = {
+    host: "db",
+    user: "corp:joe@example.com",
+    schema: "a:b@c",
+    "ssl-cipher": "HIGH:!aNULL:!MD5:@STRENGTH",
+    "ssl-key": "/keys/private-key.pem",
+    db_file: "/a:b@c",
+    ssh: "joe@jump:22",
+  };
+  expect(takeSecrets(options)).toEqual({ clean: options, secrets: new Map() });
+});
+
+it("finds an option that is no text", () => {
+  const wrong = [{ dbFile: 5 }, { host: 1 }, { "compression-algorithms": 7 }, { ssh: null }];
+  expect(wrong.map(unusableOption)).toEqual(["dbFile", "host", "compression-algorithms", "ssh"]);
+  expect(unusableOption({ host: "db", port: 3306, toString: 5 })).toBeUndefined();
 });

@@ -5,6 +5,45 @@
 
 type Options = Record<string, unknown>;
 
+/**
+ * The options that connections have by themselves: texts that are what they are, however much they look
+ * like an address; the one address that can hold a password; and what is no text.
+ */
+const knownOptions: Record<string, "text" | "address" | "other"> = {
+  scheme: "text",
+  host: "text",
+  port: "other",
+  socket: "text",
+  user: "text",
+  schema: "text",
+  "ssl-mode": "text",
+  "ssl-ca": "text",
+  "ssl-cert": "text",
+  "ssl-key": "text",
+  "ssl-cipher": "text",
+  compression: "text",
+  "compression-algorithms": "text",
+  "compression-level": "other",
+  "connect-timeout": "other",
+  ssh: "address",
+  "ssh-identity-file": "text",
+  "ssh-config-file": "text",
+  "ssh-public-identity-file": "text",
+  "profile-name": "text",
+  "bastion-id": "text",
+  "ostra-db-system-id": "text",
+  "compartment-id": "text",
+  "disable-vantor-check": "other",
+  "sql-mode": "other",
+  // As the page writes them, and as they travel.
+  dbFile: "text",
+  db_file: "text",
+  dbName: "text",
+  db_name: "text",
+  otherParameters: "text",
+  other_parameters: "text",
+};
+
 /** True for the name of a field whose value nobody but its receiver may see. */
 export function isSecretName(name: string): boolean {
   return /passw|passphrase|pwd|secret|credential|token|auth_string|private.*key|api[-_]?key|(^|[-_])pass$/i.test(
@@ -18,28 +57,45 @@ export function credentialUrl({ host, port, socket, user = "" }: Options): strin
   return `${user}@${host || "localhost"}:${port ?? 3306}`;
 }
 
+/** An option that is no text though it has to be one. */
+export function unusableOption(options: object): string | undefined {
+  const isText = (value: unknown) => ["string", "undefined"].includes(typeof value);
+  const isWrong = ([name, value]: [string, unknown]) =>
+    Object.hasOwn(knownOptions, name) && knownOptions[name] !== "other" && !isText(value);
+  return Object.entries(options).find(isWrong)?.[0];
+}
+
 /** A copy without secrets, however deep they lie, and the secrets by name. */
-export function takeSecrets<Value>(value: Value): { clean: Value; secrets: Map<string, string> } {
+export function takeSecrets<Value extends object>(
+  options: Value,
+): { clean: Value; secrets: Map<string, string> } {
   const secrets = new Map<string, string>();
+  const take = (pattern: RegExp, text: string, name: string) =>
+    text.replace(pattern, (_, user, password) => {
+      secrets.set(`${name}-password`, password);
+      return `${user}@`;
+    });
+  /** Of options that others have named, only the names tell, and addresses like "ostra://joe:secret@db". */
   const cleanValue = (part: unknown, name: string): unknown => {
     if (Array.isArray(part)) return part.map((element) => cleanValue(element, name));
-    if (typeof part === "string") return cleanAddress(part, name);
-    if (typeof part !== "object" || part === null) return part;
-    const kept = Object.entries(part).filter(([key, entry]) => {
-      if (!isSecretName(key)) return true;
-      if (entry !== null && entry !== undefined && entry !== "") secrets.set(key, String(entry));
+    if (typeof part === "string")
+      return take(/^(\s*[\w+.-]+:\/\/[^\s:/@]*):([^/?#]*)@/, part, name);
+    return typeof part === "object" && part !== null ? cleanRecord(part) : part;
+  };
+  const cleanRecord = (record: object, known: typeof knownOptions = {}) => {
+    const kept = Object.entries(record).filter(([name, value]) => {
+      if (Object.hasOwn(known, name) || !isSecretName(name)) return true;
+      if (value !== null && value !== undefined && value !== "") secrets.set(name, String(value));
       return false;
     });
-    return Object.fromEntries(kept.map(([key, entry]) => [key, cleanValue(entry, key)]));
-  };
-  /** A password also stands in addresses, as in "joe:secret@jump:22". */
-  const cleanAddress = (text: string, name: string): string =>
-    text.replace(
-      /^((?:[\w+.-]+:\/\/)?[^\s:/@]+):(?!\\)([^\s/]+)@(?=[^\s@]+$)/,
-      (_, user, password) => {
-        secrets.set(`${name}-password`, password);
-        return `${user}@`;
-      },
+    return Object.fromEntries(
+      kept.map(([name, value]) => {
+        if (!Object.hasOwn(known, name)) return [name, cleanValue(value, name)];
+        // The password may hold any sign, an "@" as well.
+        const isAddress = known[name] === "address" && typeof value === "string";
+        return [name, isAddress ? take(/^([^:]*(?::\/\/[^:]*)?):(.*)@/s, value, name) : value];
+      }),
     );
-  return { clean: cleanValue(value, "") as Value, secrets };
+  };
+  return { clean: cleanRecord(options, knownOptions) as Value, secrets };
 }

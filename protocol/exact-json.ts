@@ -117,10 +117,11 @@ function nested(value: object, form: JsonForm, lineBreak: string): string {
       if (text !== undefined) parts.push(JSON.stringify(key) + colon + text);
     }
   }
-  const [open, close] = Array.isArray(value) ? "[]" : "{}";
-  if (parts.length === 0) return open + close;
-  if (indent === undefined) return open + parts.join(`,${gap}`) + close;
-  return open + inner + parts.join(`,${inner}`) + lineBreak + close;
+  const content =
+    indent === undefined || parts.length === 0
+      ? parts.join(`,${gap}`)
+      : inner + parts.join(`,${inner}`) + lineBreak;
+  return Array.isArray(value) ? `[${content}]` : `{${content}}`;
 }
 
 function numberText(value: number): string {

@@ -92,7 +92,8 @@ async function answer<Api extends LanguageApi>(request: LanguageRequest<Api>): P
     if (!Object.hasOwn(operations, api)) {
       throw new Error(`The language service has no operation "${api}".`);
     }
-    return await operations[api](request);
+    // A server that is not known yet has told no mode.
+    return await operations[api]({ ...request, sqlMode: request.sqlMode ?? "" });
   } catch (error) {
     // Without a reply the task would keep its worker for ever.
     return { error: error instanceof Error ? error.message || error.name : String(error) };

@@ -58,7 +58,7 @@ it.each([
     { completions: { isQuoted: false, functions: [] } },
   ],
 ])("answers %j for the server's dialect", async (request, reply) => {
-  expect(await ask({ version: 90500, sqlMode: "", ...request })).toMatchObject(reply);
+  expect(await ask({ version: 90500, ...request })).toMatchObject(reply);
 });
 
 it("answers for the server's dialect, unless the language is SQLite", async () => {

@@ -102,6 +102,18 @@ it("has a bracket once that was typed at the end of several lines", async () => 
   await end();
 });
 
+it.each([
+  ["ostra", String.raw`SELECT 'C:\\', 'it\'s'`],
+  ["sql", String.raw`SELECT 'C:\'`],
+])("has the quote once that ends a text behind a backslash: %s", async (language, text) => {
+  const state = createEditorState("", language, { tabId: "test" });
+  const { end } = await showEditor(state);
+  await ostraTokens();
+  await userEvent.keyboard(text);
+  expect(state.model.getValue()).toBe(text);
+  await end();
+});
+
 it("stays with a script that has run, whose only block has the results", async () => {
   const state = createEditorState("SELECT 1", "ostra", { tabId: "test" });
   const run = vi.fn(async () => {});

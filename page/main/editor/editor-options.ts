@@ -84,6 +84,8 @@ export function editorOptions(
     lineDecorationsWidth: look.lineDecorationsWidth ?? (isMixed ? 49 : 20),
     // Also where a suggestion has brought the bracket.
     autoClosingOvertype: "always",
+    // A text may hold any of them. The editor would ask, and take them out.
+    unusualLineTerminators: "off",
     // Only what the user has chosen: see `followChosenSuggestion`.
     acceptSuggestionOnEnter: "off",
     scrollBeyondLastLine: false,

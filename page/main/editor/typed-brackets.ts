@@ -1,4 +1,5 @@
 import type { editor, IDisposable } from "monaco-editor";
+import type { EditorModel } from "./editor-model";
 import { monaco } from "./monaco";
 
 /** What the editor makes of Enter between two brackets: an indented line, and another for the second. */
@@ -6,7 +7,8 @@ const dividedPair = /^\n[ \t]*\n[ \t]*$/;
 
 /**
  * The editor adds the closing bracket to an opening one. After Enter between the two it stands on a line
- * of its own, and who types it himself at the end, as one does without looking, would have it twice.
+ * of its own, and who types it himself at the end, as one does without looking, would have it twice. So
+ * would who ends a text with a backslash, behind which the editor takes each quote for one of the text.
  */
 export function replaceAddedBrackets(component: editor.ICodeEditor): IDisposable[] {
   /** Marks from the opening bracket to the added one. They last while the caret is between them. */
@@ -30,6 +32,24 @@ export function replaceAddedBrackets(component: editor.ICodeEditor): IDisposable
       const column = closing.length - closing.trim().length + count + 1;
       const range = new monaco.Range(start.lineNumber, start.column, lineNumber + 1, column);
       pairs.push(...model.deltaDecorations([], [{ range, options: { stickiness: 1 } }]));
+    } else if (/^(['"])\1$/.test(text)) {
+      const range = new monaco.Range(lineNumber, caret.column - 1, lineNumber, caret.column + 1);
+      pairs.push(...model.deltaDecorations([], [{ range, options: { stickiness: 1 } }]));
+    } else if (/^['"]$/.test(text)) {
+      const last = pairs.at(-1);
+      const added = new monaco.Range(lineNumber, caret.column, lineNumber, caret.column + 1);
+      const isAdded = last && rangeOf(last)?.getEndPosition().equals(added.getEndPosition());
+      if (!isAdded || model.getValueInRange(added) !== text) return;
+      const [backslashes] = /\\*$/.exec(
+        model.getLineContent(lineNumber).slice(0, caret.column - 2),
+      )!;
+      const { executionContexts } = model as EditorModel;
+      // To SQLite it is a sign like any other.
+      const isPlain = executionContexts?.contextFromPosition(caret)?.language === "sql";
+      if (backslashes === "" || (backslashes.length % 2 === 1 && !isPlain)) return;
+      forget([last]);
+      component.popUndoStop();
+      component.executeEdits("replaceAddedBracket", [{ range: added, text: "" }]);
     } else if (/^\s*[)\]}]$/.test(text)) {
       const last = pairs.at(-1);
       const end = last && rangeOf(last)?.getEndPosition();

@@ -46,6 +46,13 @@ it.each([
   expect(readConnectionFile(text, root).connections[0].folderPath).toBe(imported);
 });
 
+it("takes no password from a file", () => {
+  const options = { user: "ann", password: "theirs", ssh: "joe:x@jump" };
+  const text = JSON.stringify({ version: 1, connections: [{ ...connection({}), options }] });
+  const [{ options: taken }] = readConnectionFile(text, "/").connections;
+  expect(taken).toEqual({ user: "ann", ssh: "joe@jump" });
+});
+
 it("reads names as they were typed, and drops what is no tag", () => {
   const { connections, connectionTags } = readConnectionFile(
     JSON.stringify({
@@ -65,6 +72,10 @@ it.each([
   ["another version", { version: "1", connections: [] }],
   ["no list", { version: 1 }],
   ["one bad connection", { version: 1, connections: [connection({}), { caption: "x" }] }],
+  [
+    "a number for a name",
+    { version: 1, connections: [{ ...connection({}), options: { host: 5 } }] },
+  ],
   ["a list of nothing", { version: 1, connections: [null] }],
   ["no record", null],
 ])("refuses a file with %s", (_, content) => {

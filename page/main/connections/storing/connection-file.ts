@@ -1,4 +1,4 @@
-import { takeSecrets } from "../../../../protocol/connection-secrets";
+import { takeSecrets, unusableOption } from "../../../../protocol/connection-secrets";
 import { type ConnectionDetails, DBType } from "../../../base";
 import { sanitizeTags, type TagDefinitions } from "../tags/tag-definitions";
 
@@ -70,13 +70,16 @@ function importedConnection(exported: Record<string, unknown>, root: string): Co
   ) {
     throw invalidFile();
   }
+  const unusable = unusableOption(options);
+  if (unusable) throw invalidFile(`The option "${unusable}" of "${caption}" is no text.`);
   return {
     id: -1,
     index: -1,
     dbType: dbType as DBType,
     caption,
     description,
-    options: options as ConnectionDetails["options"],
+    // A password would take the place of the user's own.
+    options: takeSecrets(options).clean as ConnectionDetails["options"],
     folderPath: resolveImportedFolderPath(root, typeof folderPath === "string" ? folderPath : "/"),
     useSSH: exported.useSSH as boolean | undefined,
     useQUOR: exported.useQUOR as boolean | undefined,
@@ -90,8 +93,8 @@ function recordOf(value: unknown): Record<string, unknown> {
   return value as Record<string, unknown>;
 }
 
-function invalidFile(): Error {
-  return new Error("Invalid connection export file.");
+function invalidFile(cause?: string): Error {
+  return new Error("Invalid connection export file.", { cause });
 }
 
 /** "/" or "/" and the folders, whatever slashes the text has at its ends. */

@@ -70,6 +70,15 @@ it("finds the nearest point of groups that follow each other, and keeps plain nu
   expect(all(".graphTooltip tspan").map((line) => line.textContent)).toEqual(["4.00", "5.00"]);
 });
 
+it("draws a line of what a query answers: decimals as texts, long integers as big ones", async () => {
+  const lineOf = async (yValues: unknown[]) => {
+    const data = yValues.map((yValue, xValue) => ({ xValue, yValue }) as { xValue: number });
+    const { all } = await show([{ type: "line", id: "prices", data }]);
+    return all(".line")[0].getAttribute("d");
+  };
+  expect(await lineOf(["9.50", "10.00", 11n, null])).toBe(await lineOf([9.5, 10, 11, undefined]));
+});
+
 it("takes the decimals of a query, which are texts", async () => {
   const data = JSON.parse('[{ "value": "1.5" }, { "value": "4.5" }]');
   const { all } = await show([{ type: "pie", id: "share", data, ...now }]);

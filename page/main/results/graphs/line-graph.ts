@@ -33,9 +33,10 @@ type Place = [x: number, y: number | undefined];
 /** Made anew each time: a line that moves sideways would not glide, but writhe. */
 export function drawLines(
   element: SVGSVGElement,
-  series: ILineGraphConfiguration,
+  given: ILineGraphConfiguration,
   look: Look,
 ): void {
+  const series = { ...given, data: given.data?.map(withNumbers) };
   const { colors, height, pixel, width } = look;
   const { marginBottom = 30 * pixel, marginLeft = 40 * pixel } = series;
   const { marginRight = 30 * pixel, marginTop = 20 * pixel } = series;
@@ -111,6 +112,16 @@ export function drawLines(
         : [x(datum.xValue), y(datum.yValue ?? 0)];
       tooltip.show(pointText(series, datum, index), place as [number, number], !position);
     });
+}
+
+/** Databases send decimals as texts, and long integers as big ones. */
+function withNumbers(datum: IXYDatum): IXYDatum {
+  const { xValue, yValue } = datum;
+  return {
+    ...datum,
+    xValue: xValue instanceof Date ? xValue : Number(xValue),
+    yValue: yValue === undefined || yValue === null ? undefined : Number(yValue),
+  };
 }
 
 /** Numbers are milliseconds since 1970, unless they all lie in the first year after it. */

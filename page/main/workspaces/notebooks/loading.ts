@@ -47,16 +47,17 @@ function showResult({ presentation }: ExecutionContext, { data, state }: Noteboo
   const { currentHeight, currentSet, result } = state;
   if (!result) return;
   const render = { currentSet, manualHeight: currentHeight };
-  const show = (shown: Partial<ResultData>) =>
-    presentation.setResult({ ...noResult, ...shown }, render);
-  if (result.type === "text") show({ output: result.text ?? [] });
-  else if (result.type !== "resultIds") show({ panel: result });
+  const show = (data: Partial<ResultData>) =>
+    presentation.setResult({ ...noResult, ...data }, render);
+  const { text: output = [], ...shown } = result;
+  if (shown.type === "text") show({ output });
+  else if (shown.type !== "resultIds") show({ panel: shown, output });
   else {
-    const sets = result.list.flatMap((resultId) => {
+    const sets = shown.list.flatMap((resultId) => {
       const packets = (data ?? []).filter((packet) => packet.resultId === resultId);
       return packets.length > 0 ? [setOf(packets, presentation)] : [];
     });
-    show({ sets, output: result.text ?? [] });
+    show({ sets, output });
   }
 }
 

@@ -19,11 +19,11 @@ const rowsOf = (set: ResultSet) =>
 /** All that can be seen of the blocks of a notebook. */
 async function lookOf({ contexts }: NotebookDocument) {
   const blocks = [...contexts].map(async ({ code, language, presentation }) => {
-    const { output, sets } = presentation.data;
+    const { output, panel, sets } = presentation.data;
     const rows = await Promise.all(sets.map(rowsOf));
     const texts = output.map(({ content }) => content);
     const columns = sets.map((set) => set.columns.map(({ title }) => title));
-    return { code, language, rows, texts, columns };
+    return { code, language, rows, texts, columns, panel };
   });
   return Promise.all(blocks);
 }
@@ -32,12 +32,14 @@ it("shows a notebook as it was saved, without running anything", async () => {
   const connection = await openConnection(DBType.Sqlite);
   const first = new NotebookDocument(documentPlace(connection));
   first.state.model.setValue(
-    "SELECT 9007199254740993 AS big, x'00ff' AS bytes, 'a' AS a;\nSELECT 2;\nCREATE TABLE t (a)\n\\js\n1 + 1",
+    "SELECT 9007199254740993 AS big, x'00ff' AS bytes, 9e999 AS a;\nSELECT 2;\nCREATE TABLE t (a)\n\\js\n1 + 1\n\\js\n2",
   );
-  const [sql, script] = first.contexts;
+  const [sql, script, graph] = first.contexts;
   await first.runner.run(sql);
   const output = [{ type: MessageType.Info, content: "2" }];
   script.presentation.setResult({ sets: [], output });
+  const panel = { type: "graphData", options: { series: [] } } as const;
+  graph.presentation.setResult({ sets: [], output, panel });
   const before = await lookOf(first);
   expect(before[0].rows.map((rows) => rows.length)).toEqual([1, 1]);
   expect(before[0].rows[0][0]).toMatchObject({ 0: 9007199254740993n });

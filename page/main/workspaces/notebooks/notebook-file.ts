@@ -32,11 +32,11 @@ export interface NotebookBlock {
   data: StoredPacket[];
 }
 
-/** The texts beside result sets have a field of their own. */
+/** The texts beside other results have a field of their own. */
 export type NotebookResult =
   | { type: "resultIds"; list: string[]; text?: readonly OutputItem[] }
   | { type: "text"; text: readonly OutputItem[] }
-  | PanelRecord;
+  | (PanelRecord & { text?: readonly OutputItem[] });
 
 /** Some rows of a result set. The first record of a set tells of its columns, the last one of its end. */
 export interface StoredPacket extends RowPacket, Pick<Origin, "index" | "subIndex" | "sql"> {

@@ -42,7 +42,7 @@ function recordOf(block: ExecutionContext) {
 
 function resultOf({ presentation }: ExecutionContext): NotebookResult | undefined {
   const { output, panel, sets } = presentation.data;
-  if (panel) return panel;
+  if (panel) return output.length > 0 ? { ...panel, text: output } : panel;
   if (sets.length === 0) return output.length > 0 ? { type: "text", text: output } : undefined;
   const shown = [...sets, ...output].flatMap(({ resultId }) => resultId ?? []);
   return { type: "resultIds", list: [...new Set(shown)], text: output };

@@ -1,27 +1,28 @@
-import { Base64Convert } from "../../../controls/base64-convert";
+import { bytesIn, writeJson } from "../../../../protocol/exact-json";
 
 /** Marks that editors give to statements mean nothing elsewhere. */
 const unwritten = "diagnosticDecorationIDs";
 
 /** Standard JSON, in which big integers, bytes and dates are records of one field whose name tells them. */
 export function writeTagged(value: unknown): string {
-  return JSON.stringify(value, tag, 4);
+  return writeJson(value, { indent: "    ", replace: tag });
 }
 
 export function readTagged(text: string): unknown {
   return JSON.parse(text, untag);
 }
 
-function tag(this: Record<string, unknown>, key: string, value: unknown): unknown {
+function tag(value: unknown, key: string, holder?: object): unknown {
   // A date has turned itself into a text before it comes here.
-  if (typeof value === "string") return this[key] instanceof Date ? { $date: value } : value;
+  if (typeof value === "string") {
+    return (holder as Record<string, unknown>)[key] instanceof Date ? { $date: value } : value;
+  }
   if (value === null || (typeof value !== "object" && typeof value !== "bigint")) return value;
   if (key === unwritten) return undefined;
   if (typeof value === "bigint") return { $integer: String(value) };
-  if (value instanceof ArrayBuffer) return { $bytes: Base64Convert.encode(value) };
   const name = onlyNameOf(value);
   // A record that looks like one of ours gets one more sign, which the reader takes off.
-  return name?.[0] === "$" ? { [`$${name}`]: (value as typeof this)[name] } : value;
+  return name?.[0] === "$" ? { [`$${name}`]: (value as Record<string, unknown>)[name] } : value;
 }
 
 function untag(_key: string, value: unknown): unknown {
@@ -33,7 +34,7 @@ function untag(_key: string, value: unknown): unknown {
   if (name?.[0] !== "$") return record;
   const content = record[name];
   if (name === "$integer") return BigInt(String(content));
-  if (name === "$bytes") return Base64Convert.decode(String(content));
+  if (name === "$bytes") return bytesIn(record)?.buffer;
   if (name === "$date") return new Date(String(content));
   return name[1] === "$" ? { [name.slice(1)]: content } : record;
 }

@@ -95,13 +95,13 @@ it("keeps no secret of a record in the clear, and a password as long as a connec
   });
   const secrets = {
     password: "cl3ar",
-    "extra-options": { "api-key": "al5o" },
+    "extra-options": { "api-key": "al5o", My_Secret: "" },
     ssh: "j:tunn3l@s:22",
   };
   const [first] = await family("add_db_connection", { connection: record("One", secrets) });
   const [second] = await family("add_db_connection", { connection: record("Two") });
   expect(await family("get_db_connection", { db_connection_id: first })).toMatchObject({
-    options: { user: "kim", "extra-options": {}, ssh: "j@s:22" },
+    options: { user: "kim", "extra-options": secrets["extra-options"], ssh: "j@s:22" },
   });
   const files = readdirSync(backend.folder, { recursive: true, withFileTypes: true })
     .filter((file) => file.isFile())

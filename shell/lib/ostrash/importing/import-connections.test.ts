@@ -13,17 +13,20 @@ it("imports each connection once, and completes those it knows", async () => {
        <option name="host">example.com</option>${options}</connection>`;
   const file = `<connection type='Sqlite' caption='File'><option name='db_file'>/a</option></connection>`;
   expect(await run(shop(""), file)).toEqual({ imported: 2, merged: 0, skipped: 0 });
-  expect(await run(shop('<option name="schema">shop</option>'), file)).toEqual({
-    imported: 0,
-    merged: 1,
-    skipped: 1,
-  });
+  const cipher = '<option name="ssl-cipher">x</option><option name="password">b</option>';
+  expect(await run(shop(cipher), file)).toEqual({ imported: 0, merged: 1, skipped: 1 });
+  expect(await backend.run("gui.dbConnections.list_credentials")).not.toContain(
+    "@example.com:3306",
+  );
+  const schema = '<option name="schema">shop</option>';
+  expect(await run(shop(schema), shop(schema))).toEqual({ imported: 1, merged: 0, skipped: 1 });
   // A file that is not whole changes nothing.
   await expect(run(`<connection type="Ostra" caption="C"/>`, "<connection>")).rejects.toThrow();
   const all = await backend.run("gui.dbConnections.list_all", { profile_id: 1 });
   expect(all.slice(1)).toMatchObject([
-    { caption: "A & B", options: { host: "example.com", schema: "shop" } },
+    { caption: "A & B", options: { host: "example.com", "ssl-cipher": "x" } },
     { caption: "File" },
+    { caption: "A & B", options: { host: "example.com", schema: "shop" } },
   ]);
   await backend.close();
 });

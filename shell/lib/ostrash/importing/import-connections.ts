@@ -54,20 +54,22 @@ export class GrowingCatalogue {
   }
 
   /** Adds a connection, or to a known one what is missing there. */
-  takeOver(record: ConnectionFields, folderId = () => rootFolderId): keyof ImportCounts {
+  takeOver(given: ConnectionFields, folderId = () => rootFolderId): keyof ImportCounts {
     const { connections, profileId } = this;
+    // The user's own passwords stay what they are.
+    const record = { ...given, options: takeSecrets(given.options).clean };
     const known = this.places
       .get(placeOf(record))
       ?.find((other) => isSameConnection(other, record));
     if (!known) {
       const id = connections.add(profileId, folderId(), record);
-      this.note({ ...record, options: takeSecrets(record.options).clean, id });
+      this.note({ ...record, id });
       return "imported";
     }
     const options = { ...record.options, ...known.options };
     if (Object.keys(options).length === Object.keys(known.options).length) return "skipped";
     connections.update(known.id, { ...known, options });
-    known.options = takeSecrets(options).clean;
+    known.options = options;
     return "merged";
   }
 
@@ -81,12 +83,12 @@ export class GrowingCatalogue {
 
 type StoredFields = ConnectionFields & { id: number };
 
-/** Another schema or another certificate makes another connection to the same place. */
-function isSameConnection(known: ConnectionFields, imported: ConnectionFields): boolean {
-  const { clean: options } = takeSecrets(imported.options);
+/** Another schema, or none, or another certificate makes another connection to the same place. */
+function isSameConnection(known: ConnectionFields, { options }: ConnectionFields): boolean {
   const isKept = ([name, value]: [string, unknown]) =>
     known.options[name] === undefined || known.options[name] === value;
-  return Object.entries(options).every(isKept);
+  const schemaOf = (of: ConnectionFields["options"]) => of.schema || undefined;
+  return schemaOf(known.options) === schemaOf(options) && Object.entries(options).every(isKept);
 }
 
 export function connectionOf({ attributes, children }: XmlElement): ConnectionFields {

@@ -1,5 +1,5 @@
 import { credentialUrl, takeSecrets } from "../../../../protocol/connection-secrets";
-import { writeJson } from "../../../../protocol/exact-json";
+import { readJson, writeJson } from "../../../../protocol/exact-json";
 import type { Credentials } from "./credentials";
 import type { StoreDatabase } from "./store";
 import { storedRecord } from "./stored-record";
@@ -24,6 +24,9 @@ export interface StoredConnection extends ConnectionFields {
 }
 
 type ConnectionRow = Record<keyof ConnectionFields | "id" | "folder_id" | "position", unknown>;
+
+/** Options by names that users have typed. Nobody but them knows which are secret. */
+const extra = "extra-options";
 
 /** The connections of each profile. */
 export class Connections {
@@ -111,9 +114,23 @@ export class Connections {
   }
 
   private withoutSecrets(connection: ConnectionFields, userId: number): ConnectionFields {
-    const { clean: options, secrets } = takeSecrets(connection.options);
-    this.credentials.keep(userId, credentialUrl(options), secrets);
-    return { ...connection, options };
+    const { [extra]: further, ...own } = connection.options;
+    const { clean, secrets } = takeSecrets(own);
+    this.credentials.keep(userId, credentialUrl(clean), secrets);
+    if (further === undefined) return { ...connection, options: clean };
+    const isSecret = takeSecrets(Object(further)).secrets.size > 0;
+    const stored = isSecret
+      ? { $encrypted: this.credentials.encrypt(extra, writeJson(further)).toString("base64") }
+      : further;
+    return { ...connection, options: { ...clean, [extra]: stored } };
+  }
+
+  /** With the further options as the user has typed them. */
+  private withFurther(options: ConnectionFields["options"]): ConnectionFields["options"] {
+    const { $encrypted } = Object(options[extra]);
+    if (typeof $encrypted !== "string") return options;
+    const text = this.credentials.decrypt(extra, Buffer.from($encrypted, "base64"));
+    return { ...options, [extra]: text === undefined ? {} : readJson(text) };
   }
 
   /** A stored password goes with the last connection that uses it. */
@@ -152,7 +169,7 @@ export class Connections {
       db_type: String(row.db_type),
       caption: String(row.caption),
       description: String(row.description),
-      options: read("options"),
+      options: this.withFurther(read("options")),
       settings: read("settings"),
       tags: row.tags === null ? null : Object.values(read("tags")).map(String),
       folder_path: this.pathOf(folderId),

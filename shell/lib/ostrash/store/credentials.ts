@@ -20,12 +20,9 @@ export class Credentials {
   }
 
   set(userId: number, url: string, password: string): void {
-    const nonce = randomBytes(nonceLength);
-    const cipher = createCipheriv("aes-256-gcm", this.key, nonce).setAAD(Buffer.from(url));
-    const text = Buffer.concat([cipher.update(password, "utf8"), cipher.final()]);
     this.database
       .prepare("insert or replace into credentials (user_id, url, secret) values (?, ?, ?)")
-      .run(userId, url, Buffer.concat([nonce, cipher.getAuthTag(), text]));
+      .run(userId, url, this.encrypt(url, password));
   }
 
   get(userId: number, url: string): string | undefined {
@@ -61,13 +58,21 @@ export class Credentials {
     }
   }
 
-  /** Undefined for a password stored under a key that is gone: the user is asked again then. */
-  private decrypt(url: string, secret: Buffer): string | undefined {
+  /** The purpose has to be told again to read the text. */
+  encrypt(purpose: string, text: string): Buffer {
+    const nonce = randomBytes(nonceLength);
+    const cipher = createCipheriv("aes-256-gcm", this.key, nonce).setAAD(Buffer.from(purpose));
+    const encrypted = Buffer.concat([cipher.update(text, "utf8"), cipher.final()]);
+    return Buffer.concat([nonce, cipher.getAuthTag(), encrypted]);
+  }
+
+  /** Undefined for what was stored under a key that is gone: the user is asked again then. */
+  decrypt(purpose: string, secret: Buffer): string | undefined {
     const nonce = secret.subarray(0, nonceLength);
     const tag = secret.subarray(nonceLength, nonceLength + tagLength);
     try {
       const decipher = createDecipheriv("aes-256-gcm", this.key, nonce)
-        .setAAD(Buffer.from(url))
+        .setAAD(Buffer.from(purpose))
         .setAuthTag(tag);
       const text = decipher.update(secret.subarray(nonceLength + tagLength));
       return Buffer.concat([text, decipher.final()]).toString("utf8");

@@ -206,6 +206,27 @@ describe("refuses", () => {
     await expect(gone.execute("insert into t values (1)")).rejects.toThrow("moved or deleted");
   });
 
+  it("to write into a replaced file with a log beside it, whose rows stay", async () => {
+    const old = await openSqlite(backend, "pragma journal_mode = wal; create table t (a)");
+    await old.execute("insert into t values (1)");
+    const path = await pathOf(old);
+    const other = new Database(`${path}.new`);
+    other.exec("pragma journal_mode = wal; create table t (a); insert into t values (7)");
+    other.close();
+    for (const end of ["-wal", "-shm"]) rmSync(`${path}${end}`);
+    renameSync(`${path}.new`, path);
+    await expect(old.execute("insert into t values (2)")).rejects.toThrow("moved or deleted");
+    const reader = new Database(path);
+    reader.exec("insert into t values (8)");
+    await old.backend.run("gui.sqlEditor.close_session", {
+      module_session_id: old.moduleSessionId,
+    });
+    reader.close();
+    const after = new Database(path);
+    expect(after.prepare("select a from t").pluck().all()).toEqual([7, 8]);
+    after.close();
+  });
+
   it("to write into an empty file that was replaced", async () => {
     const empty = await openSqlite(backend);
     const path = await pathOf(empty);

@@ -1,3 +1,4 @@
+import { statSync } from "node:fs";
 import type Database from "better-sqlite3";
 import { writeJson } from "../../../../../protocol/exact-json";
 import type { EngineInfo, EngineSession, PlanStep, ResultSink } from "../engine";
@@ -14,10 +15,12 @@ export class SqliteSession implements EngineSession {
   readonly catalog: SqliteCatalog;
   private readonly database: Database.Database;
   private readonly unreadLetters: UnreadLetters;
+  private readonly openedFile?: string;
   private implicitTransactions = false;
 
   constructor(options: Record<string, unknown>) {
     this.database = openFile(options);
+    this.openedFile = fileAt(this.database.name);
     this.catalog = new SqliteCatalog(this.database);
     this.unreadLetters = new UnreadLetters(this.database);
     const version = this.database.prepare("select sqlite_version()").pluck().get() as string;
@@ -30,8 +33,7 @@ export class SqliteSession implements EngineSession {
       else this.run(sql, params, sink, this.implicitTransactions);
     } catch (error) {
       if ((error as { code?: string }).code !== "SQLITE_READONLY_DBMOVED") throw error;
-      const message = "The database file has been moved or deleted since it was opened.";
-      throw new Error(message, { cause: error });
+      throw movedFile(error);
     }
   }
 
@@ -89,6 +91,8 @@ export class SqliteSession implements EngineSession {
   }
 
   close(): void {
+    // It would take the log of the new file for its own, and remove it.
+    if (this.isReplaced) return;
     try {
       // Sessions that close at the same moment leave it to each other to complete the file.
       this.database.pragma("wal_checkpoint");
@@ -121,6 +125,8 @@ export class SqliteSession implements EngineSession {
     if (sql.includes("\0")) throw new Error("The statement contains a NUL character.");
     const statement = this.database.prepare(sql);
     this.unreadLetters.check(statement, params);
+    // With a log beside the file, SQLite itself does not look.
+    if (!statement.readonly && this.isReplaced) throw movedFile();
     if (beginsTransaction && !this.database.inTransaction && changesData(statement)) {
       this.startTransaction();
     }
@@ -150,9 +156,22 @@ export class SqliteSession implements EngineSession {
     if (isFirst) sink.columns(reportedColumns(statement.columns(), []));
   }
 
+  /** Another file, or none, lies at the path since this one was opened. */
+  private get isReplaced(): boolean {
+    return fileAt(this.database.name) !== this.openedFile;
+  }
+
   private changes(): number {
     return this.database.prepare("select changes()").pluck().get() as number;
   }
+}
+
+const movedFile = (cause?: unknown) =>
+  new Error("The database file has been moved or deleted since it was opened.", { cause });
+
+function fileAt(path: string): string | undefined {
+  const found = statSync(path, { bigint: true, throwIfNoEntry: false });
+  return found && `${found.dev} ${found.ino}`;
 }
 
 /** Statements that cannot run inside a transaction or that control it themselves. */
