@@ -7,7 +7,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { readJson } from "../../../../protocol/exact-json";
+import { mappedColumn } from "./http/mapping";
 import { sdkRuntime } from "./sdk-runtime";
+import { allColumns, longNumbers } from "./sdk-types";
 
 type Sdk = typeof import("../plugins/kalo_plugin/sdk/typescript/service") &
   typeof import("../plugins/kalo_plugin/sdk/typescript/exact-json") &
@@ -134,10 +136,45 @@ test.each([
     '{"name":"\\"id\\":12345678901234567890"}',
     { name: '"id":12345678901234567890' },
   ],
+  [
+    "lists of single values",
+    '{"id":[9007199254740993,1,null],"price":[12345678901234567.25]}',
+    { id: [9007199254740993n, 1, null], price: ["12345678901234567.25"] },
+  ],
 ])("reads %s exactly", (_, text, value) => {
   expect(sdk.KaloJSON.parse(text, { bigIntKeys: ["id"], fixedPointKeys: ["price"] })).toEqual(
     value,
   );
+});
+
+test("the numbers within a JSON column are stored again with all their digits", () => {
+  const stored =
+    '{"id":9007199254740993,"j":{"x":12345678901234567890,"list":[-9007199254740993,1.0]}}';
+  const read = () => sdk.KaloJSON.parse(stored, { bigIntKeys: ["id"] }) as { j: { x: number } };
+  expect(sdk.bodyText({ ...read(), more: 2 })).toBe(
+    stored.replace("9007199254740993", '"$&"').replace(/}$/, ',"more":2}'),
+  );
+  const changed = read();
+  changed.j.x = 5;
+  expect(sdk.bodyText(changed.j)).toBe('{"x":5,"list":[-9007199254740993,1.0]}');
+});
+
+test("a list reduced to one value is read as what its values are", () => {
+  const column = (name: string, datatype: string) =>
+    mappedColumn({ name, db_column: { datatype } });
+  const around = {
+    schema: "lab",
+    table: "t",
+    allows: { insert: false, update: false, delete: false },
+  };
+  const tags = { ...around, columns: [column("tag", "bigint")], references: [] };
+  const reference = { isList: true, isUnique: false, isMerged: false, keys: [], reducedTo: "tag" };
+  const table = { ...around, columns: [column("sum", "decimal(9,2)")] };
+  const references = [{ ...reference, name: "tags", table: tags }];
+  expect(longNumbers(allColumns({ ...table, references }))).toEqual({
+    bigInt: ["tags"],
+    fixedPoint: ["sum"],
+  });
 });
 
 test("documents are found, changed and deleted by their own fields", async () => {

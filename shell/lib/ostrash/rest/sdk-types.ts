@@ -134,7 +134,11 @@ export function longNumbers(all: MappedColumn[]): { bigInt: string[]; fixedPoint
 }
 
 export function allColumns({ columns, references }: MappedTable): MappedColumn[] {
-  return [...columns, ...references.flatMap(({ table }) => allColumns(table))];
+  const others = references.flatMap(({ name, reducedTo, table }) =>
+    // Values that stand for whole rows have the name of their list.
+    allColumns(table).map((one) => (one.name === reducedTo ? { ...one, name } : one)),
+  );
+  return [...columns, ...others];
 }
 
 export function pascal(name: string): string {
