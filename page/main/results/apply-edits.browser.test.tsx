@@ -1,4 +1,5 @@
 import { beforeAll, expect, it, vi } from "vitest";
+import { awkwardLiterals, awkwardSqliteLiterals } from "../../../protocol/testing/awkward-literals";
 import { type ConnectionDetails, DBType, defaultCellValue, quoteIdentifier } from "../../base";
 import { convertRowsToObjects, generateColumnInfo } from "../../controls";
 import { ShellInterface, ShellInterfaceSqlEditor } from "../../messaging";
@@ -87,6 +88,61 @@ const engines = [
   ["an SQLite file", () => sqlite],
   ["a server", () => ostra],
 ] as const;
+
+it.each(engines)(
+  "%s takes each value back as the kind that it was, and finds its row",
+  async (_, get) => {
+    const connection = get();
+    const { backend, details } = connection;
+    const isSqlite = details.dbType === DBType.Sqlite;
+    if (!isSqlite) await backend.execute("SET SESSION sql_mode = 'ALLOW_INVALID_DATES'");
+    const content = async (table: string) => {
+      const kind = isSqlite ? "typeof(v), hex(v)" : "HEX(v)";
+      const answer = await backend.execute(`SELECT id, ${kind} FROM ${table} ORDER BY id`);
+      return (answer?.rows ?? []).map((row) => String(row).slice(0, 100));
+    };
+    const differing: unknown[] = [];
+    for (const [type, given] of Object.entries(
+      isSqlite ? awkwardSqliteLiterals : awkwardLiterals,
+    )) {
+      for (const table of ["given", "taken"]) {
+        await backend.execute(`DROP TABLE IF EXISTS ${table}`);
+        await backend.execute(`CREATE TABLE ${table} (id INT PRIMARY KEY, v ${type})`);
+      }
+      const literals = [...given, "NULL"].map((literal, id) => `(${id}, ${literal})`);
+      await backend.execute(`INSERT INTO given VALUES ${literals}`);
+      const set = await shown(connection, "given", "id", "v");
+      const added = set.rows.reduce<EditingInfo>((editing, [id, value], index) => {
+        const changes = [
+          { field: "0", value: id },
+          { field: "1", value },
+        ];
+        return addRow(editing, index, changes);
+      }, noEdits);
+      const taken = await applyEdits(connection, {
+        ...set,
+        fullTableName: "taken",
+        editing: added,
+      });
+      const [before, after] = [await content("given"), await content("taken")];
+      before.forEach((row, index) => {
+        if (row !== after[index])
+          differing.push(`${type} ${literals[index]}: ${row} is ${after[index]}`);
+      });
+      // Floats are no keys on a server, and neither are documents.
+      const isKey = isSqlite || !/FLOAT|JSON/.test(type);
+      const keys = set.rows
+        .map((row, index) => [index, row] as const)
+        .filter(([, [, v]]) => isSqlite || v !== null);
+      const deleted = isKey
+        ? await applyEdits(connection, { ...set, editing: toggleDeleted(noEdits, keys) })
+        : { errors: [] };
+      differing.push(...taken.errors, ...deleted.errors);
+    }
+    expect(differing).toEqual([]);
+    if (!isSqlite) await backend.execute("SET SESSION sql_mode = 'STRICT_TRANS_TABLES'");
+  },
+);
 
 async function goods(connection: Connection) {
   const { backend } = connection;

@@ -2,6 +2,7 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import type { MigrationValues } from "../../../../protocol/migration-records";
+import { awkwardContent, awkwardTable } from "../../../../protocol/testing/awkward-literals";
 import { BackendClient, TestConnection } from "../testing";
 
 let backend: BackendClient;
@@ -89,12 +90,7 @@ async function ended() {
 
 it("copies what was chosen to a second server, and nothing else", async () => {
   await source.execute("create database `odd ``name`");
-  await source.execute(
-    "create table `odd ``name`.numbers (big bigint unsigned, exact decimal(40,20), raw blob)",
-  );
-  await source.execute(
-    "insert into `odd ``name`.numbers values (18446744073709551615, 0.12345678901234567890, x'00ff'), (1, null, null)",
-  );
+  for (const sql of awkwardTable("`odd ``name`.kinds")) await source.execute(sql);
   await source.execute("create table shop.secret_notes (note text)");
   await source.execute("insert into shop.secret_notes values ('nobody may see this')");
   await source.execute("create database other");
@@ -109,9 +105,8 @@ it("copies what was chosen to a second server, and nothing else", async () => {
   expect(work).toMatchObject({ status: "finished", summary: { dbSystemIP: "127.0.0.2" } });
 
   const target = await connect("127.0.0.2", "admin", password);
-  expect(await target.rows("select * from `odd ``name`.numbers order by big")).toEqual(
-    await source.rows("select * from `odd ``name`.numbers order by big"),
-  );
+  const kinds = awkwardContent("`odd ``name`.kinds");
+  expect(await target.rows(kinds)).toEqual(await source.rows(kinds));
   const names = "select schema_name from information_schema.schemata order by 1";
   expect((await target.rows(names)).flat()).not.toContain("other");
   const orders = "select count(*), sum(total) from shop.order_overview";

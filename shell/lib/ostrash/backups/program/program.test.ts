@@ -6,6 +6,7 @@ import { join } from "node:path";
 import Database from "better-sqlite3";
 import { afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import type { BackupActivity, BackupJobSettings } from "../../../../../protocol/backup-records";
+import { awkwardContent, awkwardTable } from "../../../../../protocol/testing/awkward-literals";
 import { markStarted } from "../../engines/ostra/storage/run-mark";
 import { type TestClient, TestServer } from "../../engines/ostra/testing/test-server";
 import { buildBackend } from "../../testing/build-backend";
@@ -91,10 +92,12 @@ it("puts a server together from backups that were stored in different ways", asy
     client.rows("select * from customers order by id"),
     client.rows("select * from order_items order by order_id, line"),
     client.rows("select id, name, length(picture) from pictures order by id"),
+    client.rows(awkwardContent("kinds")),
   ];
   const plain = { applyLog: false };
   const job = saveJob({ ...plain, compress: true, skipUnusedPages: true });
   client.run("create table pictures (id int primary key, name text, picture longblob)");
+  for (const sql of awkwardTable("kinds")) client.run(sql);
   const fill = (from: number) => {
     for (let id = from; id < from + 40; id++) {
       client.run("insert into pictures values (?, ?, repeat(?, 9000))", id, `é${id}`, `${id}`);

@@ -95,6 +95,12 @@ it("reports types by affinity, or by value where none is declared", async () => 
   ]);
 });
 
+it("takes a text of many megabytes that stands in a statement", async () => {
+  const text = "it''s \\".repeat(1_000_000);
+  await file.execute(`create table long as select '${text}' as a, ? as b`, [1]);
+  expect(await file.rows("select length(a), b from long")).toEqual([[6_000_000, 1]]);
+});
+
 it("takes columns of dates, JSON and strings for texts, and not for numbers", async () => {
   await file.execute(
     "create table loose (a string, b json, c datetime, d decimal(5, 2), e boolean)",
