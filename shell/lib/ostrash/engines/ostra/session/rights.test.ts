@@ -201,10 +201,10 @@ it("shows others' statements only to those who see their sessions", () => {
   expect(seen()).toEqual([true, true]);
 });
 
-it("reads the accounts below a view of somebody who may", () => {
-  root.run("CREATE VIEW s.users AS SELECT user FROM ostra.user");
+it("reads accounts and calls functions below a view of somebody who may", () => {
+  root.run("CREATE VIEW s.users AS SELECT user, s.p() AS one FROM ostra.user");
   grant("SELECT ON s.users");
-  expect(ann.rows("SELECT * FROM s.users WHERE user = 'ann'")).toEqual([["ann"]]);
+  expect(ann.rows("SELECT * FROM s.users WHERE user = 'ann'")).toEqual([["ann", 1]]);
   expect(ann.error("SELECT * FROM ostra.user")).toMatch(denied);
 });
 
