@@ -185,11 +185,15 @@ const letterCount: ServerFunction = {
 };
 
 /** Bytes have no case. */
-const inCase = (name: "lower" | "upper"): ServerFunction => ({
+const inCase = (name: "lower" | "upper", run: (value: string) => string): ServerFunction => ({
   type: text,
   takes: "letters",
   sql: ([value], t, [{ type }]) => (isBytes(type) ? value : t.call(name, value)),
+  run: ([value]) => run(value),
 });
+
+const lower = inCase("lower", (value) => value.toLowerCase());
+const upper = inCase("upper", (value) => value.toUpperCase());
 
 export const textFunctions: FunctionTable = {
   ASCII: { type: bigint, takes: "bytes", run: ([value]: Uint8Array[]) => value[0] ?? 0 },
@@ -300,7 +304,7 @@ export const textFunctions: FunctionTable = {
       return `instr(CAST(${source} AS ${form}), CAST(${part} AS ${form}))`;
     },
   },
-  LCASE: inCase("lower"),
+  LCASE: lower,
   LEFT: {
     count: [2],
     type: text,
@@ -316,7 +320,7 @@ export const textFunctions: FunctionTable = {
     run: ([part, source, from = 1]: [string, string, number?]) =>
       placeOf(part.toLowerCase(), source.toLowerCase(), from),
   },
-  LOWER: { ...inCase("lower"), run: ([value]: string[]) => value.toLowerCase() },
+  LOWER: lower,
   LPAD: {
     count: [3],
     type: text,
@@ -489,14 +493,14 @@ export const textFunctions: FunctionTable = {
     takes: "letters",
     run: ([source, part = " "]: string[]) => trimmed(source, part, true, true),
   },
-  UCASE: inCase("upper"),
+  UCASE: upper,
   UNHEX: {
     type: bytes,
     takes: "text",
     run: ([value]: string[]) =>
       /^[\da-f]*$/i.test(value) ? Buffer.from(value.length % 2 ? `0${value}` : value, "hex") : null,
   },
-  UPPER: { ...inCase("upper"), run: ([value]: string[]) => value.toUpperCase() },
+  UPPER: upper,
 };
 
 /** What the reader and the translator themselves call. */

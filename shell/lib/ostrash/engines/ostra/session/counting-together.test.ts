@@ -60,6 +60,15 @@ it.each<[string, string[], string?]>([
   ["JSON", ["UPDATE a SET j = JSON_SET(j, '$.n', j->'$.n' + 1)"], "SELECT j->'$.n' FROM a"],
   ["a table that is rebuilt meanwhile", [plain, "ALTER TABLE a MODIFY n BIGINT"]],
   ["a transaction that has read", ["START TRANSACTION", "SELECT n FROM a", plain, "COMMIT"]],
+  [
+    "two tables in a transaction that has read",
+    [
+      "START TRANSACTION",
+      "SELECT n FROM a",
+      "UPDATE a JOIN b USING (id) SET a.n = a.n + 1, b.n = b.n + 1",
+      "COMMIT",
+    ],
+  ],
   ["locked rows", ["START TRANSACTION", `${read} FOR UPDATE`, write, "COMMIT"]],
   ["a locked table", ["LOCK TABLES a WRITE", read, write, "UNLOCK TABLES"]],
   [

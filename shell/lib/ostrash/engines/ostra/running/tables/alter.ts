@@ -58,9 +58,9 @@ export function alterTable(
       rebuild(session, t, schema, child, { definition: after, formerNames });
       session.connection.schemas.save(schema, "table", after);
     }
+    startNumbersAt(session, schema, altered.definition, altered.autoIncrement);
   };
   withoutForeignKeys(session, () => changeStructure(session, schema, alter, found.definition.name));
-  startNumbersAt(session, schema, altered.definition, altered.autoIncrement);
   renewMentions(session, schema, found.definition.name);
   renameTables(session, renaming);
 }

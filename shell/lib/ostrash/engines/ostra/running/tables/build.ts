@@ -102,6 +102,7 @@ export function withoutForeignKeys(session: ServerSession, work: () => void): vo
 export const hasSequence = (definition: TableDefinition) =>
   rowNumberColumn(definition)?.autoIncrement === true;
 
+/** Belongs into the transaction that makes or changes the table. */
 export function startNumbersAt(
   session: ServerSession,
   schema: string,
@@ -113,16 +114,14 @@ export function startNumbersAt(
   const { connection } = session;
   const alias = connection.schemas.attach(schema);
   const { name } = definition;
-  connection.atomically([{ schema, object: name }], () => {
-    connection.database.prepare(`DELETE FROM ${alias}.sqlite_sequence WHERE name = ?`).run(name);
-    // No number comes twice, however low the counter is to begin.
-    connection.database
-      .prepare(
-        `INSERT INTO ${alias}.sqlite_sequence (name, seq) ` +
-          `SELECT ?, max(?, coalesce(max(${quoteName(counter.name)}), 0)) FROM ${alias}.${quoteName(name)}`,
-      )
-      .run(name, BigInt(start - 1));
-  });
+  connection.database.prepare(`DELETE FROM ${alias}.sqlite_sequence WHERE name = ?`).run(name);
+  // No number comes twice, however low the counter is to begin.
+  connection.database
+    .prepare(
+      `INSERT INTO ${alias}.sqlite_sequence (name, seq) ` +
+        `SELECT ?, max(?, coalesce(max(${quoteName(counter.name)}), 0)) FROM ${alias}.${quoteName(name)}`,
+    )
+    .run(name, BigInt(start - 1));
 }
 
 /** Triggers hold what they know of the tables they write to, and so follow each change of one. */

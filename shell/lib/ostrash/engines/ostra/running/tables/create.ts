@@ -34,8 +34,8 @@ export function createTable(session: ServerSession, node: CreateTable, run: Run)
     changeStructure(session, schema, (t) => {
       build(session, t, schema, definition);
       schemas.save(schema, "table", definition);
+      startNumbersAt(session, schema, definition, node.options.autoIncrement);
     });
-    startNumbersAt(session, schema, definition, node.options.autoIncrement);
     renewMentions(session, schema, name);
   }
   if (node.query) {
