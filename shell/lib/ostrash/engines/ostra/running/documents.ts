@@ -34,28 +34,29 @@ export function changeDocuments(
   const { rights, variables } = session;
   const { definer, security } = view.definition;
   const duality = view.definition.duality!;
-  const writer = new DocumentWriter(session);
+  const rows = new DocumentWriter(session);
   session.enterTransaction();
   session.requireChanges();
   const operation = { insert: "INSERT", update: "UPDATE", delete: "DELETE" }[node.kind];
-  rights.meet({
-    any: [operation],
-    schema: view.schema,
-    kind: "TABLE",
-    object: view.definition.name,
-  });
-  const rowsAffected = session.changeTables(tablesOf(duality), () => {
+  rights.meet({ any: [operation], schema: view.schema, object: view.definition.name });
+  // Who may write to none of its tables would only hold others off.
+  const writer = security === "DEFINER" ? rights.of(definer) : rights;
+  const any = ["INSERT", "UPDATE", "DELETE"];
+  const tables = tablesOf(duality);
+  const needs = tables.map((one) => ({ any, columns: [], ...one }));
+  if (!needs.some((need) => writer.holds(need))) writer.meet(needs[0]);
+  const rowsAffected = session.changeTables(tables, () => {
     const changes =
       node.kind === "insert"
         ? newDocuments(session, node, view, run)
         : changedDocuments(session, node, view, run);
     session.depth++;
-    if (security === "DEFINER") session.rights = rights.of(definer);
+    session.rights = writer;
     try {
       return changes.filter(({ after, before }) => {
-        if (!before) writer.insert(duality, after!);
-        else if (!after) writer.remove(duality, before);
-        else return writer.update(duality, before, after);
+        if (!before) rows.insert(duality, after!);
+        else if (!after) rows.remove(duality, before);
+        else return rows.update(duality, before, after);
         return true;
       }).length;
     } finally {

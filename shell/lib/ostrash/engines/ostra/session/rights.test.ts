@@ -171,12 +171,16 @@ it("tells in views and programs who asks and whose rights count", () => {
 });
 
 it("holds nobody off with a change that is refused", () => {
-  root.run(
-    "CREATE JSON RELATIONAL DUALITY VIEW s.d AS SELECT JSON_DUALITY_OBJECT(WITH (INSERT) '_id': id) FROM s.t",
-  );
+  const documents =
+    "JSON RELATIONAL DUALITY VIEW s.d AS SELECT JSON_DUALITY_OBJECT(WITH (INSERT) '_id': id) FROM s.t";
+  const insert = () => ann.error(`INSERT INTO s.d VALUES ('{"_id": 7}')`);
+  root.run(`CREATE ${documents}`);
   grant("SELECT ON s.d");
   ann.run("BEGIN");
-  expect(ann.error(`INSERT INTO s.d VALUES ('{"_id": 7}')`)).toMatch(denied);
+  expect(insert()).toMatch(denied);
+  root.run(`CREATE OR REPLACE SQL SECURITY INVOKER ${documents}`);
+  grant("INSERT ON s.d");
+  expect(insert()).toMatch(denied);
   root.run("SET korbe_lock_wait_timeout = 1");
   expect(root.error("INSERT INTO s.t (id) VALUES (8)")).toBe("no error");
   ann.run("ROLLBACK");
