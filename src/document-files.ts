@@ -31,6 +31,8 @@ export interface DocumentSave {
   choose(path: string | undefined): Promise<string | undefined>;
   /** Others have written to the file since. */
   mayReplace(path: string): Promise<boolean>;
+  /** Called before anybody hears that all is written. */
+  onWritten(file: KnownFile): void;
 }
 
 /** Writes the files of documents: each where its document lies by then, and in the order of the wishes. */
@@ -39,35 +41,34 @@ export class DocumentFiles {
   /** The last write of each document and to each path. */
   private readonly turns = new Map<string, Promise<unknown>>();
 
-  /** Gives the file as it stands now, or nothing when the user has cancelled. */
-  async save({ id, known, ...save }: DocumentSave): Promise<KnownFile | undefined> {
+  async save({ id, known, ...save }: DocumentSave): Promise<void> {
     const document = this.documents.get(id) ?? { path: known?.path, known, isAsking: false };
     this.documents.set(id, document);
     // The key can be pressed again before the dialog is there.
-    if (document.isAsking) return undefined;
+    if (document.isAsking) return;
     const isChosen = save.saveAs || !document.path;
     if (isChosen) {
       document.isAsking = true;
       try {
         const chosen = await save.choose(document.path);
-        if (!chosen) return undefined;
+        if (!chosen) return;
         document.path = chosen;
       } finally {
         document.isAsking = false;
       }
     }
     const path = document.path!;
-    return this.inTurn([id, path], async () => {
+    await this.inTurn([id, path], async () => {
       // The new file could not be written, as the user has been told. The old one is not meant.
-      if (!isChosen && path !== document.known?.path) return undefined;
+      if (!isChosen && path !== document.known?.path) return;
       try {
         const content = await save.content();
         if (!isChosen && (await isChanged(document.known!)) && !(await save.mayReplace(path))) {
-          return undefined;
+          return;
         }
         await replaceFile(path, content);
         document.known = { path, fingerprint: fingerprintOf(content) };
-        return document.known;
+        save.onWritten(document.known);
       } catch (error) {
         if (document.path === path) document.path = document.known?.path;
         throw error;

@@ -184,6 +184,18 @@ it.each<[string, Record<string, string>, () => Promise<void>]>([
   expect(readdirSync(host.folder).filter((name) => name.endsWith(".tmp"))).toEqual([]);
 });
 
+it("tells the page that all is saved before it asks whether the window may close", async () => {
+  host.say(host.main, "desktopCommandStateChanged", { commands: [{ id: "file.open" }] });
+  host.heard(host.main);
+  pageOf("s", { fileName: path("a.sql") }).save("new");
+  host.main.close();
+  const told: unknown[] = [];
+  await eventually(() => {
+    told.push(...host.heard(host.main).map(([command]) => command));
+    expect(told).toEqual(["editorRenameScript", "desktopWindowCloseRequested"]);
+  });
+});
+
 it("asks before it replaces what others wrote into a script", async () => {
   const script = { id: "s1", content: "mine", language: "sql" };
   host.shell.chosen = [path("one.sql")];

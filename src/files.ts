@@ -66,17 +66,21 @@ export class Files {
     const { content } = request;
     if (!isFilled(request.id)) throw new Error("editorSaveScript requires a script id.");
     if (typeof content !== "string") throw new Error("editorSaveScript requires string content.");
-    const file = await this.saveDocument(window, request, async () => content, {
+    const dialog = {
       title: "Save Script File",
       start: textOf(request.caption),
       filters: buildScriptDialogFilters(request.language),
-    });
-    if (!file) return;
-    this.options.sendHostMessage(window, "editorRenameScript", {
-      ...request,
-      caption: basename(file.fileName),
-      ...file,
-    });
+    };
+    await this.saveDocument(
+      window,
+      request,
+      dialog,
+      async () => content,
+      (file) => {
+        const answer = { ...request, caption: basename(file.fileName), ...file };
+        this.options.sendHostMessage(window, "editorRenameScript", answer);
+      },
+    );
   }
 
   async saveNotebook(window: ShellWindow, data: unknown) {
@@ -87,12 +91,14 @@ export class Files {
         throw new Error("editorSaveNotebook requires string content.");
       return encoding === "gzip" ? unpack(Buffer.from(content, "base64")) : content;
     };
-    const file = await this.saveDocument(window, request, read, {
+    const dialog = {
       title: "Save Ostra Notebook",
       start: textOf(request.defaultFileName) ?? "Untitled.ostra-notebook",
       filters: [{ name: "Ostra Notebook", extensions: ["ostra-notebook"] }],
-    });
-    if (file) this.options.sendHostMessage(window, "editorSaveNotebook", { id, ...file, version });
+    };
+    await this.saveDocument(window, request, dialog, read, (file) =>
+      this.options.sendHostMessage(window, "editorSaveNotebook", { id, ...file, version }),
+    );
   }
 
   /** Opens a file from the "Open Recent" menu; one that has gone leaves the list. */
@@ -138,11 +144,12 @@ export class Files {
   private async saveDocument(
     window: ShellWindow,
     { fileName, fingerprint, id, saveAs }: PageRequest,
-    content: () => Promise<string | Uint8Array>,
     dialog: FileDialog,
+    content: () => Promise<string | Uint8Array>,
+    answer: (file: { fileName: string; fingerprint?: string }) => void,
   ) {
     const { recentFiles, shell } = this.options;
-    const file = await this.documents.save({
+    await this.documents.save({
       id: String(id),
       known: isFilled(fileName) ? { path: fileName, fingerprint: textOf(fingerprint) } : undefined,
       saveAs: saveAs === true,
@@ -157,10 +164,11 @@ export class Files {
         });
         return pressed === 1;
       },
+      onWritten: ({ fingerprint, path }) => {
+        recentFiles.addRecentFile(window, path);
+        answer({ fileName: path, fingerprint });
+      },
     });
-    if (!file) return undefined;
-    recentFiles.addRecentFile(window, file.path);
-    return { fileName: file.path, fingerprint: file.fingerprint };
   }
 
   private async sendSelectedFiles(
