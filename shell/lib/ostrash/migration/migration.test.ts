@@ -274,11 +274,10 @@ it("brings the last changes also when a log-out ends everything while the window
   await run("work_start");
   await expect.poll(async () => (await run("work_status")).status).toBe("ready");
   await source.execute("update shop.customers set last_name = 'Last' where id = 1");
-  const closed = run("close_project", { id }).catch(() => {});
+  void run("close_project", { id });
   // Its answer tells that the one before has arrived, too.
   await run("list_projects");
   await backend.kill("SIGTERM", "SIGHUP", "SIGTERM");
-  await closed;
 
   backend = await BackendClient.start({ folder: backend.folder });
   const target = await connect("127.0.0.2", "admin", password);
