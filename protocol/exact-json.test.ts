@@ -155,5 +155,6 @@ it("gives bytes one form, and takes nothing else for them", () => {
   for (const given of [bytes, bytes.buffer, Buffer.from(bytes), new DataView(bytes.buffer)]) {
     expect(Buffer.compare(bytesIn(readJson(writeJson(given)))!, bytes)).toBe(0);
   }
-  for (const other of [null, "AA==", { $bytes: 1 }, {}]) expect(bytesIn(other)).toBeUndefined();
+  for (const other of [null, "AA==", { $bytes: 1 }, { $bytes: "AA==", a: 1 }, {}])
+    expect(bytesIn(other)).toBeUndefined();
 });

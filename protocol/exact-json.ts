@@ -85,10 +85,9 @@ function written(
   holder?: object,
 ): string | undefined {
   let value = given;
-  if (typeof value === "object" && value !== null) {
-    if (value instanceof ArrayBuffer || ArrayBuffer.isView(value)) {
-      return `{"$bytes":"${bufferToBase64(value)}"}`;
-    }
+  if (typeof value === "object" && value !== null && !Array.isArray(value)) {
+    if (value instanceof RawJson) return value.text;
+    if (isBytes(value)) return `{"$bytes":"${bufferToBase64(value)}"}`;
     const { toJSON } = value as { toJSON?: unknown };
     if (typeof toJSON === "function") value = toJSON.call(value, name);
   }
@@ -134,10 +133,14 @@ function numberText(value: number): string {
   return value > 0 ? "1e999" : "-1e999";
 }
 
+export const isBytes = (value: unknown): value is ArrayBuffer | ArrayBufferView =>
+  value instanceof ArrayBuffer || ArrayBuffer.isView(value);
+
 /** The bytes of a record of this form. */
 export function bytesIn(value: unknown): Uint8Array<ArrayBuffer> | undefined {
-  const { $bytes } = Object(value) as { $bytes?: unknown };
-  return typeof $bytes === "string" ? base64ToBytes($bytes) : undefined;
+  const { $bytes, ...others } = Object(value) as { $bytes?: unknown };
+  const isAlone = typeof $bytes === "string" && Object.keys(others).length === 0;
+  return isAlone ? base64ToBytes($bytes) : undefined;
 }
 
 export function bufferToBase64(source: ArrayBuffer | ArrayBufferView): string {

@@ -1,4 +1,4 @@
-import { bufferToBase64, bytesIn } from "../../protocol/exact-json";
+import { Base64Convert } from "./base64-convert";
 import { type ColumnKind, kindOf } from "./column-kinds";
 import type { ColumnInfo } from "./column-types";
 
@@ -17,15 +17,15 @@ export function convertRowsToObjects(
 
   const readers = columns.map(({ field, dataType }) => ({
     field,
-    isEncoded: encodedKinds.includes(kindOf({ dataType })),
+    bytesOf: encodedKinds.includes(kindOf({ dataType })) ? String : Base64Convert.decode,
   }));
 
   return (rows as unknown[][]).map((values) => {
     const record: RowRecord = {};
-    readers.forEach(({ field, isEncoded }, index) => {
+    readers.forEach(({ bytesOf, field }, index) => {
       const value = values[index] ?? null;
-      const bytes = typeof value === "object" ? bytesIn(value) : undefined;
-      record[field] = bytes ? (isEncoded ? bufferToBase64(bytes) : bytes.buffer) : value;
+      const isBytes = typeof value === "object" && value !== null && "$bytes" in value;
+      record[field] = isBytes ? bytesOf(String(value.$bytes)) : value;
     });
     return record;
   });

@@ -1,3 +1,4 @@
+import { isBytes, writeJson } from "../../../protocol/exact-json";
 import { type ConnectionDetails, defaultRowPacketSize, readSetting } from "../../base";
 import type { GuiCommand } from "../command-names";
 import type { DataCallback, Outcome } from "../message-scheduler";
@@ -146,12 +147,19 @@ export class ShellInterfaceDb extends withCommands(SessionFamily, {
     const rowPacketSize = readSetting("sql.rowPacketSize", defaultRowPacketSize);
     return this.runWith(command, {
       sql,
-      params: params.length > 0 ? params : undefined,
+      params: params.length > 0 ? params.map(asParameter) : undefined,
       options: { rowPacketSize, ...(featureId !== undefined && { featureId }) },
       requestId,
       onData,
     });
   }
+}
+
+/** Documents travel as texts: records stand for bytes alone. */
+function asParameter(value: unknown): unknown {
+  if (typeof value !== "object" || isBytes(value)) return value;
+  const text = writeJson(value);
+  return /^[[{]/.test(text) ? text : value;
 }
 
 /** What both ways of running a statement take. */
@@ -167,7 +175,7 @@ export type Statement = [
 export function executeWith(name: GuiCommand) {
   return query<[], SqlExecutionResult>(name, {
     args: "moduleSessionId sql params options",
-    exempt: ["rows", "params"],
+    exempt: ["rows"],
     returns: mergedResult,
   });
 }
