@@ -124,6 +124,13 @@ export class Locks {
    */
   mustGiveWay(): boolean {
     const all = this.server.all<Noted>("SELECT * FROM locks WHERE status = 'PENDING'");
+    if (!this.isLastInCircle(all)) return false;
+    // Sessions that were killed leave what they have waited for.
+    const living = new Set(this.living());
+    return this.isLastInCircle(all.filter(({ session }) => living.has(session)));
+  }
+
+  private isLastInCircle(all: Noted[]): boolean {
     const before = (session: number): number[] =>
       all
         .filter((lock) => lock.session === session && lock.kind !== "file")
