@@ -51,16 +51,23 @@ it("writes what the grid shows, whatever is done while rows are on their way", a
       const value = column === 1 ? String.fromCharCode(97 + pick(26)) : String(pick(1000));
       const row = pick(await rows.count());
       steps.push(`${row}.${column} = ${value}`);
-      await rows.nth(row).locator(".tabulator-cell").nth(column).dblclick();
-      await keyboard.type(value);
-      await keyboard.press("Enter");
+      const cell = rows.nth(row).locator(".tabulator-cell").nth(column);
+      // Rows that are read again can be fewer by then.
+      const isThere = await cell.dblclick({ timeout: 2000 }).then(
+        () => true,
+        () => false,
+      );
+      if (isThere) await keyboard.type(value);
+      await keyboard.press(isThere ? "Enter" : "Escape");
     },
     mark: async () => {
       if ((await rows.count()) < 4) return;
       const row = pick(await rows.count());
       steps.push(`mark ${row}`);
-      await rows.nth(row).locator(".tabulator-cell").first().click({ button: "right" });
-      await page.getByRole("menu").getByText("Delete Row (Mark/Unmark)").click();
+      const cell = rows.nth(row).locator(".tabulator-cell").first();
+      await cell.click({ button: "right", timeout: 2000 }).catch(() => {});
+      const entry = page.getByRole("menu").getByText("Delete Row (Mark/Unmark)");
+      await entry.click({ timeout: 2000 }).catch(() => {});
       await keyboard.press("Escape");
     },
     refresh: async () => {

@@ -88,10 +88,11 @@ export class AccountDialogs extends Component<AccountDialogsProperties> implemen
   };
 
   viewSql = async (account: Account): Promise<void> => {
+    const { signal } = this.beginOpening();
     const text = await runTask("Cannot load user account SQL", () =>
       accountStatements(this.props.backend, account),
     );
-    if (text === undefined) return;
+    if (text === undefined || signal.aborted) return;
     this.sqlRef.current?.show(createUserAccountSqlDialogValues(text), {
       title: "User Account SQL",
     });

@@ -49,9 +49,16 @@ export async function runBlock(host: RunHost, options: EditorExecutionOptions): 
   const contexts = model.executionContexts;
   const block = options.context ?? contexts?.contextFromPosition(component.getPosition());
   if (!contexts || !block || block.loadingState !== LoadingState.Idle) return;
-  // As it is now: while questions are asked the user may type on.
   const request = requestOf(host, block, options);
+  const version = model.getVersionId();
   if (callbacks.canClose && !(await callbacks.canClose(block))) return;
+  if (model.getVersionId() !== version) {
+    // Typed while the changes of its result were applied.
+    const content = "Not run, since the text is another one by now. Run it again if it is meant.";
+    const text = [{ type: MessageType.Info, content, language: "ansi" }];
+    block.addResultData({ type: "text", text }, { resultId: "" });
+    return;
+  }
   requisitions.executeRemote("editorChanged");
   if (block.isInternal && !(await runInternalCommand(host, block))) return;
   const before = component.getPosition();

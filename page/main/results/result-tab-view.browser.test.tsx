@@ -188,6 +188,18 @@ it("leads from a statement to the value that it changes", async () => {
   await expect.element(cell("new")).toHaveFocus();
 });
 
+it.each([
+  ["that is not the table's", () => Object.assign(set, { readOnlyTitles: ["name"] })],
+  ["whose row is on its way again", () => Object.assign(set, { isReading: true })],
+])("changes no cell %s, and keeps the keys there", async (_, close) => {
+  close();
+  set.changed();
+  await cell("row 2").dblClick();
+  await userEvent.keyboard("{Enter}x");
+  expect(set.editing?.rowChanges.size ?? 0).toBe(0);
+  await expect.element(cell("row 2")).toHaveFocus();
+});
+
 it("records nothing of an edit that is cancelled or changes nothing", async () => {
   await type("row 2", "new");
   await userEvent.keyboard("{Escape}");

@@ -261,7 +261,8 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
   }
 
   private async cancelEditingAndRollbackChanges(set: ResultSet): Promise<void> {
-    if (set.editing && (await confirmRollback(set))) await set.discardEdits();
+    if (!set.editing || set.isCommitting) return;
+    if (await confirmRollback(set)) await set.discardEdits();
   }
 
   private readonly showActionMenu = (event: MouseEvent | KeyboardEvent): void => {

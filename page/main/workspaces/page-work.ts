@@ -129,8 +129,9 @@ export class PageWork implements SessionFollower {
   }
 
   async toggleAutoCommit(): Promise<void> {
+    const isWanted = !this.autoCommit;
     try {
-      await this.change(() => this.connection.backend.setAutoCommit(!this.autoCommit));
+      await this.change(() => this.connection.backend.setAutoCommit(isWanted));
     } catch (error) {
       void ui.showErrorMessage(`Cannot Switch Auto Commit Mode.${errorText(error)}`);
     }

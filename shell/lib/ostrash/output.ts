@@ -3,11 +3,8 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { writeJson } from "../../../protocol/exact-json";
 import { withWholeCharacters } from "./characters";
 
-/** For tests: "50-400" lets each reply come so many milliseconds late, "burst" all of a second at once. */
-const [least, most = 0] = (process.env.OSTRASH_LATE ?? "").split("-").map(Number);
-const delay = process.env.OSTRASH_LATE
-  ? () => (most ? least + Math.random() * (most - least) : 1000 - (Date.now() % 1000))
-  : undefined;
+/** For tests: with "50-400" each line comes so many milliseconds late. */
+const [least, most = least] = (process.env.OSTRASH_LATE ?? "").split("-").map(Number);
 
 /**
  * Standard output, one JSON object a line. Written through a file stream: `process.stdout` would
@@ -16,7 +13,7 @@ const delay = process.env.OSTRASH_LATE
 export class Output {
   private readonly stream = createWriteStream("", { fd: 1, highWaterMark: 4 << 20 });
 
-  /** The last reply to each request that comes late. */
+  /** The last line of each request, while it is on its way. */
   private readonly late = new Map<string, Promise<void>>();
 
   constructor(onBroken: () => void) {
@@ -35,21 +32,22 @@ export class Output {
   }
 
   private write(pieces: (string | Uint8Array)[]): boolean {
-    if (delay) return this.writeLate(pieces, delay());
+    if (most > 0) return this.writeLate(pieces);
     let keepsUp = true;
     for (const piece of pieces) keepsUp = this.stream.write(piece);
     return keepsUp;
   }
 
-  /** As on a slow line: replies to different requests may overtake each other, those to one never. */
-  private writeLate(pieces: (string | Uint8Array)[], milliseconds: number): boolean {
-    const text = Buffer.concat(pieces.map((piece) => Buffer.from(piece)));
-    const id = /"request_id":"([^"]*)/.exec(text.toString("latin1", 0, 200))?.[1] ?? "";
-    const last = Promise.all([this.late.get(id), sleep(milliseconds)]);
-    this.late.set(
-      id,
-      last.then(() => void this.stream.write(text)),
-    );
+  /** Replies to different requests may overtake each other, those to one never. */
+  private writeLate(pieces: (string | Uint8Array)[]): boolean {
+    const line = Buffer.concat(pieces.map((piece) => Buffer.from(piece)));
+    const id = /"request_id":"([^"]*)/.exec(line.toString("latin1", 0, 200))?.[1] ?? "";
+    const delay = least + Math.random() * (most - least);
+    const written = Promise.all([this.late.get(id), sleep(delay)]).then(() => {
+      this.stream.write(line);
+      if (this.late.get(id) === written) this.late.delete(id);
+    });
+    this.late.set(id, written);
     return true;
   }
 
