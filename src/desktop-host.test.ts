@@ -131,6 +131,22 @@ it.each([
   expect(host.shell.boxes).toMatchObject([{ message }, { buttons: ["Wait", "Close Anyway"] }]);
 });
 
+it("asks nothing of its own while the question of the page is open", async () => {
+  reportCommands();
+  host.main.close();
+  await settled();
+  answerClose({ isAsking: true });
+  vi.spyOn(performance, "now").mockReturnValue(performance.now() + 6000);
+  host.main.close();
+  vi.restoreAllMocks();
+  await settled();
+  expect(host.shell.boxes).toEqual([]);
+  expect(host.main.focused).toBe(1);
+  answerClose({ allow: true });
+  await settled();
+  expect(host.main.destroyed).toBe(true);
+});
+
 it("offers to reload a page that has ended", async () => {
   vi.spyOn(process.stderr, "write").mockReturnValue(true);
   const load = vi.spyOn(host.main, "load");
