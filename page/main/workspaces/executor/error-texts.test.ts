@@ -25,17 +25,15 @@ it.each([
 const cancelled = "Cancelled: query was prematurely stopped";
 
 it.each([
-  [ofBackend("Query execution was interrupted", 1201), cancelled, false],
+  [ofBackend("Query execution was interrupted", 1201), cancelled],
   [
     ofBackend("Query execution was interrupted. The open transaction was rolled back.", 1201),
     `${cancelled}. The open transaction was rolled back.`,
-    true,
   ],
-  [AbortSignal.abort().reason, cancelled, false],
-])("warns of a stop, with what it has cost: %s", (failure, text, endsTransaction) => {
+  [AbortSignal.abort().reason, cancelled],
+])("warns of a stop, with what it has cost: %s", (failure, text) => {
   expect(statementError(failure, 1)).toMatchObject({
     type: MessageType.Warning,
     text,
-    endsTransaction,
   });
 });

@@ -7,16 +7,11 @@ export interface StatementError {
   text: string;
   /** The number that the server gave it. */
   code?: number;
-  /** With the statement went all that its transaction had changed. */
-  endsTransaction: boolean;
 }
 
 /** The statement was stopped, by the user or another session. */
 const statementKilled = 1201;
 const syntaxError = 1064;
-/** The session is gone, and a new one has to be opened. */
-export const sessionLost = 2013;
-const deadlock = 1213;
 /** The secondary engine cannot run the statement. */
 export const notOffloaded = 3889;
 
@@ -37,17 +32,15 @@ export function statementError(failure: unknown, firstLine: number): StatementEr
       type: MessageType.Warning,
       text: consequence ? `${message}. ${consequence}` : message,
       code,
-      endsTransaction: consequence?.includes("transaction") ?? false,
     };
   }
-  const endsTransaction = code === deadlock || code === sessionLost;
   const type = MessageType.Error;
-  if (code !== syntaxError) return { type, text, code, endsTransaction };
+  if (code !== syntaxError) return { type, text, code };
   const inBlock = text.replace(
     syntaxErrorPattern,
     (_, beginning, _near, line) => beginning + (Number(line) + firstLine - 1),
   );
-  return { type, text: inBlock, code, endsTransaction };
+  return { type, text: inBlock, code };
 }
 
 function ofServer({ info, message }: ResponseError): { text: string; code?: number } {

@@ -8,7 +8,7 @@ import type { ResultSet } from "../../results/result-set";
 import { isJavascriptCreateStmt } from "../running/routine-errors";
 import { addDetails, columnsOfTable, findTable } from "./column-details";
 import { reasonAgainstOffload } from "./engine-trace";
-import { notOffloaded, type StatementError, sessionLost, statementError } from "./error-texts";
+import { notOffloaded, type StatementError, statementError } from "./error-texts";
 import { drawPlan, pictureHeight } from "./plan-picture";
 import { carriesValues, explained, isRepeatable, parameterValues } from "./prepare";
 import { type StatementExecution, StatementResults } from "./statement-results";
@@ -89,6 +89,8 @@ export class SqlQueryExecutor {
     const { isSingle, statements } = await chosen;
     block.clearExecutionErrors();
     await block.clearResult();
+    const { backend } = this.connection;
+    const { lostTransactions } = backend.session;
     let executedCount = 0;
     let errorCount = 0;
     let failure: ExecutionSummary["failure"];
@@ -107,8 +109,10 @@ export class SqlQueryExecutor {
         errorCount++;
         failure = { sql: text, message: errorText(error) };
         if (!signal.aborted && !options.sourceText) block.markExecutionError(index);
-        const isLost = statementError(error, line).code === sessionLost;
-        if (stopOnErrors || signal.aborted || isLost || !this.connection.backend.hasSession) break;
+        // What comes next would be committed without all that came before.
+        const { session } = backend;
+        const isCutOff = !session.isOpen || session.lostTransactions !== lostTransactions;
+        if (stopOnErrors || signal.aborted || isCutOff) break;
       }
     }
     const statementCount = isSingle ? 0 : statements.length;
