@@ -89,6 +89,7 @@ class Backend {
   }
 
   async endSessions(): Promise<void> {
+    this.services.rest.end();
     await this.services.migrations.end();
     await this.services.sessions.pool.end();
     this.services.store.close();

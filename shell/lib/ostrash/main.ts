@@ -2,9 +2,10 @@ import { startBackend } from "./backend";
 import { backupProgramFlag } from "./backups/program/flags";
 import { consoleProcessFlag, runConsoleProcess } from "./console/javascript-process";
 import { copyingFlag } from "./migration/copying/tasks";
+import { restServiceFlag } from "./rest/http/lending";
 import { sessionProcessFlag } from "./sessions/session-channel";
 
-// The same file runs the backend and, started by it, each database session, console, backup and copy.
+// The same file runs the backend and, started by it, each database session, console, backup, copy and REST service.
 if (process.argv.includes(sessionProcessFlag)) {
   const { runSessionProcess } = await import("./sessions/session-process");
   runSessionProcess();
@@ -16,6 +17,9 @@ if (process.argv.includes(sessionProcessFlag)) {
 } else if (process.argv[2] === copyingFlag) {
   const { runMigrationCopying } = await import("./migration/copying");
   runMigrationCopying();
+} else if (process.argv[2] === restServiceFlag) {
+  const { runRestService } = await import("./rest/http/server");
+  runRestService();
 } else {
   startBackend();
 }

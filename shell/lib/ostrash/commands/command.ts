@@ -4,7 +4,7 @@ import type { Migrations } from "../migration";
 import type { Request } from "../request";
 import type { RestServices } from "../rest";
 import type { RestMetadata } from "../rest/metadata/metadata";
-import type { SessionServices } from "../sessions/database-session";
+import type { DatabaseSession, SessionServices } from "../sessions/database-session";
 import type { ModuleSessions } from "../sessions/module-sessions";
 import type { Connections } from "../store/connections";
 import type { Credentials } from "../store/credentials";
@@ -34,7 +34,7 @@ export interface CommandContext {
   backups: Backups;
   rest: RestServices;
   /** Set while commands on REST services change something together. */
-  restChange?: RestMetadata;
+  restChange?: RestMetadata<DatabaseSession>;
   migrations: Migrations;
   /** The page's own sessions, by the ids that it was given. */
   moduleSessions: ModuleSessions;

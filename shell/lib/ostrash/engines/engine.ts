@@ -247,6 +247,11 @@ export class EngineError extends Error {
   }
 }
 
+/** An error of another process, as that has told it. */
+export function errorFrom({ message, code }: { message: string; code?: number }): Error {
+  return code === undefined ? new Error(message) : new EngineError(message, code);
+}
+
 /** The error of a statement that was stopped, with what else the user has to know. */
 export function interruption(consequence = ""): EngineError {
   return new EngineError(

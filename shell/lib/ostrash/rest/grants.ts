@@ -1,8 +1,8 @@
 import { basename } from "node:path";
 import { quoted } from "../../../../protocol/quoted-names";
 import { isRecord } from "../arguments";
-import type { DatabaseSession } from "../sessions/database-session";
 import { queryRows } from "../sessions/query-rows";
+import type { WorkingSession } from "../sessions/working-session";
 import type { RestMetadata } from "./metadata/metadata";
 
 /** The account with which the HTTP service works. */
@@ -10,7 +10,7 @@ export const restUser = { user: "ostra_rest_service", host: "localhost" };
 export const restAccount = `'${restUser.user}'@'${restUser.host}'`;
 
 /** Under which name the account's password lies in the client's store. */
-export function passwordName({ dataFolder }: DatabaseSession): string {
+export function passwordName({ dataFolder }: WorkingSession): string {
   const server = basename(dataFolder);
   return server === "ostra" ? restAccount : `${restAccount} on ${server}`;
 }

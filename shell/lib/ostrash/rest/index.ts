@@ -1,7 +1,8 @@
-import type { DatabaseSession, SessionServices } from "../sessions/database-session";
+import type { SessionServices } from "../sessions/database-session";
 import { SessionLeases } from "../sessions/leases";
+import type { WorkingSession } from "../sessions/working-session";
 import type { Credentials } from "../store/credentials";
-import { RestHttp } from "./http/server";
+import { RestHttp } from "./rest-http";
 
 /** The REST services of the embedded servers: what is known of them, and who serves them. */
 export class RestServices {
@@ -16,10 +17,14 @@ export class RestServices {
   }
 
   /** Each server has a service of its own, at a port of its own. */
-  httpOf({ dataFolder }: DatabaseSession): RestHttp {
+  httpOf({ dataFolder }: WorkingSession): RestHttp {
     const { credentials, leases, served, sessions } = this;
     const http = served.get(dataFolder) ?? new RestHttp({ leases, sessions, credentials });
     served.set(dataFolder, http);
     return http;
+  }
+
+  end(): void {
+    for (const http of this.served.values()) http.end();
   }
 }

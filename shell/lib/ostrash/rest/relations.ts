@@ -1,5 +1,5 @@
-import type { DatabaseSession } from "../sessions/database-session";
 import { queryRows } from "../sessions/query-rows";
+import type { WorkingSession } from "../sessions/working-session";
 
 export interface TableName {
   schema: string;
@@ -44,7 +44,7 @@ export interface KeyColumn {
 
 /** The columns of a table in their order, then the tables that keys lead to, from both ends. */
 export async function columnEntries(
-  session: DatabaseSession,
+  session: WorkingSession,
   { schema, table }: TableName,
 ): Promise<ColumnEntry[]> {
   const columns = await queryRows(

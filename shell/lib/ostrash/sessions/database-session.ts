@@ -6,9 +6,9 @@ import {
   type ConnectionTarget,
   type EngineAccounts,
   type EngineCatalog,
-  EngineError,
   type EngineInfo,
   errorCode,
+  errorFrom,
   interruption,
   lostError,
   type SessionRecord,
@@ -411,10 +411,6 @@ export class DatabaseSession {
     this.abandon();
     running?.settle({ error: lostError() });
   }
-}
-
-function errorFrom({ message, code }: { message: string; code?: number }): Error {
-  return code === undefined ? new Error(message) : new EngineError(message, code);
 }
 
 /** As `Promise.withResolvers`, which Node 20 lacks. */

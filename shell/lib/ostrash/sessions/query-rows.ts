@@ -1,5 +1,5 @@
-import type { DatabaseSession } from "./database-session";
 import { readPacket, uniqueNames } from "./packet-reader";
+import type { WorkingSession } from "./working-session";
 
 export type QueriedRow = Record<string, unknown>;
 
@@ -11,7 +11,7 @@ export interface QueriedResult {
 
 /** Runs a statement for the backend itself. Its rows come as records. */
 export async function queryResults(
-  session: DatabaseSession,
+  session: WorkingSession,
   sql: string,
   params: unknown[] = [],
 ): Promise<QueriedResult[]> {
@@ -36,7 +36,7 @@ export async function queryResults(
 
 /** Answers how many rows a statement has changed. */
 export async function changeRows(
-  session: DatabaseSession,
+  session: WorkingSession,
   sql: string,
   params: unknown[],
 ): Promise<number> {
@@ -50,7 +50,7 @@ export async function changeRows(
 
 /** For a statement with one result at most. */
 export async function queryRows(
-  session: DatabaseSession,
+  session: WorkingSession,
   sql: string,
   params?: unknown[],
 ): Promise<QueriedRow[]> {

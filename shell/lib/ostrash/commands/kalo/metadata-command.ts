@@ -2,12 +2,13 @@ import type { CommandArguments } from "../../arguments";
 import type { Request } from "../../request";
 import { grantNeeded, revokeSurplus } from "../../rest/grants";
 import { RestMetadata } from "../../rest/metadata/metadata";
+import type { DatabaseSession } from "../../sessions/database-session";
 import type { ModuleSession } from "../../sessions/module-sessions";
 import type { CommandContext, CommandFunction } from "../command";
 import { sessionArgument } from "../connection-argument";
 
 type MetadataFunction = (
-  metadata: RestMetadata,
+  metadata: RestMetadata<DatabaseSession>,
   args: CommandArguments,
   context: CommandContext,
   request: Request,
@@ -67,7 +68,7 @@ export function publishing(answer: MetadataFunction): CommandFunction {
     context.restChange
       ? answer(context.restChange, args, context, request)
       : changingTogether(sessionArgument(args, context), context, async (inner) =>
-          answer(inner.restChange as RestMetadata, args, inner, request),
+          answer(inner.restChange as RestMetadata<DatabaseSession>, args, inner, request),
         );
 }
 

@@ -19,7 +19,7 @@ export class Authentication {
   /** One of the addresses below the service's authentication path. */
   async answer(
     step: string,
-    { body, isForm, method, query, token }: Asked,
+    { login, method, query, token }: Asked,
     service: ServedService,
     catalog: Catalog,
   ): Promise<Answer> {
@@ -45,13 +45,12 @@ export class Authentication {
         })),
       );
     }
-    if (method === "POST" && step === "/login" && isForm) {
-      return this.signInByForm(body as Record<string, string>, query, service, catalog);
-    }
     if (method === "POST" && step === "/login") {
-      const login = (body ?? {}) as Record<string, unknown>;
+      const { body, isForm } = await login();
+      const fields = (body ?? {}) as Record<string, string>;
+      if (isForm) return this.signInByForm(fields, query, service, catalog);
       const result = await this.work.forRequest((session) =>
-        this.logins.login(login, service, catalog, new RestMetadata(session), this.work),
+        this.logins.login(fields, service, catalog, new RestMetadata(session), this.work),
       );
       return JSON.stringify(result);
     }

@@ -1,5 +1,5 @@
-import type { DatabaseSession } from "../../sessions/database-session";
 import { queryRows } from "../../sessions/query-rows";
+import type { WorkingSession } from "../../sessions/working-session";
 import { procedureName } from "../grants";
 import { operationOf } from "../privileges";
 import type { ServedObject } from "./catalog";
@@ -12,7 +12,7 @@ import { Refusal } from "./refusal";
  * `(IN user BINARY(16), IN schema_name TEXT, IN object_name TEXT, IN operation TEXT, OUT allowed BOOL)`
  */
 export async function checkByProcedure(
-  session: DatabaseSession,
+  session: WorkingSession,
   { routine, row, schema }: ServedObject,
   method: string,
   userId?: string,

@@ -1,5 +1,5 @@
-import type { DatabaseSession } from "../../sessions/database-session";
 import { queryRows } from "../../sessions/query-rows";
+import type { WorkingSession } from "../../sessions/working-session";
 import type { MetadataRow } from "../metadata/metadata";
 import { tableName } from "../metadata/tables";
 import { notFound } from "./refusal";
@@ -38,7 +38,7 @@ export function indexNames({ directoryIndexDirective: names }: Record<string, un
 
 /** The file at a path below a content set, or the index of the folder there. */
 export async function contentAt(
-  session: DatabaseSession,
+  session: WorkingSession,
   { id }: MetadataRow,
   path: string,
   options: Record<string, unknown>,

@@ -1,6 +1,6 @@
 import { quoted } from "../../../../../protocol/quoted-names";
-import type { DatabaseSession } from "../../sessions/database-session";
 import { type QueriedRow, queryRows } from "../../sessions/query-rows";
+import type { WorkingSession } from "../../sessions/working-session";
 import { keyValues } from "./document-fields";
 import { join, withValues } from "./filter";
 import { keyColumns, type MappedReference, type MappedTable, type Values } from "./mapping";
@@ -12,7 +12,7 @@ export class DocumentRows {
   /** What the catalogue has answered: it stays so while documents are written. */
   private readonly catalogue = new Map<object, Promise<QueriedRow[]>>();
 
-  constructor(private readonly session: DatabaseSession) {}
+  constructor(private readonly session: WorkingSession) {}
 
   /** Those to rows below name this table's, those to rows above are named by them. */
   async referencesOf(table: MappedTable, side: "above" | "below"): Promise<MappedReference[]> {

@@ -1,14 +1,10 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from "node:crypto";
-import {
-  DatabaseSession,
-  type SessionServices,
-  type SessionTarget,
-} from "../../sessions/database-session";
 import { loginName } from "../login-name";
 import type { MetadataRow, RestMetadata } from "../metadata/metadata";
 import { isPassword, type StoredPassword } from "../stored-password";
 import type { Catalog, ServedService } from "./catalog";
 import { Refusal } from "./refusal";
+import type { WorkSessions } from "./work-sessions";
 
 /** The service's own accounts: their passwords never travel. */
 const ownVendor = "MAAAAAAAAAAAAAAAAAAAAA==";
@@ -29,11 +25,6 @@ interface Challenge {
 interface Login {
   userId: string;
   serviceId: string;
-}
-
-export interface LoginServices {
-  sessions: SessionServices;
-  target: SessionTarget;
 }
 
 const refused = () => new Refusal(401, "The user name or the password is wrong.");
@@ -61,7 +52,7 @@ export class Logins {
     service: ServedService,
     catalog: Catalog,
     metadata: RestMetadata,
-    services: LoginServices,
+    work: WorkSessions,
   ): Promise<object> {
     if (Array.isArray(body.clientProof)) return this.prove(body, service, catalog);
     const app = service.apps.find(({ name }) => name === (body.authApp ?? body.app));
@@ -72,7 +63,7 @@ export class Logins {
     }
     // Without a token, clients know that the app is of another vendor.
     if (app.auth_vendor_id !== serverVendor) return {};
-    return this.signInAtServer(body, app, service, metadata, services);
+    return this.signInAtServer(body, app, service, metadata, work);
   }
 
   /** For the form of the service itself, which sends the password. */
@@ -82,10 +73,10 @@ export class Logins {
     service: ServedService,
     catalog: Catalog,
     metadata: RestMetadata,
-    services: LoginServices,
+    work: WorkSessions,
   ): Promise<{ accessToken: string }> {
     if (app.auth_vendor_id === serverVendor) {
-      return this.signInAtServer({ password, username }, app, service, metadata, services);
+      return this.signInAtServer({ password, username }, app, service, metadata, work);
     }
     const user = catalog.users.find(
       (one) => one.auth_app_id === app.id && loginName(one) === username && one.login_permitted,
@@ -152,16 +143,10 @@ export class Logins {
     app: MetadataRow,
     { row }: ServedService,
     metadata: RestMetadata,
-    { sessions, target }: LoginServices,
+    work: WorkSessions,
   ): Promise<{ accessToken: string }> {
     if (typeof username !== "string" || typeof password !== "string") throw refused();
-    const options = { ...target.options, user: username, schema: undefined };
-    const session = await DatabaseSession.open({ ...target, options, password }, sessions).catch(
-      () => {
-        throw refused();
-      },
-    );
-    await session.close();
+    if (!(await work.isAccount(username, password))) throw refused();
     const where = { auth_app_id: app.id, name: username };
     const [known] = await metadata.list("user", where);
     if (known && !known.login_permitted) throw refused();

@@ -1,7 +1,7 @@
 import { writeJson } from "../../../../../protocol/exact-json";
 import { quoted } from "../../../../../protocol/quoted-names";
 import { isRecord } from "../../arguments";
-import type { DatabaseSession } from "../../sessions/database-session";
+import type { WorkingSession } from "../../sessions/working-session";
 import type { ServedObject } from "./catalog";
 import { checkFixedFields, checkKey } from "./document-fields";
 import { checkOne } from "./document-rows";
@@ -33,7 +33,7 @@ export interface ObjectRequest {
 }
 
 /** Answers the text that goes out, digit for digit. */
-export async function answerObject(session: DatabaseSession, request: ObjectRequest) {
+export async function answerObject(session: WorkingSession, request: ObjectRequest) {
   const { key, method } = request;
   if (method === "GET" && key === undefined) return find(session, request);
   if (method === "GET") {
@@ -68,7 +68,7 @@ function hasField({ columns, references }: MappedTable, [name, ...below]: string
   });
 }
 
-async function find(session: DatabaseSession, request: ObjectRequest): Promise<string> {
+async function find(session: WorkingSession, request: ObjectRequest): Promise<string> {
   const { object, query, url, withLinks } = request;
   const { itemsPerPage, table } = object;
   const filter = filterOf(query);
@@ -93,7 +93,7 @@ async function find(session: DatabaseSession, request: ObjectRequest): Promise<s
   });
 }
 
-async function create(session: DatabaseSession, request: ObjectRequest): Promise<string> {
+async function create(session: WorkingSession, request: ObjectRequest): Promise<string> {
   const document = bodyOf(request);
   const key = await new DocumentWriter(session).insert(request.object.table, document);
   if (Object.keys(key).length === 0) {
@@ -103,7 +103,7 @@ async function create(session: DatabaseSession, request: ObjectRequest): Promise
   return writeJson(shown(await readOne(session, request, key), request));
 }
 
-async function replace(session: DatabaseSession, request: ObjectRequest): Promise<string> {
+async function replace(session: WorkingSession, request: ObjectRequest): Promise<string> {
   const { table } = request.object;
   const document = bodyOf(request);
   const key = keyOf(request);
@@ -120,7 +120,7 @@ async function replace(session: DatabaseSession, request: ObjectRequest): Promis
   return writeJson(shown(await readOne(session, request, key), request));
 }
 
-async function remove(session: DatabaseSession, request: ObjectRequest): Promise<string> {
+async function remove(session: WorkingSession, request: ObjectRequest): Promise<string> {
   const { object, query } = request;
   const { table } = object;
   if (!table.allows.delete)
@@ -147,7 +147,7 @@ async function remove(session: DatabaseSession, request: ObjectRequest): Promise
 }
 
 async function readOne(
-  session: DatabaseSession,
+  session: WorkingSession,
   request: ObjectRequest,
   key: Record<string, unknown>,
   forUpdate = false,
@@ -218,7 +218,7 @@ function wholeNumber(text: string | null): number | undefined {
 }
 
 async function inTransaction<Result>(
-  session: DatabaseSession,
+  session: WorkingSession,
   work: () => Promise<Result>,
 ): Promise<Result> {
   await session.call("startTransaction");

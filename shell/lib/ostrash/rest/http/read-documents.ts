@@ -1,8 +1,8 @@
 import { createHash } from "node:crypto";
 import { writeJson } from "../../../../../protocol/exact-json";
 import { quoted } from "../../../../../protocol/quoted-names";
-import type { DatabaseSession } from "../../sessions/database-session";
 import { type QueriedRow, queryResults } from "../../sessions/query-rows";
+import type { WorkingSession } from "../../sessions/working-session";
 import { Bytes } from "./exact-values";
 import { type Condition, join, ownRows, withValues } from "./filter";
 import { documentValue } from "./json-text";
@@ -32,7 +32,7 @@ export function etagOf({ checked }: FoundDocument): string {
 
 /** Rows whose values can be asked for again. */
 export async function keyRows(
-  session: DatabaseSession,
+  session: WorkingSession,
   sql: string,
   params: unknown[],
 ): Promise<QueriedRow[]> {
@@ -45,7 +45,7 @@ export async function keyRows(
 
 /** Reads documents with one query for each level, however many rows there are. */
 export async function readDocuments(
-  session: DatabaseSession,
+  session: WorkingSession,
   table: MappedTable,
   { condition, forUpdate, limit, offset = 0, order = [] }: Page,
 ): Promise<FoundDocument[]> {
@@ -76,7 +76,7 @@ function selection({ columns, references }: MappedTable, more: string[] = []): s
 }
 
 async function documentsOf(
-  session: DatabaseSession,
+  session: WorkingSession,
   table: MappedTable,
   rows: QueriedRow[],
 ): Promise<FoundDocument[]> {
@@ -108,7 +108,7 @@ const textsPerQuery = 50;
 
 /** The rows that belong to each key. */
 async function relatedDocuments(
-  session: DatabaseSession,
+  session: WorkingSession,
   { keys, table }: MappedReference,
   wanted: unknown[][],
 ): Promise<Map<string, FoundDocument[]>> {

@@ -1,11 +1,11 @@
 import { quoted } from "../../../../../protocol/quoted-names";
-import type { DatabaseSession } from "../../sessions/database-session";
 import {
   type QueriedResult,
   type QueriedRow,
   queryResults,
   queryRows,
 } from "../../sessions/query-rows";
+import type { WorkingSession } from "../../sessions/working-session";
 import type { ServedRoutine } from "./catalog";
 import { columnValue, documentValue } from "./json-text";
 import type { MappedColumn } from "./mapping";
@@ -13,7 +13,7 @@ import { Refusal } from "./refusal";
 
 /** Calls a procedure or function with the parameters that a client has sent. */
 export async function callRoutine(
-  session: DatabaseSession,
+  session: WorkingSession,
   routine: ServedRoutine,
   parameters: Record<string, unknown>,
 ): Promise<Record<string, unknown>> {

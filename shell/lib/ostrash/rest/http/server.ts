@@ -1,11 +1,7 @@
-import { randomUUID } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import { writeJson } from "../../../../../protocol/exact-json";
 import { isRecord } from "../../arguments";
-import type { DatabaseSession, SessionServices } from "../../sessions/database-session";
-import type { SessionLeases } from "../../sessions/leases";
-import type { Credentials } from "../../store/credentials";
-import { passwordName, restUser } from "../grants";
+import type { WorkingSession } from "../../sessions/working-session";
 import { RestMetadata } from "../metadata/metadata";
 import { isAllowed, type Operation, operationOf } from "../privileges";
 import { addressPath } from "./address-path";
@@ -21,74 +17,55 @@ import {
 } from "./catalog";
 import { contentAt } from "./content";
 import { withoutNullMarks } from "./json-text";
+import type { LendingAnswer, ServiceMessage, ServiceStart } from "./lending";
 import { Logins } from "./logins";
 import { forUser } from "./mapping";
 import { answerObject } from "./object-requests";
 import { answerHeaders, checkHost, checkOrigin } from "./origins";
 import { longestAt, placeOf, schemaAt, serviceAt } from "./places";
 import { notFound, Refusal } from "./refusal";
-import { type Asked, readBody } from "./requests";
+import { type Asked, readBody, readLogin } from "./requests";
 import { callRoutine } from "./routines";
 import { Tasks } from "./tasks";
 import { WorkSessions } from "./work-sessions";
 
-/** The first port that is tried. Later ones are odd, too: pages count on that. */
-const firstPort = 8443;
-
-export interface HttpServices {
-  leases: SessionLeases;
-  sessions: SessionServices;
-  credentials: Credentials;
+/** Serves what a server publishes until the backend has gone. */
+export function runRestService(): void {
+  // The backend decides when this ends, also when both hear of a Ctrl+C or a log-out.
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => {});
+  process.once("disconnect", () => process.exit(0));
+  const send = (message: ServiceMessage) => void process.send?.(message);
+  process.once("message", async (start: ServiceStart) => {
+    const work = new WorkSessions(start, send);
+    process.on("message", (answer: LendingAnswer) => work.receive(answer));
+    send({ port: await new RestServer(work, start.notebookKey).listen(start.port) });
+  });
 }
 
-/**
- * Serves what is published, on this machine alone. It starts when somebody is told the address of a
- * service.
- */
-export class RestHttp {
-  private starting?: Promise<string>;
-  private work!: WorkSessions;
+/** Answers requests of this machine alone. */
+class RestServer {
+  private port!: number;
   private authentication!: Authentication;
   private catalog?: Catalog;
   private readonly logins = new Logins();
   private readonly tasks = new Tasks();
-  /** Opens the service to scripts of notebooks. */
-  readonly notebookKey = randomUUID();
-  /** Undefined until it runs. */
-  port?: number;
 
-  constructor(private readonly services: HttpServices) {}
+  constructor(
+    private readonly work: WorkSessions,
+    private readonly notebookKey: string,
+  ) {}
 
-  /** The address below which all services stand, without a "/" at its end. */
-  address(metadata: RestMetadata): Promise<string> {
-    this.starting ??= this.start(metadata).catch((error) => {
-      this.starting = undefined;
-      throw error;
-    });
-    return this.starting;
-  }
-
-  private async start(metadata: RestMetadata): Promise<string> {
-    await metadata.upgrade();
-    const { account_owner: owner, port: remembered } = await metadata.config();
-    const { dbType, options } = metadata.session.target;
-    const { credentials, leases, sessions } = this.services;
-    const target = {
-      dbType,
-      options: { ...options, user: restUser.user, schema: undefined },
-      password: credentials.get(Number(owner), passwordName(metadata.session)),
-    };
-    this.work = new WorkSessions(target, sessions, leases);
+  /** Answers the port. */
+  async listen(firstPort: number): Promise<number> {
     const server = createServer((request, response) => void this.serve(request, response));
-    let port = Number(remembered ?? firstPort);
-    while (!(await listens(server, port))) port += 2;
-    const address = `http://localhost:${port}`;
-    this.authentication = new Authentication(this.logins, this.work, address);
-    // Exported code names the port. Where another program has it now, the next start tries it again.
-    if (remembered === null) await metadata.changeConfig({ port });
-    server.unref();
-    this.port = port;
-    return address;
+    this.port = firstPort;
+    while (!(await listens(server, this.port))) this.port += 2;
+    this.authentication = new Authentication(
+      this.logins,
+      this.work,
+      `http://localhost:${this.port}`,
+    );
+    return this.port;
   }
 
   private async serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -117,11 +94,12 @@ export class RestHttp {
         return void response.writeHead(204, answerHeaders(request, options)).end();
       if (content) return send(200, content);
       if (!service) throw notFound();
-      const { body, isForm } = await readBody(request);
       const path = pathname.slice(service.path.length);
       const token = request.headers.authorization?.replace(/^Bearer /i, "");
       const asked = {
-        ...{ body, isForm, path, token },
+        ...{ path, token },
+        body: async () => (await readBody(request)).body,
+        login: () => readLogin(request),
         signal: gone.signal,
         // Of the answer to HEAD, Node sends no more than the beginning.
         method: request.method === "HEAD" ? "GET" : (request.method ?? "GET"),
@@ -135,7 +113,7 @@ export class RestHttp {
   }
 
   private async answer(request: Asked, service: ServedService, catalog: Catalog): Promise<Answer> {
-    const { body, method, path, query, signal, token } = request;
+    const { method, path, query, signal, token } = request;
     const authPath = [service.authPath, "/authentication"].find((one) =>
       path.startsWith(`${one}/`),
     );
@@ -187,7 +165,7 @@ export class RestHttp {
     const operation = operationOf(method, object.routine !== undefined && !isDescription);
     checkUser(object.requiresAuth, operation);
     if (object.row.auth_stored_procedure) {
-      const check = (session: DatabaseSession) =>
+      const check = (session: WorkingSession) =>
         checkByProcedure(session, object, method, user?.id);
       await this.work.forCall(check, signal);
     }
@@ -201,7 +179,7 @@ export class RestHttp {
       url: `http://localhost:${this.port}${service.path}${object.path}`,
       key: rest,
       query,
-      body,
+      body: await request.body(),
       withLinks: service.options.includeLinksInResults === true,
     };
     return this.work.forRequest((session) => answerObject(session, asked), signal);
@@ -222,10 +200,10 @@ export class RestHttp {
       return writeJson(answer);
     }
     if (method !== "POST") throw notFound();
-    const parameters = withoutNullMarks(body ?? {});
+    const parameters = withoutNullMarks((await body()) ?? {});
     if (!isRecord(parameters)) throw new Refusal(400, "The parameters must be a record.");
     if (!routine.isTask) {
-      const call = async (session: DatabaseSession) =>
+      const call = async (session: WorkingSession) =>
         writeJson(await callRoutine(session, routine, parameters));
       return this.work.forCall(call, signal);
     }

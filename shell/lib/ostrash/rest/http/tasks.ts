@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { DatabaseSession } from "../../sessions/database-session";
+import type { WorkingSession } from "../../sessions/working-session";
 
 /** For how long a result waits for whoever has started the task. */
 const keepTime = 10 * 60_000;
@@ -9,7 +9,7 @@ interface Task {
   status: "SCHEDULED" | "RUNNING" | "COMPLETED" | "ERROR" | "CANCELLED";
   message: string;
   data?: unknown;
-  session?: DatabaseSession;
+  session?: WorkingSession;
 }
 
 /** Routines that nobody waits for. */
@@ -18,12 +18,12 @@ export class Tasks {
 
   start(
     path: string,
-    run: (began: (session: DatabaseSession) => void) => Promise<Record<string, unknown>>,
+    run: (began: (session: WorkingSession) => void) => Promise<Record<string, unknown>>,
   ): object {
     const taskId = randomUUID();
     const task: Task = { path, status: "SCHEDULED", message: "The task waits for its turn." };
     this.all.set(taskId, task);
-    const began = (session: DatabaseSession) => {
+    const began = (session: WorkingSession) => {
       if (task.status === "CANCELLED") throw new Error(task.message);
       Object.assign(task, { session, status: "RUNNING", message: "The task is running." });
     };

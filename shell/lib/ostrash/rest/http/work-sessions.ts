@@ -1,72 +1,99 @@
-import type {
-  DatabaseSession,
-  SessionServices,
-  SessionTarget,
-} from "../../sessions/database-session";
-import { SessionLeases } from "../../sessions/leases";
-import { queryRows } from "../../sessions/query-rows";
+import { writeJson } from "../../../../../protocol/exact-json";
+import { errorFrom } from "../../engines/engine";
+import type { PacketReceiver } from "../../sessions/database-session";
+import type { TransactionCall, WorkingSession } from "../../sessions/working-session";
+import type { LendingAnswer, LendingCall, LendingCalls, ServiceStart, WorkKind } from "./lending";
 
-/** Seconds to wait for rows that somebody has locked. Clients wait a little longer for an answer. */
-const patience = 5;
-
-/** The sessions that requests work in. What takes long must keep neither others waiting nor the question how far it is. */
+/** The sessions that requests work in, borrowed from the backend. */
 export class WorkSessions {
-  private readonly requests: SessionLeases;
-  private readonly calls: SessionLeases;
-  private readonly tasks: SessionLeases;
+  private readonly asked = new Map<number, Asked>();
+  private lastId = 0;
 
   constructor(
-    readonly target: SessionTarget,
-    readonly sessions: SessionServices,
-    private readonly leases: SessionLeases,
-  ) {
-    this.requests = new SessionLeases(sessions);
-    this.calls = new SessionLeases(sessions);
-    this.tasks = new SessionLeases(sessions);
-  }
+    private readonly start: ServiceStart,
+    private readonly send: (call: LendingCall) => void,
+  ) {}
 
   /** Reads what is published. */
   forCatalog<Result>(work: Work<Result>): Promise<Result> {
-    return this.use(this.leases, work);
+    return this.use("catalog", work);
   }
 
   /** The signal tells that nobody waits for the result any longer. */
   forRequest<Result>(work: Work<Result>, signal?: AbortSignal): Promise<Result> {
-    return this.use(this.requests, work, signal);
+    return this.use("request", work, signal);
   }
 
   forCall<Result>(work: Work<Result>, signal: AbortSignal): Promise<Result> {
-    return this.use(this.calls, renewed(work), signal);
+    return this.use("call", work, signal);
   }
 
   forTask<Result>(work: Work<Result>): Promise<Result> {
-    return this.use(this.tasks, renewed(work));
+    return this.use("task", work);
   }
 
-  private use<Result>(
-    leases: SessionLeases,
+  isAccount(user: string, password: string): Promise<boolean> {
+    return this.ask("isAccount", [user, password]) as Promise<boolean>;
+  }
+
+  receive(answer: LendingAnswer): void {
+    const asked = this.asked.get(answer.id);
+    if (!asked) return;
+    if ("packet" in answer) return void asked.onPacket?.(answer.packet.map(Buffer.from));
+    this.asked.delete(answer.id);
+    if ("error" in answer) asked.reject(errorFrom(answer.error));
+    else asked.resolve(answer.result);
+  }
+
+  private async use<Result>(
+    kind: WorkKind,
     work: Work<Result>,
     signal?: AbortSignal,
   ): Promise<Result> {
-    return leases.use(this.target, async (session) => {
-      const stop = () => void session.stopStatement();
-      signal?.addEventListener("abort", stop);
+    const { dataFolder, target } = this.start;
+    const id = ++this.lastId;
+    const session: WorkingSession = {
+      ...{ dataFolder, target },
+      execute: async (sql, params, packetSize, onPacket) => {
+        const texts = params.map((value) => writeJson(value));
+        await this.ask("execute", [id, sql, texts, packetSize], onPacket);
+      },
+      call: async (name: TransactionCall) => void (await this.ask("call", [id, name])),
+      stopStatement: async () => void (await this.ask("stop", [id])),
+    };
+    const stop = () => void session.stopStatement();
+    signal?.throwIfAborted();
+    signal?.addEventListener("abort", stop);
+    try {
+      await this.ask("begin", [id, kind]);
       try {
-        signal?.throwIfAborted();
-        await queryRows(session, `SET SESSION korbe_lock_wait_timeout = ${patience}`);
         signal?.throwIfAborted();
         return await work(session);
       } finally {
-        signal?.removeEventListener("abort", stop);
+        await this.ask("end", [id]);
       }
+    } finally {
+      signal?.removeEventListener("abort", stop);
+    }
+  }
+
+  private ask<Name extends keyof LendingCalls>(
+    name: Name,
+    args: Parameters<LendingCalls[Name]>,
+    onPacket?: PacketReceiver,
+  ): Promise<unknown> {
+    const id = ++this.lastId;
+    return new Promise((resolve, reject) => {
+      this.asked.set(id, { resolve, reject, onPacket });
+      this.send({ id, name, args } as LendingCall);
     });
   }
 }
 
-type Work<Result> = (session: DatabaseSession) => Promise<Result>;
+type Work<Result> = (session: WorkingSession) => Promise<Result>;
 
-/** What a routine leaves in its session is nothing for the next user. */
-const renewed =
-  <Result>(work: Work<Result>): Work<Result> =>
-  (session) =>
-    work(session).finally(() => session.renew());
+interface Asked {
+  resolve(result: unknown): void;
+  reject(error: Error): void;
+  onPacket?: PacketReceiver;
+}

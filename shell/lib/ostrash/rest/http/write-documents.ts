@@ -1,7 +1,7 @@
 import { writeJson } from "../../../../../protocol/exact-json";
 import { quoted } from "../../../../../protocol/quoted-names";
-import type { DatabaseSession } from "../../sessions/database-session";
 import { changeRows, queryRows } from "../../sessions/query-rows";
+import type { WorkingSession } from "../../sessions/working-session";
 import { checkFixedFields, checkKey, keyValues, listIn, nestedIn } from "./document-fields";
 import { checkOne, DocumentRows, linkIn, refused, toItself } from "./document-rows";
 import { bound, type Condition, join, ownerId, ownRows, withValues } from "./filter";
@@ -25,7 +25,7 @@ export class DocumentWriter {
   private readonly listed = new Map<string, boolean>();
   private readonly rows: DocumentRows;
 
-  constructor(private readonly session: DatabaseSession) {
+  constructor(private readonly session: WorkingSession) {
     this.rows = new DocumentRows(session);
   }
 

@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { readJson, writeJson } from "../../../../../protocol/exact-json";
-import type { DatabaseSession } from "../../sessions/database-session";
 import { type QueriedRow, queryRows } from "../../sessions/query-rows";
+import type { WorkingSession } from "../../sessions/working-session";
 import { fullAccess } from "../privileges";
 import {
   addColumnsStatement,
@@ -22,11 +22,11 @@ export type MetadataRow = QueriedRow & { id: string };
 const configId = "config";
 
 /** Reads and changes what a server knows of its REST services. */
-export class RestMetadata {
+export class RestMetadata<Session extends WorkingSession = WorkingSession> {
   /** While a change is made, others belong to it. */
   isChanging = false;
 
-  constructor(readonly session: DatabaseSession) {}
+  constructor(readonly session: Session) {}
 
   async isConfigured(): Promise<boolean> {
     if (this.session.target.dbType !== "Ostra") return false;

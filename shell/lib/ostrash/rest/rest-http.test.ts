@@ -1,0 +1,61 @@
+import { execFileSync } from "node:child_process";
+import { request } from "node:http";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { BackendClient, TestConnection } from "../testing";
+
+let backend: BackendClient;
+let root: TestConnection;
+let url: string;
+
+beforeAll(async () => {
+  backend = await BackendClient.start();
+  const options = { scheme: "ostra", host: "localhost", port: 3306, user: "root", schema: "shop" };
+  root = await TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
+  await root.run("kalo.configure", { enable_kalo: true });
+  await root.execute("CREATE REST SERVICE /api");
+  await root.execute("CREATE REST SCHEMA /shop ON SERVICE /api FROM shop");
+  const place = "ON SERVICE /api SCHEMA /shop AS shop.products";
+  await root.execute(`CREATE REST VIEW /closed ${place} AUTHENTICATION REQUIRED`);
+  await root.execute(`CREATE REST VIEW /open ${place} AUTHENTICATION NOT REQUIRED`);
+  [{ host_ctx: url }] = await root.run("kalo.list.services");
+});
+afterAll(() => backend.close());
+
+/** Sends the beginning of a long body, and never its end. */
+function statusOfEndless(path: string): Promise<number | undefined> {
+  return new Promise((resolve, reject) => {
+    const headers = { "Content-Length": 60 << 20, "Content-Type": "application/json" };
+    const sent = request(`${url}${path}`, { method: "POST", headers }, (answer) => {
+      resolve(answer.statusCode);
+      sent.destroy();
+    });
+    sent.on("error", reject);
+    sent.write(`[${"1.10,".repeat(20_000)}`);
+  });
+}
+
+it.each([
+  ["/shop/closed", 401],
+  ["/authentication/login", 413],
+])("refuses a long text for %s before it has come", async (path, status) => {
+  expect(await statusOfEndless(path)).toBe(status);
+});
+
+it("keeps the troubles of the service away from the user's work", async () => {
+  const processes = () =>
+    execFileSync("ps", ["-o", "pid=,args=", "--ppid", String(backend.process.pid)])
+      .toString()
+      .split("\n")
+      .filter((line) => line.includes("--rest-service"))
+      .map((line) => Number.parseInt(line, 10));
+  const [service] = processes();
+  process.kill(service, "SIGSTOP");
+  const waiting = fetch(`${url}/shop/open`);
+  expect(await root.rows("SELECT 1")).toEqual([[1]]);
+  process.kill(service, "SIGCONT");
+  expect((await waiting).status).toBe(200);
+
+  process.kill(service, "SIGKILL");
+  await vi.waitFor(async () => expect((await fetch(`${url}/shop/open`)).status).toBe(200), 60_000);
+  expect(processes()).toHaveLength(1);
+});

@@ -1,0 +1,113 @@
+import { RawJson } from "../../../../protocol/exact-json";
+import {
+  DatabaseSession,
+  type SessionServices,
+  type SessionTarget,
+} from "../sessions/database-session";
+import { SessionLeases } from "../sessions/leases";
+import { queryRows } from "../sessions/query-rows";
+import type { TransactionCall } from "../sessions/working-session";
+import type { LendingAnswer, LendingCall, LendingCalls, WorkKind } from "./http/lending";
+
+/** Seconds to wait for rows that somebody has locked. Clients wait a little longer for an answer. */
+const patience = 5;
+
+interface Loan {
+  /** None until one is free. */
+  session?: DatabaseSession;
+  isStopped: boolean;
+  giveBack(): void;
+  /** Settled when the session is ready for others. */
+  returned?: Promise<void>;
+}
+
+/** Lends sessions to the process of a REST service, one for each piece of work. */
+export class SessionLender {
+  private readonly loans = new Map<number, Loan>();
+  private readonly leases: Record<WorkKind, SessionLeases>;
+
+  constructor(
+    private readonly target: SessionTarget,
+    private readonly sessions: SessionServices,
+    catalog: SessionLeases,
+    /** Resolves when the service keeps up. */
+    private readonly tell: (answer: LendingAnswer) => Promise<void>,
+  ) {
+    const [request, call, task] = [1, 2, 3].map(() => new SessionLeases(sessions));
+    this.leases = { catalog, request, call, task };
+  }
+
+  async answer({ args, id, name }: LendingCall): Promise<void> {
+    const onPacket = (packet: Buffer[]) => this.tell({ id, packet });
+    try {
+      const call = this.calls[name] as (...args: unknown[]) => Promise<unknown>;
+      await this.tell({ id, result: await call(...args, onPacket) });
+    } catch (error) {
+      const { code, message } = error as Error & { code?: number };
+      await this.tell({ id, error: { message, code } });
+    }
+  }
+
+  /** Takes everything back, whatever was under way. */
+  end(): void {
+    for (const id of this.loans.keys()) {
+      void this.calls.stop(id);
+      this.loans.get(id)?.giveBack();
+    }
+  }
+
+  private readonly calls: LendingCalls = {
+    begin: (id, kind) =>
+      new Promise((began, failed) => {
+        const loan: Loan = { isStopped: false, giveBack: () => {} };
+        const over = new Promise<void>((resolve) => {
+          loan.giveBack = resolve;
+        });
+        this.loans.set(id, loan);
+        const lend = async (session: DatabaseSession) => {
+          await queryRows(session, `SET SESSION korbe_lock_wait_timeout = ${patience}`);
+          if (loan.isStopped) throw new Error("Nobody waits for it any longer.");
+          loan.session = session;
+          began();
+          await over;
+          // What a routine leaves in its session is nothing for the next user.
+          if (kind === "call" || kind === "task") await session.renew();
+        };
+        loan.returned = this.leases[kind].use(this.target, lend).finally(() => {
+          this.loans.delete(id);
+        });
+        loan.returned.catch(failed);
+      }),
+    execute: (id, sql, params, packetSize, onPacket?: unknown) =>
+      this.borrowed(id).execute(
+        sql,
+        params.map((text) => new RawJson(text)),
+        packetSize,
+        onPacket as (packet: Buffer[]) => Promise<void>,
+      ),
+    call: (id, name: TransactionCall) => this.borrowed(id).call(name),
+    stop: async (id) => {
+      const loan = this.loans.get(id);
+      if (loan) loan.isStopped = true;
+      await loan?.session?.stopStatement();
+    },
+    end: async (id) => {
+      const loan = this.loans.get(id);
+      loan?.giveBack();
+      await loan?.returned;
+    },
+    isAccount: async (user, password) => {
+      const options = { ...this.target.options, user, schema: undefined };
+      const target = { ...this.target, options, password };
+      const session = await DatabaseSession.open(target, this.sessions).catch(() => undefined);
+      await session?.close();
+      return session !== undefined;
+    },
+  };
+
+  private borrowed(id: number): DatabaseSession {
+    const session = this.loans.get(id)?.session;
+    if (!session) throw new Error("The session has been given back.");
+    return session;
+  }
+}
