@@ -2,8 +2,7 @@ import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 import { testBackend } from "./page/messaging/testing/test-backend.ts";
 import { buildBackend } from "./shell/lib/ostrash/testing/build-backend.ts";
-
-const chromium = process.env.OSTRA_CHROMIUM ?? "/usr/bin/chromium";
+import { findChromium } from "./windowing/chromium.ts";
 
 /** What takes a second can take a minute where several people's tests share a machine. */
 const patience = process.env.CI ? 10 : 1;
@@ -48,7 +47,7 @@ export default defineConfig({
             headless: true,
             screenshotFailures: false,
             provider: playwright({
-              launchOptions: { executablePath: chromium },
+              launchOptions: { executablePath: findChromium() },
               // A click that finds nothing would else use up the time of its whole test.
               actionTimeout: wait,
             }),

@@ -1,3 +1,4 @@
+import { type ReactNode, useEffect } from "react";
 import { admin } from "./admin";
 import { EntityType } from "./app";
 import { cloud } from "./cloud";
@@ -63,4 +64,12 @@ export const features: readonly Feature[] = [
   },
 ];
 
-export const MainWindow = () => <MainModule features={features} />;
+export function MainWindow(): ReactNode {
+  // The editor's code is large: it comes while the user still looks around.
+  useEffect(() => {
+    const load = () => import("./main/workspaces/script-document").catch(() => {});
+    const timer = setTimeout(load, 1000);
+    return () => clearTimeout(timer);
+  }, []);
+  return <MainModule features={features} />;
+}

@@ -1,13 +1,10 @@
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
-import { installPackages, installSystemPackages } from "./setup.mjs";
+import { setUp } from "./setup.mjs";
 
 // npm run bench [-- words]: runs the files of bench/ whose names hold one of the words, or all.
-installPackages();
-installSystemPackages({ chromium: "chromium" });
-
-const { buildTargets, root } = await import("./targets.mjs");
-await buildTargets();
+await setUp({ chromium: "chromium" });
+const { root } = await import("./targets.mjs");
 
 const words = process.argv.slice(2);
 const files = readdirSync(join(root, "bench"))

@@ -1,6 +1,4 @@
-import { installPackages } from "./setup.mjs";
-import { buildTargets } from "./targets.mjs";
+import { setUp } from "./setup.mjs";
 
-installPackages();
 const names = process.argv.slice(2);
-await buildTargets(names.length ? names : undefined);
+await setUp({}, names.length ? names : undefined);

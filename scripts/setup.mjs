@@ -5,6 +5,7 @@ import {
   existsSync,
   readFileSync,
   renameSync,
+  rmSync,
   writeFileSync,
 } from "node:fs";
 import { delimiter, dirname, join } from "node:path";
@@ -14,28 +15,92 @@ import { delimiter, dirname, join } from "node:path";
 if (!import.meta.dirname) fail(`Node.js 20.19 or later is needed; this is ${process.version}.`);
 const root = join(import.meta.dirname, "..");
 
-/** Makes the npm packages ready to use. */
-export function installPackages() {
-  installLockedPackages();
+/**
+ * Gets all ready that a script needs: programs of the machine, given as Debian packages by command, the
+ * npm packages, and what is built from the sources, all of it or these targets.
+ */
+export async function setUp(programs = {}, targets = undefined) {
+  const endTurn = takeTurn();
+  try {
+    installSystemPackages(programs);
+    installPackages();
+    const { buildTargets } = await import("./targets.mjs");
+    await buildTargets(targets);
+  } catch (error) {
+    if (!isReadOnly(error)) throw error;
+    fail(`Something has to be built, and nothing can be written to ${root}.`);
+  }
+  endTurn();
+}
+
+/** Two that install or build at once would delete each other's files. */
+function takeTurn() {
+  const mark = join(root, ".setting-up");
+  for (let isTold = false; ; ) {
+    try {
+      writeFileSync(mark, String(process.pid), { flag: "wx" });
+      return () => rmSync(mark, { force: true });
+    } catch (error) {
+      if (isReadOnly(error)) return () => {};
+      if (error.code !== "EEXIST") throw error;
+    }
+    if (!isRunning(Number(readFileSync(mark, "utf8")))) {
+      rmSync(mark, { force: true });
+      continue;
+    }
+    if (!isTold) console.error("waiting for another command that sets this folder up …");
+    isTold = true;
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 200);
+  }
+}
+
+const isReadOnly = ({ code }) => code === "EROFS" || code === "EACCES";
+
+function isRunning(id) {
+  try {
+    return process.kill(id, 0);
+  } catch (error) {
+    return error.code === "EPERM";
+  }
+}
+
+function installPackages() {
+  if (!hasLockedPackages() || !fitsThisNode()) {
+    console.error("installing the npm packages; what has to be compiled takes some minutes …");
+    let failure = installFromLock();
+    // What cannot be had ready-made is compiled, and a fresh machine has no compiler.
+    if (failure.includes("node-gyp")) {
+      installSystemPackages({ python3: "python3", make: "make", "g++": "g++" });
+      failure = installFromLock();
+    }
+    // This process could not load it a second time.
+    failure ||= run(process.execPath, [
+      "-p",
+      "process.dlopen({ exports: {} }, process.argv[1])",
+      compiled,
+    ]);
+    if (failure) fail(`${failure}\nThe npm packages cannot be installed; see above.`);
+  }
+  // What is compiled with the headers of these versions ends its process when memory is tidied up.
+  const isFlawed = /^v24\.(19|2[01])\./.test(process.version);
+  if (isFlawed && existsSync(join(sqlite, "build", "Makefile"))) {
+    fail(`No database can be opened with Node.js ${process.version}. Take 24.22 or later.`);
+  }
   compileExtension();
 }
 
-/** Installs the packages when the lock file asks for others than are there. */
-function installLockedPackages() {
-  // Compiled packages fit one generation of Node.js only.
-  const mark = join(root, "node_modules", ".node-generation");
-  const generation = process.versions.modules;
-  const isOurs = !existsSync(mark) || readFileSync(mark, "utf8") === generation;
-  if (isOurs && hasLockedPackages()) return;
-  console.error("installing the npm packages …");
-  let failure = installFromLock();
-  // What cannot be had ready-made is compiled, and a fresh machine has no compiler.
-  if (failure.includes("node-gyp")) {
-    installSystemPackages({ python3: "python3", make: "make", "g++": "g++" });
-    failure = installFromLock();
+const sqlite = join(root, "node_modules", "better-sqlite3");
+
+const compiled = join(sqlite, "build", "Release", "better_sqlite3.node");
+
+/** A compiled package fits one generation of Node.js, and only trying tells whether it is this one. */
+function fitsThisNode() {
+  try {
+    process.dlopen({ exports: {} }, compiled);
+    return true;
+  } catch {
+    return false;
   }
-  if (failure) fail(`${failure}\nThe npm packages cannot be installed; see above.`);
-  writeFileSync(mark, generation);
 }
 
 /** Compares with npm's own record, so that whoever has run npm before need not wait again. */
@@ -56,6 +121,9 @@ function installFromLock() {
   const hasHeaders = existsSync(join(node, "include", "node", "node.h"));
   return run("npm", ["ci", "--loglevel=error"], {
     PLAYWRIGHT_SKIP_BROWSER_DOWNLOAD: "1",
+    // Whatever the user's own settings say.
+    npm_config_ignore_scripts: "false",
+    npm_config_include: "dev",
     // The compiler would else have them fetched.
     ...(hasHeaders ? { npm_config_nodedir: node } : {}),
   });
@@ -63,11 +131,10 @@ function installFromLock() {
 
 /** SQLite's extension for files of others. The client works without, so its lack stops nobody. */
 function compileExtension() {
-  const sqlite = join(root, "node_modules", "better-sqlite3");
   const extension = join(sqlite, "double-quotes.so");
   if (existsSync(extension)) return;
   // A small compiler that is there within a second.
-  if (!onSearchPath("cc") && canInstall()) installWithApt("tcc");
+  if (!onSearchPath("cc") && canInstall()) aptInstall("tcc");
   const source = join(root, "shell/lib/ostrash/engines/sqlite/double-quotes.c");
   const unfinished = `${extension}.${process.pid}`;
   const options = ["-shared", "-fPIC", "-nostdlib", "-I", join(sqlite, "deps", "sqlite3")];
@@ -80,22 +147,28 @@ function compileExtension() {
 }
 
 /** Installs the Debian packages whose command is missing, given by command. */
-export function installSystemPackages(commands) {
+function installSystemPackages(commands) {
   const missing = Object.entries(commands).filter(([command]) => !isThere(command));
   if (missing.length === 0) return;
   const packages = missing.map(([, name]) => name).join(" ");
   if (!canInstall()) {
-    fail(`Missing on this machine: ${packages}. On Debian, install with: apt install ${packages}`);
+    fail(
+      `Missing on this machine: ${packages}. On Debian, install with: sudo apt install ${packages}`,
+    );
   }
-  const failure = installWithApt(packages);
+  const failure = aptInstall(packages);
   if (failure) fail(`${failure}\nThe packages ${packages} cannot be installed; see above.`);
 }
 
-function installWithApt(packages) {
+/** What went wrong; empty when all went well. */
+function aptInstall(packages) {
   console.error(`installing ${packages} …`);
-  const install = ["install", "-y", "--no-install-recommends", ...packages.split(" ")];
-  const quiet = { DEBIAN_FRONTEND: "noninteractive" };
-  return run("apt-get", ["update"], quiet) || run("apt-get", install, quiet);
+  // A fresh machine may just be updating itself.
+  const get = (...words) =>
+    run("apt-get", ["-o", "DPkg::Lock::Timeout=300", ...words], {
+      DEBIAN_FRONTEND: "noninteractive",
+    });
+  return get("update") || get("install", "-y", "--no-install-recommends", ...packages.split(" "));
 }
 
 const canInstall = () => process.getuid?.() === 0 && onSearchPath("apt-get");
@@ -123,7 +196,12 @@ function run(command, args, environment) {
   const { status, stdout, stderr, error } = spawnSync(command, args, {
     cwd: root,
     encoding: "utf8",
-    env: { ...process.env, ...environment },
+    // Whichever Node.js runs this, npm must run on the same.
+    env: {
+      ...process.env,
+      PATH: [dirname(process.execPath), process.env.PATH].join(delimiter),
+      ...environment,
+    },
     maxBuffer: 1e9,
     shell: process.platform === "win32",
   });

@@ -8,7 +8,7 @@ import {
   statSync,
   writeFileSync,
 } from "node:fs";
-import { dirname, join, resolve } from "node:path";
+import { dirname, join, relative, resolve } from "node:path";
 
 export const root = resolve(import.meta.dirname, "..");
 
@@ -128,7 +128,7 @@ function fingerprintOf(target) {
   hash.update(readFileSync(import.meta.filename));
   for (const file of target.reads.flatMap((path) => filesBelow(join(root, path)))) {
     if (target.only && !target.only.test(file)) continue;
-    hash.update(file).update("\0").update(readFileSync(file));
+    hash.update(relative(root, file)).update("\0").update(readFileSync(file));
   }
   return hash.digest("hex");
 }

@@ -111,7 +111,7 @@ export class Browser {
 
   /** Of lost helpers it tells on its error output alone. */
   private hear(words: string): void {
-    this.lastWords = (this.lastWords + words).slice(-1000);
+    this.lastWords = (this.lastWords + words).slice(-10_000);
     const [, gpuCode] = /GPU process exited unexpectedly: exit_code=(\d+)/.exec(words) ?? [];
     if (gpuCode) this.onHelperGone?.("gpu", Number(gpuCode));
     if (words.includes("Network service crashed")) this.onHelperGone?.("network", -1);
@@ -120,6 +120,12 @@ export class Browser {
   private reasonOfFailedStart(): string {
     if (this.lastWords.includes("No usable sandbox")) {
       return `${this.program} finds no sandbox. On Debian, install with: apt install chromium-sandbox`;
+    }
+    if (
+      /Missing X server|platform failed to initialize|cannot open display/i.test(this.lastWords)
+    ) {
+      const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+      return `The display ${DISPLAY ?? WAYLAND_DISPLAY ?? ""} lets ${this.program} open no window. It may belong to another user.`;
     }
     const [words = ""] = this.lastWords.trim().split("\n").slice(-1);
     return `${this.program} ended before it answered. ${words.replace(/^\[.*?\] /, "")}`;

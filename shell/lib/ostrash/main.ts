@@ -1,4 +1,3 @@
-import { startBackend } from "./backend";
 import { backupProgramFlag } from "./backups/program/flags";
 import { consoleProcessFlag, runConsoleProcess } from "./console/javascript-process";
 import { copyingFlag } from "./migration/copying/tasks";
@@ -21,5 +20,6 @@ if (process.argv.includes(sessionProcessFlag)) {
   const { runRestService } = await import("./rest/http/server");
   runRestService();
 } else {
+  const { startBackend } = await import("./backend");
   startBackend();
 }

@@ -47,7 +47,9 @@ export function runConsoleProcess(): void {
       };
       const start = () =>
         engine.post("Runtime.evaluate", params, (failure, answer) => {
-          if (failure) reject(failure);
+          // Since version 22 the engine tells of the interruption before `runInThisContext` does.
+          if (failure?.message.includes("terminated")) interrupt();
+          else if (failure) reject(failure);
           else if (answer?.exceptionDetails) reject(new Error(textOf(answer.exceptionDetails)));
           else if (answer) resolve(answer.result);
         });
