@@ -24,6 +24,7 @@ import { addScriptLibrary } from "./services/script-file";
 import { commentLike } from "./setup/comment-marks";
 import "./events";
 import "./code-editor.css";
+import { followReadersOnly } from "./reader-caret";
 import { replaceAddedBrackets } from "./typed-brackets";
 
 export interface CodeEditorProperties extends ComponentProperties, EditorLook, RunCallbacks {
@@ -131,6 +132,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       component.onDidFocusEditorText(this.followLanguage),
       component.onDidPaste(({ range }) => this.divideAt(range)),
       ...replaceAddedBrackets(component),
+      ...followReadersOnly(component),
       component.onDidScrollChange(
         ({ scrollLeftChanged }) => scrollLeftChanged && this.placeResults(),
       ),
