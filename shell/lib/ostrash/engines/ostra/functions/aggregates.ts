@@ -133,7 +133,8 @@ const plainFunctions: Record<string, AggregateFunction<any>> = {
     result: (list) => (list.length > 0 ? formatJson(list) : null),
   },
   JSON_MAP: {
-    start: () => ({}) as Record<string, Json>,
+    // Keys are names of any kind, also __proto__.
+    start: () => Object.create(null) as Record<string, Json>,
     step: (map: Record<string, Json>, kind, key, value) => {
       map[asText(key)] = jsonItems(kind, [value])[0];
       return map;

@@ -92,8 +92,17 @@ export function jsonItems(kinds: Value, values: Value[]): Json[] {
     const kind = asText(kinds)[index];
     if (value === null || kind === "v")
       return value instanceof Uint8Array ? bytesToJson(value) : value;
-    return kind === "b" ? Boolean(value) : kind === "n" ? toNumber(value) : documentOf(value);
+    return kind === "b" ? Boolean(value) : kind === "n" ? finite(value) : documentOf(value);
   });
+}
+
+/** No document can hold what has grown too large for a float. */
+function finite(value: Value): number | bigint {
+  const number = toNumber(value);
+  if (Math.abs(Number(number)) === Number.POSITIVE_INFINITY) {
+    throw serverError("outOfRangeResult", "DOUBLE", String(value));
+  }
+  return number;
 }
 
 function objectOf(items: Json[]): Json {

@@ -26,7 +26,7 @@ import {
 } from "../types/decimal";
 import { asText } from "../types/store";
 import { aggregateFunctions } from "./aggregates";
-import { toWhole } from "./arguments";
+import { convert, toWhole } from "./arguments";
 import type { FunctionTable, ServerFunction } from "./function-table";
 
 const { bigint, double, text } = types;
@@ -134,8 +134,10 @@ export const numberFunctions: FunctionTable = {
   ATAN2: calculation(Math.atan2, [2]),
   BIT_COUNT: {
     type: bigint,
-    takes: "bits",
-    run: ([value]) => value!.toString(2).replace(/0/g, "").length,
+    run: ([value]) => {
+      const bits = value instanceof Uint8Array ? bitsOf(value) : convert.bits(value);
+      return bits!.toString(2).replace(/0/g, "").length;
+    },
   },
   CEIL: toSide(true),
   CEILING: toSide(true),
@@ -213,8 +215,27 @@ export const numberFunctions: FunctionTable = {
  * version has written into a file.
  */
 export const numberHelpers: FunctionTable = {
-  BITS: { run: ([mark, one, other]) => joinBits(asText(mark), toWhole(one), toWhole(other)) },
-  BIT_XOR_VALUES: { run: ([one, other]) => joinBits("^", toWhole(one), toWhole(other)) },
+  BITS: {
+    takes: ["text", "bits", "bits"],
+    run: ([mark, one, other]) => joinBits(mark, one, other),
+  },
+  BITS_OF_BYTES: {
+    takes: ["text", "bytes", "any"],
+    run: ([mark, one, other]: [string, Uint8Array, Value]) => {
+      const isShift = !(other instanceof Uint8Array);
+      if (!isShift && other.length !== one.length) throw serverError("unequalBits");
+      const size = one.length * 8;
+      const bits = joinBits(
+        mark,
+        bitsOf(one),
+        isShift ? (convert.bits(other) as bigint) : bitsOf(other),
+        size,
+      );
+      return Buffer.from(bits.toString(16).padStart(size / 4, "0"), "hex");
+    },
+  },
+  INVERTED_BYTES: { takes: "bytes", run: ([bytes]: Uint8Array[]) => bytes.map((byte) => ~byte) },
+  BIT_XOR_VALUES: { takes: "bits", run: ([one, other]) => joinBits("^", one, other) },
   BIT_NOT: { takes: "bits", run: ([value]) => BigInt.asUintN(64, ~(value as bigint)) },
   CALCULATE_DECIMAL: {
     run: ([mark, one, other, scale]) => {
@@ -335,16 +356,17 @@ function valuesOf(text: Value): string[] {
   return values;
 }
 
-function joinBits(mark: string, one: bigint, other: bigint): bigint {
-  const [a, b] = [BigInt.asUintN(64, one), BigInt.asUintN(64, other)];
+const bitsOf = (bytes: Uint8Array) => BigInt(`0x0${Buffer.from(bytes).toString("hex")}`);
+
+function joinBits(mark: string, a: bigint, b: bigint, size = 64): bigint {
   const results: Record<string, () => bigint> = {
     "&": () => a & b,
     "|": () => a | b,
     "^": () => a ^ b,
-    "<<": () => (b > 63n ? 0n : a << b),
-    ">>": () => (b > 63n ? 0n : a >> b),
+    "<<": () => (b >= size ? 0n : a << b),
+    ">>": () => (b >= size ? 0n : a >> b),
   };
-  return BigInt.asUintN(64, results[mark]());
+  return BigInt.asUintN(size, results[mark]());
 }
 
 function seeded(seed: number): number {

@@ -1,3 +1,4 @@
+import { isUtf8 } from "node:buffer";
 import { cut } from "../../../characters";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
@@ -6,7 +7,7 @@ import { type Piece, type Translation, types } from "../translating/translation"
 import { decimalText } from "../types/decimal";
 import { asText, bytesToInteger } from "../types/store";
 import { toWhole } from "./arguments";
-import type { FunctionTable, ServerFunction } from "./function-table";
+import type { FunctionContext, FunctionTable, ServerFunction } from "./function-table";
 
 const { text, bigint, bytes, flag } = types;
 
@@ -529,7 +530,12 @@ export const textHelpers: FunctionTable = {
     type: text,
     takes: "whole",
     nulls: true,
-    run: (args) => Buffer.from(args.flatMap(codeBytes)).toString(),
+    run: (args, context) => textOfBytes(Buffer.from(args.flatMap(codeBytes)), false, context),
+  },
+  BYTES_TEXT: {
+    takes: "any",
+    run: ([value, isStrict], context) =>
+      value instanceof Uint8Array ? textOfBytes(value, isStrict === 1, context) : value,
   },
   FORMAT_NUMBER: {
     run: ([value, digits, locale]) =>
@@ -600,6 +606,16 @@ function matchText(search: string, source: string): number {
     score += found ? 1 : 0;
   }
   return score / Math.max(1, wanted.length);
+}
+
+/** Bytes that are no text give nothing, and a change that asks for their text fails. */
+function textOfBytes(bytes: Uint8Array, isStrict: boolean, { warn }: FunctionContext) {
+  if (isUtf8(bytes)) return asText(bytes);
+  const shown = Buffer.from(bytes).toString("hex", 0, 6).toUpperCase();
+  const error = serverError("notInCharset", "utf8mb4", shown);
+  if (isStrict) throw error;
+  warn(error.message, error.code);
+  return null;
 }
 
 function codeBytes(value: Value): number[] {

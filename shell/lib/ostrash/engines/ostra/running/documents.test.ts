@@ -199,4 +199,7 @@ it("keeps bytes that are no text", () => {
     ["FF02", "00FE41FF"],
   ]);
   expect(client.run("DELETE FROM mark WHERE data->>'$.id' <> 'ab'")).toBe(2);
+  const looksLikeBytes = "base64:type15:no, it does not";
+  client.run("UPDATE mark SET data = JSON_SET(data, '$.picture', ?)", looksLikeBytes);
+  expect(String(client.value("SELECT picture FROM marks"))).toBe(looksLikeBytes);
 });

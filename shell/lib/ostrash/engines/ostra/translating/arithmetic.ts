@@ -12,7 +12,7 @@ import {
   wholeDigits,
   writeDecimal,
 } from "../types/decimal";
-import { asNumber } from "./comparisons";
+import { asNumber, isBytes } from "./comparisons";
 import {
   decimalType,
   type Piece,
@@ -64,18 +64,38 @@ const scaleOf = ({ type }: Operand) => (familyOf(type) === "decimal" ? (type.sca
 /** Works out two values joined by an operator, exactly unless one of them is a float. */
 export function calculate(t: Translation, operator: string, left: Piece, right: Piece): Piece {
   const mark = operator === "MOD" ? "%" : operator;
+  if (["&", "|", "^", "<<", ">>"].includes(mark)) return joinedBits(t, mark, left, right);
   const one = operand(t, left);
   const other = ["/", "%", "DIV"].includes(mark)
     ? divisor(t, operand(t, right))
     : operand(t, right);
-  if (["&", "|", "^", "<<", ">>"].includes(mark)) {
-    return { sql: t.call("bits", quoteText(mark), one.sql, other.sql), type: types.unsigned };
-  }
+  if (mark === "DIV") return wholeResult(t, mark, one, other);
   if (!isExact(one.type) || !isExact(other.type)) return floating(t, mark, one, other);
   const whole = mark !== "/" && isWhole(one.type) && isWhole(other.type);
-  return whole || mark === "DIV"
-    ? wholeResult(t, mark, one, other)
-    : decimalResult(t, mark, one, other);
+  return whole ? wholeResult(t, mark, one, other) : decimalResult(t, mark, one, other);
+}
+
+/** Bytes are joined as such, unless all that is known of them are literals: those are numbers. */
+export function joinedBits(t: Translation, mark: string, left: Piece, right: Piece): Piece {
+  const isShift = mark === "<<" || mark === ">>";
+  const pieces = isShift ? [left] : [left, right];
+  const areBytes =
+    pieces.every(({ type, constant }) => isBytes(type) || constant === null) &&
+    pieces.some(({ constant }) => constant === undefined);
+  return areBytes
+    ? {
+        sql: t.call(
+          "bits_of_bytes",
+          quoteText(mark),
+          left.sql,
+          isShift ? asNumber(t, right) : right.sql,
+        ),
+        type: types.bytes,
+      }
+    : {
+        sql: t.call("bits", quoteText(mark), asNumber(t, left), asNumber(t, right)),
+        type: types.unsigned,
+      };
 }
 
 /** A change can be told to fail where a query would answer NULL. */
@@ -92,8 +112,6 @@ function floating(t: Translation, mark: string, one: Operand, other: Operand): P
       return { sql: `(${one.sql} * 1.0 / ${other.sql})`, type: types.double };
     case "%":
       return { sql: t.call("float_remainder", one.sql, other.sql), type: types.double };
-    case "DIV":
-      return { sql: `CAST(${one.sql} * 1.0 / ${other.sql} AS INTEGER)`, type: types.bigint };
     default:
       return { sql: `(${one.sql} * 1.0 ${mark} ${other.sql})`, type: types.double };
   }

@@ -370,7 +370,11 @@ function summedUp(
   type: Piece["type"] = types.double,
 ): Piece {
   const name = window ? `moving_${plainName}` : plainName;
-  return { sql: t.call(name, asNumber(t, expression(t, scope, item))), type };
+  const piece = expression(t, scope, item);
+  if (type === types.unsigned && isBytes(piece.type)) {
+    throw serverError("notSupported", `${plainName.toUpperCase()} of binary values`);
+  }
+  return { sql: t.call(name, asNumber(t, piece)), type };
 }
 
 function ranking(name: string): Form {

@@ -57,6 +57,10 @@ it.each([
   ],
   ["INSERT INTO t (n) VALUES (256)", "1264: Out of range value for column 'n' at row 1"],
   ["INSERT INTO t (n) VALUES ('x')", "1366: Incorrect integer value: 'x' for column 'n' at row 1"],
+  [
+    "UPDATE t SET name = CONVERT(x'ff' USING utf8mb4)",
+    "1300: Invalid utf8mb4 character string: 'FF'",
+  ],
   ["INSERT INTO t (price) VALUES (1000)", "1264: Out of range value for column 'price' at row 1"],
   ["UPDATE t SET price = NULL", "1048: Column 'price' cannot be null"],
   [

@@ -126,7 +126,9 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
       case "BINARY":
         return { sql: `(${piece.sql} COLLATE BINARY)`, type: binaryType(piece.type) };
       case "~":
-        return { sql: t.call("bit_not", asNumber(t, piece)), type: types.unsigned };
+        return isBytes(piece.type) && piece.constant === undefined
+          ? { sql: t.call("inverted_bytes", piece.sql), type: types.bytes }
+          : { sql: t.call("bit_not", asNumber(t, piece)), type: types.unsigned };
       default:
         return negated(t, piece);
     }
@@ -375,7 +377,11 @@ export function cast(t: Translation, piece: Piece, type: ColumnType): Piece {
     case "text": {
       const text =
         piece.type && familyOf(piece.type) === "bytes"
-          ? `CAST(${piece.sql} AS TEXT)`
+          ? t.call(
+              "bytes_text",
+              piece.sql,
+              String(Number(t.changes && t.around.strict && !t.lenient)),
+            )
           : asTextSql(t, piece);
       const sql = piece.constant === undefined ? `CAST(${text} AS TEXT)` : text;
       return { sql: type.length === undefined ? sql : `substr(${sql}, 1, ${type.length})`, type };

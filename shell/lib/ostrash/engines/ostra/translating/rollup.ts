@@ -1,3 +1,4 @@
+import { serverError } from "../errors";
 import type { Expression, OrderItem, Query, QueryTail, Select } from "../reading/syntax";
 import { aggregates, children, formOf } from "./expression-tree";
 import { itemName, position } from "./queries";
@@ -14,6 +15,10 @@ const nothing: Expression = { kind: "literal", type: "null", value: null, ...now
  * each, down to the total. SQLite has no subtotals of its own.
  */
 export function withSubtotals(t: Translation, query: Grouped): Query {
+  const ordering = (query.order ?? []).map(({ expression }) => expression);
+  if ([...query.items.map(({ expression }) => expression), ...ordering].some(hasWindow)) {
+    throw serverError("notSupported", "window functions over the rows of WITH ROLLUP");
+  }
   const names = query.items.map((item) => item.alias ?? itemName(t, item.expression));
   // Two columns can have one name, which the outer query must tell apart.
   const aliases = names.map((name, index) =>
@@ -47,10 +52,8 @@ export function withSubtotals(t: Translation, query: Grouped): Query {
   const level = (count: number): Query => {
     const [kept, gone] = [group.slice(0, count), group.slice(count)];
     const isIn = (list: Grouping[]) => (node: Expression) =>
-      list.some(({ item, value }) =>
-        node.kind === "column"
-          ? isColumn(item, node.path) || isColumn(value, node.path)
-          : formOf(value) === formOf(node),
+      list.some(
+        ({ item, value }) => (node.kind === "column" && isSame(item, node)) || isSame(value, node),
       );
     const summedUp = { isKept: isIn(kept), isGone: isIn(gone) };
     const items = query.items.map(({ expression }, index) => ({
@@ -87,6 +90,9 @@ export function withSubtotals(t: Translation, query: Grouped): Query {
   };
 }
 
+const hasWindow = (node: Expression): boolean =>
+  (node.kind === "call" && node.over !== undefined) || children(node).some(hasWindow);
+
 const columnNamed = (name: string): Expression => ({ kind: "column", path: [name], ...nowhere });
 
 /** What GROUP BY names, and the expression that this stands for. */
@@ -96,15 +102,21 @@ interface Grouping {
 }
 
 const mentions = (node: Expression, name: string): boolean =>
-  isColumn(node, [name]) || children(node).some((child) => mentions(child, name));
+  isSame(node, columnNamed(name)) || children(node).some((child) => mentions(child, name));
 
-/** Whether an expression is the column, which either may name with its table. */
-function isColumn(node: Expression, path: string[]): boolean {
-  if (node.kind !== "column") return false;
-  const length = Math.min(node.path.length, path.length);
-  const [one, other] = [node.path.slice(-length), path.slice(-length)];
-  return one.every((name, index) => sameName(name, other[index]));
+/** Whether two expressions say the same, whether or not their columns are named with their tables. */
+function isSame(one: Expression, other: Expression): boolean {
+  const [paths, others]: string[][][] = [[], []];
+  const form = (node: Expression, columns: string[][]) =>
+    formOf(node, (column) => column.kind === "column" && columns.push(column.path));
+  return form(one, paths) === form(other, others) && paths.every(isSamePath(others));
 }
+
+const isSamePath = (others: string[][]) => (path: string[], index: number) => {
+  const length = Math.min(path.length, others[index].length);
+  const end = others[index].slice(-length);
+  return path.slice(-length).every((name, place) => sameName(name, end[place]));
+};
 
 /** Each subtotal follows the rows that it sums up. */
 const subtotalsLast = (group: Grouping[]): OrderItem[] =>
@@ -128,10 +140,11 @@ function withoutGroups<Node>(node: Node, level: Level): Node {
   const expression = node as unknown as Expression;
   if (expression.kind === "call" && expression.name === "GROUPING") {
     // A bit for each argument, the last one lowest.
-    const value = expression.arguments.reduce(
-      (bits, argument) => bits * 2 + Number(level.isGone(argument)),
-      0,
-    );
+    const value = expression.arguments.reduce((bits, argument, index) => {
+      const isGone = level.isGone(argument);
+      if (!isGone && !level.isKept(argument)) throw serverError("groupingLoose", index + 1);
+      return bits * 2 + Number(isGone);
+    }, 0);
     return { kind: "literal", type: "integer", value, ...nowhere } as Node;
   }
   if (expression.kind === "call" && aggregates.has(expression.name)) return node;

@@ -46,10 +46,11 @@ export function bytesToJson(bytes: Uint8Array): string {
   return text.startsWith(bytesMark) ? bytesMark + Buffer.from(bytes).toString("base64") : text;
 }
 
-export const bytesOfJson = (text: string): Uint8Array =>
-  text.startsWith(bytesMark)
-    ? Buffer.from(text.slice(bytesMark.length), "base64")
-    : Buffer.from(text);
+export function bytesOfJson(text: string): Uint8Array {
+  const bytes = Buffer.from(text.slice(bytesMark.length), "base64");
+  // Anybody may write such a text, also one that stands for no bytes.
+  return text === bytesMark + bytes.toString("base64") ? bytes : Buffer.from(text);
+}
 
 export function isObject(value: Json | undefined): value is { [key: string]: Json } {
   return isNested(value) && !Array.isArray(value);

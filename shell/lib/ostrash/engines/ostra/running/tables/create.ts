@@ -6,7 +6,7 @@ import { tableText } from "../../storage/table-text";
 import { translateQuery } from "../../translating/queries";
 import { sameName } from "../../translating/scope";
 import { quoteName } from "../../translating/translation";
-import { isTextual } from "../../types/column-type";
+import type { ColumnType } from "../../types/column-type";
 import type { TableDefinition } from "../../types/definitions";
 import { changeStructure, schemaForChange } from "../structure";
 import { build, checkForeignKeys, renewMentions, startNumbersAt } from "./build";
@@ -90,6 +90,13 @@ function createTemporary(
   session.temporaryTables.set(key, { schema, definition, text });
 }
 
+/** What is kept where nobody knows how long the values of an expression become. */
+const ofAnyLength: Record<string, ColumnType> = {
+  varchar: { name: "longtext" },
+  varbinary: { name: "longblob" },
+  binary: { name: "longblob" },
+};
+
 /** CREATE TABLE … SELECT takes the columns of the query that it does not declare itself. */
 function withColumnsOfQuery(session: ServerSession, node: CreateTable, run: Run): CreateTable {
   if (!node.query) return node;
@@ -103,10 +110,7 @@ function withColumnsOfQuery(session: ServerSession, node: CreateTable, run: Run)
       ...node.columns,
       ...missing.map(({ name, type = { name: "varchar", length: 1 } }) => ({
         name,
-        type:
-          isTextual(type) && type.length === undefined && type.name === "varchar"
-            ? { name: "longtext" }
-            : type,
+        type: (type.length === undefined && ofAnyLength[type.name]) || type,
         nullable: true,
         comment: "",
       })),

@@ -264,6 +264,14 @@ it.each([
   expect(client.rows("SELECT * FROM t")).toEqual([[1], [1]]);
 });
 
+it("declares columns that can be declared again for what a query answers", () => {
+  client.run(
+    "CREATE TABLE t AS SELECT LEFT(x'00ff', 1) AS a, CAST('a' AS BINARY) AS b, UPPER('c') AS c",
+  );
+  const [[, statement]] = client.rows("SHOW CREATE TABLE t");
+  expect(String(statement).match(/long\w+/g)).toEqual(["longblob", "longblob", "longtext"]);
+});
+
 it("keeps the rows of CREATE TABLE … SELECT when the next transaction is rolled back", () => {
   client.run("SET autocommit = 0");
   client.run("CREATE TABLE t SELECT 1 AS a");
