@@ -40,6 +40,15 @@ it("leaves all else as it is, however much it looks like a secret", () => {
   expect(takeSecrets(options)).toEqual({ clean: options, secrets: new Map() });
 });
 
+it.each([
+  ["ssh://joe@jump:22", "ssh://joe@jump:22", undefined],
+  ["ssh://joe:p@jump:22", "ssh://joe@jump:22", "p"],
+  ["joe@corp://p@jump", "joe@corp@jump", "//p"],
+])("takes the password alone out of %s", (ssh, clean, password) => {
+  const taken = takeSecrets({ ssh });
+  expect([taken.clean.ssh, taken.secrets.get("ssh-password")]).toEqual([clean, password]);
+});
+
 it("finds an option that is no text", () => {
   const wrong = [{ dbFile: 5 }, { host: 1 }, { "compression-algorithms": 7 }, { ssh: null }];
   expect(wrong.map(unusableOption)).toEqual(["dbFile", "host", "compression-algorithms", "ssh"]);

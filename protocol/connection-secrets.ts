@@ -65,6 +65,9 @@ export function unusableOption(options: object): string | undefined {
   return Object.entries(options).find(isWrong)?.[0];
 }
 
+/** Its end is the last "@": it may hold any sign, an "@" as well. */
+const passwordInAddress = /^(\s*(?:ssh:\/\/|(?!ssh:\/\/))[^:]*):(.*)@/is;
+
 /** A copy without secrets, however deep they lie, and the secrets by name. */
 export function takeSecrets<Value extends object>(
   options: Value,
@@ -91,9 +94,8 @@ export function takeSecrets<Value extends object>(
     return Object.fromEntries(
       kept.map(([name, value]) => {
         if (!Object.hasOwn(known, name)) return [name, cleanValue(value, name)];
-        // The password may hold any sign, an "@" as well.
         const isAddress = known[name] === "address" && typeof value === "string";
-        return [name, isAddress ? take(/^([^:]*(?::\/\/[^:]*)?):(.*)@/s, value, name) : value];
+        return [name, isAddress ? take(passwordInAddress, value, name) : value];
       }),
     );
   };

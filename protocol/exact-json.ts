@@ -138,8 +138,10 @@ export const isBytes = (value: unknown): value is ArrayBuffer | ArrayBufferView 
 
 /** The bytes of a record of this form. */
 export function bytesIn(value: unknown): Uint8Array<ArrayBuffer> | undefined {
-  const { $bytes, ...others } = Object(value) as { $bytes?: unknown };
-  const isAlone = typeof $bytes === "string" && Object.keys(others).length === 0;
+  // A text has a key for each of its letters.
+  if (typeof value !== "object" || value === null) return undefined;
+  const { $bytes } = value as { $bytes?: unknown };
+  const isAlone = typeof $bytes === "string" && Object.keys(value).length === 1;
   return isAlone ? base64ToBytes($bytes) : undefined;
 }
 

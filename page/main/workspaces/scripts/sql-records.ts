@@ -36,5 +36,4 @@ export class SqlReplies {
   }
 }
 
-const withBytes = (values: unknown[]) =>
-  values.map((value) => (typeof value === "object" ? (bytesIn(value) ?? value) : value));
+const withBytes = (values: unknown[]) => values.map((value) => bytesIn(value) ?? value);

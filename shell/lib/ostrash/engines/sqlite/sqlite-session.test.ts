@@ -233,6 +233,27 @@ describe("refuses", () => {
     after.close();
   });
 
+  it("to end a transaction on a replaced file, also on an attached one", async () => {
+    const both = await openSqlite(backend, "pragma journal_mode = wal; create table t (a)");
+    const path = `${await pathOf(both)}.other`;
+    const replace = () => {
+      const other = new Database(`${path}.new`);
+      other.exec("pragma journal_mode = wal; create table o (a)").close();
+      renameSync(`${path}.new`, path);
+    };
+    replace();
+    await both.execute(`attach '${path}' as other`);
+    await both.execute("begin");
+    await both.execute("insert into o values (1)");
+    replace();
+    await expect(both.execute("commit")).rejects.toThrow("moved or deleted");
+    await both.execute("rollback");
+    await both.execute("detach other");
+    await both.execute("insert into t values (1)");
+    await both.execute(`attach '${path}' as other`);
+    await both.execute("insert into o values (2)");
+  });
+
   it("to write into an empty file that was replaced", async () => {
     const empty = await openSqlite(backend);
     const path = await pathOf(empty);

@@ -15,12 +15,13 @@ export class SqliteSession implements EngineSession {
   readonly catalog: SqliteCatalog;
   private readonly database: Database.Database;
   private readonly unreadLetters: UnreadLetters;
-  private readonly openedFile?: string;
+  /** What lay at the path of each schema's file when it was opened. */
+  private openedFiles = new Map<string, string | undefined>();
   private implicitTransactions = false;
 
   constructor(options: Record<string, unknown>) {
     this.database = openFile(options);
-    this.openedFile = fileAt(this.database.name);
+    this.noteFiles();
     this.catalog = new SqliteCatalog(this.database);
     this.unreadLetters = new UnreadLetters(this.database);
     const version = this.database.prepare("select sqlite_version()").pluck().get() as string;
@@ -83,7 +84,9 @@ export class SqliteSession implements EngineSession {
 
   /** As on a server, a commit or rollback without a transaction is no error. */
   commit(): void {
-    if (this.database.inTransaction) this.database.exec("commit");
+    if (!this.database.inTransaction) return;
+    if (this.isReplaced) throw movedFile();
+    this.database.exec("commit");
   }
 
   rollback(): void {
@@ -125,14 +128,17 @@ export class SqliteSession implements EngineSession {
     if (sql.includes("\0")) throw new Error("The statement contains a NUL character.");
     const statement = this.database.prepare(sql);
     this.unreadLetters.check(statement, params);
-    // With a log beside the file, SQLite itself does not look.
-    if (!statement.readonly && this.isReplaced) throw movedFile();
+    const [, command = ""] = outsideTransactions.exec(sql) ?? [];
+    // With a log beside the file, SQLite itself does not look. Nor does it at the end of a transaction.
+    const isWriting = !statement.readonly || /^(commit|end|release)$/i.test(command);
+    if (isWriting && this.isReplaced) throw movedFile();
     if (beginsTransaction && !this.database.inTransaction && changesData(statement)) {
       this.startTransaction();
     }
     const values = parametersFor(sql, params.map(bindable));
     if (!statement.reader) {
       sink.end({ rowsAffected: statement.run(...values).changes });
+      if (/^(at|de)tach$/i.test(command)) this.noteFiles();
       return;
     }
     this.readRows(statement, values, sink);
@@ -156,9 +162,17 @@ export class SqliteSession implements EngineSession {
     if (isFirst) sink.columns(reportedColumns(statement.columns(), []));
   }
 
-  /** Another file, or none, lies at the path since this one was opened. */
+  private noteFiles(): void {
+    const schemas = this.database.pragma("database_list") as { file: string }[];
+    const known = this.openedFiles;
+    this.openedFiles = new Map(
+      schemas.map(({ file }) => [file, known.has(file) ? known.get(file) : fileAt(file)]),
+    );
+  }
+
+  /** Another file, or none, lies at the path of one since that was opened. */
   private get isReplaced(): boolean {
-    return fileAt(this.database.name) !== this.openedFile;
+    return [...this.openedFiles].some(([path, opened]) => fileAt(path) !== opened);
   }
 
   private changes(): number {
