@@ -1,8 +1,9 @@
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import { isTemporal, temporalText } from "../translating/comparisons";
-import { type Piece, quoteText, types } from "../translating/translation";
+import { decimalType, type Piece, quoteText, types } from "../translating/translation";
 import { type ColumnType, familyOf } from "../types/column-type";
+import { packed, readDecimal } from "../types/decimal";
 import { asText } from "../types/store";
 import {
   addInterval,
@@ -65,6 +66,11 @@ function secondDigits({ type, constant, fraction }: Piece): number {
   return isTemporal(type) ? (type?.length ?? 0) : 0;
 }
 
+const precise = (type: ColumnType, digits: number): ColumnType => ({
+  ...type,
+  length: digits || undefined,
+});
+
 const mostDigits = (pieces: Piece[]) => Math.max(...pieces.map(secondDigits));
 
 /** A time with as many digits behind the second as the arguments have, from one of them on. */
@@ -74,14 +80,14 @@ const preciseTime = (
   from = 0,
 ): ServerFunction => ({
   ...known,
-  type: (pieces) => ({ ...time, length: mostDigits(pieces.slice(from)) || undefined }),
+  type: (pieces) => precise(time, mostDigits(pieces.slice(from))),
   sql: (args, t, pieces) => t.call(name, ...args, String(mostDigits(pieces.slice(from)))),
 });
 
 /** The statement's own time, so that it stays the same from the first row to the last. */
 const clock = (from: number, type: ColumnType, utc = false): ServerFunction => ({
   count: [0, 1],
-  type: ([digits]) => ({ ...type, length: Number(digits?.constant ?? 0) || undefined }),
+  type: ([digits]) => precise(type, Number(digits?.constant ?? 0)),
   sql: ([digits = "0"], t) => {
     if (Number(digits) > 6) throw serverError("tooPrecise", digits, "now", 6);
     if (t.lasting) return t.call("now_at_run", utc ? "1" : "0", String(from), digits);
@@ -457,16 +463,18 @@ export const dateFunctions: FunctionTable = {
   },
   FROM_UNIXTIME: {
     count: [1, 2],
-    type: ([, pattern]) => (pattern ? text : datetime),
-    takes: ["number", "text"],
-    run: ([value, pattern]: [number, string?], { zone }) => {
+    type: ([value, pattern]) => (pattern ? text : precise(datetime, secondDigits(value))),
+    takes: ["number", "text", "number"],
+    sql: ([value, pattern = "''"], t, [seconds]) =>
+      t.call("from_unixtime", value, pattern, String(secondDigits(seconds))),
+    run: ([value, pattern, digits]: [number, string?, number?], { zone }) => {
       if (value < 0 || value >= 32_536_771_200) return null;
       const ahead = zone() ?? -new Date(value * 1000).getTimezoneOffset();
       const moment = fromMicros(
         BigInt(Math.round(value * 1e6)) + BigInt(ahead) * 60_000_000n,
         true,
       );
-      return pattern === undefined ? formatMoment(moment) : format(moment, pattern);
+      return pattern ? format(moment, pattern) : formatMoment(moment, digits);
     },
   },
   GET_FORMAT: {
@@ -528,8 +536,12 @@ export const dateFunctions: FunctionTable = {
   SECOND: clockPart((all) => all % 60),
   STR_TO_DATE: {
     count: [2],
-    type: ([, pattern]) =>
-      /%[HhIiklfprSsT]/.test(asText(pattern.constant ?? "")) ? datetime : date,
+    type: ([, { constant }]) => {
+      const pattern = asText(constant ?? "%Y%T%f");
+      if (!/%[HhIiklfprSsT]/.test(pattern)) return date;
+      const type = /%[abcDdejMmUuVvWwXxYy]/.test(pattern) ? datetime : time;
+      return precise(type, pattern.includes("%f") ? 6 : 0);
+    },
     run: ([value, pattern]) => readByPattern(asText(value), asText(pattern)),
   },
   TIME: preciseTime("time", {
@@ -600,7 +612,10 @@ export const dateFunctions: FunctionTable = {
   TO_SECONDS: dated((m) => dayNumber(m) * 86_400 + m.hour * 3600 + m.minute * 60 + m.second),
   UNIX_TIMESTAMP: {
     count: [0, 1],
-    type: bigint,
+    type: ([value]) => {
+      const digits = value ? secondDigits(value) : 0;
+      return digits > 0 ? decimalType(11 + digits, digits) : bigint;
+    },
     sql: ([value], t) =>
       t.call("seconds_since_1970", value ?? quoteText(t.around.now.slice(0, 19))),
   },
@@ -640,7 +655,7 @@ export const dateHelpers: FunctionTable = {
     type: bigint,
     run: ([value], { zone }) => {
       const moment = parseMoment(value);
-      return moment && Math.max(0, seconds(moment, zone()));
+      return moment && packed(readDecimal(Math.max(0, seconds(moment, zone())))!);
     },
   },
   TEMPORAL_NUMBER: {
