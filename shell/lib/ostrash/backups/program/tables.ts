@@ -58,6 +58,7 @@ export function addFunctions(database: Database.Database): void {
     variable: () => null,
     setVariable() {},
     isDirect: () => true,
+    runStored: () => null,
     noteChanged() {},
     noteUpdated() {},
     warn() {},

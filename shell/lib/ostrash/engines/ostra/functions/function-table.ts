@@ -12,6 +12,8 @@ export interface FunctionContext {
   /** Locks by name, shared by all sessions. */
   namedLock(action: "get" | "release" | "holder", name: string, seconds?: number): Value;
   isDirect(schema: string, table: string): boolean;
+  /** Runs a stored function with somebody's rights. */
+  runStored(schema: string, name: string, user: string, args: Value[]): Value;
   /** An UPDATE has come to a row that gets another value. */
   noteChanged(): void;
   /** An INSERT has found its row and updates it. */

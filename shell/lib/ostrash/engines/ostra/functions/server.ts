@@ -389,5 +389,11 @@ export const serverHelpers: FunctionTable = {
     run: ([value, target, row], context) =>
       storedValue(value, readTarget(target, context), Number(row)),
   },
+  STORED: {
+    nulls: true,
+    varies: true,
+    run: ([schema, name, user, ...args], { runStored }) =>
+      runStored(asText(schema), asText(name), asText(user), args),
+  },
   VARIABLE: { nulls: true, varies: true, run: ([name], { variable }) => variable(asText(name)) },
 };

@@ -15,6 +15,9 @@ export function accountFrom(id: string): AccountName {
   return { user: id.slice(0, at), host: id.slice(at + 1).toLowerCase() };
 }
 
+/** Somebody who may do nothing. */
+export const nobody: AccountName = { user: "", host: "" };
+
 /** What CREATE USER and ALTER USER say about an account; absent means untouched. */
 export interface AccountOptions {
   plugin?: string;

@@ -1,6 +1,6 @@
 import { EngineError, errorCode, interruption } from "../../engine";
 import { serverError } from "../errors";
-import type { AccountStatement } from "../reading/accounts";
+import { type AccountStatement, nobody } from "../reading/accounts";
 import type { CreateProgram } from "../reading/programs";
 import { parseStatement, type Statement, type StatementOf } from "../reading/statement";
 import { userOf } from "../sample/sample";
@@ -52,9 +52,6 @@ const change: Runner<"insert" | "update" | "delete"> = upToDate((session, node, 
   if (view) changeDocuments(session, node, view, run);
   else runChange(session, node, run);
 });
-
-/** For a session whose account has gone. */
-const nobody = { user: "", host: "" };
 
 /** What each kind of statement leads to. */
 const runners: { [K in Kind]: Runner<K> } = {

@@ -122,14 +122,38 @@ it("runs nothing with the rights of whoever comes by", () => {
   make("own", "DEFINER", "RETURN 'hers'");
   ann.run("CREATE TABLE s.keeps (id INT, a TEXT DEFAULT (s.one()), b TEXT DEFAULT (s.own()))");
   const bait = "FOR EACH ROW INSERT INTO s.keeps VALUES (1, s.many(), '')";
-  const refused = expect.stringMatching(/^1235/);
+  ann.run("CREATE SQL SECURITY INVOKER VIEW s.looks AS SELECT s.many() AS a");
+  const refused = expect.stringMatching(denied);
   expect([
     root.error("INSERT INTO s.keeps (id) VALUES (1)"),
     root.error("INSERT INTO s.keeps (a) VALUES ('x')"),
-    ann.error("CREATE SQL SECURITY INVOKER VIEW s.looks AS SELECT s.many() AS a"),
+    root.error("SELECT * FROM s.looks"),
     ann.error(`CREATE TRIGGER s.baits AFTER INSERT ON s.t ${bait}`),
-  ]).toEqual([refused, "no error", refused, refused]);
+    root.error("INSERT INTO s.t VALUES (2, 2)"),
+  ]).toEqual([refused, "no error", refused, "no error", expect.stringMatching(/^(1142|1235): /)]);
   expect(root.rows("SELECT b FROM s.keeps")).toEqual([["hers"]]);
+  expect(root.rows("SELECT a FROM new.closed")).toEqual([["hidden"]]);
+});
+
+it("calculates in triggers, checks and views for everybody", () => {
+  for (const [name, kind] of Object.entries({ own: "DEFINER", any: "INVOKER" })) {
+    root.run(
+      `CREATE FUNCTION s.${name}(n INT) RETURNS TEXT SQL SECURITY ${kind}
+       BEGIN IF n > 5 THEN RETURN 'many'; END IF; RETURN 'few'; END`,
+    );
+  }
+  for (const sql of [
+    "CREATE TABLE s.log (a TEXT, b TEXT, c TEXT DEFAULT (s.any(9)), CHECK (s.own(LENGTH(a)) = 'few'))",
+    "CREATE TRIGGER s.logs AFTER INSERT ON s.t FOR EACH ROW INSERT INTO s.log (a, b) VALUES (s.own(NEW.n), s.any(NEW.n))",
+    "CREATE SQL SECURITY INVOKER VIEW s.sizes AS SELECT s.any(n) AS size FROM s.t ORDER BY id",
+  ]) {
+    root.run(sql);
+  }
+  grant("SELECT ON s.*", "INSERT ON s.t", "INSERT ON s.log", "EXECUTE ON FUNCTION s.any");
+  ann.run("INSERT INTO s.t VALUES (2, 7)");
+  expect(ann.rows("SELECT * FROM s.log")).toEqual([["many", "many", "many"]]);
+  expect(ann.rows("SELECT * FROM s.sizes")).toEqual([["few"], ["many"]]);
+  expect(ann.error("INSERT INTO s.log (a) VALUES ('too long')")).toMatch(/^3819: /);
 });
 
 it("lets a trigger do what its definer may do at that time", () => {

@@ -1,5 +1,5 @@
 import { serverError } from "../errors";
-import { type AccountName, accountFrom } from "../reading/accounts";
+import { type AccountName, accountFrom, nobody } from "../reading/accounts";
 import { sameName } from "../translating/scope";
 import type { ObjectKind } from "../types/definitions";
 import {
@@ -65,7 +65,7 @@ export class Rights {
     let rights = this.definers.get(definer);
     if (!rights) {
       const account = accountFrom(definer);
-      if (!this.accounts.find(account)) {
+      if (!sameAccount(account, nobody) && !this.accounts.find(account)) {
         throw serverError("unknownDefiner", account.user, account.host);
       }
       rights = new Rights(this.accounts, account);

@@ -331,6 +331,7 @@ export class ServerSession {
       warn: this.warnings.add,
       namedLock: (action, name, seconds) => this.locks.named(action, name, seconds),
       isDirect: (schema, table) => this.changeNotes.isDirect(schema, table),
+      runStored: (...call) => this.functions.run(...call),
       noteChanged: () => {
         this.changeNotes.changed++;
       },

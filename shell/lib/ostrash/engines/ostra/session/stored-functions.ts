@@ -23,21 +23,33 @@ export class StoredFunctions {
   constructor(private readonly session: ServerSession) {}
 
   find(name: ObjectName, currentSchema: string, user?: string): StoredFunction | undefined {
-    const schema = name.schema ?? currentSchema;
-    const { schemas } = this.session.connection;
-    const row = schema === "" || isSystemSchema(schema) ? undefined : schemas.find(schema);
-    const definition = row && schemas.file(row.name).object("function", name.name);
-    if (!row || !definition) return undefined;
+    const found = this.lookUp(name.schema ?? currentSchema, name.name);
+    if (!found) return undefined;
+    const { definition, schema } = found;
     const rights = user ? this.session.rights.of(user) : this.session.rights;
-    rights.meet({ any: ["EXECUTE"], schema: row.name, kind: "FUNCTION", object: definition.name });
+    rights.meet({ any: ["EXECUTE"], schema, kind: "FUNCTION", object: definition.name });
     checkLanguage(definition);
     const { around } = this.session.translation({ sql: "", parameters: [] });
     return {
-      schema: row.name,
+      schema,
       definition,
       expression: singleExpression(around.parse(definition.body, readProgramStatement)),
-      sql: () => this.register(row.name, definition, user),
+      sql: (caller) => this.register(schema, definition, caller),
     };
+  }
+
+  private lookUp(name: string, routine: string) {
+    const { schemas } = this.session.connection;
+    const row = name === "" || isSystemSchema(name) ? undefined : schemas.find(name);
+    const definition = row && schemas.file(row.name).object("function", routine);
+    return definition && { schema: row.name, definition };
+  }
+
+  /** Runs a function for SQL within a schema's file, with the rights that it had there. */
+  run(schema: string, name: string, user: string, args: Value[]): Value {
+    const found = this.lookUp(schema, name);
+    if (!found) throw serverError("unknownRoutine", "FUNCTION", `${schema}.${name}`);
+    return this.call(found.schema, found.definition, args, user);
   }
 
   private register(schema: string, definition: RoutineDefinition, user?: string): string {

@@ -29,6 +29,7 @@ import {
   decimalType,
   type Piece,
   quoteName,
+  quoteText,
   type StoredFunction,
   type Translation,
   types,
@@ -67,7 +68,6 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
     const schema = node.schema ?? t.currentSchema;
     throw serverError("unknownRoutine", "FUNCTION", schema ? `${schema}.${node.name}` : node.name);
   }
-  t.requireHarmless(found);
   return callStored(t, scope, found, node);
 }
 
@@ -89,8 +89,14 @@ function callStored(
     );
   }
   const pieces = node.arguments.map((item) => expression(t, scope, item));
+  const user = t.rightsFor(found);
   if (!found.expression) {
-    return { sql: `${found.sql()}(${pieces.map(({ sql }) => sql).join(", ")})`, type: returns };
+    const args = pieces.map(({ sql }) => sql);
+    // What lasts cannot use a name that only this session knows.
+    const sql = t.lasting
+      ? t.call("stored", ...[found.schema, definition.name, user!].map(quoteText), ...args)
+      : `${found.sql(user)}(${args.join(", ")})`;
+    return { sql, type: returns };
   }
   const inner = new Scope();
   for (const [index, parameter] of definition.parameters.entries()) {
@@ -100,7 +106,7 @@ function callStored(
     found.schema,
     definition.body.text,
     () => expression(t, inner, found.expression!),
-    definition.security === "DEFINER" ? definition.definer : undefined,
+    user,
   );
   return fitted(t, result, { name: definition.name, type: returns });
 }

@@ -1,4 +1,5 @@
 import { serverError } from "../errors";
+import { accountId, nobody } from "../reading/accounts";
 import type { Expression, ObjectName, SettingScope, Value } from "../reading/syntax";
 import { type ColumnType, longDigits } from "../types/column-type";
 import type {
@@ -50,8 +51,8 @@ export interface StoredFunction {
   definition: RoutineDefinition;
   /** Set when the body is a single expression, which can stand in the place of the call. */
   expression?: Expression;
-  /** The name under which SQLite calls the others. */
-  sql: () => string;
+  /** The name under which SQLite calls the others, with somebody's rights or the session's. */
+  sql: (user?: string) => string;
 }
 
 /** What translating a statement needs to know of the session that runs it. */
@@ -166,21 +167,14 @@ export class Translation {
   }
 
   /**
-   * Refuses functions that would do or give away what only their caller may, and was not asked. A view
-   * gives what it reads to its reader alone, a table keeps it for others.
+   * Whose rights a function called here has; absent for those of the session. It must not do or give
+   * away what only its caller may, and was not asked: a view gives what it reads to its reader alone,
+   * a table keeps it for others.
    */
-  requireHarmless({ definition, expression }: StoredFunction): void {
-    const isUnasked = this.hostKind && !this.definer && definition.security === "INVOKER";
-    if (isUnasked && (this.hostKind === "table" || !expression)) {
-      throw serverError(
-        "notSupported",
-        `functions with SQL SECURITY INVOKER in this ${this.hostKind}`,
-      );
-    }
-    // They have a name for the length of a session.
-    if (this.lasting && !expression) {
-      throw serverError("notSupported", "functions of several statements in triggers and tables");
-    }
+  rightsFor({ definition, expression }: StoredFunction): string | undefined {
+    if (definition.security === "DEFINER") return definition.definer;
+    const isUnasked = this.hostKind === "table" || (this.hostKind === "view" && !expression);
+    return isUnasked ? accountId(nobody) : (this.definer ?? this.trigger?.definer);
   }
 
   /** Translates text from elsewhere, which sees neither the current schema nor local variables. */
@@ -191,8 +185,10 @@ export class Translation {
     /** Absent where the text has no more rights than its user. */
     definer?: string,
   ): T {
-    const { currentSchema, sourceText, definer: before } = this;
+    const { currentSchema, hostKind, sourceText, definer: before } = this;
     this.definer = definer ?? before;
+    // Whoever has written this knows what it does.
+    if (definer) this.hostKind = undefined;
     this.readsStored = true;
     if (++this.depth > 60) throw serverError("recursionLimit", 60, "view or function");
     this.currentSchema = schema;
@@ -203,6 +199,7 @@ export class Translation {
       this.depth--;
       this.currentSchema = currentSchema;
       this.sourceText = sourceText;
+      this.hostKind = hostKind;
       this.definer = before;
     }
   }
