@@ -121,9 +121,11 @@ it("runs nothing with the rights of whoever comes by", () => {
   make("many", "INVOKER", "BEGIN DELETE FROM new.closed; RETURN 'x'; END");
   make("own", "DEFINER", "RETURN 'hers'");
   ann.run("CREATE TABLE s.keeps (id INT, a TEXT DEFAULT (s.one()), b TEXT DEFAULT (s.own()))");
+  ann.run("CREATE TABLE s.asks (id INT, a TEXT DEFAULT ((SELECT a FROM new.closed)))");
   const bait = "FOR EACH ROW INSERT INTO s.keeps VALUES (1, s.many(), '')";
   ann.run("CREATE SQL SECURITY INVOKER VIEW s.looks AS SELECT s.many() AS a");
   const refused = expect.stringMatching(denied);
+  expect(root.error("INSERT INTO s.asks (id) VALUES (1)")).toMatch(/^1235: /);
   expect([
     root.error("INSERT INTO s.keeps (id) VALUES (1)"),
     root.error("INSERT INTO s.keeps (a) VALUES ('x')"),

@@ -209,6 +209,8 @@ export class Translation {
   }
 
   touch(name: ObjectName): TouchedTable {
+    // It would keep for others what perhaps only its writer may read.
+    if (this.hostKind === "table") throw serverError("notSupported", "defaults that read tables");
     const found = this.around.table(name, this.currentSchema, this.lasting);
     const isStored = this.home !== undefined && found.kind === "table";
     if (isStored && found.schema.toLowerCase() !== this.home!.toLowerCase()) {
