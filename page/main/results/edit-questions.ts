@@ -38,6 +38,7 @@ export async function commitEdits(set: ResultSet, onCommit: CommitHandler): Prom
     void ui.showErrorMessage(`The changes could not be applied: ${errorText(error)}`);
     return false;
   } finally {
+    await set.followRows();
     set.isCommitting = false;
     set.changed();
   }

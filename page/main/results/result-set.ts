@@ -1,7 +1,16 @@
 import type { ResultStoreName } from "../../app";
-import { type End, MessageType, pluralize, uuid, type VisualExplainOptions } from "../../base";
+import {
+  type End,
+  isDefaultCellValue,
+  MessageType,
+  pluralize,
+  ui,
+  uuid,
+  type VisualExplainOptions,
+} from "../../base";
 import type { ColumnInfo, RowRecord, Sorting, StatusInfo } from "../../controls";
-import { type EditingInfo, noEdits, withEdits } from "./editing-info";
+import { type EditingInfo, type KeyedChange, noEdits, recordEdit, withEdits } from "./editing-info";
+import { areEqualValues } from "./grid/typed-values";
 import { type RowsView, StoredRows } from "./stored-rows";
 
 /** How a result came about: all that it takes to ask for another page of it, or for the same again. */
@@ -112,11 +121,15 @@ export class ResultSet {
    * grid is shown.
    */
   endCellEdit?: (isAccepted: boolean) => boolean;
+  /** Resolves when nothing is being typed. There while a grid is shown. */
+  cellEditOver?: () => Promise<void>;
 
   /** With the user's changes in them. Empty while no grid is shown. */
   rows: RowRecord[] = [];
 
   private readonly stored: StoredRows;
+  /** Typed while the rows were on their way once more. */
+  private keyedChanges: KeyedChange[] = [];
 
   constructor(
     readonly origin: Origin,
@@ -125,6 +138,8 @@ export class ResultSet {
   ) {
     const place = { tabId: owner.tabId, store: owner.store, resultId };
     this.stored = new StoredRows(place, {
+      // Else the half of a word would be lost, and the rest of it taken for the whole.
+      beforeReplace: () => this.cellEditOver?.(),
       onLoss: () => {
         // Discarding changes would lose what the store doesn't have.
         this.updatable = false;
@@ -149,6 +164,11 @@ export class ResultSet {
       isComplete &&
       executionInfo.type === undefined
     );
+  }
+
+  /** Others will soon stand in place of the rows. What is typed meanwhile is kept by their keys. */
+  get isOnItsWay(): boolean {
+    return this.updatable && (this.isCommitting || this.isReading);
   }
 
   /** Stores and shows a packet. The first one of another page, or of a refresh, replaces all rows. */
@@ -191,6 +211,31 @@ export class ResultSet {
     this.changed();
   }
 
+  /** Changes a row wherever it stands when all have come. */
+  async editByKey(change: KeyedChange): Promise<void> {
+    this.keyedChanges.push(change);
+    if (!this.isOnItsWay) await this.followRows();
+  }
+
+  /** To be called before the rows are asked for once more. */
+  startReading(): void {
+    this.isReading = true;
+    for (const { changes, pkValues } of this.editing?.rowChanges.values() ?? []) {
+      for (const change of changes) this.keyedChanges.push({ ...change, pkValues });
+    }
+    this.editing = undefined;
+    this.changed();
+  }
+
+  /** Gives what was typed meanwhile to the rows that it was meant for. */
+  async followRows(): Promise<void> {
+    while (this.keyedChanges.length > 0) {
+      const rows = withEdits((await this.readPackets()).flat(), this.columns, this.editing);
+      for (const change of this.keyedChanges.splice(0)) this.follow(change, rows);
+      await this.stored.showAgain();
+    }
+  }
+
   /** Ends edit mode and shows the rows as they came. */
   async discardEdits(): Promise<void> {
     this.endCellEdit?.(false);
@@ -209,6 +254,24 @@ export class ResultSet {
       ),
     );
     await this.stored.showAgain();
+  }
+
+  private follow({ pkValues, ...change }: KeyedChange, rows: RowRecord[]): void {
+    const { field, value } = change;
+    const keys = this.columns.filter(({ inPK }) => inPK);
+    const isMeant = (row: RowRecord) =>
+      keys.every((key, index) => areEqualValues(row[key.field], pkValues[index]));
+    const rowIndex = this.updatable ? rows.findIndex(isMeant) : -1;
+    if (rowIndex < 0) {
+      void ui.showWarningMessage(`The row that this was typed into is no longer shown: ${value}`);
+      return;
+    }
+    if (!isDefaultCellValue(value)) rows[rowIndex][field] = value;
+    this.edit((editing) => {
+      // Those of a commit that has failed meanwhile are still to be read.
+      const { errors } = editing;
+      return { ...recordEdit(editing, rowIndex, change, pkValues), errors };
+    });
   }
 
   /** Deletes the stored rows. */

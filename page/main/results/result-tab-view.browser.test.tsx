@@ -188,11 +188,28 @@ it("leads from a statement to the value that it changes", async () => {
   await expect.element(cell("new")).toHaveFocus();
 });
 
-it.each([
-  ["that is not the table's", () => Object.assign(set, { readOnlyTitles: ["name"] })],
-  ["whose row is on its way again", () => Object.assign(set, { isReading: true })],
-])("changes no cell %s, and keeps the keys there", async (_, close) => {
-  close();
+it("gives what is typed while rows are on their way again to the row that it was meant for", async () => {
+  const warnings: string[] = [];
+  setUi({ ...ui, showWarningMessage: async (text) => void warnings.push(text) } as UiLayer);
+  set.startReading();
+  await type("row 4", "gone{Enter}");
+  await type("row 2", "ne");
+  const others = rows(1, 3).reverse();
+  set.add({ rows: others, columns, updatable: true }, true);
+  set.add({ rows: rows(6, 1), executionInfo: { text: "OK, 4 records" } });
+  const read = set.readPackets().then(() => set.followRows());
+  await userEvent.keyboard("w{Enter}");
+  await read;
+  Object.assign(set, { isReading: false });
+  set.changed();
+  await expect.poll(texts).toEqual(["row 3", "new", "row 1", "row 6"]);
+  const { rowChanges } = set.editing!;
+  expect([...rowChanges].map(([index, { pkValues }]) => [index, pkValues])).toEqual([[1, [2]]]);
+  expect(warnings).toEqual(["The row that this was typed into is no longer shown: gone"]);
+});
+
+it("changes no cell that is not the table's, and keeps the keys there", async () => {
+  set.readOnlyTitles = ["name"];
   set.changed();
   await cell("row 2").dblClick();
   await userEvent.keyboard("{Enter}x");

@@ -255,7 +255,9 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
 
   private async commitChanges(set: ResultSet): Promise<void> {
     const { onCommitChanges, onResultPageChange } = this.props;
-    if (!set.editing || !(await commitEdits(set, onCommitChanges))) return;
+    // What is being typed is taken. It can be applied when its row is there again.
+    if (set.isOnItsWay) set.endCellEdit?.(true);
+    if (set.isOnItsWay || !set.editing || !(await commitEdits(set, onCommitChanges))) return;
     // What the server made of the values may look different.
     if (set.origin.repeatable) onResultPageChange(set, set.currentPage);
   }

@@ -14,6 +14,8 @@ export interface StoredPlace {
 }
 
 interface StoredRowsEvents {
+  /** Resolves when the view can take other rows in place of its own. */
+  beforeReplace?(): Promise<void> | undefined;
   /** The storage is full, for example. */
   onLoss(): void;
   /** The view has got all rows that there are. */
@@ -61,7 +63,10 @@ export class StoredRows {
   add(rows: RowRecord[], replace = false): void {
     void this.inTurn(async () => {
       await this.write(rows, replace);
-      if (replace) this.unshown = [];
+      if (replace) {
+        await this.events.beforeReplace?.();
+        this.unshown = [];
+      }
       if (this.isShowing) this.unshown.push(rows);
       else this.view?.(rows, replace);
     });
@@ -93,6 +98,7 @@ export class StoredRows {
   /** Shows all rows once more. */
   showAgain(): Promise<void> {
     return this.inTurn(async () => {
+      await this.events.beforeReplace?.();
       if (this.view) this.show(await this.read(), Number.POSITIVE_INFINITY);
     });
   }

@@ -220,7 +220,7 @@ export abstract class EditorDocument implements OpenDocument {
     const result = await this.runner
       .during((signal) => work.change(() => apply(signal), signal))
       .catch((error) => {
-        throw new Error(statementError(error, 1).text, { cause: error });
+        throw new Error(statementError(error, 1).text);
       });
     return result === "ask" ? this.commitChanges(set) : result;
   }
@@ -232,13 +232,13 @@ export abstract class EditorDocument implements OpenDocument {
     const block = [...this.contexts].find(({ presentation }) => presentation.sets.includes(set));
     if (!block) return;
     const { work } = this.place.page;
-    set.isReading = true;
-    set.changed();
+    set.startReading();
     try {
       await this.runner.follow(block, (signal) =>
         work.inTurn(() => change(block as SQLExecutionContext, signal), signal),
       );
       await set.readPackets();
+      await set.followRows();
     } finally {
       set.isReading = false;
       set.changed();

@@ -47,6 +47,7 @@ interface Edit {
   isTouched: boolean;
   /** Why the text was not taken. */
   problem?: string;
+  over: PromiseWithResolvers<void>;
   store(value: unknown): void;
   restore(): void;
 }
@@ -76,6 +77,7 @@ export class CellEditor {
       firstText: text,
       text,
       isTouched: false,
+      over: Promise.withResolvers(),
       store,
       restore: () => restore(previous),
     };
@@ -129,9 +131,15 @@ export class CellEditor {
     // The control may be in the middle of an event of its own.
     setTimeout(() => edit.root.unmount());
     this.cells.onEnd({ cell, previous, accepted });
+    edit.over.resolve();
     // The focus went with the editor. At once: the next key may be waiting already.
     if (hadFocus) cell.getElement().focus({ preventScroll: true });
     return true;
+  }
+
+  /** Resolves when nothing is being typed. */
+  async rest(): Promise<void> {
+    while (this.edit) await this.edit.over.promise;
   }
 
   private draw(): void {

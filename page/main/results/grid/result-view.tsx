@@ -72,7 +72,7 @@ export class ResultView extends Component<ResultViewProperties> {
     read: (text, cell) => readTyped(text, this.kindOfValue(cell), cell.getValue()),
     isSame: (value, cell) => !this.isDefault(cell) && areEqualValues(value, cell.getValue()),
     canEdit: (cell) => this.canEdit(cell),
-    onStart: () => this.set.editing || this.set.edit(),
+    onStart: () => this.set.editing || this.set.isOnItsWay || this.set.edit(),
     onEnd: ({ accepted, cell, previous }) => {
       if (accepted) {
         this.recordEdit(cell, accepted.value, previous);
@@ -121,9 +121,11 @@ export class ResultView extends Component<ResultViewProperties> {
   override componentDidMount(): void {
     const { set } = this;
     set.endCellEdit = (isAccepted) => this.editor.end(isAccepted);
+    set.cellEditOver = () => this.editor.rest();
     this.lifetime.own(set.attach(this.showRows), () => {
       this.editor.end(false);
       set.endCellEdit = undefined;
+      set.cellEditOver = undefined;
     });
   }
 
@@ -203,7 +205,7 @@ export class ResultView extends Component<ResultViewProperties> {
   private canEdit(cell: CellComponent): boolean {
     const info = this.infoOf(cell);
     return (
-      this.set.isEditable &&
+      (this.set.isEditable || this.set.isOnItsWay) &&
       this.isEditingOn &&
       !this.changes.get(cell.getData() as RowRecord)?.deleted &&
       !this.set.readOnlyTitles.includes(info.title) &&
@@ -293,11 +295,14 @@ export class ResultView extends Component<ResultViewProperties> {
     const { columns, rows } = this.set;
     const row = cell.getData() as RowRecord;
     const field = cell.getField();
-    // Read again meanwhile: nobody sees any more what would be changed.
-    if (!rows.includes(row)) return;
     const keys = columns.filter(({ inPK }) => inPK);
     const pkValues = keys.map((key) => (key.field === field ? previous : row[key.field]));
-    this.set.edit((editing) => recordEdit(editing, rows.indexOf(row), { field, value }, pkValues));
+    const rowIndex = rows.indexOf(row);
+    if (rowIndex < 0 || this.set.isOnItsWay) {
+      void this.set.editByKey({ field, value, pkValues });
+      return;
+    }
+    this.set.edit((editing) => recordEdit(editing, rowIndex, { field, value }, pkValues));
   }
 
   private leaveEmptyEditMode(): void {

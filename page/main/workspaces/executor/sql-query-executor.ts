@@ -129,8 +129,9 @@ export class SqlQueryExecutor {
   ): Promise<void> {
     const { index = 0, options, schema, sql } = origin;
     const request = { sql, index, options, page, pageSize, resultId };
-    // By now a table of that name may mean another one.
-    await this.session.inSchema(schema, () => this.executeQuery(block, request, signal));
+    // What fails is shown there. By now a table of that name may mean another one.
+    const read = () => this.executeQuery(block, request, signal).catch(() => {});
+    await this.session.inSchema(schema, read);
   }
 
   /** Runs one statement and shows what it answers. Rejects after a failure has been shown. */

@@ -208,5 +208,7 @@ function addText(
   index?: number,
 ): void {
   const text = [{ type, index, content, language: "ansi" }];
-  block.addResultData({ type: "text", text }, { resultId: "" });
+  // Behind the rows of an earlier run, a failure would look like success.
+  const currentSet = type === MessageType.Error ? 0 : undefined;
+  block.addResultData({ type: "text", text }, { resultId: "" }, { currentSet });
 }
