@@ -76,7 +76,10 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
       const table = file.object("table", node.definition.table);
       if (!table) throw serverError("unknownTableName", schema, node.definition.table);
       node.definition.table = table.name;
-      requireTrigger(session, schema, table, node.definition);
+      // Others may come, or get their rights, only after what a dump names them for.
+      if (definition.definer === accountId(session.rights.account)) {
+        requireTrigger(session, schema, table, node.definition);
+      }
       t.triggers = [...file.objects("trigger"), node.definition];
       renewTriggers(session, t, schema, table.name, node.definition);
     }

@@ -176,6 +176,19 @@ it("lets a trigger do what its definer may do at that time", () => {
   expect(root.rows("SELECT id FROM s.t")).toEqual([[1], [2]]);
 });
 
+it("takes triggers of accounts that come after them", () => {
+  root.run("DROP USER pal@localhost");
+  root.run(
+    "CREATE DEFINER=pal@localhost TRIGGER s.copies BEFORE INSERT ON s.t FOR EACH ROW SET NEW.n = 5",
+  );
+  expect(root.error("INSERT INTO s.t VALUES (2, 2)")).toMatch(/^1449: /);
+  root.run("CREATE USER pal@localhost");
+  expect(root.error("INSERT INTO s.t VALUES (2, 2)")).toMatch(denied);
+  root.run("GRANT ALL ON s.* TO pal@localhost");
+  root.run("INSERT INTO s.t VALUES (2, 2)");
+  expect(root.rows("SELECT n FROM s.t WHERE id = 2")).toEqual([[5]]);
+});
+
 it("tells in views and programs who asks and whose rights count", () => {
   const both = "USER() AS asks, CURRENT_USER() AS counts";
   for (const sql of [
