@@ -141,14 +141,18 @@ export class ShellInterfaceDb extends withCommands(SessionFamily, {
 
   protected async runStatement(
     command: ReturnType<typeof executeWith>,
-    ...[sql, params = [], requestId, onData, featureId]: Statement
+    ...[sql, params = [], requestId, onData, featureId, fromScript]: Statement
   ): Promise<SqlExecutionResult | undefined> {
     if (!this.hasSession) return undefined;
     const rowPacketSize = readSetting("sql.rowPacketSize", defaultRowPacketSize);
     return this.runWith(command, {
       sql,
       params: params.length > 0 ? params.map(asParameter) : undefined,
-      options: { rowPacketSize, ...(featureId !== undefined && { featureId }) },
+      options: {
+        rowPacketSize,
+        ...(featureId !== undefined && { featureId }),
+        ...(fromScript && { fromScript }),
+      },
       requestId,
       onData,
     });
@@ -169,6 +173,8 @@ export type Statement = [
   requestId?: string,
   onData?: DataCallback,
   featureId?: string,
+  /** The user is asked before it reaches a file, and `onData` is given the question. */
+  fromScript?: boolean,
 ];
 
 /** Rows travel as they are: their keys are the server's, and there can be millions of them. */

@@ -1,21 +1,50 @@
 import {
   closeSync,
+  constants,
   fdatasyncSync,
   fsyncSync,
+  lstatSync,
   openSync,
   readdirSync,
+  readlinkSync,
+  realpathSync,
   renameSync,
   rmSync,
   statSync,
   writeFileSync,
 } from "node:fs";
-import { dirname, isAbsolute, join, relative, sep } from "node:path";
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
 import Database from "better-sqlite3";
 
 /** Whether a full path is a folder or lies below it. */
 export function isInside(path: string, folder: string): boolean {
   const way = relative(folder, path);
   return !isAbsolute(way) && way.split(sep)[0] !== "..";
+}
+
+/**
+ * The place in a folder that a path stands for which a file, a database or an answer names, with "/"
+ * between its parts. Somebody else may have written it, so it must not lead out, nor may a link on its way.
+ */
+export function pathWithin(folder: string, path: string): string {
+  const place = join(folder, ...path.split("/"));
+  const isBelow = place !== join(folder) && isInside(place, folder);
+  if (isBelow && isInside(realPlace(place), realPlace(folder))) return place;
+  throw new Error(`"${path}" leads out of the folder "${folder}".`);
+}
+
+/** Where a path leads to, also if nothing is there yet. */
+export function realPlace(path: string): string {
+  try {
+    return realpathSync(path);
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    if (code !== "ENOENT" && code !== "ENOTDIR") throw error;
+    const isLink =
+      code === "ENOENT" && lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink();
+    if (isLink) return realPlace(resolve(dirname(path), readlinkSync(path)));
+  }
+  return join(realPlace(dirname(path)), basename(path));
 }
 
 /** What a user asked for can be read by all whom the system lets. */
@@ -63,7 +92,9 @@ export function flushFolder(folder: string): void {
 export function writeWhole(file: string, content: string | Uint8Array, mode = 0o600): void {
   const unfinished = `${file}.new`;
   try {
-    const descriptor = openSync(unfinished, "w", mode);
+    // A link of this name would lead to somebody else's file.
+    const flags = constants.O_WRONLY | constants.O_CREAT | constants.O_TRUNC;
+    const descriptor = openSync(unfinished, flags | (constants.O_NOFOLLOW ?? 0), mode);
     try {
       writeFileSync(descriptor, content);
       fsyncSync(descriptor);

@@ -1,6 +1,8 @@
 import { readFileSync, statSync } from "node:fs";
 import { homedir } from "node:os";
-import { isAbsolute, join, normalize } from "node:path";
+import { isAbsolute, join, normalize, relative, sep } from "node:path";
+import { realPlace } from "./files";
+import { configurationFolder } from "./store/store";
 
 /** A path as the user typed it. Others would depend on the folder that the client was started in. */
 export function userPath(text: string): string {
@@ -9,9 +11,24 @@ export function userPath(text: string): string {
   throw new Error(`"${text}" is no full path: begin with "/" or "~/".`);
 }
 
+/** The same, for a file or folder whose content goes elsewhere. The client's own ones stay where they are. */
+export function sharedPath(text: string): string {
+  const path = userPath(text);
+  if (isOwnPlace(path)) throw new Error(`"${path}" belongs to the client itself.`);
+  return path;
+}
+
+const ownNames = /^(credentials\.key|ostrash\.|engines$|plugin_data$|backup-homes\.)/;
+
+/** Whether a path leads to the client's passwords, settings or servers. */
+export function isOwnPlace(path: string): boolean {
+  const [name] = relative(realPlace(configurationFolder()), realPlace(path)).split(sep);
+  return name === "" || ownNames.test(name);
+}
+
 /** The file at such a path. */
 export function readNamed(text: string): Buffer {
-  const path = userPath(text);
+  const path = sharedPath(text);
   if (statSync(path, { throwIfNoEntry: false })?.isFile()) return readFileSync(path);
   throw new Error(`There is no file "${path}".`);
 }

@@ -1,6 +1,7 @@
 import { ScriptingApi } from "../../../app";
 import type { CompiledScript } from "../../../app/code-editor/typescript-worker";
-import { errorText, MessageType, type ShellReply } from "../../../base";
+import { errorText, isShellPromptResult, MessageType, type ShellReply } from "../../../base";
+import { type DataCallback, ShellPromptHandler } from "../../../messaging";
 import type { SqlExecutionResult } from "../../../messaging/shell/db";
 import { ServiceLanguage } from "../../../parsing/common/service-enums";
 import type { ConnectionPage } from "../../documents/open-document";
@@ -165,12 +166,17 @@ export class ScriptRun {
     const { signal } = this.stopping;
     const records = new SqlRecords();
     return work.change(async () => {
+      const take: DataCallback = (packet, requestId) => {
+        const { result } = packet;
+        if (isShellPromptResult(result)) {
+          return ShellPromptHandler.handleShellPrompt(result, requestId, backend.interactive);
+        }
+        if (onPacket) onPacket(packet);
+        else records.add(result as SqlExecutionResult);
+        return true;
+      };
       const summary = await stoppable(backend, signal, () =>
-        backend.execute(sql, params, undefined, (packet) => {
-          if (onPacket) onPacket(packet);
-          else records.add(packet.result as SqlExecutionResult);
-          return true;
-        }),
+        backend.execute(sql, params, undefined, take, undefined, true),
       );
       if (!summary) throw new Error("The connection is closed.");
       const { version = 0 } = details;

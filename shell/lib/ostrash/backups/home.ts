@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readFileSync } from "node:fs";
 import { join, relative, resolve, sep } from "node:path";
 import Database from "better-sqlite3";
 import type { BackupMode } from "../../../../protocol/backup-records";
-import { isBusy, lockFile, writeWhole } from "../files";
+import { isBusy, lockFile, pathWithin, writeWhole } from "../files";
 import { userPath } from "../user-path";
 import { History, type Operation } from "./history";
 import { type Job, Jobs, ownFolder } from "./jobs";
@@ -83,7 +83,7 @@ export class BackupHome {
 
   folderOf({ folder }: Operation): string {
     if (!folder) throw new Error("This entry has no backup.");
-    return join(this.path, ...folder.split("/"));
+    return pathWithin(this.path, folder);
   }
 
   /** Enters a run that could not even start. */
@@ -126,6 +126,6 @@ export class BackupHome {
   }
 
   private own(...names: string[]): string {
-    return join(this.path, ownFolder, ...names);
+    return pathWithin(this.path, [ownFolder, ...names].join("/"));
   }
 }

@@ -7,7 +7,7 @@ import type {
   BackupMode,
   BackupSchedule,
 } from "../../../../protocol/backup-records";
-import { isInside, writeWhole } from "../files";
+import { isInside, pathWithin, writeWhole } from "../files";
 import { nextTime, scheduleProblem } from "./schedules";
 
 /** The folder below a backup home that holds everything but the backups themselves. */
@@ -70,7 +70,7 @@ export class Jobs {
   private readonly folder: string;
 
   constructor(private readonly home: string) {
-    this.folder = join(home, ownFolder, "jobs");
+    this.folder = pathWithin(home, `${ownFolder}/jobs`);
   }
 
   list(): Job[] {
@@ -128,7 +128,7 @@ export class Jobs {
   private read(configPath: string): Job {
     try {
       const { folder, ...kept } = JSON.parse(readFileSync(configPath, "utf8"));
-      return { ...kept, destination: join(this.home, folder), configPath };
+      return { ...kept, destination: pathWithin(this.home, folder), configPath };
     } catch {
       const label = basename(configPath, ".json");
       const scheduled = { full: { since: 0, handled: 0 }, incremental: { since: 0, handled: 0 } };

@@ -1,10 +1,10 @@
 import { readdir, statfs } from "node:fs/promises";
-import { join } from "node:path";
 import type {
   BackupActivity,
   BackupProfileEntry,
   BackupStatus,
 } from "../../../../protocol/backup-records";
+import { pathWithin } from "../files";
 import { isBackup, type Operation } from "./history";
 import type { BackupHome, HomeServer } from "./home";
 import { scopeText } from "./job-texts";
@@ -67,8 +67,9 @@ async function whatIsThere(home: BackupHome, history: readonly Operation[]) {
   const parentOf = (folder: string) => folder.slice(0, folder.lastIndexOf("/") + 1);
   const parents = new Set(history.map(({ folder = "" }) => parentOf(folder)));
   const found = new Set<string>();
+  const namesIn = async (parent: string) => readdir(pathWithin(home.path, parent));
   for (const parent of parents) {
-    const names = await readdir(join(home.path, parent)).catch(() => []);
+    const names = await namesIn(parent).catch(() => []);
     for (const name of names) found.add(parent + name);
   }
   const whole = new Set<string>();

@@ -1,10 +1,13 @@
 import { CommandArguments } from "../arguments";
+import { engines } from "../engines";
 import { DatabaseSession, type FormerState } from "../sessions/database-session";
 import { openConnection } from "../sessions/open-connection";
+import { userPath } from "../user-path";
 import type { CommandFamily } from "./command";
 import { connectionRecord, sessionArgument } from "./connection-argument";
 import { executeStatement } from "./execute-statement";
 import { isRestStatement, runRestStatement } from "./rest-sql";
+import { allowFile } from "./script-files";
 
 /** The sessions in which the user writes and runs SQL. */
 export const sqlEditor: CommandFamily = {
@@ -39,9 +42,14 @@ export const sqlEditor: CommandFamily = {
     const session = sessionArgument(args, context);
     const { editorSession, serviceSession } = session;
     const sql = args.text("sql");
-    if (editorSession.target.dbType === "Ostra" && isRestStatement(sql)) {
-      return runRestStatement(sql, session, context, request);
+    const { dbType, options } = editorSession.target;
+    const isFromScript = args.optionalRecord("options")?.from_script === true;
+    const mayUse = (file: string) => allowFile(userPath(file), session, request);
+    if (dbType === "Ostra" && isRestStatement(sql)) {
+      return runRestStatement(sql, session, context, request, isFromScript ? mayUse : undefined);
     }
+    const file = isFromScript ? engines[dbType].fileNamedBy?.(sql, options) : undefined;
+    if (file !== undefined) await mayUse(file);
     await executeStatement(editorSession, args, request);
     const { currentSchema } = editorSession;
     if (currentSchema && currentSchema !== serviceSession.currentSchema) {

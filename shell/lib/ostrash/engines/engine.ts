@@ -14,6 +14,8 @@ export interface Engine {
    * for the first. Each has a folder of its own, which somebody has to make.
    */
   serverName?(options: Record<string, unknown>): string;
+  /** The file besides the opened one that a statement reads or writes, if it does. */
+  fileNamedBy?(sql: string, options: Record<string, unknown>): string | undefined;
   /**
    * Set where even an idle session is in the way of others, as a file in use is. Sessions that hold
    * nothing of the user then open for each call and close after it.

@@ -1,6 +1,8 @@
 import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
-import { join } from "node:path";
+import { join, relative } from "node:path";
 import { isRecord } from "../arguments";
+import { realPlace } from "../files";
+import { configurationFolder } from "../store/store";
 import { wildcard } from "./wildcards";
 
 export interface ContentFile {
@@ -13,12 +15,14 @@ export interface ContentFile {
 /** All files below a folder but the ignored ones. Links could lead anywhere, so none is followed. */
 export function contentFiles(folder: string, ignoreList = ""): ContentFile[] {
   const isIgnored = ignoring(ignoreList);
+  // The folder of a user has the client's own in it.
+  const own = `/${relative(realPlace(folder), realPlace(configurationFolder()))}`;
   const below = (path: string): ContentFile[] =>
     readdirSync(join(folder, path), { withFileTypes: true })
       .toSorted((one, other) => (one.name < other.name ? -1 : 1))
       .flatMap((entry) => {
         const inner = `${path}/${entry.name}`;
-        if (isIgnored(entry.isDirectory() ? `${inner}/` : inner)) return [];
+        if (inner === own || isIgnored(entry.isDirectory() ? `${inner}/` : inner)) return [];
         if (entry.isDirectory()) return below(inner);
         const file = join(folder, inner);
         return entry.isFile() ? [{ path: inner, file, size: statSync(file).size }] : [];

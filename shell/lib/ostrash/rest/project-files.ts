@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
 import { basename, join } from "node:path";
 import { userFile, writeWhole } from "../files";
-import { userPath } from "../user-path";
+import { sharedPath } from "../user-path";
 import { type Files, unzip, zip } from "./zip";
 
 export const projectFile = "project.json";
@@ -21,7 +21,7 @@ export async function readProject(source: string): Promise<Files> {
   if (/^[a-z][a-z\d+.-]+:\/\//i.test(source)) {
     return inFrontFolder(unzip(await download(source), largestProject));
   }
-  const path = userPath(source);
+  const path = sharedPath(source);
   const found = statSync(path, { throwIfNoEntry: false });
   if (!found) throw new Error(`There is no file or folder "${path}".`);
   if (found.isDirectory()) {

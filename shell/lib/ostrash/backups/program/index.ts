@@ -112,5 +112,7 @@ async function clearInterrupted(home: BackupHome): Promise<void> {
 }
 
 async function removeFolder(home: BackupHome, operation: Operation): Promise<void> {
-  await rm(home.folderOf(operation), { recursive: true, force: true }).catch(() => {});
+  const remove = async () => rm(home.folderOf(operation), { recursive: true, force: true });
+  // Whatever is left of it, the history can say that it has failed.
+  await remove().catch(() => {});
 }

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { BackupMode } from "../../../../../protocol/backup-records";
-import { writeWhole } from "../../files";
+import { pathWithin, writeWhole } from "../../files";
 import type { Operation } from "../history";
 import type { BackupHome } from "../home";
 import type { SchemaRow } from "./snapshot";
@@ -29,7 +29,11 @@ export const manifestName = "backup.json";
 export function readManifest(folder: string): Manifest {
   const file = join(folder, manifestName);
   if (!existsSync(file)) throw new Error(`The backup in "${folder}" is no longer there.`);
-  return JSON.parse(readFileSync(file, "utf8"));
+  const manifest = JSON.parse(readFileSync(file, "utf8")) as Manifest;
+  for (const { name, stored } of manifest.files) {
+    for (const path of [name, stored]) pathWithin(folder, path);
+  }
+  return manifest;
 }
 
 export function writeManifest(folder: string, manifest: Manifest): void {

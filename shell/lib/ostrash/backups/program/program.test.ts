@@ -1,8 +1,15 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { basename, join, relative } from "node:path";
 import Database from "better-sqlite3";
 import { afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import type { BackupActivity, BackupJobSettings } from "../../../../../protocol/backup-records";
@@ -10,10 +17,12 @@ import { awkwardContent, awkwardTable } from "../../../../../protocol/testing/aw
 import { markStarted } from "../../engines/ostra/storage/run-mark";
 import { type TestClient, TestServer } from "../../engines/ostra/testing/test-server";
 import { buildBackend } from "../../testing/build-backend";
+import type { Operation } from "../history";
 import { BackupHome } from "../home";
 import { newJob } from "../jobs";
 import { statusOf } from "../status";
 import { backupProgramFlag } from "./flags";
+import { readManifest, writeManifest } from "./manifest";
 
 let program: string;
 let server: TestServer;
@@ -148,6 +157,32 @@ it("finds damage, and leaves the server as it is then", async () => {
   const backups = recentActivity.filter(({ isBackup }) => isBackup);
   expect(backups.map(({ status }) => status)).toEqual(["Backup missing", "Backup missing"]);
   expect((await run(["incremental", profileId])).refusal).toContain("no full backup yet");
+});
+
+it("leaves alone what lies beside a home that somebody else has filled", async () => {
+  const beside = mkdtempSync(join(tmpdir(), "ostra-beside-"));
+  const file = join(beside, "notes.txt");
+  writeFileSync(file, "mine");
+  symlinkSync(beside, join(folder, "link"));
+  const running = { kind: "full", state: "running", startedAt: 1, detail: "", job: "", jobId: "" };
+  for (const place of [`../${basename(beside)}`, "link/notes.txt", "."]) {
+    home.history.save({ ...running, id: place, folder: place } as Operation);
+  }
+  const backup = await run(["full", saveJob({ applyLog: false })]);
+  expect(backup.status).toBe("apply-log pending");
+
+  const path = join(folder, "data", folders()[0]);
+  const manifest = readManifest(path);
+  for (const field of ["name", "stored"] as const) {
+    const [first, ...others] = manifest.files;
+    const files = [{ ...first, [field]: relative(join(path, "trial-123456"), file) }, ...others];
+    writeManifest(path, { ...manifest, files });
+    expect((await run(["apply", backup.activityId])).detail).toContain("leads out of the folder");
+  }
+  symlinkSync(file, join(path, "backup.json.new"));
+  expect(() => writeManifest(path, manifest)).toThrow();
+  expect(readFileSync(file, "utf8")).toBe("mine");
+  rmSync(beside, { recursive: true });
 });
 
 it("tells at once that the server's own data is damaged", async () => {

@@ -104,6 +104,9 @@ async function prepareServer(
   inServerFile(staging, (database) => {
     const rename = database.prepare("UPDATE schemas SET file = ? WHERE file = ?");
     for (const [old, name] of names) rename.run(name, old);
+    const files = database.prepare("SELECT file FROM schemas").pluck().all();
+    const missing = files.find((file) => ![...names.values()].includes(String(file)));
+    if (missing) throw new Error(`The backup lacks the file "${missing}".`);
   });
   return readdirSync(home.server!.datadir).filter((name) => schemaEnding.test(name));
 }
@@ -174,7 +177,7 @@ function fitTriggers(folder: string, { files }: Manifest): void {
 
 /** Schemas get new files, so that the old ones stay as they are until the last step. */
 function newName(old: string): string {
-  return old.replace(schemaEnding, `-${randomBytes(4).toString("hex")}.db`);
+  return `${old.replace(schemaEnding, "")}-${randomBytes(4).toString("hex")}.db`;
 }
 
 function inServerFile(staging: string, change: (database: Database.Database) => void): void {

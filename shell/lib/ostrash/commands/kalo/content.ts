@@ -4,7 +4,7 @@ import { contentFiles, scriptDefinitions } from "../../rest/content-folder";
 import type { RestMetadata } from "../../rest/metadata/metadata";
 import { tableName } from "../../rest/metadata/tables";
 import { queryRows } from "../../sessions/query-rows";
-import { userPath } from "../../user-path";
+import { sharedPath } from "../../user-path";
 import type { CommandFamily } from "../command";
 import { changing, reading, values } from "./metadata-command";
 import { checkPath } from "./paths";
@@ -103,7 +103,7 @@ function filesOf({ session }: RestMetadata, setId: string) {
 }
 
 function folderOf(args: CommandArguments, name: string): string {
-  const folder = userPath(args.text(name));
+  const folder = sharedPath(args.text(name));
   if (!statSync(folder, { throwIfNoEntry: false })?.isDirectory()) {
     throw new Error(`There is no folder "${folder}".`);
   }

@@ -21,7 +21,7 @@ export async function findFile(
 export const contentFile: Definition = {
   create: (reader, mode) => {
     const choice = { path: reader.path(), set: readSetChoice(reader, "ON") };
-    const file = reader.take("FROM") ? reader.text() : undefined;
+    const file = reader.take("FROM") ? reader.file() : undefined;
     const isBinary = file === undefined && reader.take("BINARY");
     if (file === undefined) reader.expect("CONTENT");
     const written = file === undefined ? reader.text() : "";

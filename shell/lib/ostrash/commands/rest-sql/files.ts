@@ -13,7 +13,7 @@ export function dumpService(reader: RestReader): Work {
   const endpoints = readEndpoints(reader);
   reader.expect("TO");
   const zip = reader.take("ZIP");
-  const args = { service, endpoints, zip, file_path: reader.text() };
+  const args = { service, endpoints, zip, file_path: reader.file() };
   return async (place) => void (await place.run("dump.service_sql_script", args));
 }
 
@@ -39,11 +39,11 @@ export function dumpProject(reader: RestReader): Work {
   for (;;) {
     const setting = settings.find(([words]) => reader.take(words));
     if (!setting) break;
-    about[setting[1]] = reader.text();
+    about[setting[1]] = setting[1] === "icon_path" ? reader.file() : reader.text();
   }
   reader.expect("TO");
   const zip = reader.take("ZIP");
-  const args = { services, settings: about, zip, destination: reader.text() };
+  const args = { services, settings: about, zip, destination: reader.file() };
   return async (place) => void (await place.run("dump.service_project", args));
 }
 
@@ -74,7 +74,7 @@ export function loadService(
 ): Work {
   const target = reader.take("AS") ? reader.path() : undefined;
   reader.expect("FROM");
-  const path = reader.text();
+  const path = reader.file();
   return async (place) => {
     const script = new RestReader(readScript(path));
     if (target !== undefined) script.renameService(target);
@@ -85,6 +85,7 @@ export function loadService(
       all.push(read(script));
       if (!script.take(";")) script.end();
     }
+    for (const file of script.files) await place.mayUse(file);
     for (const work of all) await work(place);
   };
 }

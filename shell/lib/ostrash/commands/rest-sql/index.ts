@@ -1,3 +1,4 @@
+import { isAbsolute } from "node:path";
 import type { Request } from "../../request";
 import { metadataSchema } from "../../rest/metadata/tables";
 import type { ModuleSession } from "../../sessions/module-sessions";
@@ -35,6 +36,7 @@ export async function runRestStatement(
   session: ModuleSession,
   context: CommandContext,
   request: Request,
+  mayUse: Place["mayUse"] = async () => {},
 ): Promise<void> {
   const reader = new RestReader(sql);
   // The others change nothing but files, make the tables that hold all the rest, or are one change anyway.
@@ -44,6 +46,7 @@ export async function runRestStatement(
   const work = readStatement(reader);
   // Nothing is done before all of it is understood.
   reader.end();
+  for (const file of reader.files) await mayUse(file);
   // What commands tell of their progress would be taken for rows.
   const silent: Request = Object.assign(Object.create(request), { send: () => {} });
   // It measures the time from here on.
@@ -52,7 +55,7 @@ export async function runRestStatement(
     (json) => request.sendJson([Buffer.from(json)]),
     () => {},
   );
-  const start = (within: CommandContext) => work(new Place(session, within, silent));
+  const start = (within: CommandContext) => work(new Place(session, within, silent, mayUse));
   const done = isChange ? changingTogether(session, context, start) : start(context);
   const table = (await done.catch((error: Error) => {
     if (!error.message.includes(`Unknown database '${metadataSchema}'`)) throw error;
@@ -79,6 +82,7 @@ function readStatement(reader: RestReader): (place: Place) => Promise<unknown> {
   if (reader.take("LOAD REST PROJECT FROM")) {
     if (!reader.take("ZIP")) reader.take("URL");
     const source = reader.text();
+    if (source.startsWith("~") || isAbsolute(source)) reader.files.push(source);
     return async (place) => void (await place.run("load.service_project", { source }));
   }
   if (reader.take("LOAD REST SERVICE")) return loadService(reader, readStatement);

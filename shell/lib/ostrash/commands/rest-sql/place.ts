@@ -48,6 +48,8 @@ export class Place {
     private readonly session: ModuleSession,
     private readonly context: CommandContext,
     private readonly request: Request,
+    /** Rejects where the user does not let a script have a file. */
+    readonly mayUse: (file: string) => Promise<void>,
   ) {}
 
   // biome-ignore lint/suspicious/noExplicitAny: the commands answer values of many kinds.

@@ -29,6 +29,8 @@ const synonyms: Record<string, string> = { DATABASE: "SCHEMA", DATABASES: "SCHEM
 export class RestReader {
   private readonly tokens: Token[] = [];
   private next = 0;
+  /** The files and folders of this machine that were named. */
+  readonly files: string[] = [];
 
   constructor(private readonly sql: string) {
     for (let at = 0; at < sql.length; ) at = this.readToken(at);
@@ -74,6 +76,13 @@ export class RestReader {
 
   text(): string {
     return this.value("text");
+  }
+
+  /** The path of a file or folder of this machine. */
+  file(): string {
+    const path = this.text();
+    this.files.push(path);
+    return path;
   }
 
   /** A name, or a text in its place. */

@@ -2,7 +2,7 @@ import { existsSync, statSync } from "node:fs";
 import { createRequire } from "node:module";
 import { dirname, join } from "node:path";
 import Database from "better-sqlite3";
-import { userPath } from "../../user-path";
+import { sharedPath } from "../../user-path";
 import { addFunctions } from "./functions";
 
 /**
@@ -11,7 +11,7 @@ import { addFunctions } from "./functions";
  */
 export function openFile(options: Record<string, unknown>): Database.Database {
   if (!options.db_file) throw new Error("The connection names no database file.");
-  const file = userPath(String(options.db_file));
+  const file = sharedPath(String(options.db_file));
   const found = statSync(file, { throwIfNoEntry: false });
   if (!found?.isFile()) throw new Error(`There is no database file "${file}".`);
   const parameters = parametersOf(String(options.other_parameters ?? ""));

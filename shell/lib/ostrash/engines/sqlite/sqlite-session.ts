@@ -3,6 +3,7 @@ import type Database from "better-sqlite3";
 import { writeJson } from "../../../../../protocol/exact-json";
 import type { EngineInfo, EngineSession, PlanStep, ResultSink } from "../engine";
 import { reportedColumns } from "./column-types";
+import { checkAttached } from "./named-file";
 import { openFile } from "./open-file";
 import { parametersFor } from "./parameters";
 import { planOf } from "./query-plan";
@@ -137,8 +138,10 @@ export class SqliteSession implements EngineSession {
     }
     const values = parametersFor(sql, params.map(bindable));
     if (!statement.reader) {
-      sink.end({ rowsAffected: statement.run(...values).changes });
+      const { changes } = statement.run(...values);
+      checkAttached(this.database, sql);
       if (/^(at|de)tach$/i.test(command)) this.noteFiles();
+      sink.end({ rowsAffected: changes });
       return;
     }
     this.readRows(statement, values, sink);
