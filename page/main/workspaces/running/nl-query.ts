@@ -76,9 +76,8 @@ async function ask(
   query: string,
 ): Promise<GeneratedSql | undefined> {
   const options = { ...(currentSchema && { schemas: [currentSchema] }), execute: false };
-  const literal = JSON.stringify(options).replace(/['\\]/g, "\\$&");
-  const call = `CALL sys.NL_SQL(?, @nl_out, '${literal}')`;
-  await backend.execute(call, [query], undefined, undefined, featureId);
+  const params = [query, JSON.stringify(options)];
+  await backend.execute("CALL sys.NL_SQL(?, @nl_out, ?)", params, undefined, undefined, featureId);
   const value = (await backend.execute("SELECT @nl_out"))?.rows?.[0]?.[0];
   return value ? (JSON.parse(String(value)) as GeneratedSql) : undefined;
 }

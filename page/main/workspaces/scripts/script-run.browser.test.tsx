@@ -1,6 +1,12 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { render } from "vitest-browser-react";
-import { DBType } from "../../../base";
+import {
+  DBType,
+  type DialogRequest,
+  type DialogResponse,
+  DialogResponseClosure,
+} from "../../../base";
+import { requisitions } from "../../../messaging";
 import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
 import type { DocumentPlace } from "../../documents/open-document";
 import { checkScript, checkSyntax } from "../../editor/services/script-checks";
@@ -82,6 +88,21 @@ it.each([
   const output = await outputOf(code);
   if (typeof expected === "string") expect(output).toBe(expected);
   else expect(output).toMatch(expected);
+});
+
+it("asks the user before a script opens another file", async () => {
+  const prompts: unknown[] = [];
+  const refuse = async (request: DialogRequest) => {
+    prompts.push(request.parameters?.prompt);
+    const response = { ...request, closure: DialogResponseClosure.Decline };
+    void requisitions.execute("dialogResponse", response as DialogResponse);
+    return true;
+  };
+  requisitions.register("showDialog", refuse);
+  const output = await outputOf("await runSql(`ATTACH '/tmp/other.db' AS other`)");
+  requisitions.unregister("showDialog", refuse);
+  expect(prompts).toEqual(['A script wants to use "/tmp/other.db". Do you allow that?']);
+  expect(output).toMatch("may not use");
 });
 
 it("compiles TypeScript, and leads errors back to the text", async () => {

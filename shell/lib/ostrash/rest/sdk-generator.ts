@@ -93,7 +93,7 @@ export function serviceClasses(
           schema_class_name: `${name}Schema`,
           schema_name: member,
           schema_request_path: insideText(schema.request_path),
-          schema_id: schema.id,
+          schema_id: insideText(schema.id),
         });
       })
       .join(""),
@@ -105,9 +105,10 @@ export function serviceClasses(
   const code = fill(text, {
     service_class_name: className,
     service_name: camel(plainName),
-    service_url: insideText(serviceUrl),
+    // It stands in a comment, too.
+    service_url: insideText(serviceUrl).replaceAll("*", "%2A"),
     service_auth_path: insideText(service.authPath),
-    service_id: service.row.id,
+    service_id: insideText(service.row.id),
   });
   return form === "notebook" ? withoutExports(code) : withoutIdleImports(code);
 }
@@ -224,8 +225,8 @@ function objectCode(
     obj_name: member,
     obj_request_path: insideText(row.request_path),
     obj_full_request_path: item.path,
-    obj_type: String(row.object_type).toLowerCase(),
-    obj_id: row.id,
+    obj_type: /^\w+$/.exec(String(row.object_type))?.[0].toLowerCase() ?? "object",
+    obj_id: insideText(row.id),
     obj_quoted_pk_list: canChange ? list(keys) : "",
     obj_bigint_field_list: list(numbers.bigInt),
     obj_fixed_point_field_list: list(numbers.fixedPoint),

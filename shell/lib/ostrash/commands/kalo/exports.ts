@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { basename, dirname, extname } from "node:path";
 import { readJson, writeJson } from "../../../../../protocol/exact-json";
-import { CommandArguments } from "../../arguments";
+import { CommandArguments, isRecord } from "../../arguments";
 import { userFile, writeWhole } from "../../files";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
 import { projectFile, readProject, writeProject } from "../../rest/project-files";
@@ -181,7 +181,7 @@ async function serviceFile(metadata: RestMetadata, service: MetadataRow): Promis
 }
 
 /** Without what belongs to the server that it comes from. */
-function own(row: MetadataRow): Values {
+function own(row: Values): Values {
   const {
     id: _,
     service_id: _service,
@@ -194,16 +194,17 @@ function own(row: MetadataRow): Values {
   return rest;
 }
 
-/** Answers its id. */
+/** Answers its id. Whatever ids a file names, all get new ones: others are known by them, also in code. */
 async function loadService(
   metadata: RestMetadata,
   { apps, contentSets, schemas, service }: ServiceFile,
 ): Promise<string> {
-  const id = await addService(metadata, service);
+  const id = await addService(metadata, own(service));
   for (const { objects, schema } of schemas) {
-    const schemaId = await addSchema(metadata, { ...schema, service_id: id });
+    const schemaId = await addSchema(metadata, { ...own(schema), service_id: id });
     for (const { mappings, object } of objects) {
-      await publish(metadata, { ...object, db_schema_id: schemaId }, mappings);
+      const record = { ...own(object), db_schema_id: schemaId };
+      await publish(metadata, record, mappings.filter(isRecord).map(own));
     }
   }
   for (const app of await metadata.list("auth_app")) {
@@ -211,9 +212,9 @@ async function loadService(
     await metadata.insert("service_auth_app", { service_id: id, auth_app_id: app.id });
   }
   for (const { files, set } of contentSets) {
-    const setId = await metadata.insert("content_set", { ...set, service_id: id });
+    const setId = await metadata.insert("content_set", { ...own(set), service_id: id });
     for (const file of files) {
-      await metadata.insert("content_file", { ...file, content_set_id: setId });
+      await metadata.insert("content_file", { ...own(file), content_set_id: setId });
     }
   }
   return id;

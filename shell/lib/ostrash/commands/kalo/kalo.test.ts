@@ -220,3 +220,35 @@ it("writes a service as statements and as files, from which it can be made again
   }
   rmSync(folder, { recursive: true });
 });
+
+it("makes no code of what a project from elsewhere says", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "project-"));
+  const id = '");evil();//';
+  const object = {
+    id,
+    name: "orders",
+    object_type: "TABLE */ evil(); /*",
+    request_path: "/orders",
+  };
+  const mapping = { id, name: "orders", kind: "RESULT", position: 0, fields: [] };
+  const schema = { id, name: "shop", request_path: "/shop", enabled: 1 };
+  const file = {
+    service: { id, url_context_root: "/foreign", enabled: 1 },
+    apps: [],
+    schemas: [{ schema, objects: [{ object: { ...object, enabled: 1 }, mappings: [mapping] }] }],
+    contentSets: [],
+  };
+  writeFileSync(join(folder, "project.json"), JSON.stringify({ services: ["service-1.json"] }));
+  writeFileSync(join(folder, "service-1.json"), JSON.stringify(file));
+  await run("load.service_project", { source: folder });
+  const all = await run("list.services");
+  const service = all.find((one: Record<string, unknown>) => one.url_context_root === "/foreign");
+  const code = await run("get.sdk_service_classes", {
+    service_id: service.id,
+    sdk_language: "TypeScript",
+    prepare_for_runtime: true,
+  });
+  expect(code).toContain("OrdersObject");
+  expect(code).not.toContain("evil");
+  rmSync(folder, { recursive: true });
+});

@@ -2,29 +2,37 @@ import { dirname, resolve } from "node:path";
 import type Database from "better-sqlite3";
 import { isOwnPlace, userPath } from "../../user-path";
 
-// None of these may read on in another way: what follows a comment could then pass for the file.
-const blank = String.raw`(?:[\s\uFEFF]|--[^\n]*(?:\n|$)|/\*(?:[^*]|\*(?!/))*(?:\*/|$))`;
-const text = `'((?:[^']|'')*)'|"((?:[^"]|"")*)"`;
-const schema = String.raw`(?!into\b)[\w$]+${blank}*`;
-const beginning = new RegExp(`^(?:;|${blank})*(attach|vacuum)\\b([^]*)$`, "i");
-const attached = new RegExp(`^${blank}*(?:database\\b${blank}*)?(?:${text})${blank}*as\\b`, "i");
-const target = new RegExp(
-  `^${blank}*(?:${schema})?into\\b${blank}*(?:${text})(?:;|${blank})*$`,
-  "i",
-);
+const pieces =
+  /[\s;\uFEFF]+|--[^\n]*|\/\*[\s\S]*?(?:\*\/|$)|((?:'[^']*')+|(?:"[^"]*")+|[\w$\u0080-\uffff]+|[\s\S])/g;
+
+/** The first words, texts and signs of a statement, without what is between them. */
+function beginningOf(sql: string): string[] {
+  const found: string[] = [];
+  for (const [, piece] of sql.matchAll(pieces)) {
+    if (piece !== undefined) found.push(piece);
+    if (found.length === 6) break;
+  }
+  return found;
+}
+
+const isWord = (piece: string | undefined, word: string) => piece?.toLowerCase() === word;
 
 /**
  * The further file that a statement opens or writes, if it does. Only a plain text tells which one: a
  * statement that puts the name together in another way is refused.
  */
 export function fileNamedBy(sql: string, options: Record<string, unknown>): string | undefined {
-  const [, verb, rest] = beginning.exec(sql) ?? [];
-  const isAttach = verb?.toLowerCase() === "attach";
-  if (!verb || (!isAttach && !/\binto\b/i.test(rest))) return undefined;
-  const [, single, double] = (isAttach ? attached : target).exec(rest) ?? [];
-  const name = single?.replaceAll("''", "'") ?? double?.replaceAll('""', '"');
-  if (name === undefined)
+  const [verb, ...rest] = beginningOf(sql);
+  const isAttach = isWord(verb, "attach");
+  if (!isAttach && !(isWord(verb, "vacuum") && rest.length > 1)) return undefined;
+  // "DATABASE" can be left out, and the schema before "INTO".
+  if (isAttach ? isWord(rest[0], "database") : !isWord(rest[0], "into")) rest.shift();
+  const [text, end] = isAttach ? rest : rest.slice(1);
+  const isPlain = isAttach ? isWord(end, "as") : isWord(rest[0], "into") && end === undefined;
+  if (!isPlain || !/^['"]/.test(text)) {
     throw new Error("A script must write the name of a file as a plain text.");
+  }
+  const name = text.slice(1, -1).replaceAll(text[0] + text[0], text[0]);
   // An empty name and this one stand for no file.
   if (name === "" || name === ":memory:") return undefined;
   return resolve(dirname(userPath(String(options.db_file))), name);
@@ -32,7 +40,7 @@ export function fileNamedBy(sql: string, options: Record<string, unknown>): stri
 
 /** Nobody reads the client's own files through another one, however a statement names them. */
 export function checkAttached(database: Database.Database, sql: string): void {
-  if (beginning.exec(sql)?.[1].toLowerCase() !== "attach") return;
+  if (!isWord(beginningOf(sql)[0], "attach")) return;
   const all = database.pragma("database_list") as { name: string; file: string }[];
   const own = all.find(({ file, name }) => name !== "main" && file && isOwnPlace(file));
   if (!own) return;

@@ -26,7 +26,7 @@ export class Authentication {
     if (method === "GET" && step === "/completed") return completedPage();
     if (method === "GET" && step === "/login") {
       // Whoever would be refused afterwards need not type a password.
-      completionAddress(service, query);
+      completionAddress(service, query, this.address);
       return loginPage();
     }
     if (method === "GET" && step === "/status") {
@@ -73,11 +73,13 @@ export class Authentication {
       const { accessToken } = await this.work.forRequest((session) =>
         this.logins.signIn(form, app, service, catalog, new RestMetadata(session), this.work),
       );
-      const address = completionAddress(service, query, accessToken);
+      const address = completionAddress(service, query, this.address, accessToken);
       const completed = `${this.address}${service.path}${service.authPath}/completed`;
       return redirect(address ?? `${completed}?login=success&onCompletionClose=manual`);
     } catch (error) {
-      if (error instanceof Refusal && error.status === 401) return loginPage(error.message);
+      if (error instanceof Refusal && [401, 429].includes(error.status)) {
+        return loginPage(error.message);
+      }
       throw error;
     }
   }

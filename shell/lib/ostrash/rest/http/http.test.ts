@@ -936,6 +936,10 @@ it("signs users of web apps in with a form, and sends the token to known address
       },
     );
   const back = "http://localhost:3000/app?authApp=KALO";
+  expect((await submit("Käse 7", back)).status).toBe(403);
+  const [{ id: service_id }] = await run("list.services");
+  const value = { auth_completed_url: "http://localhost:3000/" };
+  await run("update.service", { service_id, value });
   const right = await submit("Käse 7", back);
   const location = new URL(right.headers.get("location") ?? "");
   const accessToken = location.searchParams.get("accessToken") ?? "";
@@ -947,4 +951,16 @@ it("signs users of web apps in with a form, and sends the token to known address
   const wrong = await submit("Käse 8", back);
   expect([wrong.status, await wrong.text()]).toEqual([401, expect.stringContaining("is wrong.")]);
   expect((await submit("Käse 7", "https://example.org/")).status).toBe(403);
+});
+
+it("lets nobody try more passwords than the configuration allows", async () => {
+  const throttling = { perAccount: { maximumAttemptsPerMinute: 3 } };
+  await run("configure", { enable_kalo: true, options: { authentication: { throttling } } });
+  const statuses = [];
+  for (const password of ["a", "b", "c", "d", "Käse 7"]) {
+    const service = new sdk.KaloBaseService(url);
+    const answer = await service.authenticate({ app: "KALO", username: "eve", password });
+    statuses.push(answer.errorCode);
+  }
+  expect(statuses).toEqual([401, 401, 401, 429, 429]);
 });

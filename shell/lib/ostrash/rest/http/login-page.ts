@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { ServedService } from "./catalog";
-import { isAllowed } from "./origins";
+import { namedOrigins } from "./origins";
 import { Refusal } from "./refusal";
 
 const folder = join(import.meta.dirname, "..", "plugins", "kalo_plugin", "internal");
@@ -26,10 +26,14 @@ export function completedPage() {
   return html(readFileSync(join(folder, "completed.html"), "utf8"));
 }
 
-/** Where a login leads to. A token goes only to addresses that the service knows. */
+/**
+ * Where a login leads to. A token goes only to addresses that the service names, and to its own: on this
+ * machine others have pages, too.
+ */
 export function completionAddress(
   { options, row }: ServedService,
   query: URLSearchParams,
+  ownAddress: string,
   accessToken?: string,
 ): string | undefined {
   const wanted = query.get("onCompletionRedirect") ?? row.auth_completed_url;
@@ -39,7 +43,11 @@ export function completionAddress(
     URL.canParse(String(wanted)) &&
     (pattern
       ? new RegExp(`^(?:${pattern})$`).test(String(wanted))
-      : isAllowed(new URL(String(wanted)).origin, options));
+      : [ownAddress, row.auth_completed_url, ...namedOrigins(options)].some(
+          (one) =>
+            URL.canParse(String(one)) &&
+            new URL(String(one)).origin === new URL(String(wanted)).origin,
+        ));
   if (!isKnown) throw new Refusal(403, "This service does not send logins to that address.");
   const address = new URL(String(wanted));
   if (accessToken !== undefined) address.searchParams.set("accessToken", accessToken);

@@ -3,6 +3,7 @@ import { loginName } from "../login-name";
 import type { MetadataRow, RestMetadata } from "../metadata/metadata";
 import { isPassword, type StoredPassword } from "../stored-password";
 import type { Catalog, ServedService } from "./catalog";
+import { LoginAttempts } from "./login-attempts";
 import { Refusal } from "./refusal";
 import type { WorkSessions } from "./work-sessions";
 
@@ -16,6 +17,7 @@ const challengeTime = 60_000;
 
 interface Challenge {
   user?: MetadataRow;
+  account: string;
   serviceId: string;
   /** All that both sides have told each other. */
   message: string;
@@ -27,12 +29,15 @@ interface Login {
   serviceId: string;
 }
 
+const accountOf = ({ id }: MetadataRow, name: unknown) => `${id} ${name}`;
+
 const refused = () => new Refusal(401, "The user name or the password is wrong.");
 
 /** Who has signed in to which service. Nothing of it outlives the client. */
 export class Logins {
   private readonly challenges = new Map<string, Challenge>();
   private readonly tokens = new Map<string, Login>();
+  private readonly attempts = new LoginAttempts();
   /** So that a name that nobody has gets the same salt each time, as one that exists. */
   private readonly secret = randomBytes(32);
 
@@ -63,6 +68,7 @@ export class Logins {
     }
     // Without a token, clients know that the app is of another vendor.
     if (app.auth_vendor_id !== serverVendor) return {};
+    this.attempts.enter(accountOf(app, body.username), catalog.options);
     return this.signInAtServer(body, app, service, metadata, work);
   }
 
@@ -75,6 +81,7 @@ export class Logins {
     metadata: RestMetadata,
     work: WorkSessions,
   ): Promise<{ accessToken: string }> {
+    this.attempts.enter(accountOf(app, username), catalog.options);
     if (app.auth_vendor_id === serverVendor) {
       return this.signInAtServer({ password, username }, app, service, metadata, work);
     }
@@ -112,14 +119,16 @@ export class Logins {
       if (expires < now) this.challenges.delete(old);
     }
     const message = `${first},${answer},r=${nonce}`;
-    this.challenges.set(nonce, { user, serviceId: row.id, message, expires: now + challengeTime });
+    const expires = now + challengeTime;
+    const account = accountOf(app, name);
+    this.challenges.set(nonce, { user, account, serviceId: row.id, message, expires });
     return { nonce, iterations, salt: [...salt] };
   }
 
   private prove(
     { clientProof, nonce }: Record<string, unknown>,
     { row }: ServedService,
-    { users }: Catalog,
+    { options, users }: Catalog,
   ): object {
     const challenge = this.challenges.get(String(nonce));
     // One proof for each challenge.
@@ -127,6 +136,7 @@ export class Logins {
     if (!challenge || challenge.expires < Date.now() || challenge.serviceId !== row.id) {
       throw refused();
     }
+    this.attempts.enter(challenge.account, options);
     const user = users.find(({ id }) => id === challenge.user?.id);
     const proof = Buffer.from(clientProof as number[]);
     if (!user?.stored_key || !user.login_permitted || proof.length !== 32) throw refused();

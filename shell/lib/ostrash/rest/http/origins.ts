@@ -26,9 +26,13 @@ export function checkOrigin(
   throw new Refusal(403, `Pages from ${origin} may not use this service.`);
 }
 
-export function isAllowed(origin: string, options: Record<string, unknown>): boolean {
+export function namedOrigins(options: Record<string, unknown>): unknown[] {
   const { allowedOrigin } = (options.http ?? {}) as { allowedOrigin?: unknown };
-  const named = Array.isArray(allowedOrigin) ? allowedOrigin : [allowedOrigin];
+  return Array.isArray(allowedOrigin) ? allowedOrigin : [allowedOrigin];
+}
+
+function isAllowed(origin: string, options: Record<string, unknown>): boolean {
+  const named = namedOrigins(options);
   if (named.includes(origin) || named.includes("*")) return true;
   return URL.canParse(origin) && loopback.test(new URL(origin).hostname);
 }
