@@ -103,16 +103,20 @@ it("has a bracket once that was typed at the end of several lines", async () => 
 });
 
 it.each([
-  ["ostra", String.raw`SELECT 'C:\\', 'it\'s'`],
-  ["sql", String.raw`SELECT 'C:\'`],
-])("has the quote once that ends a text behind a backslash: %s", async (language, text) => {
-  const state = createEditorState("", language, { tabId: "test" });
-  const { end } = await showEditor(state);
-  await ostraTokens();
-  await userEvent.keyboard(text);
-  expect(state.model.getValue()).toBe(text);
-  await end();
-});
+  ["ostra", "", String.raw`SELECT 'C:\\', 'it\'s'`],
+  ["ostra", "NO_BACKSLASH_ESCAPES", String.raw`SELECT 'C:\'`],
+  ["sql", "", String.raw`SELECT 'C:\'`],
+])(
+  "has the quote once that ends a text behind a backslash: %s %s",
+  async (language, sqlMode, text) => {
+    const state = createEditorState("", language, { tabId: "test", sqlMode });
+    const { end } = await showEditor(state);
+    await ostraTokens();
+    await userEvent.keyboard(text);
+    expect(state.model.getValue()).toBe(text);
+    await end();
+  },
+);
 
 it("stays with a script that has run, whose only block has the results", async () => {
   const state = createEditorState("SELECT 1", "ostra", { tabId: "test" });

@@ -44,8 +44,12 @@ export function replaceAddedBrackets(component: editor.ICodeEditor): IDisposable
         model.getLineContent(lineNumber).slice(0, caret.column - 2),
       )!;
       const { executionContexts } = model as EditorModel;
-      // To SQLite it is a sign like any other.
-      const isPlain = executionContexts?.contextFromPosition(caret)?.language === "sql";
+      // To SQLite it is a sign like any other, and to a server that was told so.
+      const language = executionContexts?.contextFromPosition(caret)?.language;
+      const isPlain =
+        language === "sql" ||
+        (language === "ostra" &&
+          /\bNO_BACKSLASH_ESCAPES\b/i.test(executionContexts!.surroundings.sqlMode));
       if (backslashes === "" || (backslashes.length % 2 === 1 && !isPlain)) return;
       forget([last]);
       component.popUndoStop();
