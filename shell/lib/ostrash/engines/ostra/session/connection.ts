@@ -64,10 +64,16 @@ export class Connection {
 
   commit(): void {
     if (this.inTransaction) {
-      const joint = this.written.size > 1 ? this.schemas.joinCommit(this.locks.files) : undefined;
-      this.attempt(undefined, () => this.database.exec("COMMIT"));
-      this.flush.committed();
-      joint?.done();
+      const commit = () => this.attempt(undefined, () => this.database.exec("COMMIT"));
+      if (this.written.size > 1) {
+        this.schemas.joinCommit(this.locks.files).run(() => {
+          commit();
+          this.flush.now();
+        });
+      } else {
+        commit();
+        this.flush.committed();
+      }
     }
     this.ended();
   }

@@ -28,15 +28,23 @@ it.each([
   ["no file", "mine-|shop-", 150],
   ["both files", "-", 100],
 ])("has all of a commit or nothing when %s got it before the end", async (_, missing, left) => {
-  const client = server.connect();
+  let client = server.connect();
   client.run("create database mine");
   for (const schema of ["mine", "shop"]) {
     client.run(`create table ${schema}.account (id int primary key, money int)`);
     client.run(`insert into ${schema}.account values (1, 150)`);
+    client.run(`create table ${schema}.file (content longtext)`);
   }
+  // Whoever leaves last empties the logs.
+  server.disconnect(client);
+  client = server.connect();
   client.run("begin");
   client.run("update mine.account set money = money - 50");
   client.run("update shop.account set money = money + 50");
+  // So much that SQLite would bring it from the logs into the files at once.
+  for (const schema of ["mine", "shop"]) {
+    client.run(`insert into ${schema}.file values (repeat('x', 6000000))`);
+  }
   copy(server.folder, join(copies, "before"));
   vi.spyOn(JointCommit.prototype, "done").mockImplementation(() => {});
   client.run("commit");
@@ -53,6 +61,9 @@ it.each([
   money();
   await finishCommits(folder);
   expect(money()).toEqual([left, 300 - left]);
+  const files = () =>
+    ["mine", "shop"].map((one) => other.value(`select count(*) from ${one}.file`));
+  expect(files()).toEqual(left === 150 ? [0, 0] : [1, 1]);
   expect(readdirSync(folder).filter((name) => /commit|former/.test(name))).toEqual([]);
   restarted.stop();
 });

@@ -25,7 +25,7 @@ export class JointCommit {
   private readonly note: string;
 
   constructor(
-    database: Database.Database,
+    private readonly database: Database.Database,
     folder: string,
     schemas: { alias: string; path: string }[],
   ) {
@@ -40,7 +40,20 @@ export class JointCommit {
     writeWhole(this.note, JSON.stringify(former));
   }
 
-  /** All of it is in the files. */
+  /**
+   * Does the work, which ends with all of it on the disk. Meanwhile no log is emptied into its file: what
+   * was there before would be gone, and a half could not be taken back.
+   */
+  run(work: () => void): void {
+    this.database.pragma("wal_autocheckpoint = 0");
+    try {
+      work();
+    } finally {
+      this.database.pragma("wal_autocheckpoint = 1000");
+    }
+    this.done();
+  }
+
   done(): void {
     rmSync(this.note, { force: true });
   }
