@@ -6,6 +6,15 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { TestServer } from "../testing/test-server";
 import { finishCommits, JointCommit } from "./joint-commit";
 
+/** Of the disk, in blocks. */
+let room = Number.POSITIVE_INFINITY;
+
+vi.mock("node:fs", async (load) => {
+  const fs = await load<typeof import("node:fs")>();
+  const statfsSync = (path: string) => ({ ...fs.statfsSync(path), bavail: room });
+  return { ...fs, statfsSync };
+});
+
 let server: TestServer;
 let copies: string;
 
@@ -66,6 +75,22 @@ it.each([
   expect(files()).toEqual(left === 150 ? [0, 0] : [1, 1]);
   expect(readdirSync(folder).filter((name) => /commit|former/.test(name))).toEqual([]);
   restarted.stop();
+});
+
+it("begins no commit over several schemas that the disk may have no room for", () => {
+  const client = server.connect();
+  client.run("create database mine");
+  client.run("create table mine.t (n int)");
+  client.run("begin");
+  client.run("insert into mine.t values (1)");
+  client.run("update customers set city = 'Here'");
+  room = 1000;
+  expect(client.error("commit")).toMatch(/^1021: Disk full/);
+  room = Number.POSITIVE_INFINITY;
+  const seen = () => server.connect().value("select count(*) from mine.t");
+  expect(seen()).toBe(0);
+  client.run("commit");
+  expect(seen()).toBe(1);
 });
 
 it("keeps no server closed for a commit that nobody can finish", async () => {

@@ -8,11 +8,16 @@ import {
   readFileSync,
   readSync,
   rmSync,
+  statfsSync,
   truncateSync,
 } from "node:fs";
 import { basename, join } from "node:path";
 import Database from "better-sqlite3";
 import { isBusy, isFilled, writeWhole } from "../../../files";
+import { serverError } from "../errors";
+
+/** Bytes of one schema that SQLite may write only with the commit: it keeps up to 16 MB in memory. */
+const longestRest = 17_000_000;
 
 /** By the names of the files: the marks that they had before. */
 type Former = Record<string, unknown>;
@@ -29,6 +34,10 @@ export class JointCommit {
     folder: string,
     schemas: { alias: string; path: string }[],
   ) {
+    // A disk that is full in the middle of it would leave a half, with no room to take that back.
+    const { bavail, blocks, bsize } = statfsSync(folder);
+    if (blocks > 0 && bavail * bsize < schemas.length * longestRest)
+      throw serverError("diskFull", "schema file");
     const id = randomUUID();
     const former: Former = {};
     for (const { alias, path } of schemas) {
