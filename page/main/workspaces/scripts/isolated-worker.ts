@@ -1,10 +1,12 @@
-import { withTimeout } from "../../../base";
+import { sleep } from "../../../base";
 
 /** The frame that workers start in. It has no origin, so the browser gives it a process of its own. */
 class WorkerFrame {
   private static current?: WorkerFrame;
 
   readonly loaded: Promise<Window>;
+  /** When anything was last heard from there. */
+  lastWord = 0;
   private readonly element = document.createElement("iframe");
 
   static get open(): WorkerFrame {
@@ -30,15 +32,21 @@ class WorkerFrame {
 
   /** Nothing tells the page when the process ends: it has to ask. */
   async check(): Promise<void> {
+    const begin = performance.now();
     const { port1, port2 } = new MessageChannel();
-    const answer = new Promise((resolve) => {
-      port1.onmessage = resolve;
-    });
+    port1.onmessage = this.hear;
     // One that never loads cannot answer, either.
     void this.loaded.then((frame) => frame.postMessage(undefined, "*", [port2]));
-    await withTimeout(answer, patience).catch(() => this.remove());
+    // The answer stands behind all that scripts have printed. In steps, since a page that was busy has
+    // not listened meanwhile.
+    for (let step = 0; step < patience && this.lastWord < begin; step++) await sleep(1000);
     port1.close();
+    if (this.lastWord < begin) this.remove();
   }
+
+  readonly hear = (): void => {
+    this.lastWord = performance.now();
+  };
 
   private remove(): void {
     if (this.isGone) return;
@@ -47,8 +55,8 @@ class WorkerFrame {
   }
 }
 
-/** In milliseconds. A busy machine may take its time, too. */
-const patience = 10_000;
+/** In seconds. A busy machine may take its time, too. */
+const patience = 10;
 const timeBetweenChecks = 3000;
 
 const texts = new Map<string, Promise<string>>();
@@ -88,14 +96,16 @@ export class IsolatedWorker extends EventTarget {
 
   /** What is posted meanwhile waits in the channel. */
   private start(): MessagePort {
-    this.frame = WorkerFrame.open;
+    const frame = WorkerFrame.open;
+    this.frame = frame;
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = ({ data: { data, failure } }) => {
+      frame.hear();
       if (failure !== undefined) this.fail(failure);
       else this.dispatchEvent(new MessageEvent("message", { data }));
     };
-    Promise.all([this.frame.loaded, textOf(this.address)]).then(
-      ([frame, text]) => frame.postMessage(text, "*", [port2]),
+    Promise.all([frame.loaded, textOf(this.address)]).then(
+      ([target, text]) => target.postMessage(text, "*", [port2]),
       (error) => this.fail(String(error)),
     );
     return port1;
