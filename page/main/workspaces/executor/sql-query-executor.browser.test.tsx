@@ -114,6 +114,7 @@ it("goes on after an error only when it may, and tells of it at the line of the 
     expect.stringMatching(/^OK, 1 row affected in /),
   ]);
   expect(statementRan).toHaveBeenCalledTimes(4);
+  expect((await run("DO 1; DO 2")).block.presentation).toMatchObject({ showIndexes: true });
 });
 
 it("ends the whole run when it is stopped, whatever goes on after errors", async () => {

@@ -117,7 +117,7 @@ export class StatementResults {
         origin: { ...origin, subIndex },
         replaceData: isFirst && resultId === replacedId,
       },
-      {},
+      { showIndexes: true },
       queryType,
     );
   }
