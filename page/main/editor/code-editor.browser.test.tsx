@@ -16,6 +16,7 @@ import {
   type EditorState,
   mixedLanguage,
 } from "./editor-model";
+import { monaco } from "./monaco";
 import { DynamicSymbolTable } from "./symbols/dynamic-symbol-table";
 
 const languages = { allowed: ["javascript", "sql"], start: "sql", sqlDialect: "ostra" };
@@ -352,5 +353,14 @@ it("takes the marks off names that a library has brought meanwhile", async () =>
   await expect.poll(hasErrors).toBe(true);
   editor.current!.addOrUpdateExtraLib("declare const late: { a: 1 };", "late");
   await expect.poll(hasErrors).toBe(false);
+  await end();
+});
+
+it("leaves the long lines of a dump as they are", async () => {
+  const state = createNotebook(`INSERT INTO t VALUES ${"(1),".repeat(20_000)}(2);`);
+  const { editor, end } = await showEditor(state);
+  const { backend } = editor.current!;
+  const { wrappingColumn } = backend!.getOption(monaco.editor.EditorOption.wrappingInfo);
+  expect(wrappingColumn).toBe(-1);
   await end();
 });

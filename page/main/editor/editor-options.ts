@@ -30,8 +30,11 @@ export function optionsFromSettings(
 ): editor.IEditorOptions {
   const showsHidden = read("editor.showHidden", false);
   const hasMinimap = read("editor.showMinimap", true) && read("dbEditor.useMinimap", false);
+  const wordWrap = allowSoftWrap ? read("editor.wordWrap", "off") : "off";
   return {
-    wordWrap: allowSoftWrap ? read("editor.wordWrap", "off") : "off",
+    wordWrap,
+    // For screen readers, the component would wrap the long lines of a dump all the same, for a minute.
+    wordWrapOverride1: wordWrap === "off" ? "off" : "inherit",
     wordWrapColumn: read("editor.wordWrapColumn", 120),
     renderWhitespace: showsHidden ? "all" : "none",
     renderControlCharacters: showsHidden,

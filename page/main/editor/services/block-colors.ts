@@ -3,7 +3,7 @@ import { ServiceLanguage, StatementFinishState } from "../../../parsing/common/s
 import type { ExecutionContext } from "../blocks/execution-context";
 import { SQLExecutionContext } from "../blocks/sql-execution-context";
 import { monaco } from "../monaco";
-import type { Statement } from "../statements/statement-list";
+import { longStatement, type Statement } from "../statements/statement-list";
 import { type LineToken, tokenLines } from "./token-lines";
 import { askLanguageWorker } from "./worker-requests";
 
@@ -55,8 +55,9 @@ export async function statementTextColors(text: string): Promise<LineToken[]> {
 async function statementColors(block: SQLExecutionContext, lines: Range): Promise<LineToken[]> {
   await block.splittingDone();
   const shown = block.statementsInLines(lines.startLineNumber, lines.endLineNumber);
+  // Long ones keep the colours that the editor component finds line by line.
   const changed = shown.filter(({ statement }) => {
-    return known.get(statement)?.version !== statement.version;
+    return statement.length <= longStatement && known.get(statement)?.version !== statement.version;
   });
   if (changed.length > 0) {
     // One request for all: each text stands behind the one before.
@@ -84,6 +85,7 @@ async function statementColors(block: SQLExecutionContext, lines: Range): Promis
   }
   if (block.text.isDisposed()) return [];
   return shown.flatMap(({ statement, start }) => {
+    if (statement.length > longStatement) return [];
     const { column, lineNumber } = block.getPositionAt(start);
     return (known.get(statement)?.tokens ?? []).map((token) => ({
       ...token,

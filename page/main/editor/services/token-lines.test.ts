@@ -14,3 +14,10 @@ it("cuts tokens at the ends of lines", () => {
     }),
   ).toEqual(["identifier 0:0+1", "comment 0:2+4", "comment 2:0+4", "identifier 2:5+1"]);
 });
+
+it("looks for the end of a long line once, not for each token", () => {
+  const tokens = Array.from({ length: 1_000_000 }, (_, index) => {
+    return { type: "number", offset: index * 5, length: 1 };
+  });
+  expect(tokenLines("1234,".repeat(tokens.length), tokens)).toHaveLength(tokens.length);
+});

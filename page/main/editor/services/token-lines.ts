@@ -14,17 +14,18 @@ export function tokenLines(text: string, tokens: readonly ScopedToken[]): LineTo
   const found: LineToken[] = [];
   let line = 0;
   let lineStart = 0;
+  let lineEnd = text.indexOf("\n");
   for (const { length, offset, type } of tokens) {
     let start = offset;
     const end = offset + length;
     for (;;) {
-      const lineEnd = text.indexOf("\n", lineStart);
       const hasMore = lineEnd >= 0 && lineEnd < end;
       const stop = hasMore ? lineEnd : end;
       if (stop > start) found.push({ line, column: start - lineStart, length: stop - start, type });
       if (!hasMore) break;
       line++;
       lineStart = lineEnd + 1;
+      lineEnd = text.indexOf("\n", lineStart);
       start = Math.max(start, lineStart);
     }
   }

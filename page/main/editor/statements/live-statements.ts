@@ -2,7 +2,7 @@ import type { StatementSpan, SyntaxErrorRecord } from "../../../parsing/common/l
 import { StatementFinishState } from "../../../parsing/common/service-enums";
 import type { BlockLines } from "../blocks/block-text";
 import { checkInTurn } from "./check-queue";
-import { type Change, type Statement, StatementList } from "./statement-list";
+import { type Change, longStatement, type Statement, StatementList } from "./statement-list";
 import { StatementMarks } from "./statement-marks";
 
 type Problem = Pick<SyntaxErrorRecord, "message" | "charOffset" | "length">;
@@ -16,8 +16,9 @@ export interface StatementLanguage {
 /** After so many milliseconds without an edit the changed statements are checked. */
 const pauseBeforeCheck = 150;
 
-/** So many answers are remembered. */
+/** So many answers are remembered, for statements of so many characters. */
 const knownAnswers = 5000;
+const longestKnown = 10_000;
 
 /** The statements of a block while its text changes, checked and marked in the editor. */
 export class LiveStatements {
@@ -120,7 +121,8 @@ export class LiveStatements {
     const { content, delimiter, length, state, version } = statement;
     statement.isUnchecked = false;
     const isCommand = state === StatementFinishState.DelimiterChange;
-    if (isCommand || content < 0) return this.marks.setErrors(statement, 0, []);
+    if (isCommand || content < 0 || length > longStatement)
+      return this.marks.setErrors(statement, 0, []);
     const start = this.list.startOf(index);
     const tail = state === StatementFinishState.Complete ? delimiter.length : 0;
     const sql = this.block.read(start, start + length - tail);
@@ -136,6 +138,7 @@ export class LiveStatements {
     const known = answers.get(sql);
     if (known) return known;
     const problems = await this.language.validate(sql);
+    if (sql.length > longestKnown) return problems;
     answers.set(sql, problems);
     if (answers.size > knownAnswers) answers.delete(answers.keys().next().value!);
     return problems;

@@ -17,6 +17,12 @@ export interface Statement {
   isUnchecked: boolean;
 }
 
+/**
+ * Statements of more characters are data, as dumps have them. They are neither checked nor coloured by what
+ * their words mean: each key would read all of it again.
+ */
+export const longStatement = 250_000;
+
 export interface Change {
   rangeOffset: number;
   rangeLength: number;
