@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { contentFiles } from "../rest/content-folder";
 import { BackendClient, openSqlite, TestConnection } from "../testing";
 
 let backend: BackendClient;
@@ -82,4 +83,11 @@ it("hands nobody the client's own files", async () => {
   ]);
   const create = "CREATE REST CONTENT SET /own ON SERVICE /api FROM";
   await expect(server.execute(`${create} '${backend.folder}'`)).rejects.toThrow(refused);
+
+  mkdirSync(join(place, "home/.client"), { recursive: true });
+  writeFileSync(join(place, "home/.client/credentials.key"), "secret");
+  writeFileSync(join(place, "home/page.html"), "");
+  vi.stubEnv("OSTRASH_USER_CONFIG_HOME", join(place, "home/.client"));
+  expect(contentFiles(join(place, "home")).map(({ path }) => path)).toEqual(["/page.html"]);
+  vi.unstubAllEnvs();
 });
