@@ -315,6 +315,7 @@ function digestText(sql: string, settings: Pick<Settings, "readingMode">): strin
         (index === 0 ||
           isCall ||
           isType ||
+          (before?.upper === "WITH" && ["RECURSIVE", "ROLLUP"].includes(token.upper)) ||
           reservedWords.has(token.upper) ||
           (isPlain && plainWords.has(token.upper)));
       return isWord

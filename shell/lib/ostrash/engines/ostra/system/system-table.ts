@@ -26,7 +26,7 @@ export const readName = (listed: string) => decodeURIComponent(listed.replace(/~
 
 const columnTypes: Record<string, ColumnType> = {
   text: { name: "varchar", length: 255, charset: "utf8mb3", collation: "utf8mb3_general_ci" },
-  longtext: { name: "longtext", charset: "utf8mb3", collation: "utf8mb3_bin" },
+  longtext: { name: "longtext", charset: "utf8mb3", collation: "utf8mb3_general_ci" },
   bigint: { name: "bigint" },
   unsigned: { name: "bigint", unsigned: true },
   int: { name: "int" },

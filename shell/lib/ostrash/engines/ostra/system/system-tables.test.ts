@@ -167,10 +167,12 @@ it("counts statements by what they do, whatever their letters", () => {
   );
   expect(counted.map(([, count]) => Number(count) > 0)).toEqual([true, true]);
   const digests = "performance_schema.events_statements_summary_by_digest";
-  const like = "SHOW GLOBAL STATUS WHERE%";
-  expect(client.value(`SELECT COUNT(*) FROM ${digests} WHERE digest_text LIKE '${like}'`)).not.toBe(
-    0,
+  client.run("with recursive n as (select 1) select * from n");
+  const texts = String(
+    client.rows(`SELECT digest_text FROM ${digests} WHERE digest_text LIKE '%h%'`),
   );
+  expect(texts).toContain("SHOW GLOBAL STATUS WHERE");
+  expect(texts).toContain("WITH RECURSIVE `n` AS");
 });
 
 it("describes the views of more schemas than can be attached at once", () => {
