@@ -81,8 +81,8 @@ export interface OpenDocument {
   /** The component goes with the next tab: it keeps nothing that the user would miss. */
   render(toolbar: ToolbarItems): ReactNode;
   execute?(options?: RunOptions): Promise<void>;
-  /** Puts a text of elsewhere at the caret. */
-  insertText?(text: string): void;
+  /** Puts a text of elsewhere at the caret; behind all others when the user has gone on. */
+  insertText?(text: string, isAwaited?: boolean): void;
   /** Runs a text of elsewhere beside the document's own, which stays as it is. */
   runText?(text: string): void;
   stop?(): void;

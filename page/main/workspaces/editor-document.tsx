@@ -112,9 +112,17 @@ export abstract class EditorDocument implements OpenDocument {
     await this.editor.current?.run(options);
   }
 
-  insertText(text: string): void {
+  insertText(text: string, isAwaited = true): void {
     const { model } = this.state;
     const editor = this.editor.current;
+    if (!isAwaited) {
+      // At the caret it would part what is being typed by now.
+      const range = monaco.Range.fromPositions(model.getFullModelRange().getEndPosition());
+      const selections = editor?.backend?.getSelections();
+      model.pushEditOperations(null, [{ range, text: `\n${text}` }], () => null);
+      if (selections) editor?.backend?.setSelections(selections);
+      return;
+    }
     const caret = this.contexts.cursorPosition;
     const before = model.getLineContent(caret.lineNumber).slice(0, caret.column - 1);
     // Whole statements do not go on where another text ends.

@@ -1,4 +1,6 @@
 import { afterEach, expect, it } from "vitest";
+import { userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
 import { DBType } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { commitEdits } from "../results/edit-questions";
@@ -77,4 +79,27 @@ it("keeps a result closed whose next page was on its way", async () => {
   await presentation.clearResult(set.resultId);
   await expect.poll(() => script.status.isBusy).toBe(false);
   expect(presentation.sets).toEqual([]);
+});
+
+it("leaves a word whole that is being typed when a text of elsewhere comes", async () => {
+  const { script } = await openScript("SELECT 1");
+  const toolbar = { navigation: [], execution: [], editor: [], auxiliary: [] };
+  const { unmount } = await render(
+    <div style={{ display: "flex", height: 400 }}>{script.render(toolbar)}</div>,
+  );
+  await userEvent.keyboard("{Control>}{End}{/Control}2");
+  script.insertText("CREATE TABLE t (a INT);", false);
+  await userEvent.keyboard("3");
+  expect(script.state.model.getValue()).toBe("SELECT 123\nCREATE TABLE t (a INT);");
+  await unmount();
+});
+
+it("shows why nothing has run before the rows of an earlier run", async () => {
+  const { script, work } = await openScript("SELECT 1");
+  const { last } = script.contexts;
+  await script.runner.run(last);
+  expect(last.presentation.currentSet).toBe(1);
+  work.change = () => Promise.reject(new Error("Not run"));
+  await script.runner.run(last);
+  expect(last.presentation.currentSet).toBe(0);
 });

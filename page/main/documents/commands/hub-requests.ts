@@ -109,7 +109,7 @@ export function hubRequests(
       const inserted = await text;
       const types = [EntityType.Script, EntityType.Notebook] as const;
       const editor = await editorOf(workplace, connection, types, wish);
-      editor?.document.insertText?.(inserted);
+      editor?.document.insertText?.(inserted, wish.isAwaited);
       return editor !== undefined;
     },
     editorRunCode: async ({ code, connection }) => {
