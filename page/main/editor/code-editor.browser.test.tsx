@@ -230,8 +230,8 @@ it("maximizes a query's result in a script of its own, and others where they are
   const { end } = await showEditor(state, { resultHandlers: {} as never });
   const { presentation } = state.model.executionContexts!.last;
   const dataType = getDataTypeInfo(DBType.Ostra, "int");
-  const show = (sql: string, repeatable: boolean) => {
-    const origin = { sql, index: 2, options: { params: [] }, schema: "", repeatable };
+  const show = (sql: string, repeatable: boolean, schema = "") => {
+    const origin = { sql, index: 2, options: { params: [] }, schema, repeatable };
     const flags = { inPK: false, nullable: false, autoIncrement: false };
     const columns = [{ title: "a", field: "0", dataType, ...flags }];
     const rows = [{ "0": 1 }];
@@ -249,10 +249,16 @@ it("maximizes a query's result in a script of its own, and others where they are
   expect(asked.mock.calls).toEqual([[{ caption: "Result #3", content: "SELECT 1" }]]);
   expect(presentation.maximizedResult).toBe(false);
 
-  await presentation.clearResult();
-  show("CALL p()", false);
-  await maximize();
-  expect(presentation.maximizedResult).toBe(true);
+  for (const [sql, repeatable, schema] of [
+    ["CALL p()", false],
+    ["SELECT * FROM t", true, "other"],
+  ] as const) {
+    await presentation.clearResult();
+    show(sql, repeatable, schema);
+    await maximize();
+    expect(presentation.maximizedResult).toBe(true);
+    presentation.show({ maximized: false });
+  }
   expect(asked).toHaveBeenCalledTimes(1);
   stopListening();
   await end();

@@ -8,6 +8,8 @@ import { ActionOutput } from "../../results/action-output";
 import { ChatHost } from "../../results/chat-host";
 import type { ResultSet } from "../../results/result-set";
 import { type ResultHandlers, ResultTabView } from "../../results/result-tab-view";
+import type { ExecutionContext } from "../blocks/execution-context";
+import { SQLExecutionContext } from "../blocks/sql-execution-context";
 import type { PresentationInterface } from "./presentation-interface";
 import { kindOf } from "./result-data";
 import { resultHeights } from "./result-height";
@@ -112,7 +114,7 @@ export class ResultArea extends Component<ResultAreaProperties> {
           showMaximizeButton: maximizedResult && !zone ? "tab" : "statusBar",
           showMaximized: maximizedResult,
           handleResultToggle: (set) => {
-            if (!zone || maximizedResult || !set || !canRunAlone(set)) {
+            if (!zone || maximizedResult || !set || !canRunAlone(set, zone.block)) {
               return presentation.show({ maximized: !maximizedResult });
             }
             const { index = 0, sql: content } = set.origin;
@@ -136,10 +138,13 @@ export class ResultArea extends Component<ResultAreaProperties> {
   };
 }
 
-/** A statement that only reads and was run as it stands gives the same result anywhere. */
-function canRunAlone({ image, origin }: ResultSet): boolean {
+/** A statement that only reads and was run as it stands gives the same result wherever its schema is in use. */
+function canRunAlone({ image, origin }: ResultSet, block: ExecutionContext): boolean {
   const { params: _, ...changes } = origin.options;
-  return origin.repeatable && !image && Object.values(changes).every((change) => !change);
+  const isAtHome = block instanceof SQLExecutionContext && block.currentSchema === origin.schema;
+  return (
+    isAtHome && origin.repeatable && !image && Object.values(changes).every((change) => !change)
+  );
 }
 
 const noOutput = [{ type: MessageType.Text, content: "" }];

@@ -20,7 +20,11 @@ export async function deleteEntry(home: BackupHome, id: string): Promise<void> {
       throw new Error(failureText(error), { cause: error });
     }
   }
-  home.history.save({ ...operation, state: "deleting" });
+  try {
+    home.history.save({ ...operation, state: "deleting" });
+  } catch {
+    // On a full disk only the files' end makes room for a note.
+  }
   await clearDeleted(home, operation);
 }
 

@@ -1,7 +1,9 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { afterEach, beforeEach, expect, it } from "vitest";
+import { dirname, join } from "node:path";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { deleteEntry } from "./deleting";
+import type { Operation } from "./history";
 import { BackupHome } from "./home";
 import { KnownHomes } from "./homes";
 
@@ -39,4 +41,18 @@ it("looks after a home again whose list was damaged, and after one for each serv
   const latest = { ...home, path: "/home/3", datadir: "/moved" };
   homes.add(latest);
   expect(homes.list()).toEqual([latest]);
+});
+
+it("makes room on a full disk by deleting a backup", async () => {
+  const home = new BackupHome(join(folder, "home"));
+  mkdirSync(join(home.path, "full"), { recursive: true });
+  mkdirSync(dirname(home.logOf({ id: "1" } as Operation)), { recursive: true });
+  home.history.save({ id: "1", kind: "full", state: "done", folder: "full" } as Operation);
+  const save = vi.spyOn(home.history, "save").mockImplementation(() => {
+    throw new Error("database or disk is full");
+  });
+  await deleteEntry(home, "1");
+  expect(save).toHaveBeenCalled();
+  expect(home.history.list()).toEqual([]);
+  expect(readdirSync(home.path).filter((name) => name.startsWith("full"))).toEqual([]);
 });
