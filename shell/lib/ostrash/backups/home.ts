@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, readFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, realpathSync } from "node:fs";
 import { join, relative, resolve, sep } from "node:path";
 import Database from "better-sqlite3";
 import type { BackupMode } from "../../../../protocol/backup-records";
@@ -59,9 +59,20 @@ export class BackupHome {
   belongsTo({ uuid, datadir }: Pick<HomeServer, "uuid" | "datadir">): boolean {
     const { server } = this;
     if (!server) return false;
-    if (resolve(server.datadir) === resolve(datadir)) return true;
+    if (realPath(server.datadir) === realPath(datadir)) return true;
     const isSame = server.uuid !== undefined && server.uuid === uuid;
     return isSame && !existsSync(join(server.datadir, serverFile));
+  }
+
+  /** Enters where its server lies by now. False when that is another one. */
+  follow(place: Pick<HomeServer, "uuid" | "datadir">): boolean {
+    const { server } = this;
+    if (!server || !this.belongsTo(place)) return false;
+    const datadir = resolve(place.datadir);
+    if (realPath(server.datadir) === realPath(datadir)) return true;
+    const basedir = resolve(datadir, relative(server.datadir, server.basedir));
+    this.saveServer({ ...server, datadir, basedir });
+    return true;
   }
 
   saveServer({ uuid, datadir, basedir, version, edition, account, options }: HomeServer): void {
@@ -129,3 +140,6 @@ export class BackupHome {
     return pathWithin(this.path, [ownFolder, ...names].join("/"));
   }
 }
+
+/** The same for all links that lead to a place. */
+const realPath = (path: string) => (existsSync(path) ? realpathSync(path) : resolve(path));

@@ -35,6 +35,11 @@ export class KnownHomes {
     if (!this.readable().some((one) => isSameServer(one, home))) this.add(home);
   }
 
+  /** Undefined for a home that was not set up here, or when the list cannot be read any more. */
+  find(path: string): KnownHome | undefined {
+    return this.readable().find((one) => one.path === path);
+  }
+
   private readable(): KnownHome[] {
     try {
       return this.list();

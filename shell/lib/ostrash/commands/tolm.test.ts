@@ -254,11 +254,17 @@ it("ends a backup without the client, and starts one that was due when the clien
   const [{ next_full: next }] = (await status()).profiles;
   expect(Date.parse(next.replace(" ", "T"))).toBeGreaterThan(Date.now());
 
-  root = await connect();
-  await root.execute("update customers set city = 'Lost'");
-  await root.execute("shutdown");
+  // Nobody can ask a server that has lost its files, and it has moved once more.
   const [, earlier] = (await status()).recent_activity;
-  expect(await restore(earlier)).toMatchObject({ succeeded: true });
+  await backend.close();
+  const again = join(folder, "again");
+  renameSync(moved, again);
+  rmSync(join(again, "engines/ostra/server.db"));
+  backend = await BackendClient.start({ folder: again });
+  const restoring = { backup_home_path: home, operation_id: "restore-1", force: true };
+  const restored = await backend.run("gui.tolm.restore_backup", { ...earlier, ...restoring });
+  expect(restored).toMatchObject({ succeeded: true });
+  expect(existsSync(moved)).toBe(false);
   root = await connect();
-  expect(await root.rows("select count(*) from customers where city = 'Lost'")).toEqual([[0]]);
+  expect(await root.rows("select count(*) > 0 from customers")).toEqual([[1]]);
 });

@@ -17,7 +17,7 @@ import { BackupHome } from "../backups/home";
 import type { KnownHome } from "../backups/homes";
 import { installProgram, startJob, startRun } from "../backups/runs";
 import { type ConnectedServer, serverOf } from "../backups/server";
-import { checkAccess, checkHome, createHome, ownerOf } from "../backups/setup";
+import { checkAccess, checkHome, createHome, othersHome, ownerOf } from "../backups/setup";
 import { statusOf } from "../backups/status";
 import { failureText } from "../backups/texts";
 import { fromWire, toWire } from "../backups/wire";
@@ -55,7 +55,12 @@ const connected = (run: (call: Connected) => unknown): CommandFamily[string] =>
 /** A command that needs nothing but a backup home, so it also works without a connection. */
 const atHome = (
   run: (home: BackupHome, args: CommandArguments, context: CommandContext) => unknown,
-): CommandFamily[string] => command((args, context) => run(homeArgument(args), args, context));
+): CommandFamily[string] =>
+  command((args, context) => {
+    const home = homeArgument(args);
+    context.backups.follow(home);
+    return run(home, args, context);
+  });
 
 /** The same, for one entry of the home's history. */
 const onEntry = (run: (home: BackupHome, entry: Operation) => unknown) =>
@@ -63,7 +68,11 @@ const onEntry = (run: (home: BackupHome, entry: Operation) => unknown) =>
 
 /** The server's backup tool: its setup, its jobs, and what becomes of the backups. */
 export const tolm: CommandFamily = {
-  get_status: command((args) => statusOf(optionalHome(args))),
+  get_status: command((args, { backups }) => {
+    const home = optionalHome(args);
+    if (home) backups.follow(home);
+    return statusOf(home);
+  }),
   get_setup_state: connected(setupState),
   validate_local_backup_access: connected(({ server }) => checkAccess(server.datadir)),
   validate_backup_home: connected(({ args, server }) =>
@@ -125,6 +134,7 @@ export const tolm: CommandFamily = {
     return statusOf(home);
   }),
   restore_backup: atHome(async (home, args, { backups }): Promise<RestoreResult> => {
+    if (!backups.follow(home)) throw new Error(othersHome(home));
     const id = args.text("operation_id");
     const force = args.has("force") && args.flag("force");
     await backups.restores.run(home, id, args.text("activity_id"), force);
