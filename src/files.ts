@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { open, readFile } from "node:fs/promises";
 import { basename, normalize } from "node:path";
 import { promisify } from "node:util";
@@ -106,10 +107,13 @@ export class Files {
     if (!isSupportedRecentFile(path)) return;
     const file = normalize(path);
     const { recentFiles } = this.options;
+    const resourceId = `${openSupportedFile} ${randomUUID()}`;
     try {
+      // The page knows what is on the screen now. The file may take its time.
+      this.options.sendHostMessage(window, "fileIsComing", { resourceId });
       const content = await readFile(file);
       recentFiles.addRecentFile(window, file);
-      await this.sendSelectedFiles(window, openSupportedFile, [{ path: file, content }]);
+      await this.sendSelectedFiles(window, resourceId, [{ path: file, content }]);
     } catch (error) {
       recentFiles.removeRecentFile(window, file);
       appendDesktopLog(`openRecentFile failed path=${file} error=${describeError(error)}`);

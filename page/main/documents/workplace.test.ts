@@ -197,8 +197,11 @@ it.each([
   const wish = new Wish(workplace);
   await goOn(shop);
   const { tab } = workplace;
+  heard = [];
   await showFile(workplace, "/slow/g1.sql", new TextEncoder().encode("x"), undefined, wish);
   expect(shop.tabs).toHaveLength(3);
+  // With the new tab in its row.
+  expect(heard).toContain("drawn");
   expect(workplace.tab).toBe(isShown ? shop.tabs[2] : tab);
   expect(showInformationMessage).toHaveBeenCalledTimes(isShown ? 0 : 1);
 });

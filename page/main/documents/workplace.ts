@@ -180,6 +180,8 @@ export class Workplace implements OpenTabs {
     const tab = chosen ?? (workspace && tabOf(workspace, this.latest.get(workspaceId)));
     if (tab !== this.tab && !(await this.mayLeave(wish))) return false;
     if (wish && !wish.isAwaited) {
+      // Its tab is there, for when he comes.
+      await this.redraw();
       const caption = chosen ? tabCaption(chosen) : workspace?.caption;
       if (tab !== this.tab) void ui.showInformationMessage(`"${caption}" is open now.`);
       return false;

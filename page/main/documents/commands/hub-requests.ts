@@ -7,7 +7,7 @@ import type { KaloLoginRequest } from "../../workspaces/rest-sdk";
 import type { DocumentTab } from "../open-document";
 import type { DocumentRequest } from "../opening/document-opening";
 import type { PageRequest } from "../opening/opening";
-import { openedFileId, showFile, wishFor } from "../opening/opening-files";
+import { openedFileId, showFile, wishes, wishFor } from "../opening/opening-files";
 import { Wish } from "../wish";
 import type { Workplace } from "../workplace";
 import { latestPage } from "../workspaces";
@@ -45,6 +45,8 @@ declare module "../../../messaging/hub-events" {
     sqlSetCurrentSchema: { id?: string; connectionInfo?: { connectionId: number }; schema: string };
     /** For the connection on the screen, if its server can serve it. */
     showTarnpoolNavigator: undefined;
+    /** The host reads a file that was chosen in its menu, and sends it under this id. */
+    fileIsComing: { resourceId: string };
     /** Puts a text at the caret of an editor in the connection's page. */
     editorInsertText: { connection: ConnectionEntry; text: Promise<string> };
     /** Runs a text in a notebook of the connection's page. */
@@ -162,6 +164,10 @@ export function hubRequests(
       const page = await opening.userPage();
       if (page && language === "vyr") await workplace.add(page, { type: EntityType.Notebook });
       return page !== undefined;
+    },
+    fileIsComing: async ({ resourceId }) => {
+      wishes.set(resourceId, new Wish(workplace));
+      return true;
     },
     selectFile: async ({ file: [file], resourceId = "" }) => {
       if (!resourceId.startsWith(openedFileId) || !file?.content) return false;

@@ -8,11 +8,11 @@ import type { Workplace } from "../workplace";
 import type { DocumentRequest } from "./document-opening";
 import { readText } from "./text-format";
 
-/** What the host answers under begins with it. Files from its list of recent ones have no more. */
+/** What the host answers under begins with it. */
 export const openedFileId = "desktopOpenSupportedFile";
 
 /** By the id of their question. Those that were cancelled stay: nobody tells of it. */
-const wishes = new Map<string, Wish>();
+export const wishes = new Map<string, Wish>();
 
 export function wishFor(id: string): Wish | undefined {
   const wish = wishes.get(id);
