@@ -15,7 +15,7 @@ type Node<Kind extends ProgramStatement["kind"]> = Extract<ProgramStatement, { k
 interface Block {
   parent?: Block;
   locals: Map<string, Local>;
-  cursors: Map<string, { query: Query; rows?: unknown[][] }>;
+  cursors: Map<string, { query: Query; rows?: Iterator<unknown[]> }>;
   conditions: Map<string, Condition>;
   handlers: Node<"declare handler">[];
 }
@@ -316,7 +316,7 @@ export class Program {
       const t = this.session.translation(this.text);
       const { sql, columns } = translateQuery(t, cursor.query);
       this.session.prepare(t);
-      cursor.rows = [...readRows(this.session, t, sql, columns)];
+      cursor.rows = [...readRows(this.session, t, sql, columns)].values();
     },
     close: ({ cursor: name }) => {
       const cursor = this.cursor(name);
@@ -326,8 +326,8 @@ export class Program {
     fetch: ({ cursor: name, into }) => {
       const { rows } = this.cursor(name);
       if (!rows) throw serverError("cursorNotOpen");
-      const row = rows.shift();
-      if (!row) throw serverError("noData");
+      const { value: row, done } = rows.next();
+      if (done) throw serverError("noData");
       if (row.length !== into.length) throw serverError("fetchVariables");
       for (const [index, target] of into.entries()) {
         assign(this.session, target, row[index] as Value);

@@ -19,14 +19,15 @@ const pageSize = 4096;
 /** Reads the size of each table from the pages of its file. */
 function tableSizes(file: SchemaFile): Map<string, Sizes> {
   const sizes = new Map<string, Sizes>();
-  const pages = file.values(
-    "SELECT coalesce(s.tbl_name, d.name), d.name <> coalesce(s.tbl_name, d.name), sum(d.pgsize) " +
-      "FROM dbstat d LEFT JOIN sqlite_schema s ON s.name = d.name WHERE d.aggregate = true GROUP BY 1, 2",
-  );
-  for (const [table, isIndex, bytes] of pages) {
-    const size = sizes.get(String(table)) ?? { rows: 0, data: 0, indexes: 0 };
-    size[isIndex ? "indexes" : "data"] += Number(bytes);
-    sizes.set(String(table), size);
+  // Joined by SQLite, the pages would be looked through anew for each table.
+  const indexes = "SELECT name, tbl_name FROM sqlite_schema WHERE type = 'index'";
+  const tables = new Map(file.values(indexes) as [string, string][]);
+  const pages = file.values("SELECT name, pgsize FROM dbstat WHERE aggregate = true");
+  for (const [name, bytes] of pages as [string, bigint][]) {
+    const table = tables.get(name) ?? name;
+    const size = sizes.get(table) ?? { rows: 0, data: 0, indexes: 0 };
+    size[name === table ? "data" : "indexes"] += Number(bytes);
+    sizes.set(table, size);
   }
   return sizes;
 }

@@ -28,7 +28,14 @@ import {
 import { translateQuery } from "./queries";
 import { comparableRows, compare, fields, onlyRow, rowSql, rowsOf } from "./row-values";
 import type { Scope } from "./scope";
-import { type Piece, quoteText, type Translation, types, writeValue } from "./translation";
+import {
+  isForOnce,
+  type Piece,
+  quoteText,
+  type Translation,
+  types,
+  writeValue,
+} from "./translation";
 import { commonType, numberType, typeOfValue } from "./value-types";
 
 type Kind = Expression["kind"];
@@ -171,39 +178,38 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     return { sql: `(${sql} IS ${not ? "NOT " : ""}${value})`, type: types.flag };
   },
 
-  between(t, scope, { operand, low, high, not }) {
+  between(t, scope, { operand, low, high, not, start }) {
     const value = expression(t, scope, operand);
-    const [from, lowest] = comparable(t, value, expression(t, scope, low), true);
-    const [to, highest] = comparable(t, value, expression(t, scope, high), true);
-    const sql =
-      from === to
-        ? `${from} ${not ? "NOT " : ""}BETWEEN ${lowest} AND ${highest}`
-        : `${not ? "NOT " : ""}(${from} >= ${lowest} AND ${to} <= ${highest})`;
-    return { sql: `(${sql})`, type: types.flag };
+    const [least, most] = [expression(t, scope, low), expression(t, scope, high)];
+    const [from, lowest] = comparable(t, value, least, true);
+    const [to, highest] = comparable(t, value, most, true);
+    if (from === to) {
+      const sql = `(${from} ${not ? "NOT " : ""}BETWEEN ${lowest} AND ${highest})`;
+      return { sql, type: types.flag };
+    }
+    const [[first], [again]] = repeated(t, [value], start);
+    const above = comparable(t, first, least, true).join(" >= ");
+    const below = comparable(t, again, most, true).join(" <= ");
+    return { sql: `(${not ? "NOT " : ""}(${above} AND ${below}))`, type: types.flag };
   },
 
-  in(t, scope, { operand, list, not }) {
+  in(t, scope, { operand, list, not, start }) {
     const word = not ? "NOT IN" : "IN";
     if (!Array.isArray(list)) {
       const { items, select } = rowsOf(t, scope, list);
       const [value, item] = comparableRows(t, fields(t, scope, operand), items);
       return { sql: `(${rowSql(value)} ${word} ${select(item)})`, type: types.flag };
     }
-    const value = fields(t, scope, operand);
     const others = list.map((item) => fields(t, scope, item));
-    const items = others.map((other) => comparableRows(t, value, other).map(rowSql));
-    // Each item may want the value in another form, or bring its own rules for comparing texts.
+    // IN would leave out the rules for comparing texts that each column brings.
     const isBound = others.some((other) => other.some(({ column }) => column));
-    if (!isBound && items.every(([form]) => form === items[0][0])) {
-      const values = items.map(([, item]) => item).join(", ");
+    const { value, tests } = compareAll(t, fields(t, scope, operand), others, start, !isBound);
+    if (value !== undefined) {
+      const values = tests.join(", ");
       const all = operand.kind === "row" ? `VALUES ${values}` : values;
-      return { sql: `(${items[0][0]} ${word} (${all}))`, type: types.flag };
+      return { sql: `(${value} ${word} (${all}))`, type: types.flag };
     }
-    const any = joined(
-      items.map(([form, item]) => `${form} = ${item}`),
-      "OR",
-    );
-    return { sql: `(${not ? "NOT " : ""}${any})`, type: types.flag };
+    return { sql: `(${not ? "NOT " : ""}${joined(tests, "OR")})`, type: types.flag };
   },
 
   like(t, scope, { operand, pattern, escape: mark, not }) {
@@ -231,16 +237,24 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     return { sql: `(${not ? "NOT " : ""}${sql})`, type: types.flag };
   },
 
-  case(t, scope, { operand, branches, otherwise }) {
+  case(t, scope, { operand, branches, otherwise, start }) {
     const results = branches.map(({ result }) => expression(t, scope, result));
     const rest = otherwise && expression(t, scope, otherwise);
     const type = commonType([...results, ...(rest ? [rest] : [])]);
-    const parts = branches.map(({ when }, index) => {
-      const test = operand ? compare(t, scope, "=", operand, when).sql : condition(t, scope, when);
-      return `WHEN ${test} THEN ${unified(t, results[index], type)}`;
-    });
+    const whens = branches.map(({ when }) => when);
+    const { value = "", tests } = operand
+      ? compareAll(
+          t,
+          fields(t, scope, operand),
+          whens.map((when) => fields(t, scope, when)),
+          start,
+        )
+      : { tests: whens.map((when) => condition(t, scope, when)) };
+    const parts = tests.map(
+      (test, index) => `WHEN ${test} THEN ${unified(t, results[index], type)}`,
+    );
     const last = rest ? ` ELSE ${unified(t, rest, type)}` : "";
-    return { sql: `CASE ${parts.join(" ")}${last} END`, type };
+    return { sql: `CASE ${value} ${parts.join(" ")}${last} END`, type };
   },
 
   cast(t, scope, { operand, type }) {
@@ -306,6 +320,44 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     throw serverError("noDefault", column ?? "");
   },
 };
+
+/**
+ * Compares a value with each of several others. Where it has the same form for all of them, it is
+ * answered alone, to be written once, and the tests are the bare others.
+ */
+function compareAll(
+  t: Translation,
+  value: Piece[],
+  others: Piece[][],
+  place: number,
+  mayShare = true,
+): { value?: string; tests: string[] } {
+  const pairs = others.map((other) => comparableRows(t, value, other).map(rowSql));
+  const [[form]] = pairs;
+  if (mayShare && pairs.every(([one]) => one === form)) {
+    return { value: form, tests: pairs.map(([, other]) => other) };
+  }
+  const [first, again] = repeated(t, value, place);
+  const tests = others.map((other, index) =>
+    comparableRows(t, index === 0 ? first : again, other)
+      .map(rowSql)
+      .join(" = "),
+  );
+  return { tests };
+}
+
+/** A value as it is written first and then again, so that what differs each time is worked out once. */
+function repeated(t: Translation, value: Piece[], place: number): [Piece[], Piece[]] {
+  const names = value.map((_, index) => quoteText(`~value ${place} ${index}`));
+  const kept = (write: (name: string, sql: string) => string) =>
+    value.map((piece, index) =>
+      isForOnce(piece.sql) ? { ...piece, sql: write(names[index], piece.sql) } : piece,
+    );
+  return [
+    kept((name, sql) => t.call("set_variable", name, sql)),
+    kept((name) => t.call("variable", name)),
+  ];
+}
 
 /** SQLite takes no more than a thousand conditions one within the other, so they are joined by halves. */
 function joined(conditions: string[], operator: "AND" | "OR"): string {

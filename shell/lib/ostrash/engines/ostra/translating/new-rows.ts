@@ -10,6 +10,7 @@ import { tableColumns } from "./queries";
 import { columnSql, Scope, type Source, sameName } from "./scope";
 import {
   type FoundTable,
+  isRandom,
   type Piece,
   quoteName,
   type Translation,
@@ -106,9 +107,6 @@ export function triggersOf(
     .sort((one, other) => (one.createdAt < other.createdAt ? -1 : 1));
 }
 
-/** Functions that answer something else each time. */
-const random = /\bostra_(uuid|uuid_short|rand|random_bytes)\(/;
-
 /** A row on its way through the triggers: each statement sees what those before it have set. */
 class NewRow {
   private readonly scope = new Scope();
@@ -174,7 +172,7 @@ class NewRow {
     if (!column) throw serverError("unknownColumn", name, "NEW");
     const sql = stored(this.t, expression(this.t, this.scope, value), column, 1);
     // An UPDATE writes such a value out wherever it is used, and would get several.
-    const repeats = (one: Piece) => random.test(one.sql) && sql.includes(one.sql);
+    const repeats = (one: Piece) => isRandom(one.sql) && sql.includes(one.sql);
     if (!this.steps && [...this.set.values()].some(repeats)) {
       throw serverError("notSupported", "random values that a BEFORE UPDATE trigger uses twice");
     }

@@ -25,7 +25,14 @@ import { condition, expression } from "./expressions";
 import { checkGroups, decided, type Keys, keysOf, resultKeys } from "./grouping";
 import { withSubtotals } from "./rollup";
 import { type CommonTable, type OutputColumn, Scope, type Source, sameName } from "./scope";
-import { type Piece, quoteName, type Translation, types, writeValue } from "./translation";
+import {
+  isForOnce,
+  type Piece,
+  quoteName,
+  type Translation,
+  types,
+  writeValue,
+} from "./translation";
 import { commonType } from "./value-types";
 
 export interface TranslatedQuery {
@@ -118,14 +125,16 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
       scope.aliases.set(column.name.toLowerCase(), piece);
     }
   }
-  const group = inClause("group statement", () =>
+  const groupPieces = inClause("group statement", () =>
     query.group?.map((item) => {
       const place = position(item, items.length);
-      return place
-        ? collated({ ...items[Number(place) - 1].piece, sql: place })
-        : notPlace(collated(expression(t, scope, item)));
+      return place ? items[Number(place) - 1].piece : expression(t, scope, item);
     }),
   );
+  const group = groupPieces?.map((piece) => {
+    const place = items.findIndex((item) => item.piece === piece) + 1;
+    return place ? collated({ ...piece, sql: String(place) }) : notPlace(collated(piece));
+  });
   const names = items.map(({ column }) => column.name);
   const hasStar = query.items.some(({ expression: node }) => node.kind === "star");
   const plain = hasStar ? withoutStars(query, scope, items) : query;
@@ -156,14 +165,26 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
     const rows = sortedFirst(t, scope, query, items, rest);
     return { sql: `SELECT ${list} FROM ${rows}`, columns, keys };
   }
-  const select = (values: string) =>
-    `SELECT ${query.distinct ? "DISTINCT " : ""}${values}${rest}` +
+  // SQLite would work these out once for the groups and again for what is shown of them.
+  const once = (groupPieces ?? []).map(({ sql }) => sql).filter(isForOnce);
+  const named = (sql: string) =>
+    once.reduce((text, one, index) => text.replaceAll(one, `"~group${index}"`), sql);
+  const end = named(
     (group ? ` GROUP BY ${group.join(", ")}` : "") +
-    (groups && having !== undefined ? ` HAVING ${having}` : "") +
-    (windows.length > 0 ? ` WINDOW ${windows.join(", ")}` : "");
+      (groups && having !== undefined ? ` HAVING ${having}` : "") +
+      (windows.length > 0 ? ` WINDOW ${windows.join(", ")}` : "") +
+      order,
+  );
+  const select = (values: string) => {
+    const shown = `SELECT ${query.distinct ? "DISTINCT " : ""}${named(values)}`;
+    if (once.length === 0) return shown + rest + end;
+    const more = once.map((sql, index) => `${sql} AS "~group${index}"`);
+    const rows = rowsFirst(scope, shown + end, "such groups of random values", rest, more);
+    return `${shown} FROM ${rows}${end}`;
+  };
   const pieces = items.map(({ piece }) => piece);
   return {
-    sql: select(list) + order + translateLimit(t, scope, query.limit),
+    sql: select(list) + translateLimit(t, scope, query.limit),
     columns,
     keys,
     as: query.order || query.limit ? undefined : (wanted) => select(sharedForm(t, pieces, wanted)),
@@ -181,21 +202,24 @@ function sortedFirst(
   items: Item[],
   rest: string,
 ): string {
-  const [source, ...others] = scope.sources.filter(({ sql }) =>
-    items.some(({ piece }) => piece.sql.includes(`${sql}.`)),
-  );
   const order = translateOrder(t, scope, query.order, (node) => {
     const item = ownItem(node, items);
     return item && sortable(t, item.piece);
   });
   const isPlain = !query.group && !query.distinct && !query.having && query.windows.length === 0;
-  if (!isPlain || others.length > 0 || order.includes("set_variable")) {
-    throw serverError("notSupported", "variables set by the select list of such a sorted query");
-  }
+  const what = "variables set by the select list of such a sorted query";
+  if (!isPlain || order.includes("set_variable")) throw serverError("notSupported", what);
+  const shown = items.map(({ piece }) => piece.sql).join();
+  return rowsFirst(scope, shown, what, rest + order + translateLimit(t, scope, query.limit));
+}
+
+/** Finds rows before anything else is made of them. The one table that is still named there stays. */
+function rowsFirst(scope: Scope, shown: string, what: string, rest: string, more: string[] = []) {
+  const [source, ...others] = scope.sources.filter(({ sql }) => shown.includes(`${sql}.`));
+  if (others.length > 0) throw serverError("notSupported", what);
   const name = source?.sql ?? '"~rows"';
-  const columns = source ? `${name}.*` : "1";
-  const limit = translateLimit(t, scope, query.limit);
-  return `(${materialized(`SELECT ${columns}${rest}${order}${limit}`)}) AS ${name}`;
+  const columns = [source ? `${name}.*` : "1", ...more].join(", ");
+  return `(${materialized(`SELECT ${columns}${rest}`)}) AS ${name}`;
 }
 
 /** HAVING looks for a name in the select list, unless a column of that name makes the groups. */

@@ -237,6 +237,12 @@ export class Translation {
   }
 }
 
+/** Whether SQL answers something else each time. */
+export const isRandom = (sql: string) => /\bostra_(uuid|uuid_short|rand|random_bytes)\(/.test(sql);
+
+/** Whether it makes a difference how often SQL is worked out. */
+export const isForOnce = (sql: string) => isRandom(sql) || sql.includes("ostra_set_variable(");
+
 export function quoteName(name: string): string {
   // SQLite reads no further than a NUL, which the name of a result column can contain.
   return `"${name.replace(/"/g, '""').replaceAll("\0", "")}"`;
