@@ -1,14 +1,12 @@
+import { clockText } from "../engines/ostra/types/temporal";
+
 /** "2026-12-30 13:05", local time. */
 export function timeText(milliseconds: number): string {
   return secondsText(milliseconds).slice(0, 16);
 }
 
 export function secondsText(milliseconds: number): string {
-  const time = new Date(milliseconds);
-  return new Date(milliseconds - time.getTimezoneOffset() * 60_000)
-    .toISOString()
-    .slice(0, 19)
-    .replace("T", " ");
+  return clockText(new Date(milliseconds)).slice(0, 19);
 }
 
 export function sizeText(bytes: number): string {

@@ -65,7 +65,7 @@ export function addFunctions(database: Database.Database): void {
     namedLock: () => null,
     nextAutoValue: (_, value) => value,
     now: () => "",
-    zone: () => undefined,
+    zone: () => "SYSTEM",
   });
   // biome-ignore lint/correctness/useHookAtTopLevel: it is no hook, whatever its name
   natives.useKnown(names as string[]);

@@ -97,6 +97,7 @@ const messages = {
   notATable: [1347, "'%.%' is not %"],
   notUpdatableView: [1288, "The target table % of the % is not updatable"],
   incorrectLiteral: [1525, "Incorrect % value: '%'"],
+  unknownZone: [1298, "Unknown or incorrect time zone: '%'"],
   incorrectTemporal: [1292, "Incorrect % value: '%' for column '%' at row %"],
   routineExists: [1304, "% % already exists"],
   unknownRoutine: [1305, "% % does not exist"],

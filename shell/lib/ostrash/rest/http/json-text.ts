@@ -1,4 +1,5 @@
 import { RawJson, readExactly, writeJson } from "../../../../../protocol/exact-json";
+import { formatDate, formatMoment, parseMoment } from "../../engines/ostra/types/temporal";
 import { Bytes } from "./exact-values";
 import {
   geometryOf,
@@ -63,19 +64,17 @@ export function columnValue(value: unknown, datatype: string): unknown {
     throw new Refusal(400, "Bytes must be written in base64.");
   }
   if (typeof plain === "object") return writeJson(plain);
-  return /^(datetime|timestamp)\b/.test(datatype) ? localTime(String(plain)) : plain;
+  return /^(date|datetime|timestamp)\b/.test(datatype) ? localTime(String(plain), datatype) : plain;
 }
 
-const momentWithZone = /^(\d{4}-\d\d-\d\d)T\d\d:\d\d:\d\d(\.\d+)?(?:Z|[+-]\d\d:\d\d)$/;
+const momentWithZone = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(\.\d+)?(?:Z|[+-]\d\d:\d\d)$/;
 
 /** Programs write a moment with its zone, and columns hold the time on this machine's clock. */
-function localTime(text: string): string {
-  const [, day, fraction = ""] = momentWithZone.exec(text) ?? [];
-  // The 30th of February is left for the server to refuse.
-  if (!day || new Date(day).getUTCDate() !== Number(day.slice(-2))) return text;
-  const moment = new Date(text);
-  const clock = new Date(moment.getTime() - moment.getTimezoneOffset() * 60_000);
-  return Number.isNaN(clock.getTime()) ? text : `${clock.toISOString().slice(0, 19)}${fraction}`;
+function localTime(text: string, datatype: string): string {
+  const moment = momentWithZone.test(text) ? parseMoment(text) : null;
+  // What is no moment is left for the server to refuse.
+  if (!moment) return text;
+  return datatype === "date" ? formatDate(moment) : formatMoment(moment).replace(" ", "T");
 }
 
 const isBase64 = (text: string) => text.length % 4 === 0 && /^[A-Za-z\d+/]*={0,2}$/.test(text);

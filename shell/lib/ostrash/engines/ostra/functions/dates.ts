@@ -14,12 +14,16 @@ import {
   formatDuration,
   formatMoment,
   fromMicros,
+  inZone,
   longestDuration,
   type Moment,
   parseDuration,
   parseInterval,
   parseMoment,
+  timeOf,
   toMicros,
+  utcMicros,
+  zoneMoment,
 } from "../types/temporal";
 import type { FunctionTable, ServerFunction } from "./function-table";
 
@@ -376,19 +380,6 @@ function difference(unit: string, from: Moment, to: Moment): number {
   return Number(micros / size);
 }
 
-const seconds = (moment: Moment, ahead?: number) => {
-  if (ahead !== undefined) return Number(toMicros(moment)) / 1e6 - ahead * 60;
-  const zone = new Date(
-    moment.year,
-    moment.month - 1,
-    moment.day,
-    moment.hour,
-    moment.minute,
-    moment.second,
-  );
-  return zone.getTime() / 1000 + moment.micro / 1e6;
-};
-
 export const dateFunctions: FunctionTable = {
   ADDDATE: adding(1),
   SUBDATE: adding(-1),
@@ -399,10 +390,8 @@ export const dateFunctions: FunctionTable = {
     type: datetime,
     run: ([value, from, to]) => {
       const moment = parseMoment(value);
-      const [one, other] = [zoneOffset(asText(from)), zoneOffset(asText(to))];
-      return moment && one !== null && other !== null
-        ? formatMoment(fromMicros(toMicros(moment) + BigInt(other - one) * 60_000_000n, true))
-        : null;
+      const converted = moment && inZone(moment, asText(from), asText(to));
+      return converted && formatMoment(converted);
     },
   },
   CURDATE: clock(-1, date),
@@ -469,11 +458,7 @@ export const dateFunctions: FunctionTable = {
       t.call("from_unixtime", value, pattern, String(secondDigits(seconds))),
     run: ([value, pattern, digits]: [number, string?, number?], { zone }) => {
       if (value < 0 || value >= 32_536_771_200) return null;
-      const ahead = zone() ?? -new Date(value * 1000).getTimezoneOffset();
-      const moment = fromMicros(
-        BigInt(Math.round(value * 1e6)) + BigInt(ahead) * 60_000_000n,
-        true,
-      );
+      const moment = zoneMoment(BigInt(Math.round(value * 1e6)), zone())!;
       return pattern ? format(moment, pattern) : formatMoment(moment, digits);
     },
   },
@@ -616,8 +601,13 @@ export const dateFunctions: FunctionTable = {
       const digits = value ? secondDigits(value) : 0;
       return digits > 0 ? decimalType(11 + digits, digits) : bigint;
     },
+    // The clock alone would not tell which of two hours it is when it has gone back.
     sql: ([value], t) =>
-      t.call("seconds_since_1970", value ?? quoteText(t.around.now.slice(0, 19))),
+      value
+        ? t.call("seconds_since_1970", value)
+        : t.lasting
+          ? t.call("seconds_now")
+          : String(Math.floor(timeOf(t.around.utcNow).getTime() / 1000)),
   },
   WEEK: {
     count: [1, 2],
@@ -655,8 +645,15 @@ export const dateHelpers: FunctionTable = {
     type: bigint,
     run: ([value], { zone }) => {
       const moment = parseMoment(value);
-      return moment && packed(readDecimal(Math.max(0, seconds(moment, zone())))!);
+      const seconds = moment && Math.max(0, Number(utcMicros(moment, zone())) / 1e6);
+      return seconds === null ? null : packed(readDecimal(seconds)!);
     },
+  },
+  SECONDS_NOW: {
+    count: [0],
+    type: bigint,
+    varies: true,
+    run: (_, { now }) => Math.floor(timeOf(now(true)).getTime() / 1000),
   },
   TEMPORAL_NUMBER: {
     type: bigint,
@@ -674,9 +671,9 @@ export const dateHelpers: FunctionTable = {
   },
   /** A text that is compared with a date or time; what cannot be read as one stays as it is. */
   TEMPORAL_TEXT: {
-    run: ([value, name, digits]) => {
+    run: ([value, name, digits], { zone }) => {
       const type = { name: asText(name), length: Number(digits) || undefined };
-      return temporalText(asText(value), type) ?? value;
+      return temporalText(asText(value), type, zone()) ?? value;
     },
   },
   TIME_FROM_NUMBER: {
@@ -780,10 +777,3 @@ function fromPeriod(period: number, name: string): number {
 }
 
 const toPeriod = (count: number) => Math.floor(count / 12) * 100 + (count % 12) + 1;
-
-function zoneOffset(zone: string): number | null {
-  const match = /^([+-])(\d{1,2}):(\d{2})$/.exec(zone);
-  if (match) return (match[1] === "-" ? -1 : 1) * (Number(match[2]) * 60 + Number(match[3]));
-  if (zone === "UTC" || zone === "GMT") return 0;
-  return zone === "SYSTEM" ? -new Date().getTimezoneOffset() : null;
-}

@@ -20,8 +20,8 @@ export interface FunctionContext {
   noteUpdated(autoValue: Value): void;
   nextAutoValue(counter: number, value: Value): Value;
   now(utc: boolean): string;
-  /** The minutes that the session's clock is ahead of UTC; undefined when it is the machine's. */
-  zone(): number | undefined;
+  /** The zone of the session's clock. */
+  zone(): string;
 }
 
 /** One of the server's own functions, as SQLite's SQL or as code that SQLite calls. */

@@ -77,15 +77,14 @@ export function formatTime(value: Value): string {
 const targets = new Map<string, StoreTarget>();
 
 /** Read once, since it comes with every row; the session that is to be warned can be another one. */
-function readTarget(value: Value, { warn }: FunctionContext): StoreTarget {
+function readTarget(value: Value, { warn, zone }: FunctionContext): StoreTarget {
   const text = asText(value);
   let target = targets.get(text);
   if (!target) {
     target = JSON.parse(text) as StoreTarget;
     targets.set(text, target);
   }
-  target.warn = warn;
-  return target;
+  return Object.assign(target, { warn, zone });
 }
 
 /** An address as 4 or 16 bytes. */

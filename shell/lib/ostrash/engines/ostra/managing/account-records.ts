@@ -8,6 +8,7 @@ import {
 } from "../session/accounts";
 import { privilegeIn, withPrivileges } from "../session/privilege-text";
 import { sameName } from "../translating/scope";
+import { localText } from "../types/temporal";
 
 type WireRecord = Record<string, unknown>;
 
@@ -104,7 +105,7 @@ export function fullRecord(account: Account): WireRecord {
     max_connections: account.maxConnections,
     max_user_connections: account.maxUserConnections,
     password_expire: account.passwordExpired,
-    password_last_changed: account.passwordChangedAt,
+    password_last_changed: localText(account.passwordChangedAt),
     password_lifetime: account.passwordLifetime,
     password_reuse_history: account.passwordHistory,
     password_reuse_interval: account.passwordReuseInterval,

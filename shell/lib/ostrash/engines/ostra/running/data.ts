@@ -168,11 +168,12 @@ export function assign(
 
 /** The value as a variable, a parameter or a result of a stored program keeps it. */
 export function fitted(
-  { settings }: ServerSession,
+  session: ServerSession,
   { name, type }: { name: string; type: ColumnType },
   value: Value,
 ): Value {
-  const target = { type, column: name, nullable: true, strict: settings.strict };
+  const { strict } = session.settings;
+  const target = { type, column: name, nullable: true, strict, zone: () => session.zone };
   return fromSqlite(storedValue(value, target, 1));
 }
 

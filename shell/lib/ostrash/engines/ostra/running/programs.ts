@@ -80,7 +80,9 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
       if (definition.definer === accountId(session.rights.account)) {
         requireTrigger(session, schema, table, node.definition);
       }
-      t.triggers = [...file.objects("trigger"), node.definition];
+      const others = file.objects("trigger");
+      node.definition.number = 1 + Math.max(0, ...others.map(({ number = 0 }) => number));
+      t.triggers = [...others, node.definition];
       renewTriggers(session, t, schema, table.name, node.definition);
     }
     schemas.save(schema, kind, definition as SchemaObjects[typeof kind]);

@@ -125,8 +125,8 @@ const routineList =
         Type: type,
         Language: routine.language,
         Definer: routine.definer,
-        Modified: routine.changedAt,
-        Created: routine.createdAt,
+        Modified: session.timeHere(routine.changedAt),
+        Created: session.timeHere(routine.createdAt),
         Security_type: routine.security,
         Comment: routine.comment,
         ...client,
@@ -521,7 +521,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
       sql_mode: body.sqlMode,
       "SQL Original Statement": text,
       ...client,
-      Created: createdAt,
+      Created: session.timeHere(createdAt),
     });
   },
   "create event"(session, { object }) {

@@ -5,7 +5,7 @@ import type { AccountName, AccountOptions, GrantTarget, Privilege } from "../rea
 import type { ServerFile } from "../storage/server-file";
 import { sameName } from "../translating/scope";
 import { formatJson, parseJson, patch } from "../types/json";
-import { utcText } from "../types/temporal";
+import { clockText, timeOf, utcText } from "../types/temporal";
 import { privilegeText, withoutPrivileges, withPrivileges } from "./privilege-text";
 import type { Settings } from "./settings";
 
@@ -506,19 +506,21 @@ function requireNumbers(options: AccountOptions): void {
 const reusedPassword = ({ host, user }: Account) => serverError("passwordReused", user, host);
 
 const day = 86_400_000;
-const timeOf = (utc: string) => Date.parse(`${utc.replace(" ", "T")}Z`);
-const daysSince = (utc: string) => (Date.now() - timeOf(utc)) / day;
+const daysSince = (utc: string) => (Date.now() - timeOf(utc).getTime()) / day;
 
-/** The last day of a password, as in "2027-01-31"; empty when it never expires. */
+/** The last day of a password on the calendar here, as in "2027-01-31"; empty when it never expires. */
 export function passwordExpiration(account: Account, defaultLifetime: number): string {
   const lifetime = account.passwordLifetime ?? defaultLifetime;
   if (lifetime === 0 || account.isRole) return "";
-  return utcText(new Date(timeOf(account.passwordChangedAt) + lifetime * day)).slice(0, 10);
+  const end = timeOf(account.passwordChangedAt).getTime() + lifetime * day;
+  return clockText(new Date(end)).slice(0, 10);
 }
 
 function isPasswordExpired(account: Account, defaultLifetime: number): boolean {
   const lastDay = passwordExpiration(account, defaultLifetime);
-  return account.passwordExpired || (lastDay !== "" && lastDay < utcText().slice(0, 10));
+  return (
+    account.passwordExpired || (lastDay !== "" && lastDay < clockText(new Date()).slice(0, 10))
+  );
 }
 
 /** How many days an account stays shut after too many wrong passwords; 0 when it is not. */

@@ -19,7 +19,7 @@ import {
 } from "../translating/translation";
 import { comparableValue } from "../types/decimal";
 import type { TableDefinition } from "../types/definitions";
-import { clockText } from "../types/temporal";
+import { clockText, localText } from "../types/temporal";
 import type { Account, Accounts } from "./accounts";
 import { AutoValues } from "./auto-values";
 import { ChangeNotes } from "./change-notes";
@@ -51,13 +51,6 @@ export interface Run {
   parameters: Value[];
   sink: ResultSink;
 }
-
-const offsetOf = (zone: string) => {
-  const match = /^([+-])(\d\d?):(\d\d)$/.exec(zone);
-  return match
-    ? (match[1] === "-" ? -1 : 1) * (Number(match[2]) * 60 + Number(match[3]))
-    : undefined;
-};
 
 /** One client's session: reads its statements and runs them with everything that they need. */
 export class ServerSession {
@@ -118,6 +111,15 @@ export class ServerSession {
     return this.parts.settings;
   }
 
+  get zone(): string {
+    return String(this.settings.get("", "time_zone"));
+  }
+
+  /** When something was made, on the session's clock. */
+  timeHere(utc: string): string {
+    return localText(utc, this.zone);
+  }
+
   /** Reads and runs exactly one statement. */
   execute(sql: string, parameters: Value[], sink: ResultSink): void {
     const statement = parseStatement(sql, this.settings.readingMode());
@@ -153,8 +155,9 @@ export class ServerSession {
   }
 
   private surroundings(): Surroundings {
-    const zone = String(this.settings.get("", "time_zone"));
+    const { zone } = this;
     return {
+      zone,
       currentSchema: this.currentSchema,
       table: (name, schema, lasting) => this.findTable(name, schema, lasting),
       triggers: (schema) =>
@@ -171,8 +174,8 @@ export class ServerSession {
         cursor.expectEnd();
         return result;
       },
-      now: clockText(this.statementTime, offsetOf(zone)),
-      utcNow: clockText(this.statementTime, 0),
+      now: clockText(this.statementTime, zone),
+      utcNow: clockText(this.statementTime, "Z"),
       strict: this.settings.strict,
       onlyFullGroups: this.settings.mode.includes("ONLY_FULL_GROUP_BY"),
       noZeroDates: this.settings.strict && this.settings.mode.includes("NO_ZERO_DATE"),
@@ -337,9 +340,8 @@ export class ServerSession {
       },
       noteUpdated: (last) => this.changeNotes.noteUpdated(last),
       nextAutoValue: (counter, value) => this.autoValues.next(counter, value),
-      zone: () => offsetOf(String(this.settings.get("", "time_zone"))),
-      now: (utc) =>
-        clockText(new Date(), utc ? 0 : offsetOf(String(this.settings.get("", "time_zone")))),
+      zone: () => this.zone,
+      now: (utc) => clockText(new Date(), utc ? "Z" : this.zone),
     };
   }
 

@@ -3,6 +3,7 @@ import { serverError } from "../errors";
 import type { SettingScope, Value } from "../reading/syntax";
 import type { ReadingMode } from "../reading/tokens";
 import type { ServerFile } from "../storage/server-file";
+import { zoneOffset } from "../types/time-zone";
 import { fixedSettings, globalSettings, type SettingValue, sessionSettings } from "./setting-table";
 
 export const defaultVersion = "9.5.0";
@@ -201,5 +202,8 @@ function converted(name: string, start: SettingValue, value: Value): SettingValu
     return value;
   }
   if (value === null) throw refuse();
+  if (name === "time_zone" && zoneOffset(String(value), 0) === undefined) {
+    throw serverError("unknownZone", String(value));
+  }
   return name === "sql_mode" ? normalizedMode(String(value)) : String(value);
 }

@@ -3,7 +3,9 @@ import { sameAccount } from "../session/accounts";
 import { privilegeIn } from "../session/privilege-text";
 import type { ServerSession } from "../session/server-session";
 import { systemSchemas } from "../storage/schemas";
+import { byAge } from "../translating/new-rows";
 import { characterSets } from "../types/character-sets";
+import type { TriggerDefinition } from "../types/definitions";
 import { processRows } from "./processes";
 import { parameterRows, routineRows } from "./program-rows";
 import { catalogueVersion, eachSchema, eachTable } from "./schema-objects";
@@ -125,8 +127,8 @@ export const informationTables: SystemSchema = {
           ENDS: event.ends ?? null,
           STATUS: event.status,
           ON_COMPLETION: event.preserve ? "PRESERVE" : "NOT PRESERVE",
-          CREATED: event.createdAt,
-          LAST_ALTERED: event.createdAt,
+          CREATED: session.timeHere(event.createdAt),
+          LAST_ALTERED: session.timeHere(event.createdAt),
           LAST_EXECUTED: event.lastExecuted ?? null,
           EVENT_COMMENT: event.comment,
           ORIGINATOR: 1,
@@ -155,8 +157,8 @@ export const informationTables: SystemSchema = {
           LIBRARY_NAME: library.name,
           LIBRARY_DEFINITION: library.body,
           LANGUAGE: library.language,
-          CREATED: library.createdAt,
-          LAST_ALTERED: library.createdAt,
+          CREATED: session.timeHere(library.createdAt),
+          LAST_ALTERED: session.timeHere(library.createdAt),
           LIBRARY_COMMENT: library.comment,
           CREATOR: library.definer,
         })),
@@ -264,7 +266,7 @@ export const informationTables: SystemSchema = {
     version: catalogueVersion,
     rows: (session) =>
       eachSchema(session, ({ name, collation }, file) =>
-        file.objects("trigger").map((trigger) => ({
+        file.objects("trigger").map((trigger, _, all) => ({
           TRIGGER_CATALOG: "def",
           TRIGGER_SCHEMA: name,
           TRIGGER_NAME: trigger.name,
@@ -272,13 +274,13 @@ export const informationTables: SystemSchema = {
           EVENT_OBJECT_CATALOG: "def",
           EVENT_OBJECT_SCHEMA: name,
           EVENT_OBJECT_TABLE: trigger.table,
-          ACTION_ORDER: 1,
+          ACTION_ORDER: placeAmong(all, trigger),
           ACTION_STATEMENT: trigger.body.text,
           ACTION_ORIENTATION: "ROW",
           ACTION_TIMING: trigger.timing,
           ACTION_REFERENCE_OLD_ROW: "OLD",
           ACTION_REFERENCE_NEW_ROW: "NEW",
-          CREATED: trigger.createdAt,
+          CREATED: session.timeHere(trigger.createdAt),
           SQL_MODE: trigger.body.sqlMode,
           DEFINER: trigger.definer,
           ...client,
@@ -374,4 +376,12 @@ function grantRows(session: ServerSession, kind: string, name: (object: string) 
           })),
       ),
   );
+}
+
+/** When a trigger's turn comes among those of the same event. */
+function placeAmong(all: TriggerDefinition[], trigger: TriggerDefinition): number {
+  const eventOf = ({ event, table, timing }: TriggerDefinition) => `${timing} ${event} ${table}`;
+  const isBefore = (one: TriggerDefinition) =>
+    eventOf(one) === eventOf(trigger) && byAge(one, trigger) < 0;
+  return 1 + all.filter(isBefore).length;
 }

@@ -11,7 +11,7 @@ const privilegeColumns: Record<string, string> = Object.fromEntries(
 
 const flag = (value: boolean | null) => (value === null ? null : value ? "Y" : "N");
 
-function userRow(account: Account): Row {
+function userRow(session: ServerSession, account: Account): Row {
   const privileges = Object.entries(privilegeColumns).map(([column, name]) => [
     column,
     flag(account.globalPrivileges.includes(name)),
@@ -32,7 +32,7 @@ function userRow(account: Account): Row {
     plugin: account.plugin,
     authentication_string: account.hash,
     password_expired: flag(account.passwordExpired),
-    password_last_changed: account.passwordChangedAt,
+    password_last_changed: session.timeHere(account.passwordChangedAt),
     password_lifetime: account.passwordLifetime,
     account_locked: flag(account.locked),
     Password_reuse_history: account.passwordHistory,
@@ -110,6 +110,6 @@ export const accountTables: SystemSchema = {
       "max_questions int, max_updates int, max_connections int, max_user_connections int, plugin, authentication_string, " +
       "password_expired, password_last_changed datetime, password_lifetime int, account_locked, Password_reuse_history int, " +
       "Password_reuse_time int, Password_require_current, User_attributes json",
-    rows: (session) => allAccounts(session).map(userRow),
+    rows: (session) => allAccounts(session).map((account) => userRow(session, account)),
   },
 };

@@ -10,16 +10,19 @@ export function routineRows(session: ServerSession): Row[] {
     [...file.objects("function"), ...file.objects("procedure")].map((routine) => ({
       ROUTINE_SCHEMA: name,
       DATABASE_COLLATION: collation,
-      ...routineColumns(routine),
+      ...routineColumns(session, routine),
     })),
   );
   return [
-    ...systemRoutines.map((routine) => ({ ROUTINE_SCHEMA: "sys", ...routineColumns(routine) })),
+    ...systemRoutines.map((routine) => ({
+      ROUTINE_SCHEMA: "sys",
+      ...routineColumns(session, routine),
+    })),
     ...stored,
   ].map((row) => ({ ROUTINE_CATALOG: "def", PARAMETER_STYLE: "SQL", ...row }));
 }
 
-function routineColumns(routine: RoutineDefinition): Row {
+function routineColumns(session: ServerSession, routine: RoutineDefinition): Row {
   return {
     SPECIFIC_NAME: routine.name,
     ROUTINE_NAME: routine.name,
@@ -32,8 +35,8 @@ function routineColumns(routine: RoutineDefinition): Row {
     IS_DETERMINISTIC: routine.deterministic ? "YES" : "NO",
     SQL_DATA_ACCESS: routine.dataAccess,
     SECURITY_TYPE: routine.security,
-    CREATED: routine.createdAt,
-    LAST_ALTERED: routine.changedAt,
+    CREATED: session.timeHere(routine.createdAt),
+    LAST_ALTERED: session.timeHere(routine.changedAt),
     SQL_MODE: routine.body.sqlMode,
     ROUTINE_COMMENT: routine.comment,
     DEFINER: routine.definer,

@@ -107,7 +107,7 @@ export function visibleTable(
 export function catalogueVersion(session: ServerSession): string {
   const { schemas } = session.connection;
   const versions = eachSchema(session, (_, { file }) => [`${file.path} ${file.version}`]);
-  return JSON.stringify([schemas.all(), versions, session.rights.version]);
+  return JSON.stringify([schemas.all(), versions, session.rights.version, session.zone]);
 }
 
 export interface Listed {

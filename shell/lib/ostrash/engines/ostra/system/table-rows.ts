@@ -77,7 +77,7 @@ export function tableRows(session: ServerSession, asked: (column: string) => boo
       INDEX_LENGTH: size?.indexes ?? 0,
       DATA_FREE: 0,
       AUTO_INCREMENT: file && asked("auto_increment") ? nextNumber(file, table) : undefined,
-      CREATE_TIME: table.createdAt || null,
+      CREATE_TIME: table.createdAt ? session.timeHere(table.createdAt) : null,
       TABLE_COLLATION: table.collation,
       CREATE_OPTIONS:
         table.options.join(" ").toLowerCase() + (table.partitions ? " partitioned" : ""),

@@ -32,6 +32,7 @@ export function stored(
     noZeroDates,
     replaceNull: t.lenient,
     warn: t.around.warn,
+    zone: () => t.around.zone,
   };
   if (isTemporal(piece.type) && isNumeric(column.type)) {
     const isYear = familyOf(column.type) === "year" && familyOf(piece.type!) !== "time";

@@ -169,7 +169,7 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
   if (family === "json" && otherFamily !== "json") return t.call("json_scalar", piece.sql);
   if (isTemporal(other.type) && piece.constant !== undefined) {
     const isLonger = family === "datetime" && otherFamily === "date";
-    return temporalConstant(piece, isLonger ? piece.type : other.type) ?? piece.sql;
+    return temporalConstant(t, piece, isLonger ? piece.type : other.type) ?? piece.sql;
   }
   if (isTemporal(other.type)) {
     if (isTemporal(piece.type)) return lengthened(piece, other.type);
@@ -183,7 +183,7 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
     return isFloating ? `CAST(${asNumber(t, piece)} AS REAL)` : decimalKey(t, piece);
   }
   const isDateOfNumber =
-    isTemporal(piece.type) && temporalConstant(other, piece.type) !== undefined;
+    isTemporal(piece.type) && temporalConstant(t, other, piece.type) !== undefined;
   if (isNumeric(other.type) && !isNumeric(piece.type) && !isDateOfNumber) {
     // Whole numbers beyond 64 bits are kept as texts of one length, which SQLite cannot make.
     const isLong = other.type.unsigned && other.type.name === "bigint" && isFreeText(piece.type);
@@ -219,18 +219,22 @@ function lengthened({ sql, type }: Piece, wanted: ColumnType): string {
   return clock + fraction ? `(${sql} || '${clock}${fraction}')` : sql;
 }
 
-function temporalConstant({ constant }: Piece, type: ColumnType): string | undefined {
-  const value = constant == null ? undefined : temporalText(asText(constant), type);
+function temporalConstant(
+  t: Translation,
+  { constant }: Piece,
+  type: ColumnType,
+): string | undefined {
+  const value = constant == null ? undefined : temporalText(asText(constant), type, t.around.zone);
   return value && writeValue(value);
 }
 
 /** The text as a column of the type keeps it, if it can be read as a date or time. */
-export function temporalText(text: string, type: ColumnType): string | undefined {
+export function temporalText(text: string, type: ColumnType, zone: string): string | undefined {
   if (type.name === "time") {
     const micros = parseDuration(text);
     return micros === null ? undefined : formatDuration(micros, type.length ?? 0);
   }
-  const moment = parseMoment(text);
+  const moment = parseMoment(text, false, zone);
   if (!moment) return undefined;
   if (type.name === "date") {
     // A time of day makes the text differ from every bare date, but not its order.

@@ -58,9 +58,9 @@ export function condition(t: Translation, scope: Scope, node: Expression): strin
 }
 
 const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) => Piece } = {
-  literal(_, __, { value, type }) {
+  literal(t, _, { value, type }) {
     if (type === "date" || type === "time" || type === "datetime") {
-      return temporalLiteral(String(value), type);
+      return temporalLiteral(String(value), type, t.around.zone);
     }
     const known: Record<string, ColumnType | undefined> = {
       boolean: types.flag,
@@ -368,9 +368,9 @@ function joined(conditions: string[], operator: "AND" | "OR"): string {
 }
 
 /** DATE '2024-1-31' and its like, in the form that columns keep. */
-function temporalLiteral(text: string, name: "date" | "time" | "datetime"): Piece {
+function temporalLiteral(text: string, name: "date" | "time" | "datetime", zone: string): Piece {
   const digits = Math.min(6, /\.(\d+)\s*$/.exec(text)?.[1].length ?? 0);
-  const [moment, duration] = [parseMoment(text), parseDuration(text)];
+  const [moment, duration] = [parseMoment(text, false, zone), parseDuration(text)];
   const value = {
     date: moment && formatDate(moment),
     datetime: moment && formatMoment(moment, digits),

@@ -95,6 +95,10 @@ class InsertSteps {
   }
 }
 
+/** Files from earlier versions tell no more than the second in which a trigger was made. */
+export const byAge = (one: TriggerDefinition, other: TriggerDefinition) =>
+  (one.number ?? 0) - (other.number ?? 0) || one.createdAt.localeCompare(other.createdAt);
+
 /** A table's triggers, the oldest first. */
 export function triggersOf(
   t: Translation,
@@ -104,7 +108,7 @@ export function triggersOf(
   return t
     .triggersIn(schema)
     .filter((trigger) => sameName(trigger.table, table.name))
-    .sort((one, other) => (one.createdAt < other.createdAt ? -1 : 1));
+    .sort(byAge);
 }
 
 /** A row on its way through the triggers: each statement sees what those before it have set. */

@@ -77,6 +77,8 @@ export interface Surroundings {
   /** The time at which the statement began, as its clock shows it. */
   now: string;
   utcNow: string;
+  /** The zone of that clock. */
+  zone: string;
   strict: boolean;
   /** Groups answer nothing that could differ within them. */
   onlyFullGroups: boolean;

@@ -162,6 +162,8 @@ export interface TriggerDefinition {
   body: StoredText;
   definer: string;
   createdAt: string;
+  /** Its place among the schema's triggers, which run in the order in which they were made. */
+  number?: number;
 }
 
 export interface EventDefinition {

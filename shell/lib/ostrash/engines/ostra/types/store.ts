@@ -14,7 +14,9 @@ import {
   parseDuration,
   parseMoment,
   roundMoment,
+  utcMicros,
 } from "./temporal";
+import { ownZone } from "./time-zone";
 
 /** The column that takes a value, for the error that refuses it. */
 export interface StoreTarget {
@@ -28,6 +30,8 @@ export interface StoreTarget {
   /** Put the type's empty value where NULL is not allowed. */
   replaceNull?: boolean;
   warn?: (message: string, code: number) => void;
+  /** The zone of the session's clock. */
+  zone?: () => string;
 }
 
 const integerBits: Record<string, bigint> = {
@@ -312,10 +316,9 @@ function storedJson(value: Value, { column }: StoreTarget): string {
 }
 
 /** A TIMESTAMP counts the seconds since 1970 in 31 bits; its zero stands for none. */
-function fitsTimestamp(moment: Moment): boolean {
-  const { year, month, day, hour, minute, second } = moment;
-  const seconds = new Date(year, month - 1, day, hour, minute, second).getTime() / 1000;
-  return month === 0 || (seconds > 0 && seconds < 2 ** 31);
+function fitsTimestamp(moment: Moment, zone?: string): boolean {
+  const seconds = Number(utcMicros(moment, zone ?? ownZone)) / 1e6;
+  return moment.month === 0 || (seconds >= 1 && seconds < 2 ** 31);
 }
 
 function storedTemporal(value: Value, target: StoreTarget, row: number): Value {
@@ -330,8 +333,9 @@ function storedTemporal(value: Value, target: StoreTarget, row: number): Value {
     const unit = 10n ** BigInt(6 - length);
     return formatDuration(((micros + (micros < 0n ? -unit : unit) / 2n) / unit) * unit, length);
   }
-  const moment = parseMoment(asText(value));
-  const isBeyond = name === "timestamp" && moment !== null && !fitsTimestamp(moment);
+  const zone = target.zone?.();
+  const moment = parseMoment(asText(value), false, zone);
+  const isBeyond = name === "timestamp" && moment !== null && !fitsTimestamp(moment, zone);
   if (!moment || isBeyond || (target.noZeroDates && moment.month === 0)) {
     refuseKind(name === "date" ? "date" : "datetime", value, target, row);
     return name === "date" ? "0000-00-00" : "0000-00-00 00:00:00";

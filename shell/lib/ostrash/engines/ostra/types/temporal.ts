@@ -1,4 +1,5 @@
 import { nearestWhole } from "./decimal";
+import { ownZone, zoneOffset } from "./time-zone";
 
 /** A point in time or a length of time, in the parts that people write. */
 export interface Moment {
@@ -16,21 +17,28 @@ export interface Moment {
 const pad = (value: number, length = 2) => String(value).padStart(length, "0");
 
 /** A time as the clocks of a zone show it, with six digits behind the second. */
-export function clockText(time: Date, offset = -time.getTimezoneOffset()): string {
+export function clockText(time: Date, zone = ownZone): string {
+  const offset = zoneOffset(zone, time.getTime()) ?? 0;
   const local = new Date(time.getTime() + offset * 60_000).toISOString();
   return `${local.slice(0, 10)} ${local.slice(11, 23)}000`;
 }
 
-/** The time without a zone and a fraction, as definitions and the sample's rows keep it. */
+/** The time in Greenwich without a fraction, as definitions and the sample's rows keep it. */
 export function utcText(time = new Date()): string {
-  return clockText(time, 0).slice(0, 19);
+  return clockText(time, "Z").slice(0, 19);
 }
+
+/** The moment that `utcText` has written down. */
+export const timeOf = (utc: string) => new Date(`${utc.replace(" ", "T")}Z`);
+
+/** The same as the clocks of a zone have shown it. */
+export const localText = (utc: string, zone = ownZone) => clockText(timeOf(utc), zone).slice(0, 19);
 
 /**
  * Reads dates as the server does: any punctuation between the parts, or none at all. With
- * `incomplete` the month or the day may be 0.
+ * `incomplete` the month or the day may be 0. What names its own zone is told by the clocks of `here`.
  */
-export function parseMoment(value: unknown, incomplete = false): Moment | null {
+export function parseMoment(value: unknown, incomplete = false, here = ownZone): Moment | null {
   if (value === null || value === undefined || typeof value === "boolean") return null;
   const text = String(value).trim();
   const parted =
@@ -62,17 +70,32 @@ export function parseMoment(value: unknown, incomplete = false): Moment | null {
       moment.day >= first &&
       moment.day <= daysIn(moment.year, moment.month || 1));
   if (!valid || moment.hour > 23 || moment.minute > 59 || moment.second > 59) return null;
-  return zone && zone !== "Z" && !isZero ? localMoment(moment, zone) : moment;
+  return zone && !isZero ? inZone(moment, zone, here) : moment;
 }
 
-/** The same point in time on the clocks here. */
-function localMoment(moment: Moment, zone: string): Moment | null {
-  const [hours, minutes] = zone.slice(1).split(":").map(Number);
-  if (hours > 14 || minutes > 59) return null;
-  const ahead = (zone.startsWith("-") ? -1 : 1) * (hours * 60 + minutes);
-  const utc = toMicros(moment) - BigInt(ahead) * 60_000_000n;
-  const here = -new Date(Number(utc / 1000n)).getTimezoneOffset();
-  return fromMicros(utc + BigInt(here) * 60_000_000n, true);
+/** The same point in time on the clocks of another zone; null when one of them is unknown. */
+export function inZone(moment: Moment, from: string, to: string): Moment | null {
+  const utc = utcMicros(moment, from);
+  return utc === null ? null : zoneMoment(utc, to);
+}
+
+/** What the clocks of a zone show at a number of microseconds since 1970. */
+export function zoneMoment(utc: bigint, zone: string): Moment | null {
+  const offset = zoneOffset(zone, Number(utc / 1000n));
+  return offset === undefined ? null : fromMicros(utc + BigInt(offset) * 60_000_000n, true);
+}
+
+/**
+ * Microseconds since 1970 when the clocks of a zone show a moment: for the first time where they go
+ * back, and as if they had not gone ahead where they leave it out.
+ */
+export function utcMicros(moment: Moment, zone: string): bigint | null {
+  const clock = toMicros(moment);
+  const offsetAt = (micros: bigint) => zoneOffset(zone, Number(micros / 1000n));
+  const [before, after] = [offsetAt(clock - unitMicros.DAY), offsetAt(clock + unitMicros.DAY)];
+  if (before === undefined || after === undefined) return null;
+  const [first, last] = [before, after].map((offset) => clock - BigInt(offset) * unitMicros.MINUTE);
+  return offsetAt(first) !== before && offsetAt(last) === after ? last : first;
 }
 
 export function daysIn(year: number, month: number): number {

@@ -1,0 +1,100 @@
+import { afterAll, afterEach, expect, it, vi } from "vitest";
+import { TestServer } from "../testing/test-server";
+
+const server = new TestServer();
+const client = server.connect();
+const machine = process.env.TZ;
+
+afterEach(() => {
+  vi.useRealTimers();
+  client.run("SET time_zone = DEFAULT");
+  if (machine === undefined) delete process.env.TZ;
+  else process.env.TZ = machine;
+});
+afterAll(() => server.stop());
+
+/** The machine in another place, at another time. */
+function moveTo(zone: string, time?: string): void {
+  process.env.TZ = zone;
+  if (time) vi.useFakeTimers({ toFake: ["Date"], now: new Date(time) });
+}
+
+it.each([
+  ["Asia/Kolkata", "SYSTEM", "2027-01-05 02:00:00"],
+  ["Europe/Berlin", "+05:30", "2027-01-05 02:00:00"],
+  ["America/Sao_Paulo", "Asia/Kolkata", "2027-01-05 02:00:00"],
+  ["Asia/Kolkata", "America/Sao_Paulo", "2027-01-04 17:30:00"],
+])(
+  "keeps a moment from elsewhere as the clock shows it: machine in %s, session in %s",
+  (machine, zone, clock) => {
+    moveTo(machine);
+    client.run("CREATE TABLE shop.m (d DATE, t DATETIME, s TIMESTAMP)");
+    client.run("SET time_zone = ?", zone);
+    const moment = "2027-01-04T20:30:00.000Z";
+    client.run("INSERT INTO shop.m VALUES (?, ?, ?)", moment, moment, moment);
+    expect([
+      client.rows("SELECT * FROM shop.m WHERE t = ? AND s = '2027-01-04T22:30:00+02:00'", moment),
+      client.value("SELECT UNIX_TIMESTAMP(t) FROM shop.m"),
+    ]).toEqual([[[clock.slice(0, 10), clock, clock]], Date.parse(moment) / 1000]);
+    client.run("DROP TABLE shop.m");
+  },
+);
+
+it.each([
+  ["2027-07-01 12:00:00", "SYSTEM", "UTC", "2027-07-01 10:00:00"],
+  ["2027-01-01 12:00:00", "SYSTEM", "+00:00", "2027-01-01 11:00:00"],
+  ["2027-07-01 12:00:00", "Asia/Tokyo", "America/New_York", "2027-06-30 23:00:00"],
+  // An hour that the clocks leave out, and one that they show twice.
+  ["2027-03-28 02:30:00", "Europe/Berlin", "UTC", "2027-03-28 01:30:00"],
+  ["2027-10-31 02:30:00", "SYSTEM", "UTC", "2027-10-31 00:30:00"],
+  ["2027-01-01 12:00:00", "Mars/Base", "UTC", null],
+  ["2027-01-01 12:00:00", "UTC", "+15:00", null],
+])("converts %s from %s to %s", (time, from, to, expected) => {
+  moveTo("Europe/Berlin");
+  expect(client.value("SELECT CONVERT_TZ(?, ?, ?)", time, from, to)).toBe(expected);
+});
+
+it("tells the time by the clock that was set, and knows no others", () => {
+  moveTo("Europe/Berlin", "2027-10-31T01:30:00Z");
+  const now = "SELECT NOW(), UNIX_TIMESTAMP(), FROM_UNIXTIME(0)";
+  expect(client.rows(now)).toEqual([["2027-10-31 02:30:00", 1824946200, "1970-01-01 01:00:00"]]);
+  client.run("SET time_zone = 'Asia/Tokyo'");
+  expect(client.rows(now)).toEqual([["2027-10-31 10:30:00", 1824946200, "1970-01-01 09:00:00"]]);
+  for (const zone of ["Mars/Base", "+15:00", "-14:00", ""])
+    expect(client.error("SET time_zone = ?", zone)).toMatch(/^1298/);
+});
+
+it("tells when something was made by the user's clock", () => {
+  moveTo("Pacific/Kiritimati", "2027-01-31T12:00:00Z");
+  client.run("CREATE TABLE shop.made (a INT)");
+  client.run("CREATE TRIGGER shop.made_too BEFORE INSERT ON shop.made FOR EACH ROW SET NEW.a = 1");
+  client.run("CREATE PROCEDURE shop.made_so() SELECT 1");
+  client.run("CREATE EVENT shop.made_then ON SCHEDULE EVERY 1 DAY DO SELECT 1");
+  client.run("CREATE USER made IDENTIFIED BY 'x' PASSWORD EXPIRE INTERVAL 1 DAY");
+  const made = () =>
+    [
+      "create_time FROM information_schema.tables WHERE table_name = 'made'",
+      "created FROM information_schema.triggers WHERE trigger_name = 'made_too'",
+      "created FROM information_schema.routines WHERE routine_name = 'made_so'",
+      "created FROM information_schema.events WHERE event_name = 'made_then'",
+      "password_last_changed FROM ostra.user WHERE user = 'made'",
+    ].map((time) => client.value(`SELECT ${time}`));
+  expect(made()).toEqual(Array(5).fill("2027-02-01 02:00:00"));
+  client.run("SET time_zone = '+01:00'");
+  expect(made()).toEqual(Array(5).fill("2027-01-31 13:00:00"));
+});
+
+it("runs triggers in the order in which they were made", () => {
+  client.run("CREATE TABLE shop.steps (a VARCHAR(9))");
+  for (const name of ["z1", "b2", "a3"])
+    client.run(
+      `CREATE TRIGGER shop.${name} BEFORE INSERT ON shop.steps FOR EACH ROW SET NEW.a = CONCAT(NEW.a, '${name} ')`,
+    );
+  client.run("INSERT INTO shop.steps VALUES ('')");
+  expect([
+    client.value("SELECT a FROM shop.steps"),
+    client.rows(
+      "SELECT trigger_name FROM information_schema.triggers WHERE event_object_table = 'steps' ORDER BY action_order",
+    ),
+  ]).toEqual(["z1 b2 a3 ", [["z1"], ["b2"], ["a3"]]]);
+});
