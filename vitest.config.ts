@@ -35,6 +35,19 @@ export default defineConfig({
         },
       },
       {
+        test: {
+          // What depends on clocks, names and habits holds in other countries, too.
+          name: "elsewhere",
+          sequence: { groupOrder: 0 },
+          include: [
+            "page/**/{account-search,cell-values,date-text,relative-time}.test.ts",
+            "shell/**/{functions,jobs,names,schedules,settings,time-zone}.test.ts",
+          ],
+          env: { TZ: "America/Sao_Paulo", LC_ALL: "de_DE.UTF-8" },
+          ...patient,
+        },
+      },
+      {
         plugins: [testBackend({ program: buildBackend })],
         test: {
           name: "page",

@@ -4,6 +4,7 @@ import { readFile, writeFile } from "node:fs/promises";
 import { hostname } from "node:os";
 import { delimiter, isAbsolute, join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import { socketRoot } from "./temporary-folder";
 
 export interface Launch {
   /** The name of the program, for the window manager. */
@@ -59,6 +60,7 @@ export async function startChromium(program: string, launch: Launch): Promise<Ch
       "--allow-running-insecure-content",
     ],
     {
+      env: browserEnvironment(),
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
       // Ctrl+C in a terminal must not end it before the pages have been asked.
       detached: process.platform !== "win32",
@@ -68,7 +70,20 @@ export async function startChromium(program: string, launch: Launch): Promise<Ch
 
 /** One more window: the running browser takes the request over and this process ends at once. */
 export function handOver(program: string, launch: Launch): ChildProcess {
-  return spawn(program, commonFlags(launch), { stdio: "ignore" });
+  return spawn(program, commonFlags(launch), { env: browserEnvironment(), stdio: "ignore" });
+}
+
+/**
+ * The browser makes a socket among the temporary files. And it reads the names of files as the locale
+ * says, where one without UTF-8 knows no letter beyond ASCII.
+ */
+export function browserEnvironment(environment = process.env): NodeJS.ProcessEnv {
+  const { LANG, LC_ALL, LC_CTYPE } = environment;
+  const usual = { ...environment, TMPDIR: socketRoot() };
+  const isRead = /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || "");
+  if (isRead || process.platform !== "linux") return usual;
+  // All other habits of the locale stay.
+  return { ...usual, LANG: LC_ALL || LANG, LC_ALL: "", LC_CTYPE: "C.UTF-8" };
 }
 
 function commonFlags({ name, profile, page }: Launch): string[] {

@@ -9,9 +9,10 @@ import {
   writeFileSync,
 } from "node:fs";
 import { connect, createServer } from "node:net";
-import { hostname, tmpdir } from "node:os";
+import { hostname } from "node:os";
 import { dirname, join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import { socketRoot } from "./temporary-folder";
 
 export interface Claim {
   release(): void;
@@ -126,7 +127,7 @@ async function listen(onSecondStart: () => void): Promise<Listener> {
   return { id, socket, ...place, close };
 }
 
-const socketFolder = join(tmpdir(), "window-instance-");
+const socketFolder = join(socketRoot(), "window-instance-");
 
 /** Tells the holder of the lock of this start. False when there is none any more. */
 async function tell(holder: Holder, lock: string): Promise<boolean> {

@@ -183,6 +183,7 @@ function editorOf<Item>({
       (name?.getBoundingClientRect().left ?? 0) - cell.getElement().getBoundingClientRect().left;
     input.style.paddingLeft = `${Math.max(0, left - 5)}px`;
     input.addEventListener("keydown", (event) => {
+      if (event.isComposing) return;
       // Behind the last cell that can be edited there is none to go to.
       if (event.key === KeyboardKeys.Tab) setTimeout(() => input.isConnected && input.blur());
       // Both would also mean the dialog.

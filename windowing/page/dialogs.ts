@@ -24,7 +24,7 @@ export function createDialogs(stage: Stage, { element, icon }: Draw) {
     });
     dialog.addEventListener("contextmenu", (event) => event.preventDefault());
     dialog.addEventListener("keydown", (event) => {
-      if (event.key === "Escape") {
+      if (event.key === "Escape" && !event.isComposing) {
         event.preventDefault();
         onCancel();
       }

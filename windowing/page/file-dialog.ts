@@ -181,6 +181,7 @@ export function createFileDialogs(
     const footer = element("footer", {}, fields, button("Cancel", cancel), main);
     const close = open("files", [title, tools, content, note, footer], cancel);
     title.parentElement?.addEventListener("keydown", (event) => {
+      if (event.isComposing) return;
       const control = event.ctrlKey || event.metaKey;
       if (event.key === "ArrowUp" && event.altKey) goUp();
       else if (event.key.toLowerCase() === "h" && control) toggleHidden();

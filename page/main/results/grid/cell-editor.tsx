@@ -212,6 +212,8 @@ export class CellEditor {
   };
 
   private readonly handleKeys = (event: KeyboardEvent): void => {
+    // The input method has its own use for them.
+    if (event.isComposing) return;
     if (event.key === "Escape" && !event.defaultPrevented) {
       event.preventDefault();
       event.stopPropagation();

@@ -5,9 +5,17 @@ import { copiedRows, copiedText, shownText } from "./cell-texts";
 import { areEqualValues, bytesText, editedText, readTyped, valueOfBytes } from "./typed-values";
 import { compareValues } from "./value-order";
 
+/** As people write it here. */
+const dayText = (month: number, day: number) =>
+  new Date(2024, month - 1, day).toLocaleDateString(undefined, {
+    year: "numeric",
+    month: "2-digit",
+    day: "2-digit",
+  });
+
 it.each<[ColumnKind, unknown, string]>([
-  ["date", "2024-02-29", "02/29/2024"],
-  ["dateTime", "2024-05-01 23:30:00.5", "05/01/2024 23:30:00.5"],
+  ["date", "2024-02-29", dayText(2, 29)],
+  ["dateTime", "2024-05-01 23:30:00.5", `${dayText(5, 1)} 23:30:00.5`],
   ["date", "0000-00-00", "0000-00-00"],
   ["date", "2023-02-29", "2023-02-29"],
   ["time", "-838:59:59", "-838:59:59"],
@@ -28,7 +36,6 @@ it.each<[ColumnKind, unknown, string, unknown]>([
   ["text", "5", "6", "6"],
   ["integer", 1, "-9007199254740993", -9007199254740993n],
   ["integer", 1, "", null],
-  ["integer", 1, "1 -- ", "1 -- "],
   ["integer", 1, "+2.50", 2.5],
   ["integer", "1", "2", "2"],
   ["number", "1.00", "1.50", "1.50"],
@@ -69,15 +76,19 @@ it.each<[ColumnKind, unknown]>([
 
 it("takes a boolean from an editor of bytes by its number or its name", () => {
   const read = (text: string) => valueOfBytes(btoa(text), "boolean", 0);
-  expect(["0", "1", "true", "FALSE", "maybe"].map(read)).toEqual([0, 1, 1, 0, "maybe"]);
+  expect(["0", "1", "true", "FALSE"].map(read)).toEqual([0, 1, 1, 0]);
+  expect(() => read("maybe")).toThrow();
 });
 
-it.each<[ColumnKind, string]>([
-  ["binary", "0x4"],
-  ["binary", "0x4g"],
-  ["text", "\ud83d"],
-])("refuses in a %s column %j", (kind, text) => {
-  expect(() => readTyped(text, kind, null)).toThrow();
+it.each<[ColumnKind, unknown, string]>([
+  ["binary", null, "0x4"],
+  ["binary", null, "0x4g"],
+  ["text", null, "\ud83d"],
+  ["number", 1.5, "1,75"],
+  ["text", 1.5, "1,75"],
+  ["integer", 1, "1 -- "],
+])("refuses in a %s column with %j what is typed as %j", (kind, previous, text) => {
+  expect(() => readTyped(text, kind, previous)).toThrow();
 });
 
 it("takes a number and its text for the same value, but not nothing and an empty text", () => {

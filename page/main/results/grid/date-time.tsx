@@ -15,6 +15,11 @@ export interface DateTimeProperties extends ComponentProperties {
   onCancel?(event: KeyboardEvent, props: Readonly<DateTimeProperties>): void;
 }
 
+const last: Partial<Record<DateTimeInputType, string>> = {
+  date: "9999-12-31",
+  "datetime-local": "9999-12-31T23:59:59",
+};
+
 /** A field for a date, a time or both. */
 export class DateTime extends ComponentBase<DateTimeProperties> {
   private readonly ownRef = createRef<HTMLInputElement>();
@@ -43,8 +48,9 @@ export class DateTime extends ComponentBase<DateTimeProperties> {
       <input
         ref={this.inputRef}
         type={type}
-        // With seconds.
+        // With seconds, and no more than four digits for the year.
         step={1}
+        max={last[type]}
         className={this.getEffectiveClassNames(["dateTime"])}
         value={value}
         spellCheck={spellCheck}

@@ -1,10 +1,10 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, it } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { BackupJobSettings } from "../../../../protocol/backup-records";
 import { BackupHome } from "./home";
-import { newJob } from "./jobs";
+import { newJob, nextRun } from "./jobs";
 
 let folder: string;
 let home: BackupHome;
@@ -29,6 +29,16 @@ it("keeps a job's identity through a new name, and takes no name twice", () => {
   expect(home.jobs.list()).toEqual([{ ...daily, ...weekly, uuid: daily.uuid }]);
   expect(() => save({}, daily.configPath)).toThrow("no longer there");
   expect(() => save({}, "/etc/passwd")).toThrow("no job of this backup home");
+});
+
+it("keeps no job waiting for a time to which a clock was once set", () => {
+  const now = Date.now();
+  vi.useFakeTimers({ toFake: ["Date"], now: now + 365 * 86_400_000 });
+  save({ fullSchedule: { ...newJob.fullSchedule, enabled: true, interval: 1, frequency: 1 } });
+  vi.useRealTimers();
+  home.jobs.scheduled(now);
+  const next = nextRun(home.jobs.list()[0], "full")!.getTime();
+  expect((next - now) / 3_600_000).toBeLessThanOrEqual(25);
 });
 
 it("shows a job whose file is damaged beside the others, and lets it be made anew", () => {

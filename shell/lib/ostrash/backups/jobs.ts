@@ -113,6 +113,22 @@ export class Jobs {
     return job;
   }
 
+  /** The jobs to start by. A clock that was once ahead would else keep them waiting until that time. */
+  scheduled(now = Date.now()): Job[] {
+    const jobs = this.list();
+    for (const job of jobs) {
+      const ahead = Object.values(job.scheduled).filter(
+        ({ handled, since }) => Math.max(handled, since) > now,
+      );
+      for (const one of ahead) {
+        one.since = Math.min(one.since, now);
+        one.handled = Math.min(one.handled, now);
+      }
+      if (ahead.length > 0) this.write(job);
+    }
+    return jobs;
+  }
+
   /** Remembers that all scheduled runs up to now have been started. */
   noteHandled(uuid: string, modes: BackupMode[]): void {
     const job = this.find(uuid);

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import type { RestoreProgress } from "../../../../protocol/backup-records";
 import type { BackupHome } from "./home";
-import { installProgram, type Run, startRun } from "./runs";
+import { type Run, startRun } from "./runs";
 import { failureText } from "./texts";
 
 interface Restore {
@@ -20,8 +20,7 @@ export class Restores {
     const restore: Restore = { isStopped: false };
     this.known.set(id, restore);
     try {
-      const program = installProgram(home.server!.basedir);
-      restore.run = await startRun(program, "restore", home.path, backup, force);
+      restore.run = await startRun(home, "restore", backup, force);
       if (restore.isStopped) restore.run.stop();
       await restore.run.ended;
     } catch (error) {

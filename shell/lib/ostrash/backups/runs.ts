@@ -19,7 +19,7 @@ export const programPath = (basedir: string) => join(basedir, "bin", "ostrabacku
  */
 export function installProgram(basedir: string): string {
   const path = programPath(basedir);
-  const words = [process.execPath, process.argv[1], backupProgramFlag].map(quoted).join(" ");
+  const words = [process.execPath, ...programWords()].map(quoted).join(" ");
   const text = `#!/bin/sh\nexec ${words} "$@"\n`;
   if (!existsSync(path) || readFileSync(path, "utf8") !== text) {
     mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
@@ -28,6 +28,9 @@ export function installProgram(basedir: string): string {
   }
   return path;
 }
+
+/** With which Node.js becomes the program. */
+const programWords = () => [process.argv[1], backupProgramFlag];
 
 const quoted = (word: string) => `'${word.replaceAll("'", "'\\''")}'`;
 
@@ -45,7 +48,7 @@ export async function startJob(
   if (!home.belongsTo(server)) throw new Error(othersHome(home));
   // It may have moved since the last backup.
   home.saveServer({ ...server, account: account.id });
-  return startRun(installProgram(server.basedir), mode, home.path, job.uuid);
+  return startRun(home, mode, job.uuid);
 }
 
 /** A run of the program, once it has begun. */
@@ -62,15 +65,16 @@ export interface Run {
  * there is nothing to do. A backup goes on when the client closes; everything else ends with it.
  */
 export function startRun(
-  program: string,
+  home: BackupHome,
   kind: OperationKind,
-  home: string,
   subject: string,
   force = false,
 ): Promise<Run> {
   const goesOn = kind === "full" || kind === "incremental";
-  const words = [kind, home, subject, ...(force ? ["--force"] : [])];
-  const child = spawn(program, goesOn ? words : [...words, attendedFlag], {
+  // For whoever starts it by hand. Its folder may allow no programs, so it is not called here.
+  installProgram(home.server!.basedir);
+  const words = [...programWords(), kind, home.path, subject, ...(force ? ["--force"] : [])];
+  const child = spawn(process.execPath, goesOn ? words : [...words, attendedFlag], {
     stdio: [goesOn ? "ignore" : "pipe", "pipe", "pipe"],
     detached: goesOn,
   });
@@ -90,8 +94,10 @@ export function startRun(
       errors += text;
     });
     child.once("error", (error) => {
-      reject(new Error(`"${program}" cannot be started.`, { cause: error }));
+      reject(new Error("The backup program cannot be started.", { cause: error }));
     });
-    ended.then(() => reject(new Error(errors.trim() || `"${program}" has ended unexpectedly.`)));
+    ended.then(() =>
+      reject(new Error(errors.trim() || "The backup program has ended unexpectedly.")),
+    );
   });
 }

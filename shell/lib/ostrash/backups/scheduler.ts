@@ -40,7 +40,7 @@ async function startDue(known: KnownHome, services: SchedulerServices): Promise<
   // Or belong to another server by now.
   const datadir = services.sessions.dataFolder("Ostra", home.server.options);
   if (!home.belongsTo({ uuid: known.uuid, datadir })) return;
-  for (const job of home.jobs.list()) {
+  for (const job of home.jobs.scheduled()) {
     const due = dueModes(job, new Date());
     if (due.length === 0) continue;
     home.jobs.noteHandled(job.uuid, due);

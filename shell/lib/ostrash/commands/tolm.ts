@@ -122,12 +122,12 @@ export const tolm: CommandFamily = {
     return statusOf(home);
   }),
   verify_backup: onEntry(async (home, entry) => {
-    const run = await startRun(installProgram(home.server!.basedir), "verify", home.path, entry.id);
+    const run = await startRun(home, "verify", entry.id);
     await run.ended;
     return logOf(home, home.history.find(run.id));
   }),
   apply_backup_logs: onEntry(async (home, entry) => {
-    const run = await startRun(installProgram(home.server!.basedir), "apply", home.path, entry.id);
+    const run = await startRun(home, "apply", entry.id);
     await run.ended;
     const { state, detail } = home.history.find(run.id);
     if (state !== "done") throw new Error(detail || "The operation has ended unexpectedly.");

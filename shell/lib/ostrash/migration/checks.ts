@@ -8,6 +8,7 @@ import {
 import { quoted } from "../../../../protocol/quoted-names";
 import { EngineError, errorCode } from "../engines/engine";
 import { reservedWords } from "../engines/ostra/reading/cursor";
+import { nameKey } from "../engines/ostra/translating/scope";
 import type { BrokenObject } from "./copying/tasks";
 import type { NamedObject, Selection } from "./selection";
 import type { Source } from "./source";
@@ -211,7 +212,7 @@ export function withoutParents(
   isChosen: Chosen,
 ): NamedObject[] {
   const found = new Map<string, NamedObject>();
-  const key = (schema: string, name: string) => JSON.stringify([schema, name]).toLowerCase();
+  const key = (schema: string, name: string) => nameKey(JSON.stringify([schema, name]));
   for (let count = -1; count < found.size; ) {
     count = found.size;
     for (const { schema, name, parent } of links) {

@@ -1,7 +1,8 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { BackupMode } from "../../../../../protocol/backup-records";
-import { pathWithin, writeWhole } from "../../files";
+import { sameName } from "../../engines/ostra/translating/scope";
+import { pathWithin, writeWhole, writeWhole } from "../../files";
 import type { Operation } from "../history";
 import type { BackupHome } from "../home";
 import type { SchemaRow } from "./snapshot";
@@ -43,7 +44,7 @@ export function writeManifest(folder: string, manifest: Manifest): void {
 /** The file of a schema, whose name is another one after each restore. */
 export const sameFile = (files: StoredFile[], schema: string | undefined) =>
   files.find((one) => one.schema === schema) ??
-  files.find((one) => one.schema?.toLowerCase() === schema?.toLowerCase());
+  files.find((one) => sameName(one.schema ?? "", schema ?? ""));
 
 /** A backup with all that it builds upon, the full one first. */
 export function chainOf(home: BackupHome, backup: Operation): Operation[] {

@@ -278,6 +278,35 @@ describe("a run that does not come to its end", () => {
   });
 });
 
+it("gives back to each schema its own, whichever capitals it has", async () => {
+  for (const name of ["Éa", "other"]) {
+    client.run(`create schema \`${name}\``);
+    client.run(`create table \`${name}\`.Ärzte (name text)`);
+    client.run(`insert into \`${name}\`.ärzte values (?)`, name);
+  }
+  // Earlier versions took them for two names.
+  const file = new Database(join(server.folder, "server.db"));
+  file.exec("UPDATE schemas SET name = 'éa' WHERE name = 'other'");
+  file.close();
+  const all = () => ["Éa", "éa"].map((name) => client.value(`select name from \`${name}\`.ärzte`));
+  const content = all();
+  const whole = await run(["full", saveJob()]);
+  const only = { partial: true, includeTables: "Ärzte$", usingTts: "1" };
+  const tables = await run(["full", saveJob(only, "Tables")]);
+  client.run("delete from `Éa`.Ärzte");
+  expect(await restore(whole)).toMatchObject({ tone: "ok" });
+  expect([content, all()]).toEqual(Array(2).fill(["Éa", "other"]));
+
+  client.run("drop schema `Éa`");
+  client.run("drop table `éa`.Ärzte");
+  client.run("create table `éa`.ärzte (name int)");
+  expect(await restore(tables)).toMatchObject({ tone: "ok" });
+  expect([client.rows("show schemas like '_a'"), client.rows("show tables from éa")]).toEqual([
+    [["éa"]],
+    [["Ärzte"]],
+  ]);
+});
+
 describe("a backup of single tables", () => {
   const include = { partial: true, includeTables: "^shop\\.(orders|order_items)$" };
   const items = () => client.rows("select count(*), sum(amount) from order_items");

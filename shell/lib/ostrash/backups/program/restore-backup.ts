@@ -7,6 +7,7 @@ import { changeStructure } from "../../engines/ostra/running/structure";
 import { renewTriggers } from "../../engines/ostra/running/triggers";
 import { isRunning, markStarted, markStopped } from "../../engines/ostra/storage/run-mark";
 import { schemaEnding } from "../../engines/ostra/storage/server-file";
+import { findNamed } from "../../engines/ostra/translating/scope";
 import { flushFolder, isBusy } from "../../files";
 import type { Operation } from "../history";
 import type { BackupHome } from "../home";
@@ -127,9 +128,11 @@ async function prepareTables(
     for (const [file, parts] of partsOf(home, chainOf(home, backup))) {
       const schema = schemas.find((one) => one.file === file.name)!;
       const name = newName(file.name);
-      const known = snapshot.files.find(
-        (one) => one.schema?.name.toLowerCase() === schema.name.toLowerCase(),
+      const called = findNamed(
+        snapshot.files.flatMap((one) => one.schema ?? []),
+        schema.name,
       );
+      const known = called && snapshot.files.find((one) => one.schema === called);
       if (!known && !withDefinitions) {
         throw new Error(
           `The schema "${schema.name}" no longer exists, and the backup was made without transportable tablespaces.`,
@@ -144,7 +147,7 @@ async function prepareTables(
         rmSync(rebuilt);
         replaced.push(known.name);
       }
-      changes.push({ schema, file: name });
+      changes.push({ schema: called ?? schema, file: name });
       log(`${file.tables.map((table) => `${schema.name}.${table}`).join(", ")}: OK`);
     }
   } finally {
@@ -212,12 +215,12 @@ async function replace(folder: string, staging: string, signal: AbortSignal): Pr
 
 /** Makes sure that no process has the server's file open, and that none opens it meanwhile. */
 async function holdServer(file: string, signal: AbortSignal): Promise<() => void> {
-  const end = Date.now() + patience;
+  const end = performance.now() + patience;
   for (;;) {
     signal.throwIfAborted();
     const database = tryToHold(file);
     if (database) return () => database.close();
-    if (Date.now() > end) {
+    if (performance.now() > end) {
       throw new Error(
         "Another program uses the server's files. Close it before you restore a backup.",
       );

@@ -1,8 +1,9 @@
 import { isDeepStrictEqual } from "node:util";
 import type Database from "better-sqlite3";
+import { sameName } from "../../engines/ostra/translating/scope";
 import { quoteName } from "../../engines/ostra/translating/translation";
 import type { TableDefinition } from "../../engines/ostra/types/definitions";
-import { addFunctions, tablesIn, using } from "./tables";
+import { addFunctions, tablesIn, tablesOf, using } from "./tables";
 
 interface Part {
   type: "table" | "index" | "trigger";
@@ -94,14 +95,18 @@ function replaceRows(database: Database.Database, table: string): void {
 }
 
 function replaceTable(database: Database.Database, table: string): void {
-  database.exec(`DROP TABLE IF EXISTS main.${quoteName(table)}`);
+  const isOfTable = `(kind = 'table' AND name = $table OR
+    kind = 'trigger' AND json_extract(definition, '$.table') = $table COLLATE NOCASE)`;
+  // It may have come back with other capitals.
+  const former = tablesOf(database).filter((one) => sameName(one, table));
+  for (const name of new Set([table, ...former])) {
+    database.exec(`DROP TABLE IF EXISTS main.${quoteName(name)}`);
+    database.prepare(`DELETE FROM main."~objects" WHERE ${isOfTable}`).run({ table: name });
+  }
   const [definition, ...others] = partsOf(database, "backup", table);
   database.exec(definition.sql);
   copyRows(database, table);
   for (const { sql } of others) database.exec(sql);
-  const isOfTable = `(kind = 'table' AND name = $table OR
-    kind = 'trigger' AND json_extract(definition, '$.table') = $table COLLATE NOCASE)`;
-  database.prepare(`DELETE FROM main."~objects" WHERE ${isOfTable}`).run({ table });
   database
     .prepare(`INSERT INTO main."~objects" SELECT * FROM backup."~objects" WHERE ${isOfTable}`)
     .run({ table });

@@ -46,9 +46,9 @@ const pagesAtATime = 2000;
  * nobody can write; with `locked` nobody can until the snapshot is closed.
  */
 export async function takeSnapshot(folder: string, locked: boolean): Promise<Snapshot> {
-  const start = Date.now();
+  const start = performance.now();
   let calm = 200;
-  for (let waited = 0; waited < patience.all; waited = Date.now() - start) {
+  for (let waited = 0; waited < patience.all; waited = performance.now() - start) {
     const isFirm = waited > patience.polite && waited < patience.firm;
     const passesOver = waited > patience.firm ? calm : undefined;
     const snapshot = await attempt(folder, locked, isFirm ? waitForLock : 0, passesOver);

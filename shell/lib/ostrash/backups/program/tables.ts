@@ -1,15 +1,18 @@
 import Database from "better-sqlite3";
 import { Natives } from "../../engines/ostra/session/natives";
+import { nameKey } from "../../engines/ostra/translating/scope";
 import { quoteName } from "../../engines/ostra/translating/translation";
 
 /** The names of a schema's tables, as its file keeps them. */
 export function tablesIn(file: string): string[] {
-  return using(file, (database) =>
-    database
-      .prepare(`SELECT name FROM "~objects" WHERE kind = 'table' ORDER BY name`)
-      .pluck()
-      .all(),
-  ) as string[];
+  return using(file, tablesOf);
+}
+
+export function tablesOf(database: Database.Database): string[] {
+  return database
+    .prepare(`SELECT name FROM main."~objects" WHERE kind = 'table' ORDER BY name`)
+    .pluck()
+    .all() as string[];
 }
 
 /** Takes out of a schema's file whatever is not one of the tables or belongs to it. */
@@ -26,9 +29,9 @@ export function keepTables(file: string, isKept: (table: string) => boolean): vo
       const triggers = database
         .prepare(`SELECT name, definition FROM "~objects" WHERE kind = 'trigger'`)
         .all() as { name: string; definition: string }[];
-      const names = new Set(gone.map((table) => table.toLowerCase()));
+      const names = new Set(gone.map(nameKey));
       for (const { name, definition } of triggers) {
-        if (!names.has(String(JSON.parse(definition).table).toLowerCase())) continue;
+        if (!names.has(nameKey(JSON.parse(definition).table))) continue;
         database.prepare(`DELETE FROM "~objects" WHERE kind = 'trigger' AND name = ?`).run(name);
       }
       database.exec(`DELETE FROM "~objects" WHERE kind NOT IN ('table', 'trigger', 'native')`);

@@ -4,6 +4,7 @@ import Database from "better-sqlite3";
 import { type SchemaRow, serverFile, takeSnapshot } from "../../backups/program/snapshot";
 import { addFunctions, using } from "../../backups/program/tables";
 import { openDatabase } from "../../engines/ostra/storage/open-database";
+import { nameKey } from "../../engines/ostra/translating/scope";
 import { quoteName } from "../../engines/ostra/translating/translation";
 import type { TableDefinition } from "../../engines/ostra/types/definitions";
 import { filterOf, type NamedObject, Selection, type VisibleObjects } from "../selection";
@@ -153,11 +154,11 @@ export function objectsOf(file: string, schema: string): FoundObject[] {
 /** Rows without the rows that they belong to would be refused by the new server. */
 function requireParents(objects: FoundObject[], isChosen: (one: NamedObject) => boolean): void {
   const tables = objects.filter(({ object }) => object.kind === "table");
-  const byName = new Map(tables.map(({ object }) => [object.name.toLowerCase(), object]));
+  const byName = new Map(tables.map(({ object }) => [nameKey(object.name), object]));
   for (const { object, parents } of tables) {
     if (!isChosen(object)) continue;
     for (const name of parents) {
-      const parent = byName.get(name.toLowerCase());
+      const parent = byName.get(nameKey(name));
       if (!parent || isChosen(parent)) continue;
       const [child, missing] = [object, parent].map((one) => `"${one.schema}.${one.name}"`);
       throw new Error(`The table ${child} refers to ${missing}, which is left out.`);

@@ -261,11 +261,11 @@ it("writes back what it has read, and finds it again: bytes, long numbers, JSON"
 });
 
 it("keeps moments as the machine's clock shows them", async () => {
-  await root.execute("CREATE TABLE shop.moments (id INT PRIMARY KEY, at DATETIME(6))");
+  await root.execute("CREATE TABLE shop.moments (id INT PRIMARY KEY, at DATETIME(6), day DATE)");
   await publish("moments", { requires_auth: false });
   const at = "2024-02-29T20:00:00.123456Z";
-  const [, text] = await send("POST", "/shop/moments", JSON.stringify({ id: 1, at }));
-  expect(JSON.parse(text).at).toBe("2024-03-01 05:00:00.123456");
+  const [, text] = await send("POST", "/shop/moments", JSON.stringify({ id: 1, at, day: at }));
+  expect(JSON.parse(text)).toMatchObject({ at: "2024-03-01 05:00:00.123456", day: "2024-03-01" });
   const later = filter('{"at":{"$gt":"2024-02-29T21:00:00+00:00"}}');
   expect(JSON.parse((await send("GET", `/shop/moments${later}`))[1]).count).toBe(0);
   const impossible = '{"id":2,"at":"2024-02-30T20:00:00Z"}';

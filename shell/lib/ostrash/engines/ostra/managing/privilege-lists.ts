@@ -103,7 +103,7 @@ export function setSchemaPrivileges(
   wanted: string[],
   canRevokePartially: boolean,
 ): string[] {
-  const isSame = (name: string) => plainSchema(name).toLowerCase() === schema.toLowerCase();
+  const isSame = (name: string) => sameName(plainSchema(name), schema);
   const grants = account.grants.filter((one) => one.kind === "SCHEMA" && isSame(one.schema));
   const before = grants.flatMap(({ privileges }) => privileges);
   requireGrantable(wanted, before, "SCHEMA");
@@ -116,7 +116,7 @@ export function setSchemaPrivileges(
   const added = direct.filter((one) => !before.includes(one));
   if (added.length > 0) {
     const pattern = schemaPattern(schema);
-    const exact = grants.find((one) => one.schema.toLowerCase() === pattern.toLowerCase());
+    const exact = grants.find((one) => sameName(one.schema, pattern));
     if (exact) exact.privileges.push(...added);
     else account.grants.push({ kind: "SCHEMA", schema: pattern, object: "", privileges: added });
   }
@@ -143,9 +143,7 @@ export function setDirectPrivileges(
   const kind = target.kind === "routine" ? (target.routine_type ?? "PROCEDURE") : "TABLE";
   const object = target.object_name ?? "";
   const isSame = (one: Grant) =>
-    one.kind === kind &&
-    one.schema.toLowerCase() === target.schema.toLowerCase() &&
-    one.object.toLowerCase() === object.toLowerCase();
+    one.kind === kind && sameName(one.schema, target.schema) && sameName(one.object, object);
   const grant: Grant = account.grants.find(isSame) ?? {
     kind,
     schema: target.schema,

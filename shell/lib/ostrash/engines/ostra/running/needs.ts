@@ -6,7 +6,7 @@ import { objectPrivileges, privilegesOf, sameAccount } from "../session/accounts
 import { accountTable, type Need, type Place } from "../session/rights";
 import type { ServerSession } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
-import { sameName } from "../translating/scope";
+import { nameKey, sameName } from "../translating/scope";
 import type { Translation } from "../translating/translation";
 import type { TableDefinition, TriggerDefinition } from "../types/definitions";
 import { touchedBy } from "./triggers";
@@ -38,7 +38,7 @@ function onTable(session: ServerSession, name: ObjectName, ...all: string[]): Ne
 
 /** The same where a temporary table comes first, which belongs to its session. */
 function onFound(session: ServerSession, name: ObjectName, ...all: string[]): Need[] {
-  const key = `${session.schemaOf(name)}.${name.name}`.toLowerCase();
+  const key = nameKey(`${session.schemaOf(name)}.${name.name}`);
   return session.temporaryTables.has(key) ? [] : onTable(session, name, ...all);
 }
 

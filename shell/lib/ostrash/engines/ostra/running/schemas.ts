@@ -70,7 +70,7 @@ export function dropSchema(
     return;
   }
   session.connection.schemas.drop(name);
-  if (session.currentSchema.toLowerCase() === name.toLowerCase()) {
+  if (sameName(session.currentSchema, name)) {
     session.currentSchema = "";
   }
 }

@@ -234,12 +234,6 @@ function accountOf(session: ServerSession, account: AccountName | undefined) {
   return found;
 }
 
-/** By the name that the catalogue has, whichever capitals were written. */
-function schemaAsCalled(session: ServerSession, node: Show): string {
-  const schema = session.schemaOf(node);
-  return session.connection.schemas.find(schema)?.name ?? schema;
-}
-
 const listings: Record<string, ((session: ServerSession, node: Show) => Listing) | undefined> = {
   databases: (session) => ({
     columns: "Database",
@@ -257,7 +251,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     const rows = fromTable(
       session,
       "SELECT TABLE_NAME, TABLE_TYPE FROM information_schema.TABLES WHERE TABLE_SCHEMA = ? ORDER BY 1",
-      schemaAsCalled(session, node),
+      session.schemaOf(node),
     ).map((row) => ({ [name]: row.TABLE_NAME, Table_type: row.TABLE_TYPE }));
     return { columns: listedName(name) + (node.full ? ", Table_type" : ""), rows };
   },
@@ -273,7 +267,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
         "INDEX_LENGTH AS Index_length, DATA_FREE AS Data_free, `AUTO_INCREMENT` AS `Auto_increment`, " +
         "CREATE_TIME AS Create_time, TABLE_COLLATION AS `Collation`, CREATE_OPTIONS AS Create_options, " +
         "TABLE_COMMENT AS Comment FROM information_schema.TABLES WHERE TABLE_SCHEMA = ? ORDER BY 1",
-      schemaAsCalled(session, node),
+      session.schemaOf(node),
     ),
   }),
   columns(session, node) {
@@ -418,7 +412,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
         "CHARACTER_SET_CLIENT AS character_set_client, COLLATION_CONNECTION AS collation_connection, " +
         "DATABASE_COLLATION AS `Database Collation` FROM information_schema.TRIGGERS " +
         "WHERE TRIGGER_SCHEMA = ?",
-      schemaAsCalled(session, node),
+      session.schemaOf(node),
     ),
   }),
   events: (session, node) => ({
@@ -432,7 +426,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
         "ENDS AS `Ends`, STATUS AS `Status`, ORIGINATOR AS Originator, CHARACTER_SET_CLIENT AS character_set_client, " +
         "COLLATION_CONNECTION AS collation_connection, DATABASE_COLLATION AS `Database Collation` " +
         "FROM information_schema.EVENTS WHERE EVENT_SCHEMA = ?",
-      schemaAsCalled(session, node),
+      session.schemaOf(node),
     ),
   }),
   "open tables": () => ({ columns: "Database, Table, In_use int, Name_locked int", rows: [] }),

@@ -8,7 +8,7 @@ import { translateDelete, translateInsert, translateUpdate } from "../translatin
 import { expression } from "../translating/expressions";
 import { branchesOf, columnsSet, newColumn, signalOf, triggersOf } from "../translating/new-rows";
 import { tableColumns } from "../translating/queries";
-import { Scope, sameName } from "../translating/scope";
+import { nameKey, Scope, sameName } from "../translating/scope";
 import { quoteName, quoteText, type Translation } from "../translating/translation";
 import type { TableDefinition, TriggerDefinition } from "../types/definitions";
 
@@ -80,7 +80,7 @@ export function touchedBy(
 /** Whether a trigger belongs to the table or may use it. */
 export function isAbout(table: string): (trigger: TriggerDefinition) => boolean {
   return (trigger) =>
-    sameName(trigger.table, table) || trigger.body.text.toLowerCase().includes(table.toLowerCase());
+    sameName(trigger.table, table) || nameKey(trigger.body.text).includes(nameKey(table));
 }
 
 /** Does something to a table that its triggers are not to notice. */

@@ -4,11 +4,14 @@ import type { ServerSession } from "./server-session";
 
 const hour = 3_600_000;
 
-/** Counts a use of something and answers how many there were within an hour. */
+/**
+ * Counts a use of something and answers how many there were within an hour. One that begins in the
+ * future, by a clock that was ahead, begins now.
+ */
 const countUse = `
   INSERT INTO uses VALUES (:user, :host, :resource, :now, 1) ON CONFLICT DO UPDATE SET
     count = iif(since <= :now - ${hour}, 1, count + 1),
-    since = iif(since <= :now - ${hour}, :now, since)
+    since = iif(since <= :now - ${hour} OR since > :now, :now, since)
   RETURNING count`;
 
 const changingWords = new Set(

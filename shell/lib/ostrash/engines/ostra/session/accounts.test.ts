@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { type TestClient, TestServer } from "../testing/test-server";
 
 const server = new TestServer();
@@ -243,6 +243,12 @@ it("keeps accounts within their limits, save those that manage connections", () 
   expect(lim.error("DO 1")).toBe(
     "1226: User 'lim' has exceeded the 'max_questions' resource (current value: 2)",
   );
+  // A clock that was a year ahead, and is right again, shuts nobody out for that year.
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() - 365 * 86_400_000 });
+  expect(lim.error("DO 1")).toMatch(/^1226/);
+  vi.setSystemTime(Date.now() + 3_600_000);
+  expect(lim.error("DO 1")).toBe("no error");
+  vi.useRealTimers();
   root.run("SET GLOBAL max_connections = 1");
   expect(codeOf(() => server.connect({ user: "bob", schema: "" }))).toBe(1040);
   server.connect();

@@ -3,7 +3,7 @@ import { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import type { AccountName, AccountOptions, GrantTarget, Privilege } from "../reading/accounts";
 import type { ServerFile } from "../storage/server-file";
-import { sameName } from "../translating/scope";
+import { nameKey, sameName } from "../translating/scope";
 import { formatJson, parseJson, patch } from "../types/json";
 import { clockText, timeOf, utcText } from "../types/temporal";
 import { privilegeText, withoutPrivileges, withPrivileges } from "./privilege-text";
@@ -535,14 +535,13 @@ export function revokedIn(
   { partialRevokes }: Pick<Account, "partialRevokes">,
   schema: string,
 ): string[] {
-  const isSame = (one: string) => one.toLowerCase() === plainSchema(schema).toLowerCase();
-  return partialRevokes.find((one) => isSame(one.schema))?.privileges ?? [];
+  return partialRevokes.find((one) => sameName(one.schema, plainSchema(schema)))?.privileges ?? [];
 }
 
 export function setRevokedIn(account: Account, name: string, privileges: string[]): void {
   const schema = plainSchema(name);
   account.partialRevokes = [
-    ...account.partialRevokes.filter((one) => one.schema.toLowerCase() !== schema.toLowerCase()),
+    ...account.partialRevokes.filter((one) => !sameName(one.schema, schema)),
     { schema, privileges },
   ];
 }
@@ -552,7 +551,7 @@ export const schemaPattern = (schema: string) => schema.replace(/[%_]/g, "\\$&")
 
 export const plainSchema = (pattern: string) => pattern.replace(/\\([%_])/g, "$1");
 
-const signsOf = (pattern: string) => pattern.toLowerCase().match(/\\[%_]|./gsu) ?? [];
+const signsOf = (pattern: string) => nameKey(pattern).match(/\\[%_]|./gsu) ?? [];
 
 /**
  * Whether a grant for one pattern holds for all schemas that another means. "%" stands for any number
@@ -630,8 +629,8 @@ function heldPrivileges(
   let grant = account.grants.find(
     (one) =>
       one.kind === wanted.kind &&
-      one.schema.toLowerCase() === schema.toLowerCase() &&
-      one.object.toLowerCase() === wanted.object.toLowerCase(),
+      sameName(one.schema, schema) &&
+      sameName(one.object, wanted.object),
   );
   if (!grant && add) {
     grant = { ...wanted, privileges: [] };

@@ -1,5 +1,6 @@
 import type { Value } from "../reading/syntax";
 import type { Schemas } from "../storage/schemas";
+import { nameKey, sameName } from "../translating/scope";
 import type { FoundTable } from "../translating/translation";
 
 /** What is noted of a statement's changes while SQLite makes them. */
@@ -21,7 +22,7 @@ export class ChangeNotes {
     this.isIdChosen = false;
     this.direct.clear();
     for (const { schema, definition } of tables) {
-      this.direct.set(`${schema}.${definition.name}`.toLowerCase(), true);
+      this.direct.set(nameKey(`${schema}.${definition.name}`), true);
     }
   }
 
@@ -31,13 +32,12 @@ export class ChangeNotes {
 
   /** Whether the statement or a trigger changes a table, rather than a foreign key that follows. */
   isDirect(schema: string, table: string): boolean {
-    const key = `${schema}.${table}`.toLowerCase();
+    const key = nameKey(`${schema}.${table}`);
     let known = this.direct.get(key);
     if (known === undefined) {
       const triggers = this.schemas.file(schema).objects("trigger");
-      const name = table.toLowerCase();
       known = triggers.some(
-        (one) => one.table.toLowerCase() !== name && one.body.text.toLowerCase().includes(name),
+        (one) => !sameName(one.table, table) && nameKey(one.body.text).includes(nameKey(table)),
       );
       this.direct.set(key, known);
     }

@@ -59,7 +59,7 @@ export class Connection {
   begin(): void {
     this.commit();
     this.database.exec("BEGIN");
-    this.began = Date.now();
+    this.began = performance.now();
   }
 
   commit(): void {
@@ -90,7 +90,7 @@ export class Connection {
     this.written.clear();
     this.locks.files.clear();
     if (this.began !== undefined) {
-      const milliseconds = Date.now() - this.began;
+      const milliseconds = performance.now() - this.began;
       this.began = undefined;
       this.onTransactionEnd(milliseconds);
     }
@@ -141,7 +141,7 @@ export class Connection {
    * patience lasts. The work is repeated from its start, so it must not have handed out anything.
    */
   attempt<T>(target: LockTarget | undefined, work: () => T): T {
-    const end = Date.now() + this.patience * 1000;
+    const end = performance.now() + this.patience * 1000;
     let waiting = false;
     try {
       for (let pause = 2; ; pause = Math.min(50, pause * 2)) {
@@ -152,7 +152,7 @@ export class Connection {
             this.renewSnapshot();
           } else if (!isBusy(error)) {
             throw error;
-          } else if (Date.now() >= end) {
+          } else if (performance.now() >= end) {
             throw serverError("lockWaitTimeout");
           }
         }
@@ -226,7 +226,7 @@ export class Connection {
         this.database.prepare(change.sql).run(toBindings(bindings)),
       );
       if (!change.table.definition.temporary) this.flush.note(schema);
-      this.written.add(schema.toLowerCase());
+      this.written.add(schema);
       return result;
     } catch (error) {
       throw serverFailure(error, change, (columns) =>
@@ -272,7 +272,7 @@ export class Connection {
   }
 }
 
-const keyOf = ({ schema }: LockTarget) => schema.toLowerCase();
+const keyOf = ({ schema }: LockTarget) => schema;
 
 export function toBindings(bindings: Record<string, Value>): Record<string, unknown> {
   const result: Record<string, unknown> = {};

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { ServerProcess } from "../testing/server-process";
 import { TestServer } from "../testing/test-server";
 
@@ -146,6 +146,19 @@ it("keeps locks with names apart", async () => {
   expect(await there.run("SELECT GET_LOCK('job', 0), IS_USED_LOCK('job')")).toEqual([[0, here.id]]);
   expect(here.value("SELECT RELEASE_LOCK('job')")).toBe(1);
   expect(await there.run("SELECT GET_LOCK('job', 0)")).toEqual([[1]]);
+});
+
+it("waits no longer when the machine's clock is set back", async () => {
+  await there.run("SELECT GET_LOCK('clock', 0)");
+  await there.run("START TRANSACTION");
+  await there.run("UPDATE t SET n = 0");
+  vi.useFakeTimers({ toFake: ["Date"] });
+  expect(here.value("SELECT GET_LOCK('clock', 0.1)")).toBe(0);
+  here.run("SET korbe_lock_wait_timeout = 1");
+  expect(here.error("UPDATE t SET n = 1")).toMatch(/^1205/);
+  here.run("SET korbe_lock_wait_timeout = DEFAULT");
+  vi.useRealTimers();
+  await there.run("ROLLBACK");
 });
 
 it("forgets the locked tables of a session that is gone", async () => {

@@ -165,7 +165,7 @@ export class Locks {
   /** Waits until a table is free. Most of the time nobody holds any, and this is one quick look. */
   await(wanted: Wanted, seconds: number): void {
     if (!this.isHeld(wanted)) return;
-    const end = Date.now() + seconds * 1000;
+    const end = performance.now() + seconds * 1000;
     try {
       // Of those who want a table alone, one waits for its users, and the others for that one.
       if (wanted.type === "EXCLUSIVE") {
@@ -182,7 +182,7 @@ export class Locks {
     if (isDone()) return;
     this.wait({ ...wanted, kind: "table" });
     do {
-      if (Date.now() >= end) throw serverError("lockWaitTimeout");
+      if (performance.now() >= end) throw serverError("lockWaitTimeout");
       if (this.mustGiveWay()) throw serverError("deadlock");
       sleep(20);
     } while (!isDone());
@@ -207,7 +207,7 @@ export class Locks {
   }
 
   named(action: "get" | "release" | "holder", name: string, seconds = 0): number | null {
-    const end = seconds < 0 ? Number.POSITIVE_INFINITY : Date.now() + seconds * 1000;
+    const end = seconds < 0 ? Number.POSITIVE_INFINITY : performance.now() + seconds * 1000;
     for (;;) {
       const holder = this.list().find(
         (lock) => lock.kind === "named" && lock.object === name.toLowerCase(),
@@ -226,7 +226,7 @@ export class Locks {
         const taken = this.takeNamed(name.toLowerCase());
         if (taken) return 1;
       }
-      if (Date.now() >= end) return 0;
+      if (performance.now() >= end) return 0;
       sleep(20);
     }
   }

@@ -10,6 +10,7 @@ import { requireTables } from "../running/needs";
 import { isSystemSchema } from "../storage/schemas";
 import type { ServerFile } from "../storage/server-file";
 import { SystemTables } from "../system/system-tables";
+import { nameKey } from "../translating/scope";
 import {
   type FoundTable,
   quoteName,
@@ -186,11 +187,14 @@ export class ServerSession {
     };
   }
 
-  /** The schema that a name belongs to, or the server's error when there is none. */
+  /**
+   * The schema that a name belongs to, as the catalogue calls it if it is there. It is the server's error
+   * when none is meant.
+   */
   schemaOf({ schema }: { schema?: string }, current = this.currentSchema): string {
     const name = schema ?? current;
     if (name === "") throw serverError("noSchemaSelected");
-    return name;
+    return this.connection.schemas.find(name)?.name ?? name;
   }
 
   private findTable(name: ObjectName, current: string, lasting = false): FoundTable {
@@ -202,7 +206,7 @@ export class ServerSession {
         "functions that read tables after changes in the same transaction",
       );
     }
-    const temporary = this.temporaryTables.get(`${schema}.${name.name}`.toLowerCase());
+    const temporary = this.temporaryTables.get(nameKey(`${schema}.${name.name}`));
     if (temporary && !lasting) {
       const file = `${temporary.schema}.${temporary.definition.name}`;
       const sql = `temp.${quoteName(file)}`;

@@ -1,4 +1,5 @@
 import { serverError } from "../errors";
+import { nameKey } from "../translating/scope";
 import type { Connection, LockTarget } from "./connection";
 import type { Locks, Wanted } from "./locks";
 
@@ -94,4 +95,4 @@ export class TableLocks {
   }
 }
 
-const keyOf = (schema: string, table: string) => `${schema}.${table}`.toLowerCase();
+const keyOf = (schema: string, table: string) => nameKey(`${schema}.${table}`);

@@ -9,7 +9,7 @@ const delay = 1000;
  * when it likes to.
  */
 export class CommitFlush {
-  /** Schemas with changes that may not be on the disk yet, in lower case. */
+  /** Schemas with changes that may not be on the disk yet. */
   private readonly changed = new Set<string>();
   private timer?: NodeJS.Timeout;
   /** As the server's settings have it. */
@@ -18,7 +18,7 @@ export class CommitFlush {
   constructor(private readonly schemas: Schemas) {}
 
   note(schema: string): void {
-    this.changed.add(schema.toLowerCase());
+    this.changed.add(schema);
   }
 
   /** After each commit, whether it has changed something or not. */

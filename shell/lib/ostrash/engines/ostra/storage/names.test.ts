@@ -32,6 +32,18 @@ it.each([
   const ann = server.connect({ user: "ann", schema: other });
   expect(ann.rows(`SELECT \`${name}\` FROM \`${other}\``)).toEqual([[1]]);
   server.disconnect(ann);
+
+  root.run(`CREATE VIEW \`${name}\`.\`v${name}\` AS SELECT 1`);
+  root.run(`CREATE OR REPLACE VIEW \`${other}\`.\`v${other}\` AS SELECT 2`);
+  expect(root.rows(`SELECT * FROM \`${name}\`.\`v${name}\``)).toEqual([[2]]);
+  root.run(`DROP VIEW \`${other}\`.\`v${name}\``);
+
+  root.run(`CREATE TEMPORARY TABLE \`${name}\`.\`${name}s\` (a INT)`);
+  expect(root.rows(`SELECT * FROM \`${other}\`.\`${other}s\``)).toEqual([]);
+  root.run(`DROP TEMPORARY TABLE \`${other}\`.\`${other}s\``);
+
+  root.run(`REVOKE SELECT ON \`${other}\`.\`${other}\` FROM ann`);
+  expect(root.rows("SHOW GRANTS FOR ann")).toHaveLength(1);
   root.run(`DROP TABLE \`${other}\`.child, \`${other}\`.\`${other}\``);
   expect(root.rows(`SHOW TABLES FROM \`${name}\``)).toEqual([]);
   root.run(`DROP SCHEMA \`${other}\``);

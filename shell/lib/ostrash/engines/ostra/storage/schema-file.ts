@@ -34,13 +34,9 @@ export class SchemaFile {
         .prepare(`SELECT definition FROM "~objects" WHERE kind = ? AND name = ?`)
         .pluck();
       // SQLite knows the capitals of ASCII alone. What it finds comes first.
-      const text =
-        read.get(kind, name) ??
-        read.get(
-          kind,
-          this.names(kind).find((one) => sameName(one, name)),
-        );
-      return text === undefined ? undefined : (JSON.parse(text as string) as SchemaObjects[Kind]);
+      const called = () => this.names(kind).find((one) => sameName(one, name));
+      const text = (read.get(kind, name) ?? read.get(kind, called())) as string | undefined;
+      return text === undefined ? undefined : (JSON.parse(text) as SchemaObjects[Kind]);
     });
   }
 

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import type Database from "better-sqlite3";
 import { flushFolder } from "../../../files";
 import { serverError } from "../errors";
-import { sameName } from "../translating/scope";
+import { findNamed, nameKey, sameName } from "../translating/scope";
 import { quoteName } from "../translating/translation";
 import type { ObjectKind, SchemaObjects, SchemaOptions } from "../types/definitions";
 import { JointCommit } from "./joint-commit";
@@ -38,7 +38,7 @@ export class Schemas {
   private readonly attached = new Map<string, Attached>();
   private readonly files = new Map<string, SchemaFile>();
   private uses = 0;
-  /** In lower case: those that stay attached. */
+  /** The keys of those that stay attached. */
   private held: readonly string[] = [];
   /** The state of the definitions that the running statement has read, as long as it can begin anew. */
   private seen?: Map<SchemaFile, bigint>;
@@ -55,12 +55,7 @@ export class Schemas {
   }
 
   find(name: string): SchemaRow | undefined {
-    return this.server.lookUp(
-      `schema ${name}`,
-      () =>
-        this.server.get<SchemaRow>(`SELECT ${columns} FROM schemas WHERE name = ?`, name) ??
-        this.all().find((one) => sameName(one.name, name)),
-    );
+    return this.server.lookUp(`schema ${name}`, () => findNamed(this.all(), name));
   }
 
   create(name: string, options: SchemaOptions): void {
@@ -189,7 +184,7 @@ export class Schemas {
   /** Lets schemas that a statement reads stay attached while others are looked into. */
   holding(names: readonly string[], work: () => void): void {
     const before = this.held;
-    this.held = [...before, ...names.map((name) => name.toLowerCase())];
+    this.held = [...before, ...names.map(nameKey)];
     try {
       work();
     } finally {
@@ -221,7 +216,7 @@ export class Schemas {
 
   /** Lets the schema go that was not used for the longest time. Those of the open transaction stay. */
   private makeRoom(): void {
-    const isHeld = ({ name }: Attached) => Number(this.held.includes(name.toLowerCase()));
+    const isHeld = ({ name }: Attached) => Number(this.held.includes(nameKey(name)));
     const all = [...this.attached].sort(
       ([, one], [, other]) => isHeld(one) - isHeld(other) || one.lastUse - other.lastUse,
     );
@@ -252,6 +247,8 @@ export class Schemas {
 
   /** Keeps a definition. The caller has a transaction open, so that table and definition agree. */
   save<Kind extends ObjectKind>(schema: string, kind: Kind, definition: SchemaObjects[Kind]): void {
+    const former = this.file(schema).object(kind, definition.name);
+    if (former && former.name !== definition.name) this.remove(schema, kind, former.name);
     const text = JSON.stringify(definition);
     this.write(schema, "INSERT OR REPLACE INTO # (kind, name, definition) VALUES (?, ?, ?)", [
       kind,

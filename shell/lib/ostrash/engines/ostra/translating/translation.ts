@@ -10,6 +10,7 @@ import type {
   ViewDefinition,
 } from "../types/definitions";
 import type { Scope } from "./scope";
+import { sameName } from "./scope";
 
 /** A piece of SQLite's SQL with what is known about its value. */
 export interface Piece {
@@ -215,13 +216,13 @@ export class Translation {
     if (this.hostKind === "table") throw serverError("notSupported", "defaults that read tables");
     const found = this.around.table(name, this.currentSchema, this.lasting);
     const isStored = this.home !== undefined && found.kind === "table";
-    if (isStored && found.schema.toLowerCase() !== this.home!.toLowerCase()) {
+    if (isStored && !sameName(found.schema, this.home!)) {
       throw serverError("notSupported", "triggers that use tables of another schema");
     }
     // Within a file, its own tables go without the name of the schema.
     const table = isStored ? { ...found, sql: quoteName(found.definition.name) } : found;
     const { definer } = this;
-    const key = `${table.schema}.${table.definition.name}`.toLowerCase() + (definer ?? "");
+    const key = JSON.stringify([table.schema, table.definition.name, definer]);
     const known = this.tables.get(key) ?? { table, definer, read: new Set(), written: new Map() };
     this.tables.set(key, known);
     return { ...known, table };

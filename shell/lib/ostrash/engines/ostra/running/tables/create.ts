@@ -4,7 +4,7 @@ import type { CreateTable } from "../../reading/tables";
 import type { Run, ServerSession } from "../../session/server-session";
 import { tableText } from "../../storage/table-text";
 import { translateQuery } from "../../translating/queries";
-import { sameName } from "../../translating/scope";
+import { nameKey, sameName } from "../../translating/scope";
 import { quoteName } from "../../translating/translation";
 import type { ColumnType } from "../../types/column-type";
 import type { TableDefinition } from "../../types/definitions";
@@ -18,7 +18,7 @@ export function createTable(session: ServerSession, node: CreateTable, run: Run)
   const { schemas } = session.connection;
   const { name } = node.table;
   const isTaken = node.temporary
-    ? session.temporaryTables.has(`${schema}.${name}`.toLowerCase())
+    ? session.temporaryTables.has(nameKey(`${schema}.${name}`))
     : schemas.file(schema).object("table", name) || schemas.file(schema).object("view", name);
   if (isTaken) {
     session.warnings.refuse(serverError("tableExists", name), node.ifNotExists);
@@ -86,7 +86,7 @@ function createTemporary(
   const text = tableText(t, { ...definition, foreignKeys: [] }, table);
   // After a rollback SQLite has a dropped one again.
   session.connection.database.exec(`DROP TABLE IF EXISTS ${table}; ${text}`);
-  const key = `${schema}.${definition.name}`.toLowerCase();
+  const key = nameKey(`${schema}.${definition.name}`);
   session.temporaryTables.set(key, { schema, definition, text });
 }
 

@@ -2,7 +2,7 @@ import { serverError } from "../../errors";
 import type { StatementOf } from "../../reading/statement";
 import type { ObjectName } from "../../reading/syntax";
 import type { ServerSession } from "../../session/server-session";
-import { sameName } from "../../translating/scope";
+import { nameKey, sameName } from "../../translating/scope";
 import { quoteName } from "../../translating/translation";
 import type { TableDefinition } from "../../types/definitions";
 import { changeStructure, schemaForChange } from "../structure";
@@ -13,7 +13,7 @@ export function dropTables(
   session: ServerSession,
   { names, ifExists, temporary }: StatementOf<"drop">,
 ): void {
-  const keys = names.map((one) => `${session.schemaOf(one)}.${one.name}`.toLowerCase());
+  const keys = names.map((one) => nameKey(`${session.schemaOf(one)}.${one.name}`));
   const twice = names.find((_, index) => keys.indexOf(keys[index]) !== index);
   if (twice) throw serverError("notUniqueTable", twice.name);
   // Only once all names are right does the first table go.
@@ -31,7 +31,7 @@ function dropOf(
   { ifExists, temporary }: Pick<StatementOf<"drop">, "ifExists" | "temporary">,
 ): (() => void) | undefined {
   const schema = schemaForChange(session, name);
-  const key = `${schema}.${name.name}`.toLowerCase();
+  const key = nameKey(`${schema}.${name.name}`);
   const own = session.temporaryTables.get(key);
   if (own) return () => dropTemporary(session, own.schema, own.definition);
   const file = session.connection.schemas.file(schema);
@@ -57,7 +57,7 @@ export function dropTemporary(
 ): void {
   const file = `${schema}.${name}`;
   session.connection.database.exec(`DROP TABLE IF EXISTS temp.${quoteName(file)}`);
-  session.temporaryTables.delete(file.toLowerCase());
+  session.temporaryTables.delete(nameKey(file));
 }
 
 export function dropTable(session: ServerSession, schema: string, table: TableDefinition): void {

@@ -2,7 +2,7 @@ import { serverError } from "../../errors";
 import type { StatementOf } from "../../reading/statement";
 import type { ServerSession } from "../../session/server-session";
 import { keyName } from "../../storage/table-text";
-import { sameName } from "../../translating/scope";
+import { nameKey, sameName } from "../../translating/scope";
 import { quoteName } from "../../translating/translation";
 import type { ForeignKey, TableDefinition } from "../../types/definitions";
 import { changeStructure, schemaForChange } from "../structure";
@@ -39,7 +39,7 @@ export function checkRenaming(
       throw serverError("notSupported", "moving a table to another schema");
     }
     const file = session.connection.schemas.file(schema);
-    const key = (name: string) => `${schema}.${name}`.toLowerCase();
+    const key = (name: string) => nameKey(`${schema}.${name}`);
     const isThere = (name: string) =>
       names.get(key(name)) ?? Boolean(file.object("table", name) || file.object("view", name));
     if (!isThere(from.name)) throw serverError("unknownTableName", schema, from.name);
