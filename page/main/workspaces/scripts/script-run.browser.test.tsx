@@ -76,11 +76,11 @@ it.each([
     '[[{"n":1}],[{"n":2}]]\n',
   ],
   [
-    "hands documents, moments and infinite numbers to a query as they are",
+    "hands documents and infinite numbers to a query as they are, and moments as SQLite writes them",
     `const given = [{ myKey: 9007199254740993n, $bytes: "AA==" }, [1.5], new Date(0), Infinity];
      const [row] = await runSql("SELECT ? AS a, ? AS b, ? AS c, ? AS d", given);
      print(Object.values(row).join(" "))`,
-    '{"myKey":9007199254740993,"$bytes":"AA=="} [1.5] 1970-01-01T00:00:00.000Z Infinity\n',
+    '{"myKey":9007199254740993,"$bytes":"AA=="} [1.5] 1970-01-01 00:00:00 Infinity\n',
   ],
   ["fails with a query", "\nawait runSql('SELEC')", /^ERROR: .*syntax error.* \(Ln 2, Col 7\)$/],
   ["tells of a failed query that nobody waits for", "runSql('SELEC'); 1", /1.*syntax error/s],

@@ -164,6 +164,8 @@ export class ScriptRun {
     const { connection, work } = this.page;
     const { backend, details } = connection;
     const { signal } = this.stopping;
+    const isSqlite = details.dbType === "Sqlite";
+    const values = isSqlite ? params?.map(asSqliteTime) : params;
     const records = new SqlRecords();
     return work.change(async () => {
       const take: DataCallback = (packet, requestId) => {
@@ -176,11 +178,11 @@ export class ScriptRun {
         return true;
       };
       const summary = await stoppable(backend, signal, () =>
-        backend.execute(sql, params, undefined, take, undefined, true),
+        backend.execute(sql, values, undefined, take, undefined, true),
       );
       if (!summary) throw new Error("The connection is closed.");
       const { version = 0 } = details;
-      const language = details.dbType === "Sqlite" ? ServiceLanguage.Sqlite : ServiceLanguage.Ostra;
+      const language = isSqlite ? ServiceLanguage.Sqlite : ServiceLanguage.Ostra;
       const dialect = { language, version, sqlMode: work.sqlMode };
       const { queryType } = await askLanguageWorker("queryType", dialect, { sql });
       work.statementRan(queryType);
@@ -219,3 +221,12 @@ export class ScriptRun {
     );
   }
 }
+
+/** As CURRENT_TIMESTAMP writes it, so that both compare. */
+const asSqliteTime = (value: unknown) =>
+  value instanceof Date
+    ? value
+        .toISOString()
+        .replace("T", " ")
+        .replace(/(\.000)?Z$/, "")
+    : value;

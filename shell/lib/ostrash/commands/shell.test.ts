@@ -67,6 +67,8 @@ it("stops what prints for ever", async () => {
 it("runs Python on the machine's own interpreter", async () => {
   expect(await answer("\\py")).toBe('{"info":"Switching to Python mode..."}');
   expect(await answer("x = 5\nprint('a', end='')\nx * 2")).toBe('{"info":"a"} {"value":"10"}');
+  const date = "import datetime\nrun_sql('SELECT ? AS d', [datetime.datetime(2027, 1, 5, 2)])";
+  expect(await answer(date)).toContain("'2027-01-05 02:00:00'");
   expect(await answer("for i in [1]:\n    missing")).toContain("'missing' is not defined (Ln 2)");
 });
 

@@ -3,7 +3,7 @@
  * itself: so it is there wherever that is.
  */
 export const pythonProcess = String.raw`
-import ast, builtins, getpass, json, os, signal, sys, traceback
+import ast, builtins, datetime, decimal, getpass, json, os, signal, sys, traceback
 
 # What commands start writes to standard output too: keep the channel apart from it.
 channel = os.dup(1)
@@ -14,8 +14,14 @@ answers = os.fdopen(3, "r", encoding="utf-8")
 questions = 0
 
 
+def as_text(value):
+    if isinstance(value, (datetime.date, datetime.time, decimal.Decimal)):
+        return str(value)
+    raise TypeError(f"{type(value).__name__} is no value for SQL")
+
+
 def send(message):
-    data = (json.dumps(message) + "\n").encode()
+    data = (json.dumps(message, default=as_text) + "\n").encode()
     while data:
         data = data[os.write(channel, data):]
 

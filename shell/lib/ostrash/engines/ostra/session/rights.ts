@@ -8,6 +8,7 @@ import {
   type Grant,
   type Holdings,
   objectPrivileges,
+  plainSchema,
   reachesSchema,
   type SchemaPrivileges,
   sameAccount,
@@ -114,7 +115,15 @@ export class Rights {
       grant.kind === "SCHEMA"
         ? coversSchema(grant.schema, pattern)
         : grant.kind === kind && sameName(grant.schema, schema) && sameName(grant.object, object);
-    return this.held.grants.filter(holds).flatMap(({ privileges }) => privileges);
+    return this.held.grants
+      .filter((grant) => holds(grant) && !this.isOfTwin(grant, schema))
+      .flatMap(({ privileges }) => privileges);
+  }
+
+  /** Earlier versions took names with other capitals for others: then a grant is for its own schema. */
+  private isOfTwin(grant: Grant, schema: string): boolean {
+    const named = plainSchema(grant.schema);
+    return named !== schema && sameName(named, schema) && this.accounts.hasSchema(named);
   }
 
   holds(need: Need): boolean {
@@ -181,7 +190,9 @@ export class Rights {
     return (
       this.allows("SHOW DATABASES") ||
       objectPrivileges.SCHEMA.some((one) => this.isHeldGlobally(one, { schema })) ||
-      this.held.grants.some((grant) => reachesSchema(grant, schema))
+      this.held.grants.some(
+        (grant) => reachesSchema(grant, schema) && !this.isOfTwin(grant, schema),
+      )
     );
   }
 }

@@ -46,8 +46,10 @@ export function schemaView(session: ServerSession, schema: string): SchemaView {
 /** A schema, of which others learn not even whether it is there. */
 export function visibleSchema({ connection, rights }: ServerSession, name: string): SchemaRow {
   const { user, host } = rights.account;
-  if (!rights.seesSchema(name)) throw serverError("accessDeniedToSchema", user, host, name);
   const row = connection.schemas.find(name);
+  if (!rights.seesSchema(row?.name ?? name)) {
+    throw serverError("accessDeniedToSchema", user, host, name);
+  }
   if (!row) throw serverError("unknownSchema", name);
   return row;
 }
