@@ -1,10 +1,9 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { accessSync, constants, existsSync, mkdirSync, readlinkSync, rmSync } from "node:fs";
 import { readFile, writeFile } from "node:fs/promises";
-import { hostname } from "node:os";
+import { hostname, tmpdir } from "node:os";
 import { delimiter, isAbsolute, join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import { socketRoot } from "./temporary-folder";
 
 export interface Launch {
   /** The name of the program, for the window manager. */
@@ -72,6 +71,10 @@ export async function startChromium(program: string, launch: Launch): Promise<Ch
 export function handOver(program: string, launch: Launch): ChildProcess {
   return spawn(program, commonFlags(launch), { env: browserEnvironment(), stdio: "ignore" });
 }
+
+/** Sockets must have short paths, and the temporary folder of a shared computer can have a long one. */
+export const socketRoot = () =>
+  process.platform !== "win32" && Buffer.byteLength(tmpdir()) > 50 ? "/tmp" : tmpdir();
 
 /**
  * The browser makes a socket among the temporary files. And it reads the names of files as the locale

@@ -12,7 +12,7 @@ import { connect, createServer } from "node:net";
 import { hostname } from "node:os";
 import { dirname, join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import { socketRoot } from "./temporary-folder";
+import { socketRoot } from "./chromium";
 
 export interface Claim {
   release(): void;
