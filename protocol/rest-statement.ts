@@ -222,7 +222,7 @@ export function jsonText(value: unknown, level = 1): string {
     : Object.entries(value).map(
         ([name, member]) => `${JSON.stringify(name)}: ${jsonText(member, level + 1)}`,
       );
-  const [open, close] = isList ? (["[", "]"] as const) : (["{", "}"] as const);
+  const [open, close] = isList ? "[]" : "{}";
   if (members.length === 0) return `${open}${close}`;
   const inner = members.map((one) => `${indent(level + 1)}${one}`).join(",\n");
   return `${open}\n${inner}\n${indent(level)}${close}`;

@@ -238,7 +238,9 @@ it("keeps the editor open with a text that is no value, and says why", async () 
 it("takes no part of what was typed for the whole", async () => {
   await cell("2").dblClick();
   await userEvent.keyboard("12a{Enter}");
-  expect(set.editing?.rowChanges.get(1)?.changes).toEqual([{ field: "0", value: "12a" }]);
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Type a number");
+  await userEvent.keyboard("{Escape}");
+  expect(set.editing?.rowChanges.size ?? 0).toBe(0);
 
   await userEvent.dblClick(document.querySelector("[tabulator-field='3'][role=gridcell]")!);
   await userEvent.keyboard("10{Tab}");

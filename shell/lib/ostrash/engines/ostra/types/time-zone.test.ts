@@ -1,4 +1,5 @@
 import { afterAll, afterEach, expect, it, vi } from "vitest";
+import { type Account, passwordExpiration } from "../session/accounts";
 import { TestServer } from "../testing/test-server";
 
 const server = new TestServer();
@@ -80,6 +81,9 @@ it("tells when something was made by the user's clock", () => {
       "password_last_changed FROM ostra.user WHERE user = 'made'",
     ].map((time) => client.value(`SELECT ${time}`));
   expect(made()).toEqual(Array(5).fill("2027-02-01 02:00:00"));
+  // A day from then, which is not over on the 1st.
+  const account = { passwordChangedAt: "2027-01-31 12:00:00", passwordLifetime: 1 } as Account;
+  expect(passwordExpiration(account, 0)).toBe("2027-02-02");
   client.run("SET time_zone = '+01:00'");
   expect(made()).toEqual(Array(5).fill("2027-01-31 13:00:00"));
 });
