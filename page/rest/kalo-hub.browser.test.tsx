@@ -179,9 +179,7 @@ it("keeps everything when a form is accepted as it is", async () => {
   expect(failures).toEqual([]);
   const configuration = { authentication: { other: 1 }, b: 2 };
   expect(await kalo.getConfigurationOptions()).toMatchObject(configuration);
-  // Forms say nothing with an empty text.
-  const sameApp = { ...before.app, options: {}, urlDirectAuth: "" };
-  expect(await read()).toEqual({ ...before, app: sameApp });
+  expect(await read()).toEqual(before);
 
   const added = hub.showKaloAuthAppDialog(backend);
   await page.getByRole("combobox", { name: "Vendor" }).click();
@@ -191,6 +189,90 @@ it("keeps everything when a form is accepted as it is", async () => {
   await added;
   const apps = await kalo.listAuthApps();
   expect(apps.at(-1)).toMatchObject({ name: "OstraInternal", enabled: false });
+});
+
+it("opens no door again that was closed before the form was accepted, or since it was filled", async () => {
+  const { backend } = connection;
+  const { kalo } = backend;
+  const hub = await showHub();
+  for (const sql of [
+    "CONFIGURE REST METADATA",
+    'CREATE REST AUTH APP "Doors" VENDOR KALO',
+    'CREATE REST USER "ann"@"Doors" IDENTIFIED BY "Long-enough-7"',
+    'CREATE REST SERVICE /doors ADD AUTH APP "Doors"',
+    "CREATE REST SCHEMA /s ON /doors FROM shop",
+    "CREATE REST VIEW /o ON SERVICE /doors SCHEMA /s AS shop.orders AUTHENTICATION NOT REQUIRED",
+  ]) {
+    await backend.execute(sql);
+  }
+  const read = async () => {
+    const service = (await kalo.listServices()).find((one) => one.urlContextRoot === "/doors")!;
+    const [app] = await kalo.listAuthApps(service.id);
+    const [user] = await kalo.listUsers(service.id, app.id);
+    const [schema] = await kalo.listSchemas(service.id);
+    const [dbObject] = await kalo.listDbObjects(schema.id);
+    return { app, dbObject, schema, service, user };
+  };
+  const { app, dbObject, schema, service, user } = await read();
+  const on = { schema: schema.id, service: service.id, user: user.id! };
+  const box = (name: string) => page.getByRole("checkbox", { name });
+  const forms: Array<[open: () => Promise<unknown>, shown: Locator, close: () => Promise<void>]> = [
+    [
+      () => hub.showKaloServiceDialog(backend, service),
+      box("Published"),
+      () => kalo.updateService(on.service, "/doors", "", { enabled: 0 }),
+    ],
+    [
+      () => hub.showKaloAuthAppDialog(backend, app),
+      box("Limit to registered users"),
+      () => kalo.updateAuthApp(app.id!, { enabled: false }),
+    ],
+    [
+      () => hub.showKaloUserDialog(backend, app, user),
+      box("Permit Login"),
+      () => kalo.updateUser(on.user, { loginPermitted: false }, []),
+    ],
+    [
+      () => hub.showKaloSchemaDialog(backend, schema.name, schema),
+      page.getByText("Access ENABLED"),
+      () => kalo.updateSchema(on.schema, undefined, undefined, undefined, true, 0),
+    ],
+    [
+      () => hub.showKaloDbObjectDialog(backend, { dbObject, createObject: false }),
+      page.getByText("}", { exact: true }).first(),
+      () =>
+        kalo.updateDbObject(dbObject.id, "", "", on.schema, {
+          dbSchemaId: on.schema,
+          requiresAuth: true,
+        }),
+    ],
+  ];
+  for (const [open, shown, close] of forms) {
+    const stored = open();
+    await expect.element(shown).toBeVisible();
+    await close();
+    await ok.click();
+    await stored;
+  }
+  expect(failures).toEqual([]);
+  const closed = await read();
+  expect(closed).toMatchObject({
+    app: { enabled: false },
+    dbObject: { requiresAuth: 1 },
+    schema: { enabled: 0, requiresAuth: 1 },
+    service: { enabled: 0 },
+    user: { loginPermitted: false },
+  });
+  expect(await kalo.listUserRoles(on.user)).toEqual([]);
+
+  // A list that was read before shows what holds now.
+  const again = hub.showKaloDbObjectDialog(backend, {
+    dbObject: { ...dbObject, requiresAuth: 0 },
+    createObject: false,
+  });
+  await expect.element(box("Auth. Required")).toBeChecked();
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await again;
 });
 
 it("stores no mapping of which it cannot read the table", async () => {

@@ -565,13 +565,14 @@ export class ShellInterfaceKalo extends withCommands(SessionFamily, kaloCommands
     return this.runWith(addApp, values);
   }
 
+  /** What is left out stays as it is. */
   updateSchema(
     schemaId: string,
-    serviceId: string,
-    schemaName: string,
-    requestPath: string,
-    requiresAuth: boolean,
-    enabled: KaloServiceAccess,
+    serviceId?: string,
+    schemaName?: string,
+    requestPath?: string,
+    requiresAuth?: boolean,
+    enabled?: KaloServiceAccess,
     itemsPerPage?: number | null,
     comments?: string,
     options?: FreeRecord,

@@ -1,3 +1,4 @@
+import { writeJson } from "../../../protocol/exact-json";
 import { type DialogRequest, DialogResponseClosure, errorText, ui } from "../../base";
 import { requisitions } from "../../messaging";
 
@@ -49,6 +50,23 @@ export function report(message: string): void {
   requisitions.executeRemote("refreshConnection");
   void ui.showInformationMessage(message);
 }
+
+/**
+ * Of a form's record, what differs from the one that the form was filled from. The rest may have been changed
+ * elsewhere since.
+ */
+export function changesOf<Entered extends object>(
+  entered: Entered,
+  held: object,
+): Partial<Entered> {
+  const changed = Object.entries(entered).filter(
+    ([name, value]) => plainText(value) !== plainText(held[name as keyof typeof held]),
+  );
+  return Object.fromEntries(changed) as Partial<Entered>;
+}
+
+/** Records hold flags as numbers, and nothing where forms hold an empty text. */
+const plainText = (value: unknown) => writeJson(value === true ? 1 : value || null);
 
 /** A tree may have read its records long ago. What is edited is what holds now. */
 export async function renew<Held extends { id?: string }>(

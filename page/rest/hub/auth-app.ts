@@ -3,7 +3,7 @@ import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloAuthApp, KaloService } from "../../messaging/shell/kalo-records";
 import type { KaloAuthAppDialogResult } from "../dialogs/auth-app-dialog";
 import { jsonLines, readJson } from "../dialogs/checks";
-import { askAndStore, renew, report, type ShowDialog, succeeds } from "./asking";
+import { askAndStore, changesOf, renew, report, type ShowDialog, succeeds } from "./asking";
 
 export async function editAuthApp(
   show: ShowDialog,
@@ -16,7 +16,7 @@ export async function editAuthApp(
     await renew(app, () => kalo.listAuthApps());
     const authVendors = await kalo.getAuthVendors();
     const roles = await kalo.listRoles();
-    const role = roles.find(({ id }) => id === app?.defaultRoleId) ?? roles[0];
+    const role = app ? roles.find(({ id }) => id === app.defaultRoleId) : roles[0];
     const request = {
       id: "kaloAuthenticationAppDialog",
       type: KaloDialogType.KaloAuthenticationApp,
@@ -40,10 +40,10 @@ export async function editAuthApp(
         ...fields,
         authVendorId: authVendors.find(({ name }) => name === authVendorName)?.id ?? "",
         defaultRoleId: roles.find(({ caption }) => caption === defaultRoleName)?.id ?? null,
-        options: readJson(result.options) ?? {},
+        options: readJson(result.options),
       };
       if (app) {
-        await kalo.updateAuthApp(app.id ?? "", record);
+        await kalo.updateAuthApp(app.id ?? "", changesOf(record, app));
         Object.assign(app, record, { authVendor: authVendorName });
       } else {
         const { authAppId } = await kalo.addAuthApp(record, undefined, service?.id);

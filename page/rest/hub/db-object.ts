@@ -2,7 +2,7 @@ import { KaloDialogType } from "../../base";
 import { requisitions, type ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloDbObject } from "../../messaging/shell/kalo-records";
 import type { KaloDbObjectDialogResult } from "../dialogs/db-object-dialog";
-import { askAndStore, renew, report, type ShowDialog, succeeds } from "./asking";
+import { askAndStore, changesOf, renew, report, type ShowDialog, succeeds } from "./asking";
 
 /** Publishes a table, view or routine, or changes how it is published. */
 export async function editDbObject(
@@ -44,10 +44,11 @@ export async function editDbObject(
 
 async function store(
   { kalo }: ShellInterfaceSqlEditor,
-  { authStoredProcedure = "", id, name: formerName, requestPath: formerPath }: KaloDbObject,
+  listed: KaloDbObject,
   result: KaloDbObjectDialogResult,
   isNew: boolean,
 ): Promise<string> {
+  const { authStoredProcedure = "", id, name: formerName, requestPath: formerPath } = listed;
   const { dbSchemaPath, servicePath, ...fields } = result;
   const service = (await kalo.listServices()).find((one) => one.fullServicePath === servicePath);
   const schemas = service ? await kalo.listSchemas(service.id) : [];
@@ -66,7 +67,8 @@ async function store(
     );
   } else {
     const { crudOperations: _, objectType: __, ...value } = fields;
-    const stored = { ...value, itemsPerPage: itemsPerPage ?? null, dbSchemaId: schema.id };
+    const change = changesOf({ ...value, itemsPerPage: itemsPerPage ?? null }, listed);
+    const stored = { ...change, dbSchemaId: schema.id };
     await kalo.updateDbObject(id, formerName, formerPath, schema.id, stored);
   }
   return schema.id;

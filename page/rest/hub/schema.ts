@@ -3,7 +3,7 @@ import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloSchema } from "../../messaging/shell/kalo-records";
 import { jsonLines, readJson } from "../dialogs/checks";
 import type { KaloSchemaDialogResult } from "../dialogs/schema-dialog";
-import { askAndStore, renew, report, type ShowDialog, succeeds } from "./asking";
+import { askAndStore, changesOf, renew, report, type ShowDialog, succeeds } from "./asking";
 
 /** Resolves with the id of the chosen service, or with an empty text when nothing was stored. */
 export async function editSchema(
@@ -55,19 +55,26 @@ async function store(
   result: KaloSchemaDialogResult,
   schema?: KaloSchema,
 ): Promise<void> {
-  const { comments, dbSchemaName, enabled, requestPath, requiresAuth, serviceId } = result;
-  const itemsPerPage = Number(result.itemsPerPage) || null;
-  const options = readJson(result.options);
-  const metadata = readJson(result.metadata) ?? undefined;
+  const { dbSchemaName: name, ...fields } = result;
+  const record = {
+    ...fields,
+    name,
+    itemsPerPage: Number(result.itemsPerPage) || null,
+    options: readJson(result.options),
+    metadata: readJson(result.metadata),
+  };
+  const { comments, enabled, itemsPerPage, metadata, options, requestPath, requiresAuth } = record;
   if (schema) {
+    const change = changesOf(record, schema);
     await kalo.updateSchema(
-      ...([schema.id, serviceId, dbSchemaName, requestPath, requiresAuth, enabled] as const),
-      ...([itemsPerPage, comments, options, metadata] as const),
+      ...([schema.id, change.serviceId, change.name, change.requestPath] as const),
+      ...([change.requiresAuth, change.enabled, change.itemsPerPage, change.comments] as const),
+      ...([change.options, change.metadata] as const),
     );
   } else {
     await kalo.addSchema(
-      ...([serviceId, dbSchemaName, enabled, requestPath, requiresAuth, options] as const),
-      ...([itemsPerPage ?? undefined, comments, metadata] as const),
+      ...([record.serviceId, name, enabled, requestPath, requiresAuth, options] as const),
+      ...([itemsPerPage ?? undefined, comments, metadata ?? undefined] as const),
     );
   }
 }

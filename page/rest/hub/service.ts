@@ -3,7 +3,7 @@ import { requisitions, type ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloService } from "../../messaging/shell/kalo-records";
 import { jsonLines, readJson } from "../dialogs/checks";
 import type { KaloServiceDialogResult } from "../dialogs/service-dialog";
-import { askAndStore, renew, type ShowDialog, succeeds } from "./asking";
+import { askAndStore, changesOf, renew, type ShowDialog, succeeds } from "./asking";
 
 const newServiceOptions = {
   headers: {
@@ -76,27 +76,27 @@ function startValues(service: Partial<KaloService> = {}) {
 
 async function update(
   { kalo }: ShellInterfaceSqlEditor,
-  { id, urlContextRoot, urlHostName }: KaloService,
+  service: KaloService,
   result: KaloServiceDialogResult,
   formerApps: string[],
 ): Promise<void> {
+  const { id, urlContextRoot, urlHostName } = service;
   const { isCurrent, linkedAuthAppIds, protocols, servicePath, ...fields } = result;
-  await kalo.updateService(id, urlContextRoot, urlHostName, {
+  const record = {
     ...fields,
     urlContextRoot: servicePath,
     urlProtocol: protocols,
-    // The form doesn't show it.
-    urlHostName: urlHostName ?? "",
     options: readJson(result.options),
     metadata: readJson(result.metadata),
-  });
+  };
+  await kalo.updateService(id, urlContextRoot, urlHostName, changesOf(record, service));
   for (const app of formerApps) {
     if (!linkedAuthAppIds.includes(app)) await kalo.unlinkAuthAppFromService(app, id);
   }
   for (const app of linkedAuthAppIds) {
     if (!formerApps.includes(app)) await kalo.linkAuthAppToService(app, id);
   }
-  if (isCurrent) await kalo.setCurrentService(id);
+  if (isCurrent && !service.isCurrent) await kalo.setCurrentService(id);
   void ui.showInformationMessage("The KALO service has been successfully updated.");
 }
 

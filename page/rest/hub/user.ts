@@ -3,7 +3,7 @@ import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloAuthApp, KaloUser, KaloUserRole } from "../../messaging/shell/kalo-records";
 import { readJson } from "../dialogs/checks";
 import { type KaloUserDialogResult, unknownRole } from "../dialogs/user-dialog";
-import { askAndStore, renew, report, type ShowDialog, succeeds } from "./asking";
+import { askAndStore, changesOf, renew, report, type ShowDialog, succeeds } from "./asking";
 
 export async function editUser(
   show: ShowDialog,
@@ -41,21 +41,20 @@ export async function editUser(
       const { authString, email, loginPermitted, mappedUserId, name, vendorUserId } = result;
       const [options, appOptions] = [readJson(result.options), readJson(result.appOptions)];
       if (user?.id) {
-        await kalo.updateUser(
-          user.id,
-          {
-            authAppId: authApp.id,
-            name,
-            email: email || null,
-            vendorUserId: vendorUserId || null,
-            loginPermitted,
-            mappedUserId: mappedUserId || null,
-            options,
-            appOptions,
-            authString: authString || null,
-          },
-          roles,
-        );
+        const record = {
+          name,
+          email: email || null,
+          vendorUserId: vendorUserId || null,
+          loginPermitted,
+          mappedUserId: mappedUserId || null,
+          options,
+          appOptions,
+          authString: authString || null,
+        };
+        const isSame =
+          roles.length === userRoles.length &&
+          userRoles.every(({ roleId }) => chosen.includes(roleId));
+        await kalo.updateUser(user.id, changesOf(record, user), isSame ? undefined : roles);
         Object.assign(user, { name, email, vendorUserId, loginPermitted, mappedUserId });
         Object.assign(user, { options: options ?? undefined, appOptions: appOptions ?? undefined });
       } else {

@@ -1,4 +1,5 @@
 import { type CommandArguments, isRecord } from "../../arguments";
+import { fieldNames, type MappedTable, mappedTable } from "../../rest/http/mapping";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
 import { columnEntries } from "../../rest/relations";
 import { queryRows } from "../../sessions/query-rows";
@@ -126,29 +127,13 @@ export async function objectsOf(
     .map(({ definition, id }) => ({ ...(definition as Record<string, unknown>), id }));
 }
 
-interface NamedField extends Field {
-  name?: string;
-  enabled?: boolean;
-  object_reference?: { unnest?: boolean; reduce_to_value_of_field_id?: string };
-}
-
-/** Each name stands once in a document. What is merged belongs to the document above. */
-function checkNames(fields: NamedField[]): void {
-  const owners = new Map(fields.map((field) => [field.represents_reference_id, field]));
-  const seen = new Set<string>();
-  for (const { enabled, name, object_reference: reference, parent_reference_id } of fields) {
-    const isReduced = Boolean(reference?.reduce_to_value_of_field_id);
-    if (!enabled || (reference?.unnest && !isReduced)) continue;
-    let parent = parent_reference_id;
-    let owner = parent ? owners.get(parent) : undefined;
-    if (owner?.object_reference?.reduce_to_value_of_field_id) continue;
-    while (owner?.object_reference?.unnest) {
-      parent = owner.parent_reference_id;
-      owner = parent ? owners.get(parent) : undefined;
-    }
-    const place = JSON.stringify([parent ?? "", name]);
-    if (seen.has(place)) throw new Error(`Two fields have the name "${name}".`);
-    seen.add(place);
+/** Each name stands once in a document, as the HTTP service will read the mapping. */
+function checkNames(table: MappedTable): void {
+  const names = fieldNames(table);
+  const twice = names.find((name, index) => names.indexOf(name) < index);
+  if (twice !== undefined) throw new Error(`Two fields have the name "${twice}".`);
+  for (const reference of table.references) {
+    if (!reference.reducedTo) checkNames(reference.table);
   }
 }
 
@@ -159,7 +144,8 @@ export async function publish(
   objects: unknown[],
 ): Promise<string> {
   checkItemsPerPage(record);
-  for (const object of objects.filter(isRecord)) checkNames((object.fields ?? []) as NamedField[]);
+  const place = { schema: "", table: String(record.name) };
+  for (const object of objects.filter(isRecord)) checkNames(mappedTable(object, place));
   const schema = await metadata.get("db_schema", String(record.db_schema_id));
   checkPath(record, await metadata.list("db_object", { db_schema_id: schema.id }));
   const known = record.id as string | undefined;

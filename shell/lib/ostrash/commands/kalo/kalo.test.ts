@@ -121,6 +121,27 @@ it("publishes a table with the tables around it, and grants only what that needs
   expect(await grants()).toEqual([]);
 });
 
+it("stores no document in which two fields have the same name, whoever has designed it", async () => {
+  await addService();
+  await root.execute("CREATE REST SCHEMA /s ON /shop FROM shop");
+  const view = (path: string, mapping: string) =>
+    root.execute(`CREATE REST VIEW ${path} ON SERVICE /shop SCHEMA /s AS shop.orders ${mapping}`);
+  // Other documents, within this one or not, have names of their own.
+  await view("/o", "{ id: id, status: status, customers: shop.customers { id: id } }");
+  await view("/reduced", "{ id: id, items: shop.order_items @UNNEST { id: line } }");
+  const merged = "customers: shop.customers @UNNEST { cid: id, status: city }";
+  const twice = 'Two fields have the name "status".';
+  await expect(view("/m", `{ id: id, status: status, ${merged} }`)).rejects.toThrow(twice);
+
+  const [{ id: schema_id }] = await run("list.schemas");
+  const [{ id }] = await run("list.db_objects", { schema_id });
+  const [object] = await run("get.objects", { db_object_id: id });
+  const fields = await run("get.object_fields_with_references", { object_id: object.id });
+  fields[0].name = "status";
+  const value = { db_schema_id: schema_id, objects: [{ ...object, fields }] };
+  await expect(run("update.db_object", { db_object_id: id, value })).rejects.toThrow(twice);
+});
+
 it("serves what each server offers at an address of its own", async () => {
   const answer = async (address: string) =>
     (await fetch(`${address}/authentication/status`)).status;
