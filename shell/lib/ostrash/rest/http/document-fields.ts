@@ -65,18 +65,24 @@ export function listIn(document: Document, reference: MappedReference): Document
   throw new Refusal(400, `The field "${reference.name}" must be a list of records.`);
 }
 
+/** Where no row is merged, its fields are null. */
+export const isEmpty = (document: Document): boolean =>
+  Object.values(document).every((value) => withoutNullMarks(value) === null);
+
 /** Undefined where the document doesn't speak of the other row, null where it names none. */
 export function nestedIn(
   document: Document,
-  { isMerged, name, reducedTo, table }: MappedReference,
+  { isMerged, keys, name, reducedTo, table }: MappedReference,
 ): Document | null | undefined {
   if (reducedTo) return undefined;
   if (isMerged) {
     const names = fieldNames(table).filter((one) => one in document);
-    // Where no row is merged, its fields are null.
-    return names.some((one) => withoutNullMarks(document[one]) !== null)
-      ? Object.fromEntries(names.map((one) => [one, document[one]]))
-      : undefined;
+    if (names.length === 0) return undefined;
+    const nested = Object.fromEntries(names.map((one) => [one, document[one]]));
+    const hasKey = table.columns.some(
+      (one) => one.name in nested && keys.some(({ to }) => to === one.column),
+    );
+    return hasKey && isEmpty(nested) ? null : nested;
   }
   const nested = withoutNullMarks(document[name]);
   if (nested === undefined || nested === null) return nested;

@@ -54,6 +54,14 @@ export class DocumentRows {
     return rows[0] && linkIn(rows[0], { keys });
   }
 
+  /** The columns that tell the table's rows from each other, whatever of them a mapping shows. */
+  async primaryKeyOf(table: MappedTable): Promise<string[]> {
+    const columns = (await this.columnsOf(table)).filter(({ role }) => role === "PRI");
+    // A view has none but what its mapping says.
+    if (columns.length === 0) return keyColumns(table).map(({ column }) => column);
+    return columns.map(({ name }) => String(name));
+  }
+
   /** Without a key of its own, it is the row that was there before. */
   async keyOfOne(
     table: MappedTable,
@@ -85,12 +93,7 @@ export class DocumentRows {
     const isMissing = (name: string) => values[name] === undefined || values[name] === null;
     const missing = keyColumns(table).filter(({ column }) => isMissing(column));
     if (missing.length === 0) return undefined;
-    const columns = await this.ask(
-      table,
-      `SELECT COLUMN_NAME AS name, COLUMN_DEFAULT AS value, EXTRA AS extra
-       FROM information_schema.COLUMNS WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ?`,
-      [table.schema, table.table],
-    );
+    const columns = await this.columnsOf(table);
     let counted: string | undefined;
     for (const { column } of missing) {
       const { extra, value } = columns.find(({ name }) => name === column) ?? {};
@@ -103,6 +106,15 @@ export class DocumentRows {
       } else values[column] = value;
     }
     return counted;
+  }
+
+  private columnsOf(table: MappedTable): Promise<QueriedRow[]> {
+    return this.ask(
+      table,
+      `SELECT COLUMN_NAME AS name, COLUMN_DEFAULT AS value, EXTRA AS extra, COLUMN_KEY AS role
+       FROM information_schema.COLUMNS WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ?`,
+      [table.schema, table.table],
+    );
   }
 
   /** Once for all rows of a table or relation. */

@@ -630,6 +630,47 @@ it("refuses a document that says two things of one row", async () => {
   ]);
 });
 
+it("changes of merged rows the one that the document names, also to nothing", async () => {
+  for (const sql of [
+    "CREATE TABLE shop.owners (id INT PRIMARY KEY, name TEXT, phone TEXT)",
+    "CREATE TABLE shop.cats (id INT PRIMARY KEY, owner INT, FOREIGN KEY (owner) REFERENCES shop.owners (id))",
+    "CREATE TABLE shop.chips (cat INT PRIMARY KEY, code TEXT, FOREIGN KEY (cat) REFERENCES shop.cats (id))",
+  ]) {
+    await root.execute(sql);
+  }
+  await offer(
+    "/cats",
+    `shop.cats @UPDATE { id: id, ownerId: owner,
+       owner: shop.owners @UNNEST @UPDATE { key: id, name: name, phone: phone },
+       chip: shop.chips @UNNEST @INSERT @UPDATE { code: code } }`,
+  );
+  const ann = [1, "Ann", "11"];
+  const bob = [2, "Bob", null];
+  for (const [body, owner, owners, code] of [
+    [{ ownerId: 2, name: "Rob" }, 2, [ann, [2, "Rob", null]], "x"],
+    // What was read of the former one is sent back with it.
+    [{ ownerId: 2, key: 1, name: "Rob", phone: "11" }, 2, [ann, [2, "Rob", null]], "x"],
+    [{ key: 2, name: "Ann", phone: "11" }, 2, [ann, bob], "x"],
+    [{ ownerId: null, name: null, phone: null }, null, [ann, bob], "x"],
+    [{ key: null, name: null, phone: null }, null, [ann, bob], "x"],
+    [{ phone: null }, 1, [[1, "Ann", null], bob], "x"],
+    [{ code: null }, 1, [ann, bob], null],
+  ] as const) {
+    for (const table of ["chips", "cats", "owners"])
+      await root.execute(`DELETE FROM shop.${table}`);
+    await root.execute("INSERT INTO shop.owners VALUES (1, 'Ann', '11'), (2, 'Bob', NULL)");
+    await root.execute("INSERT INTO shop.cats VALUES (1, 1)");
+    await root.execute("INSERT INTO shop.chips VALUES (1, 'x')");
+    const [status] = await send("PUT", "/shop/cats/1", JSON.stringify(body));
+    const held = [
+      await root.rows("SELECT owner FROM shop.cats"),
+      await root.rows("SELECT * FROM shop.owners ORDER BY id"),
+      await root.rows("SELECT code FROM shop.chips"),
+    ];
+    expect([body, status, ...held]).toEqual([body, 200, [[owner]], owners, [[code]]]);
+  }
+});
+
 it("leaves a row bound to one that its reader may not see", async () => {
   for (const sql of [
     "CREATE TABLE shop.safes (id INT PRIMARY KEY, owner BINARY(16))",

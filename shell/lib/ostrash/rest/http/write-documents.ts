@@ -2,7 +2,14 @@ import { writeJson } from "../../../../../protocol/exact-json";
 import { quoted } from "../../../../../protocol/quoted-names";
 import { changeRows, queryRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
-import { checkFixedFields, checkKey, keyValues, listIn, nestedIn } from "./document-fields";
+import {
+  checkFixedFields,
+  checkKey,
+  isEmpty,
+  keyValues,
+  listIn,
+  nestedIn,
+} from "./document-fields";
 import { checkOne, DocumentRows, linkIn, refused, toItself } from "./document-rows";
 import { bound, type Condition, join, ownerId, ownRows, withValues } from "./filter";
 import { columnValue, isSame, withoutNullMarks } from "./json-text";
@@ -65,8 +72,14 @@ export class DocumentWriter {
   ): Promise<void> {
     const isChanged = (name: string) =>
       name in document && !isSame(withoutNullMarks(document[name]), held[name]);
-    // The fields of a merged row count together.
-    const merged = table.references.flatMap((one) => (one.isMerged ? [fieldNames(one.table)] : []));
+    // The fields of a merged row count together. Where the document names another row, those that are still the
+    // former one's say nothing of it.
+    const merged: string[][] = [];
+    for (const reference of table.references.filter(({ isMerged }) => isMerged)) {
+      const isOther = keyFields(table, reference).some(isChanged);
+      if (isOther && (await this.rows.linkOf(table, reference, key))) continue;
+      merged.push(fieldNames(reference.table));
+    }
     const changes = Object.entries(document).filter(([name]) =>
       (merged.find((names) => names.includes(name)) ?? [name]).some(isChanged),
     );
@@ -132,8 +145,14 @@ export class DocumentWriter {
       const nested = nestedIn(document, reference);
       if (nested === undefined) continue;
       const held = key && (await this.rows.linkOf(table, reference, key));
-      const named = linkIn(values, reference);
-      const found = nested && (await this.writeOne(reference, nested, key ? held : named));
+      const own = reference.keys.map(({ from, to }) => [
+        from,
+        from in values ? values[from] : held?.[to],
+      ]);
+      const named = linkIn(Object.fromEntries(own), reference);
+      // New rows leave the named one as it is, where they say nothing of it.
+      if (reference.isMerged && nested && isEmpty(nested) && !(key && named)) continue;
+      const found = nested && (await this.writeOne(reference, nested, named));
       const isOther = found && writeJson(found) !== writeJson(held);
       for (const { from, to } of reference.keys) {
         // The key may stand in the document itself, too. What differs from before is meant.
@@ -189,13 +208,15 @@ export class DocumentWriter {
       const link = await this.rows.linkOf(table, reference, key);
       const before = held && !reference.isMerged ? listIn(held, reference) : undefined;
       if (link) await this.writeList(reference, list, link, before);
-      else if (list.length > 0) throw refused(reference.table, "inserted without a key");
+      else if (!list.every((one) => reference.isMerged && isEmpty(one))) {
+        throw refused(reference.table, "inserted without a key");
+      }
     }
   }
 
   /** `before` is the list as it was before anything of the document was written. */
   private async writeList(
-    { isUnique, table }: MappedReference,
+    { isMerged, isUnique, table }: MappedReference,
     list: Document[],
     link: Values,
     before?: Document[],
@@ -212,6 +233,7 @@ export class DocumentWriter {
         ({ fields }) => fields,
       );
     const held = before ?? (await read(withValues(link, "t.")));
+    if (held.length === 0 && list.every((one) => isMerged && isEmpty(one))) return;
     const gone = new Map(held.map((fields) => [writeJson(keyOf(fields)), fields]));
     if (gone.size < held.length || (isKeyless && held.length > 0)) {
       // Nothing tells these rows from each other.
@@ -233,21 +255,24 @@ export class DocumentWriter {
     // First, since new rows may take their places.
     for (const fields of gone.values()) {
       const key = keyOf(fields) as Values;
-      this.list(table, key, false);
+      await this.list(table, key, false);
       await this.delete(table, key);
     }
     for (const { key, known, nested } of wanted) {
-      if (key && !isUnique) this.list(table, (known && keyOf(known)) ?? key, true);
+      if (key && !isUnique) await this.list(table, (known && keyOf(known)) ?? key, true);
       if (key && known) await this.writeKnown(table, key, nested, known, link);
       else await this.insert(table, nested, link);
     }
   }
 
   /** A row that one list keeps must not go, or come back without what no list shows. */
-  private list(table: MappedTable, key: Values, isKept: boolean): void {
-    const names = keyColumns(table).map(({ column }) => column);
-    if (names.some((name) => !(name in key))) return;
-    const row = writeJson([table.schema, table.table, ...names.map((name) => key[name])]);
+  private async list(table: MappedTable, key: Values, isKept: boolean): Promise<void> {
+    const names = await this.rows.primaryKeyOf(table);
+    if (names.length === 0) return;
+    const isWhole = names.every((name) => name in key);
+    const own = isWhole ? key : await this.rows.linkOf(table, toItself(names), key);
+    if (!own) return;
+    const row = writeJson([table.schema, table.table, ...names.map((name) => own[name])]);
     if ((this.listed.get(row) ?? isKept) !== isKept) throw refused(table, "both kept and left out");
     this.listed.set(row, isKept);
   }
@@ -266,4 +291,14 @@ export class DocumentWriter {
     checkFixedFields(table, nested, held);
     await this.update(table, key, nested, held, link);
   }
+}
+
+/** The fields that say which row a reference means: the table's own ones, and those of the other row. */
+function keyFields({ columns }: MappedTable, { keys, table }: MappedReference): string[] {
+  const names = new Set(keys.map(({ from }) => from));
+  const others = new Set(keys.map(({ to }) => to));
+  return [
+    ...columns.filter(({ column }) => names.has(column)),
+    ...table.columns.filter(({ column }) => others.has(column)),
+  ].map(({ name }) => name);
 }
