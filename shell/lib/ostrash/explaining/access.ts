@@ -16,7 +16,7 @@ export function accessOf(detail: string): Access | undefined {
   const key = /INDEX ([^\s(]+)/.exec(using)?.[1].replace(/^.*\./, "");
   const condition = /\((.*)\)$/.exec(using)?.[1];
   const isPrimary = /PRIMARY KEY/.test(using);
-  const equals = condition !== undefined && !/[<>]/.test(condition);
+  const equals = condition !== undefined && !/[<>]/.test(condition.replaceAll("<expr>", ""));
   const type =
     word === "SCAN" ? (key ? "index" : "ALL") : !equals ? "range" : isPrimary ? "eq_ref" : "ref";
   // Other keys are made with names of their own.

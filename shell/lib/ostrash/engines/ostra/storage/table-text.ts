@@ -1,10 +1,10 @@
 import { readExpression } from "../reading/expressions";
 import { rowNumberColumn } from "../translating/changes";
-import { ignoresCase, isLongDecimal } from "../translating/comparisons";
+import { collated, ignoresCase, isLongDecimal, sortable } from "../translating/comparisons";
 import { expression } from "../translating/expressions";
 import { tableColumns } from "../translating/queries";
-import { Scope } from "../translating/scope";
-import { quoteName, quoteText, type Translation } from "../translating/translation";
+import { Scope, sameName } from "../translating/scope";
+import { type Piece, quoteName, quoteText, type Translation } from "../translating/translation";
 import { type ColumnType, familyOf } from "../types/column-type";
 import type {
   ColumnDefinition,
@@ -45,14 +45,19 @@ function storageOf(type: ColumnType): string {
 export const counterEnd = "~up to ";
 
 /** The expression in terms of the table's own columns, for what stays in the file. */
-function lasting(t: Translation, definition: TableDefinition, text: StoredText): string {
+function lasting(
+  t: Translation,
+  definition: TableDefinition,
+  text: StoredText,
+  write = ({ sql }: Piece) => sql,
+): string {
   const scope = new Scope();
   const source = scope.add({ name: definition.name, columns: tableColumns(definition) });
-  const { sql } = t.around.parse(text, (cursor) =>
+  const piece = t.around.parse(text, (cursor) =>
     t.hostedBy("table", () => expression(t, scope, readExpression(cursor))),
   );
   // SQLite wants bare columns here.
-  return sql.replaceAll(`${source.sql}.`, "");
+  return write(piece).replaceAll(`${source.sql}.`, "");
 }
 
 function columnText(t: Translation, definition: TableDefinition, column: ColumnDefinition): string {
@@ -106,33 +111,46 @@ export function tableText(t: Translation, definition: TableDefinition, table: st
   return `CREATE TABLE ${table} (${parts.join(", ")})`;
 }
 
-function keyParts(t: Translation, definition: TableDefinition, key: KeyDefinition): string {
+/** What a key holds: the bare columns, or else what queries compare and sort by. */
+function keyParts(
+  t: Translation,
+  definition: TableDefinition,
+  key: KeyDefinition,
+  write = collated,
+): string {
   return key.parts
     .map((part) => {
       const value = part.expression
-        ? lasting(t, definition, part.expression)
-        : quoteName(part.column!);
+        ? lasting(t, definition, part.expression, write)
+        : write({ sql: quoteName(part.column!), type: typeOf(definition, part), column: true });
       return part.descending ? `${value} DESC` : value;
     })
     .join(", ");
 }
 
-/** The name of a key in its file, where the keys of all tables share their names. */
-export function keyName(table: string, key: string): string {
-  return `${table}.${key}`;
+const typeOf = ({ columns }: TableDefinition, part: KeyDefinition["parts"][number]) =>
+  columns.find(({ name }) => sameName(name, part.column ?? ""))?.type;
+
+/** The names of a key in its file, where the keys of all tables share their names. */
+export function keyNames(table: string, key: string): string[] {
+  return [`${table}.${key}`, `${table}.~sorted.${key}`];
 }
 
 /** The statements that make the table's further keys. */
 export function keyTexts(t: Translation, definition: TableDefinition, schema: string): string[] {
   return definition.keys
-    .filter((key) => key.name !== "PRIMARY" && key.kind === "BTREE")
-    .map((key) => {
+    .filter((key) => key.kind === "BTREE")
+    .flatMap((key) => {
       // The file keeps whole values; a key over the first letters of texts must not refuse more.
       const unique = key.unique && key.parts.every((part) => part.length === undefined);
-      const name = `${schema}.${quoteName(keyName(definition.name, key.name))}`;
-      return (
-        `CREATE ${unique ? "UNIQUE " : ""}INDEX ${name} ` +
-        `ON ${quoteName(definition.name)} (${keyParts(t, definition, key)})`
-      );
+      const [name, sortedName] = keyNames(definition.name, key.name);
+      const text = (kind: string, name: string, parts: string) =>
+        `CREATE ${kind} ${schema}.${quoteName(name)} ON ${quoteName(definition.name)} (${parts})`;
+      const parts = keyParts(t, definition, key);
+      const texts =
+        key.name === "PRIMARY" ? [] : [text(unique ? "UNIQUE INDEX" : "INDEX", name, parts)];
+      // Long decimals, times and enums are compared and sorted by something else than they are kept as.
+      const sorted = keyParts(t, definition, key, (piece) => sortable(t, piece));
+      return sorted === parts ? texts : [...texts, text("INDEX", sortedName, sorted)];
     });
 }

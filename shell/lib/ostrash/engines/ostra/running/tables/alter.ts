@@ -1,7 +1,7 @@
 import { serverError } from "../../errors";
 import type { StatementOf } from "../../reading/statement";
 import type { ServerSession } from "../../session/server-session";
-import { keyName, keyTexts, tableText } from "../../storage/table-text";
+import { keyTexts, tableText } from "../../storage/table-text";
 import { defaultOf, stored } from "../../translating/column-values";
 import { sameName } from "../../translating/scope";
 import { type FoundTable, quoteName, type Translation } from "../../translating/translation";
@@ -13,6 +13,7 @@ import {
   build,
   buildKeys,
   checkForeignKeys,
+  dropKeys,
   hasSequence,
   hasUniqueKey,
   renewMentions,
@@ -117,11 +118,7 @@ function replaceKeys(
 ): void {
   const alias = session.connection.schemas.attach(schema);
   if (keyTexts(t, old, alias).join() === keyTexts(t, definition, alias).join()) return;
-  for (const key of old.keys) {
-    session.connection.database.exec(
-      `DROP INDEX IF EXISTS ${alias}.${quoteName(keyName(old.name, key.name))}`,
-    );
-  }
+  dropKeys(session, schema, old);
   buildKeys(session, t, schema, definition);
 }
 

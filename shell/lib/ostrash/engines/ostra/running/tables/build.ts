@@ -1,6 +1,6 @@
 import { serverError } from "../../errors";
 import type { ServerSession } from "../../session/server-session";
-import { keyTexts, tableText } from "../../storage/table-text";
+import { keyNames, keyTexts, tableText } from "../../storage/table-text";
 import { rowNumberColumn } from "../../translating/changes";
 import { sameName } from "../../translating/scope";
 import { quoteName, type Translation } from "../../translating/translation";
@@ -42,6 +42,13 @@ export function buildKeys(
       const candidates = list ? { columns, sql: `SELECT ${list} FROM ${table}` } : undefined;
       session.connection.change({ ...change, candidates }, {});
     }
+  }
+}
+
+export function dropKeys(session: ServerSession, schema: string, table: TableDefinition): void {
+  const alias = session.connection.schemas.attach(schema);
+  for (const name of table.keys.flatMap((key) => keyNames(table.name, key.name))) {
+    session.connection.database.exec(`DROP INDEX IF EXISTS ${alias}.${quoteName(name)}`);
   }
 }
 

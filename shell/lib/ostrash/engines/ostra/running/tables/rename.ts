@@ -1,12 +1,11 @@
 import { serverError } from "../../errors";
 import type { StatementOf } from "../../reading/statement";
 import type { ServerSession } from "../../session/server-session";
-import { keyName } from "../../storage/table-text";
 import { nameKey, sameName } from "../../translating/scope";
 import { quoteName } from "../../translating/translation";
 import type { ForeignKey, TableDefinition } from "../../types/definitions";
 import { changeStructure, schemaForChange } from "../structure";
-import { buildKeys, renewMentions } from "./build";
+import { buildKeys, dropKeys, renewMentions } from "./build";
 
 export function renameTables(session: ServerSession, node: StatementOf<"rename tables">): void {
   checkRenaming(session, node);
@@ -68,9 +67,7 @@ function renameTable(
     (t) => {
       const alias = schemas.attach(schema);
       const renamed = { ...table, name };
-      for (const key of table.keys) {
-        database.exec(`DROP INDEX IF EXISTS ${alias}.${quoteName(keyName(table.name, key.name))}`);
-      }
+      dropKeys(session, schema, table);
       // SQLite takes a name that differs in its case alone for the same.
       for (const [from, to] of [
         [table.name, "~new"],

@@ -1,0 +1,65 @@
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { TestServer } from "../testing/test-server";
+
+const server = new TestServer();
+const client = server.connect();
+
+afterAll(() => server.stop());
+
+/** How the plan comes to the rows of each table, and whether it sorts them. */
+const access = (sql: string) =>
+  client
+    .rows(`EXPLAIN FORMAT=TRADITIONAL ${sql}`)
+    .map((row) => `${row[3]} ${row[4]} ${row[7] ?? ""}`);
+
+describe.each([
+  ["INT", "5"],
+  ["BIGINT UNSIGNED", "5"],
+  ["DECIMAL(10,2)", "5.25"],
+  ["DECIMAL(19,4)", "5.25"],
+  ["DOUBLE", "5.25e0"],
+  ["VARCHAR(20)", "'b'"],
+  ["VARCHAR(20) COLLATE utf8mb4_bin", "'b'"],
+  ["VARBINARY(20)", "x'62'"],
+  ["DATE", "'2024-01-02'"],
+  ["DATETIME(3)", "'2024-01-02 03:04:05'"],
+  ["TIME", "'03:04:05'"],
+  ["ENUM('c', 'b', 'a')", "'b'"],
+])("a key over %s", (type, value) => {
+  beforeAll(() => {
+    client.run("DROP TABLE IF EXISTS t");
+    client.run(`CREATE TABLE t (id INT PRIMARY KEY, v ${type}, KEY v (v))`);
+    client.run(`INSERT INTO t VALUES (1, ${value}), (2, NULL)`);
+  });
+
+  it.each([
+    ["=", `SELECT * FROM t WHERE v = ${value}`, /^ref v/],
+    ["a range", `SELECT * FROM t WHERE v > ${value}`, /^range v/],
+    ["ORDER BY", "SELECT * FROM t ORDER BY v LIMIT 1", /^index v (?!.*filesort)/],
+    ["MAX", "SELECT MAX(v) FROM t", /^range v/],
+    ["a join", "SELECT COUNT(*) FROM t JOIN t o ON o.v = t.v", /^ref v/],
+  ])("serves %s", (_, sql, expected) => {
+    expect(access(sql).at(-1)).toMatch(expected);
+  });
+});
+
+it("compares the texts of an expression in a key as queries do", () => {
+  client.run("DROP TABLE IF EXISTS t");
+  client.run(
+    "CREATE TABLE t (n VARCHAR(20), UNIQUE KEY u ((CONCAT(n, 'x'))), KEY low ((LOWER(n))))",
+  );
+  client.run("INSERT INTO t VALUES ('ab')");
+  expect(client.error("INSERT INTO t VALUES ('AB')")).toMatch(/^1062/);
+  expect(access("SELECT * FROM t WHERE LOWER(n) = 'ab'")[0]).toMatch(/^ref low/);
+  expect(access("SELECT * FROM t WHERE CONCAT(n, 'x') = 'ABX'")[0]).toMatch(/^ref u/);
+});
+
+it("takes all that a key holds along when it goes, or its table gets another name", () => {
+  client.run("DROP TABLE IF EXISTS t, renamed");
+  client.run("CREATE TABLE t (v DECIMAL(19,4), KEY v (v), KEY w (v))");
+  client.run("ALTER TABLE t DROP KEY w");
+  client.run("RENAME TABLE t TO renamed");
+  client.run("CREATE TABLE t (v DECIMAL(19,4), KEY v (v), KEY w (v))");
+  expect(access("SELECT * FROM renamed WHERE v = 5")[0]).toMatch(/^ref v/);
+  client.run("DROP TABLE renamed");
+});
