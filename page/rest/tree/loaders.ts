@@ -39,12 +39,17 @@ async function loaded(failure: string, load: () => Promise<unknown>): Promise<bo
 }
 
 /** What was listed before stays until the answer comes, and goes when that is a failure. */
-async function listed<Answer>(request: Promise<Answer>, forget: () => void): Promise<Answer> {
+async function list<Owner, Name extends keyof Owner, Listed>(
+  owner: Owner,
+  name: Name,
+  request: Promise<Listed>,
+  entriesOf: (listed: Listed) => Owner[Name] & CdmEntry[],
+): Promise<void> {
+  let entries = [] as CdmEntry[] as Owner[Name] & CdmEntry[];
   try {
-    return await request;
-  } catch (error) {
-    forget();
-    throw error;
+    entries = entriesOf(await request);
+  } finally {
+    owner[name] = entries;
   }
 }
 
@@ -117,13 +122,12 @@ function updateKaloAuthAppGroup(group: KaloGroupEntry, progress?: LoadProgress):
     const { accessManager, backend } = group.connection;
     group.state.initialized = true;
     const changes: Changes = [];
-    const apps = await listed(backend.kalo.listAuthApps(), () => {
-      group.entries = [];
-    });
-    group.entries = merge(group.entries as KaloAuthAppEntry[], apps, changes, {
-      create: (app) => new KaloAuthAppEntry(group, app, updateKaloAuthApp),
-      update: (entry, app) => entry.show(app),
-    });
+    await list(group, "entries", backend.kalo.listAuthApps(), (apps) =>
+      merge(group.entries as KaloAuthAppEntry[], apps, changes, {
+        create: (app) => new KaloAuthAppEntry(group, app, updateKaloAuthApp),
+        update: (entry, app) => entry.show(app),
+      }),
+    );
     accessManager.notifySubscribers(changes);
   });
 }
@@ -136,24 +140,21 @@ function updateKaloService(service: KaloServiceEntry): Promise<boolean> {
     const details = await backend.kalo.getService(id, urlContextRoot, urlHostName);
     service.show(details, details.urlContextRoot);
     const changes: Changes = [];
-    const schemas = await listed(backend.kalo.listSchemas(id), () => {
-      service.schemas = [];
-    });
-    service.schemas = merge(service.schemas, schemas, changes, {
-      create: (schema) => new KaloSchemaEntry(service, schema, updateKaloSchema),
-      update: (entry, schema) => entry.show(schema),
-    });
-    const contentSets = await listed(backend.kalo.listContentSets(id), () => {
-      service.contentSets = [];
-    });
-    service.contentSets = merge(service.contentSets, contentSets, changes, {
-      create: (set) => new KaloContentSetEntry(service, set, updateKaloContentSet),
-      update: (entry, set) => entry.show(set),
-    });
-    const apps = await listed(backend.kalo.listAuthApps(id), () => {
-      service.authApps = [];
-    });
-    service.authApps = apps.map((app) => new KaloServiceAuthAppEntry(service, app));
+    await list(service, "schemas", backend.kalo.listSchemas(id), (schemas) =>
+      merge(service.schemas, schemas, changes, {
+        create: (schema) => new KaloSchemaEntry(service, schema, updateKaloSchema),
+        update: (entry, schema) => entry.show(schema),
+      }),
+    );
+    await list(service, "contentSets", backend.kalo.listContentSets(id), (sets) =>
+      merge(service.contentSets, sets, changes, {
+        create: (set) => new KaloContentSetEntry(service, set, updateKaloContentSet),
+        update: (entry, set) => entry.show(set),
+      }),
+    );
+    await list(service, "authApps", backend.kalo.listAuthApps(id), (apps) =>
+      apps.map((app) => new KaloServiceAuthAppEntry(service, app)),
+    );
     const added = service.authApps.map((entry) => ({ action: "add", entry }) as const);
     accessManager.notifySubscribers([...changes, ...added]);
   });
@@ -166,20 +167,18 @@ function updateKaloAuthApp(app: KaloAuthAppEntry): Promise<boolean> {
     app.show(app.details);
     app.services = [];
     app.services = await kalo.listAppServices(id);
-    const users = await listed(kalo.listUsers(serviceId, id), () => {
-      app.users = [];
-    });
-    app.users = users.map((user) => new KaloUserEntry(app, user));
+    await list(app, "users", kalo.listUsers(serviceId, id), (users) =>
+      users.map((user) => new KaloUserEntry(app, user)),
+    );
   });
 }
 
 function updateKaloContentSet(set: KaloContentSetEntry): Promise<boolean> {
   return loaded("An error occurred while retrieving KALO content files:", async () => {
     const { kalo } = set.connection.backend;
-    const files = await listed(kalo.listContentFiles(set.details.id), () => {
-      set.files = [];
-    });
-    set.files = files.map((file) => new KaloContentFileEntry(set, file));
+    await list(set, "files", kalo.listContentFiles(set.details.id), (files) =>
+      files.map((file) => new KaloContentFileEntry(set, file)),
+    );
     set.state.initialized = true;
   });
 }
@@ -195,10 +194,9 @@ async function updateKaloSchema(schema: KaloSchemaEntry): Promise<boolean> {
     hasMoved = place !== schema.parent.details.urlContextRoot;
     if (hasMoved) return;
     schema.show(details);
-    const objects = await listed(kalo.listDbObjects(id), () => {
-      schema.dbObjects = [];
-    });
-    schema.dbObjects = objects.map((object) => new KaloDbObjectEntry(schema, object));
+    await list(schema, "dbObjects", kalo.listDbObjects(id), (objects) =>
+      objects.map((object) => new KaloDbObjectEntry(schema, object)),
+    );
     schema.state.initialized = true;
   });
   // Another service has it now.
