@@ -220,10 +220,11 @@ export class ResultSet {
   /** To be called before the rows are asked for once more. */
   startReading(): void {
     this.isReading = true;
-    for (const { changes, pkValues } of this.editing?.rowChanges.values() ?? []) {
+    const changed = [...(this.editing?.rowChanges.values() ?? [])];
+    for (const { changes, pkValues } of changed) {
       for (const change of changes) this.keyedChanges.push({ ...change, pkValues });
     }
-    this.editing = undefined;
+    if (changed.length > 0) this.editing = undefined;
     this.changed();
   }
 
@@ -261,7 +262,7 @@ export class ResultSet {
     const keys = this.columns.filter(({ inPK }) => inPK);
     const isMeant = (row: RowRecord) =>
       keys.every((key, index) => areEqualValues(row[key.field], pkValues[index]));
-    const rowIndex = this.updatable ? rows.findIndex(isMeant) : -1;
+    const rowIndex = this.updatable && keys.length > 0 ? rows.findIndex(isMeant) : -1;
     if (rowIndex < 0) {
       void ui.showWarningMessage(`The row that this was typed into is no longer shown: ${value}`);
       return;

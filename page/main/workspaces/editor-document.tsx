@@ -238,7 +238,8 @@ export abstract class EditorDocument implements OpenDocument {
     change: (block: SQLExecutionContext, signal: AbortSignal) => Promise<void>,
   ): Promise<void> {
     const block = [...this.contexts].find(({ presentation }) => presentation.sets.includes(set));
-    if (!block) return;
+    // Asked for twice, the rows come once. The end of one reading must not count for another.
+    if (!block || set.isReading || this.runner.isRunning(block)) return;
     const { work } = this.place.page;
     set.startReading();
     try {
