@@ -100,6 +100,11 @@ export interface EngineHost {
    * A session that ends itself throws an `EngineError` instead and need not ask.
    */
   kill(sessionId: number, what: "session" | "statement"): boolean;
+  /**
+   * Asked before the commit of a statement that may take long to end after it: false when it is to
+   * stop. Otherwise a later stop waits for its end, since what it says of the commit must hold.
+   */
+  mayCommit?(): boolean;
 }
 
 export interface SessionRecord {

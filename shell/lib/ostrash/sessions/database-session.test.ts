@@ -1,6 +1,12 @@
-import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import type { ChildProcess } from "node:child_process";
+import { EventEmitter } from "node:events";
+import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
 import { engine } from "../engines/ostra";
 import { BackendClient, openSqlite, TestConnection } from "../testing";
+import { DatabaseSession } from "./database-session";
+import { FrameKind, frameHead } from "./session-channel";
+import { SessionProcessPool } from "./session-pool";
+import { SessionRegistry } from "./session-registry";
 
 let backend: BackendClient;
 beforeAll(async () => {
@@ -101,6 +107,33 @@ describe("stopping a statement", () => {
     await outcome;
     expect(await file.rows("select count(*) from t")).toEqual([[0]]);
     expect(await file.run("get_auto_commit")).toBe(false);
+  });
+
+  it("waits for one that commits, and says that it is done", async () => {
+    const stdout = new EventEmitter();
+    const say = (message: object) => {
+      const content = Buffer.from(JSON.stringify(message));
+      stdout.emit("data", Buffer.concat([frameHead(FrameKind.Message, content.length), content]));
+    };
+    const done = { result: {}, state: { currentSchema: "", autoCommit: true, sqlMode: "" } };
+    const write = (line: string) =>
+      say(line.includes('"open"') ? done : { ask: "mayCommit", args: [] });
+    const answer = vi.fn();
+    const kill = vi.fn();
+    const parts = { stdout, kill, stdin: { write }, stdio: [0, 1, 2, { write: answer }] };
+    const pool = new SessionProcessPool();
+    pool.take = () => Object.assign(new EventEmitter(), parts) as unknown as ChildProcess;
+    const services = { pool, registry: new SessionRegistry(), dataFolder: () => "" };
+    const session = await DatabaseSession.open({ dbType: "Sqlite", options: {} }, services);
+    const altering = session.execute("alter table t", [], 1, () => undefined);
+    await vi.waitFor(() => expect(answer).toHaveBeenCalledWith("true\n"));
+    vi.useFakeTimers();
+    const stopping = session.stopStatement();
+    await vi.advanceTimersByTimeAsync(60_000);
+    vi.useRealTimers();
+    expect(kill).not.toHaveBeenCalled();
+    say(done);
+    await Promise.all([altering, stopping]);
   });
 });
 

@@ -54,6 +54,8 @@ interface RunningCall {
   onPacket?: PacketReceiver;
   settle(outcome: { result?: unknown } | { error: Error }): void;
   stopped: boolean;
+  /** It can no longer be undone, so that a stop waits for its end. */
+  commits: boolean;
   /** Between two of them it notices a stop. */
   hasSentRows: boolean;
   /** Settled when the call has ended, whatever its outcome. */
@@ -197,6 +199,10 @@ export class DatabaseSession {
       return;
     }
     if (call.stopped) return;
+    if (call.commits) {
+      await call.ended;
+      return;
+    }
     call.stopped = true;
     const grace = call.hasSentRows ? stopGrace.withRows : stopGrace.silent;
     await Promise.race([call.ended, new Promise((resolve) => setTimeout(resolve, grace))]);
@@ -344,6 +350,7 @@ export class DatabaseSession {
       name,
       onPacket,
       stopped: false,
+      commits: false,
       hasSentRows: false,
       ended: promise.catch(() => {}),
       settle: (outcome) => {
@@ -388,6 +395,11 @@ export class DatabaseSession {
   private async answer(process: ChildProcess, name: keyof HostCalls, args: unknown[]) {
     const answers: { [Name in keyof HostCalls]: (...args: never[]) => unknown } = {
       isStopped: () => this.running?.stopped ?? true,
+      mayCommit: () => {
+        const { running } = this;
+        if (running) running.commits = !running.stopped;
+        return running?.commits ?? false;
+      },
       sessions: () => this.services.registry.list(this.dataFolder),
       kill: (id: number, what: "session" | "statement") =>
         this.services.registry.kill(this.dataFolder, id, what),

@@ -66,6 +66,7 @@ export type SessionMessage =
 /** What a session's process asks while it works. The answer is a line on `answerDescriptor`. */
 export interface HostCalls {
   isStopped(): boolean;
+  mayCommit(): boolean;
   sessions(): SessionRecord[];
   kill(sessionId: number, what: "session" | "statement"): boolean;
 }

@@ -80,6 +80,7 @@ const calls: SessionCalls = {
       dataFolder,
       sessions: () => ask("sessions"),
       kill: (id, what) => ask("kill", id, what),
+      mayCommit: () => ask("mayCommit"),
     });
     return { info: session.info };
   },

@@ -71,6 +71,8 @@ export class TestClient {
 export class TestServer {
   /** Sessions in other processes, which the backend would know as well. */
   readonly others: SessionRecord[] = [];
+  /** Somebody stops the statement that runs. */
+  isStopping = false;
   private readonly clients = new Map<number, TestClient>();
   private readonly records = new Map<number, SessionRecord>();
 
@@ -115,6 +117,7 @@ export class TestServer {
         this.close(id);
         return true;
       },
+      mayCommit: () => !this.isStopping,
     };
   }
 

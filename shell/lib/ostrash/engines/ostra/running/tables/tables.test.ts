@@ -452,3 +452,13 @@ it.each([
   );
   expect(client.error(`ALTER TABLE t ${change}`)).toBe(error);
 });
+
+it("changes nothing with an ALTER that is stopped before its end", () => {
+  client.run("CREATE TABLE t (id INT)");
+  const before = statementOf("t");
+  server.isStopping = true;
+  expect(client.error("ALTER TABLE t ADD n INT")).toMatch(/^1201/);
+  server.isStopping = false;
+  expect(statementOf("t")).toBe(before);
+  client.run("INSERT INTO t VALUES (1)");
+});
