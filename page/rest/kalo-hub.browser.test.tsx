@@ -201,7 +201,7 @@ it("opens no door again that was closed before the form was accepted, or since i
     'CREATE REST USER "ann"@"Doors" IDENTIFIED BY "Long-enough-7"',
     'CREATE REST SERVICE /doors ADD AUTH APP "Doors"',
     "CREATE REST SCHEMA /s ON /doors FROM shop",
-    "CREATE REST VIEW /o ON SERVICE /doors SCHEMA /s AS shop.orders AUTHENTICATION NOT REQUIRED",
+    "CREATE REST VIEW /o ON SERVICE /doors SCHEMA /s AS shop.orders CLASS O @UPDATE { id: id } AUTHENTICATION NOT REQUIRED",
   ]) {
     await backend.execute(sql);
   }
@@ -240,11 +240,10 @@ it("opens no door again that was closed before the form was accepted, or since i
     [
       () => hub.showKaloDbObjectDialog(backend, { dbObject, createObject: false }),
       page.getByText("}", { exact: true }).first(),
-      () =>
-        kalo.updateDbObject(dbObject.id, "", "", on.schema, {
-          dbSchemaId: on.schema,
-          requiresAuth: true,
-        }),
+      async () => {
+        const what = "VIEW /o ON SERVICE /doors SCHEMA /s CLASS O @NOUPDATE";
+        await backend.execute(`ALTER REST ${what} AUTHENTICATION REQUIRED`);
+      },
     ],
   ];
   for (const [open, shown, close] of forms) {
@@ -258,7 +257,7 @@ it("opens no door again that was closed before the form was accepted, or since i
   const closed = await read();
   expect(closed).toMatchObject({
     app: { enabled: false },
-    dbObject: { requiresAuth: 1 },
+    dbObject: { requiresAuth: 1, crudOperations: ["READ"] },
     schema: { enabled: 0, requiresAuth: 1 },
     service: { enabled: 0 },
     user: { loginPermitted: false },

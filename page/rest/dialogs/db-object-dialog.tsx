@@ -1,3 +1,4 @@
+import { writeJson } from "../../../protocol/exact-json";
 import {
   CommonDialogValueOption,
   type DialogRequest,
@@ -17,6 +18,7 @@ import type {
 } from "../../messaging/shell/kalo-records";
 import { KaloObjectFieldEditor } from "../fields/field-editor";
 import { isRoutine, type KaloObjectFieldEditorValues } from "../fields/records";
+import { editedObjects } from "../fields/write-back";
 import { entriesOf, jsonLines, Problems, readJson, textIn } from "./checks";
 import {
   accessChoice,
@@ -49,7 +51,8 @@ export interface KaloDbObjectDialogResult {
   metadata: FreeRecord | null;
   name: string;
   crudOperations: string[];
-  objects: KaloObject[];
+  /** Nothing where they are as they were read. */
+  objects?: KaloObject[];
 }
 
 interface Payload {
@@ -241,6 +244,7 @@ export class KaloDbObjectDialog extends KaloDialog<KaloDbObjectDialogResult> {
   ): KaloDbObjectDialogResult {
     const tree = entries.tree as KaloObjectFieldEditorValues;
     KaloObjectFieldEditor.updateKaloObjectFields(tree);
+    const objects = editedObjects(tree);
     const dbSchemaPath = textIn(entries, "schema");
     return {
       objectType: this.payload.dbObject.objectType,
@@ -260,7 +264,7 @@ export class KaloDbObjectDialog extends KaloDialog<KaloDbObjectDialogResult> {
       metadata: readJson(textIn(entries, "metadata")),
       name: tree.dbObject.name,
       crudOperations: tree.crudOperations,
-      objects: tree.kaloObjects.map(({ storedFields: _, ...object }) => object),
+      objects: writeJson(objects) === tree.readObjects ? undefined : objects,
     };
   }
 

@@ -1,3 +1,4 @@
+import { writeJson } from "../../../protocol/exact-json";
 import { snakeToCamelCase, uuidBinary16 } from "../../base";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import { columnRows, parameterRows } from "./field-rows";
@@ -17,7 +18,7 @@ import {
   newLoadingPlaceholderNode,
   row,
 } from "./records";
-import { updateKaloObjectFields } from "./write-back";
+import { editedObjects, updateKaloObjectFields } from "./write-back";
 
 export type FieldBackend = Pick<
   ShellInterfaceSqlEditor["kalo"],
@@ -83,6 +84,9 @@ export class FieldModel {
       this.listeners.failed(error);
     }
     await this.build();
+    if (values.load !== "loaded" || values.createDbObject) return;
+    updateKaloObjectFields(values);
+    values.readObjects = writeJson(editedObjects(values));
   }
 
   /** Builds the tree of the current object. */

@@ -38,6 +38,8 @@ export interface KaloObjectFieldEditorValues {
   defaultKaloObjectName: string;
   crudOperations: string[];
   kaloObjects: EditedObject[];
+  /** The stored objects as they were read: accepted like this, they stay what they have become since. */
+  readObjects?: string;
   currentKaloObjectId?: string;
   /** The fields of the current object, framed by its opening and closing row. */
   currentTreeItems: KaloFieldTreeItem[];

@@ -1,3 +1,4 @@
+import type { KaloObject } from "../../messaging/shell/kalo-records";
 import {
   currentObject,
   type EditedField,
@@ -25,6 +26,10 @@ export function updateKaloObjectFields(values: KaloObjectFieldEditorValues): voi
   walk(values.currentTreeItems);
   object.fields = [...fields];
 }
+
+/** The objects as the backend takes them. */
+export const editedObjects = ({ kaloObjects }: KaloObjectFieldEditorValues): KaloObject[] =>
+  kaloObjects.map(({ storedFields: _, ...object }) => object);
 
 const writes = ["Insert", "Update", "Delete"] as const;
 
