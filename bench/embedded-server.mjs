@@ -19,6 +19,9 @@ const tables = [
    SELECT i, i % 1000, 'name', i / 8 FROM n`,
   `INSERT INTO kind WITH RECURSIVE n (i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < 999)
    SELECT i, 'label' FROM n`,
+  "CREATE TABLE payment (id INTEGER PRIMARY KEY, amount DECIMAL(19, 4))",
+  "CREATE INDEX payment_amount ON payment (amount)",
+  "INSERT INTO payment SELECT id, price FROM item",
 ];
 
 /** What is measured, how often, and the statement by its number. */
@@ -34,6 +37,13 @@ const statements = [
     () => "SELECT item.id, label FROM item JOIN kind ON kind.id = item.kind",
   ],
   ["GROUP BY", 3, () => "SELECT kind, count(*), sum(price) FROM item GROUP BY kind"],
+  ["SELECT by a long decimal", 100, (i) => `SELECT * FROM payment WHERE amount = ${i}.25`],
+  ["MAX of long decimals", 100, () => "SELECT max(amount) FROM payment"],
+  [
+    "join by long decimals",
+    3,
+    () => "SELECT count(*) FROM payment a JOIN payment b ON b.amount = a.amount WHERE a.id < 1000",
+  ],
   ["ORDER BY … LIMIT", 10, () => "SELECT * FROM item ORDER BY name, price DESC LIMIT 10"],
 ];
 

@@ -18,6 +18,7 @@ import { parseStatement } from "../reading/statement";
 import type { Value } from "../reading/syntax";
 import { planFlags, planStatement } from "../running/plan";
 import { changeSchema } from "../running/settings";
+import { renewKeys } from "../running/tables/renew-keys";
 import { makeSample, userOf } from "../sample/sample";
 import { isRunning } from "../storage/run-mark";
 import { ServerFile } from "../storage/server-file";
@@ -95,6 +96,7 @@ export class OstraSession implements EngineSession {
     const account = accounts.signIn(userOf(options), password, newPassword);
     const session = new ServerSession({ ...parts, account });
     try {
+      renewKeys(session);
       this.limits.checkConnection(session, ({ options }) => userOf(options) === account.user);
       if (text(options.schema)) {
         changeSchema(session, String(options.schema));

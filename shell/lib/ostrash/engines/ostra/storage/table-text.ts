@@ -136,7 +136,7 @@ export function keyNames(table: string, key: string): string[] {
   return [`${table}.${key}`, `${table}.~sorted.${key}`];
 }
 
-/** The statements that make the table's further keys. */
+/** The statements that make the table's further keys; without a schema, as its file remembers them. */
 export function keyTexts(t: Translation, definition: TableDefinition, schema: string): string[] {
   return definition.keys
     .filter((key) => key.kind === "BTREE")
@@ -145,7 +145,7 @@ export function keyTexts(t: Translation, definition: TableDefinition, schema: st
       const unique = key.unique && key.parts.every((part) => part.length === undefined);
       const [name, sortedName] = keyNames(definition.name, key.name);
       const text = (kind: string, name: string, parts: string) =>
-        `CREATE ${kind} ${schema}.${quoteName(name)} ON ${quoteName(definition.name)} (${parts})`;
+        `CREATE ${kind} ${schema && `${schema}.`}${quoteName(name)} ON ${quoteName(definition.name)} (${parts})`;
       const parts = keyParts(t, definition, key);
       const texts =
         key.name === "PRIMARY" ? [] : [text(unique ? "UNIQUE INDEX" : "INDEX", name, parts)];
