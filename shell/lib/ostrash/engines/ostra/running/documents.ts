@@ -14,13 +14,16 @@ import { DocumentWriter } from "./document-writer";
 
 type DocumentView = Extract<FoundTable, { kind: "view" }>;
 
+const operations = { insert: "INSERT", update: "UPDATE", delete: "DELETE" };
+
 /** The JSON duality view that a statement changes, if it is one. */
 export function changedView(session: ServerSession, node: Change): DocumentView | undefined {
   let name: ObjectName;
   if (node.kind === "insert") name = node.table;
   else if (node.source.kind === "table" && !("targets" in node && node.targets)) name = node.source;
   else return undefined;
-  const found = session.translation({ sql: "", parameters: [] }).table(name);
+  const t = session.translation({ sql: "", parameters: [] });
+  const { table: found } = t.touch(name, operations[node.kind]);
   return found.kind === "view" && found.definition.duality ? found : undefined;
 }
 
@@ -37,7 +40,7 @@ export function changeDocuments(
   const rows = new DocumentWriter(session);
   session.enterTransaction();
   session.requireChanges();
-  const operation = { insert: "INSERT", update: "UPDATE", delete: "DELETE" }[node.kind];
+  const operation = operations[node.kind];
   rights.meet({ any: [operation], schema: view.schema, object: view.definition.name });
   // Who may write to none of its tables would only hold others off.
   const writer = security === "DEFINER" ? rights.of(definer) : rights;

@@ -244,9 +244,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
   }),
   tables(session, node) {
     const schema = session.schemaOf(node);
-    if (!isSystemSchema(schema) && !session.connection.schemas.find(schema)) {
-      throw serverError("unknownSchema", schema);
-    }
+    if (!isSystemSchema(schema)) visibleSchema(session, schema);
     const name = `Tables_in_${schema}`;
     const rows = fromTable(
       session,

@@ -89,6 +89,27 @@ it("keeps what is revoked for one schema from others, too", () => {
   expect(answers).toEqual([...Array(4).fill(expect.stringMatching(denied)), "no error"]);
 });
 
+it.each([
+  ["USE ?", "s", "gone"],
+  ["SHOW CREATE DATABASE ?", "s", "gone"],
+  ["SHOW TABLES FROM ?", "s", "gone"],
+  ...[
+    "SHOW CREATE TABLE ?",
+    "SHOW COLUMNS FROM ?",
+    "SELECT nope FROM ?",
+    "INSERT INTO ? (nope) VALUES (1)",
+    "UPDATE ? SET nope = 1",
+    "DELETE FROM ? WHERE nope",
+  ].map((sql) => [sql, "s.t", "s.gone", "gone.t"]),
+])("answers %s the same, whether there is something closed or nothing", (sql, ...names) => {
+  grant("SELECT ON other.*");
+  const answers = names.map((name) =>
+    ann.error(sql.replace("?", name)).replace(/'(t|s|gone)'/, "it"),
+  );
+  expect(answers).toEqual(names.map(() => expect.stringMatching(denied)));
+  expect(new Set(answers).size).toBe(1);
+});
+
 it("runs below a view nothing but what its definer may do", () => {
   root.run("CREATE TABLE s.own (id INT)");
   grant("CREATE ROUTINE ON s.*", "CREATE VIEW ON s.*", "SELECT ON s.own", "EXECUTE ON s.*");

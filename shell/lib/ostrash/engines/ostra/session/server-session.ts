@@ -161,6 +161,7 @@ export class ServerSession {
       zone,
       currentSchema: this.currentSchema,
       table: (name, schema, lasting) => this.findTable(name, schema, lasting),
+      requireSeen: (name, schema, privilege) => this.requireSeen(name, schema, privilege),
       triggers: (schema) =>
         isSystemSchema(schema) ? [] : this.connection.schemas.file(schema).objects("trigger"),
       nativeFunction: (name) => this.connection.natives.use(name),
@@ -195,6 +196,14 @@ export class ServerSession {
     const name = schema ?? current;
     if (name === "") throw serverError("noSchemaSelected");
     return this.connection.schemas.find(name)?.name ?? name;
+  }
+
+  private requireSeen({ schema: given, name }: ObjectName, current: string, privilege: string) {
+    const schema = this.schemaOf({ schema: given }, current);
+    const isOpen = isSystemSchema(schema) || this.temporaryTables.has(nameKey(`${schema}.${name}`));
+    if (isOpen || this.rights.sees("table", schema, name)) return;
+    const { user, host } = this.rights.account;
+    throw serverError("commandDenied", privilege, user, host, name);
   }
 
   private findTable(name: ObjectName, current: string, lasting = false): FoundTable {

@@ -80,13 +80,7 @@ const isOpenToAll = (found: FoundTable) =>
 
 /** A table or view, unless the session's account has nothing to do with it. */
 export function visibleObject(session: ServerSession, name: ObjectName): FoundTable {
-  const found = session.translation({ sql: "", parameters: [] }).table(name);
-  const { definition, kind, schema } = found;
-  if (!isOpenToAll(found) && !session.rights.sees(kind, schema, definition.name)) {
-    const { user, host } = session.rights.account;
-    throw serverError("commandDenied", "SELECT", user, host, definition.name);
-  }
-  return found;
+  return session.translation({ sql: "", parameters: [] }).touch(name, "SELECT").table;
 }
 
 /** A table or view for describing it, with the columns that the session's account may see. */

@@ -51,7 +51,7 @@ function targetTable(
   operation: "INSERT" | "UPDATE" | "DELETE",
   columns: string[] = [],
 ): Target {
-  const { table, written } = t.touch(name);
+  const { table, written } = t.touch(name, operation);
   written.set(operation, new Set([...(written.get(operation) ?? []), ...columns]));
   if (table.kind !== "table") {
     if (table.definition.duality) {

@@ -525,7 +525,7 @@ function translateTable(
     const added = scope.add({ name: source.alias ?? source.name, columns, keys });
     return `${common.sql} AS ${added.sql}`;
   }
-  const { table, read } = t.touch(source);
+  const { table, read } = t.touch(source, "SELECT");
   const name = {
     name: source.alias ?? source.name,
     schema: source.alias ? undefined : table.schema,

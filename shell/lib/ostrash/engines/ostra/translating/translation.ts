@@ -61,6 +61,8 @@ export interface Surroundings {
   currentSchema: string;
   /** Finds a table and makes it readable, or throws the server's error. */
   table(name: ObjectName, currentSchema: string, lasting?: boolean): FoundTable;
+  /** Refuses a privilege on a table that the account has nothing to do with, be it there or not. */
+  requireSeen(name: ObjectName, currentSchema: string, privilege: string): void;
   triggers(schema: string): TriggerDefinition[];
   /** Makes one of the server's own functions callable and answers its name in SQLite. */
   nativeFunction(name: string): string;
@@ -211,9 +213,12 @@ export class Translation {
     return this.touch(name).table;
   }
 
-  touch(name: ObjectName): TouchedTable {
+  /** With the privilege that a statement needs, where the name may be its own. */
+  touch(name: ObjectName, privilege?: string): TouchedTable {
     // It would keep for others what perhaps only its writer may read.
     if (this.hostKind === "table") throw serverError("notSupported", "defaults that read tables");
+    const isOwn = this.depth === 0 && !this.lasting;
+    if (privilege && isOwn) this.around.requireSeen(name, this.currentSchema, privilege);
     const found = this.around.table(name, this.currentSchema, this.lasting);
     const isStored = this.home !== undefined && found.kind === "table";
     if (isStored && !sameName(found.schema, this.home!)) {
