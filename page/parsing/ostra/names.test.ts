@@ -48,7 +48,7 @@ it.each([
   ["IF @a -- b", ["IF keyword", "@a variable.language", "-- b comment.line"]],
   ["_utf8mb4'x' \"y\"", ["_utf8mb4 ", "'x' string.quoted.single", '"y" string.quoted.double']],
   ["\n DELIMITER $$", ["\n DELIMITER $$ delimiter"]],
-  ["delimiter a b", ["delimiter identifier", "a identifier", "b identifier"]],
+  ["a delimiter b", ["a identifier", "delimiter identifier", "b identifier"]],
 ])("colours %j", async (text, expected) => {
   expect(await scopes(text)).toEqual(expected);
 });
