@@ -270,11 +270,12 @@ it("overwrites no letters of a text that is not in UTF-8", async () => {
   await sqlite.backend.execute(`UPDATE goods SET name = ${latin} WHERE id = 1`);
   const set = await shown(sqlite, "goods", "id");
   const isThere = `SELECT COUNT(*) FROM goods WHERE name = ${latin}`;
-  const result = await applyEdits(sqlite, {
-    ...set,
-    editing: edit(noEdits, 1, "1", "M\uFFFDller!"),
-  });
-  expect(result.errors).toEqual([expect.stringContaining("UTF-8")]);
+  const apply = () =>
+    applyEdits(sqlite, { ...set, editing: edit(noEdits, 1, "1", "M\uFFFDller!") });
+  expect((await apply()).errors).toEqual([expect.stringContaining("UTF-8")]);
+  // Another session has not read the text.
+  await sqlite.backend.reconnect();
+  expect((await apply()).errors).toEqual([expect.stringContaining("UTF-8")]);
   expect((await sqlite.backend.execute(isThere))?.rows).toEqual([[1]]);
   await applyEdits(sqlite, { ...set, editing: edit(noEdits, 1, "1", "Müller") });
   expect((await sqlite.backend.execute(isThere))?.rows).toEqual([[0]]);

@@ -117,9 +117,13 @@ async function readDialect(
 
 async function changeRow(
   backend: ShellInterfaceSqlEditor,
-  { findRow, sql }: EditStatement,
+  { place, sql }: EditStatement,
   { dbType, sqlMode = "" }: Dialect,
 ): Promise<number> {
+  // SQLite sessions keep letters that they could not read, but one that was opened since has read none.
+  if (dbType === DBType.Sqlite && place && sql.includes("\uFFFD")) {
+    await backend.execute(`SELECT * ${place}`);
+  }
   const { rowsAffected = 0 } = (await backend.execute(sql)) ?? {};
   // Without strict mode, servers cut what is too long and take 0 for what is no number.
   if (dbType === DBType.Ostra && !sqlMode.includes("STRICT_")) {
@@ -133,7 +137,7 @@ async function changeRow(
   }
   if (rowsAffected === 1) return 1;
   // Servers don't count rows that had the new values already.
-  const [[found]] = findRow ? await readRows<[number]>(backend, findRow) : [[0]];
+  const [[found]] = place ? await readRows<[number]>(backend, `SELECT COUNT(*) ${place}`) : [[0]];
   if (found === 1) return 0;
   throw new Error("The row was not found. It may have been changed or deleted meanwhile.");
 }

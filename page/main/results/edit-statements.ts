@@ -13,8 +13,8 @@ import { tableNameParts } from "./table-name";
 export interface EditStatement {
   rowIndex: number;
   sql: string;
-  /** Finds the row of an UPDATE, to tell whether it is gone or had the new values already. */
-  findRow?: string;
+  /** Where the row of an UPDATE is, for statements that read it: `FROM … WHERE …`. */
+  place?: string;
 }
 
 export type EditedSet = Pick<ResultSet, "columns" | "fullTableName" | "readOnlyTitles"> & {
@@ -53,7 +53,7 @@ function editStatement(
   if (values.size === 0) return undefined;
   return {
     sql: updateStatement(table, columns, values, pkValues, dialect),
-    findRow: `SELECT COUNT(*) FROM ${table} ${whereClause(columns, pkValues, dialect)}`,
+    place: `FROM ${table} ${whereClause(columns, pkValues, dialect)}`,
   };
 }
 

@@ -127,8 +127,10 @@ export class DatabaseSession {
     return this.state.hasObjectsOfItsOwn ?? false;
   }
 
+  /** Lists of the catalogue are quick, and those asked for together belong to the same session. */
   get isBusy(): boolean {
-    return this.running !== undefined || this.waitingStatements.size > 0;
+    const isWorking = this.running !== undefined && this.running.name !== "catalog";
+    return isWorking || this.waitingStatements.size > 0;
   }
 
   get isOpen(): boolean {

@@ -63,6 +63,26 @@ it("lists the schema of temporary tables when there are some", async () => {
   await file.execute("drop table temp.t");
 });
 
+it("lists what an attached file holds, also when all lists are asked for at once", async () => {
+  const both = await openSqlite(backend);
+  await both.execute("attach ':memory:' as other");
+  await both.execute("create table other.t (a)");
+  const lists = ["Table", "View", "Trigger"].map((type) =>
+    both.run("gui.db.get_schema_object_names", { schema_name: "other", type }),
+  );
+  expect(await Promise.all(lists)).toEqual([["t"], [], []]);
+});
+
+it("counts changed rows only of statements that change some", async () => {
+  const changed = await openSqlite(backend, "create table t (a)");
+  const counts: number[] = [];
+  for (const sql of ["insert into t values (1), (2) returning a", "pragma journal_mode = delete"]) {
+    const [{ rowsAffected }] = await changed.execute(sql);
+    counts.push(rowsAffected);
+  }
+  expect(counts).toEqual([2, 0]);
+});
+
 it("describes columns as editing needs them", async () => {
   const column = (name: string) =>
     file.run("gui.db.get_table_object", { ...customers, type: "Column", name });

@@ -145,7 +145,7 @@ export class SqliteSession implements EngineSession {
       return;
     }
     this.readRows(statement, values, sink);
-    sink.end({ rowsAffected: statement.readonly ? 0 : this.changes() });
+    sink.end({ rowsAffected: changesData(statement) ? this.changes() : 0 });
   }
 
   private readRows(statement: Database.Statement, values: unknown[], sink: ResultSink): void {
