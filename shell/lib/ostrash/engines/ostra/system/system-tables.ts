@@ -77,7 +77,8 @@ export class SystemTables {
     const names = table.definition.columns.map((column) => column.name);
     const list = table.definition.columns.map(columnText).join(", ");
     database.exec(`CREATE TABLE IF NOT EXISTS ${table.sql} (${list}); DELETE FROM ${table.sql}`);
-    const everything = sql === undefined || sql.includes("*");
+    // Counting rows needs none of their values.
+    const everything = sql === undefined || sql.replace(/\bcount\(\s*\*\s*\)/gi, "").includes("*");
     const asked = (column: string) => everything || new RegExp(`\\b${column}\\b`, "i").test(sql);
     const insert = database.prepare(
       `INSERT INTO ${table.sql} VALUES (${names.map(() => "?").join(", ")})`,
