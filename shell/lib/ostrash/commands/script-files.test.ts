@@ -81,6 +81,12 @@ it("hands nobody the client's own files", async () => {
     "z",
     store,
   ]);
+  // Nor does a script write there, whatever the user would answer.
+  const copy = `VACUUM INTO '${join(backend.folder, "engines/copy.db")}'`;
+  expect(await asked(sqlite, copy, "Allow")).toEqual({
+    prompts: [],
+    failure: expect.stringContaining(refused),
+  });
   const create = "CREATE REST CONTENT SET /own ON SERVICE /api FROM";
   await expect(server.execute(`${create} '${backend.folder}'`)).rejects.toThrow(refused);
 

@@ -2,7 +2,7 @@ import { CommandArguments } from "../arguments";
 import { engines } from "../engines";
 import { DatabaseSession, type FormerState } from "../sessions/database-session";
 import { openConnection } from "../sessions/open-connection";
-import { userPath } from "../user-path";
+import { sharedPath } from "../user-path";
 import type { CommandFamily } from "./command";
 import { connectionRecord, sessionArgument } from "./connection-argument";
 import { executeStatement } from "./execute-statement";
@@ -44,7 +44,7 @@ export const sqlEditor: CommandFamily = {
     const sql = args.text("sql");
     const { dbType, options } = editorSession.target;
     const isFromScript = args.optionalRecord("options")?.from_script === true;
-    const mayUse = (file: string) => allowFile(userPath(file), session, request);
+    const mayUse = (file: string) => allowFile(sharedPath(file), session, request);
     if (dbType === "Ostra" && isRestStatement(sql)) {
       return runRestStatement(sql, session, context, request, isFromScript ? mayUse : undefined);
     }

@@ -106,7 +106,8 @@ async function clearInterrupted(home: BackupHome): Promise<void> {
       if (operation.kind === "restore") clearStaging(home.server!.datadir);
       home.history.save({ ...operation, state: "failed", detail: "It ended unexpectedly." });
     } else if (operation.state === "deleting") {
-      await clearDeleted(home, operation);
+      // What cannot be removed now keeps no backup from being made. The next run tries it again.
+      await clearDeleted(home, operation).catch(() => {});
     }
   }
 }

@@ -167,6 +167,8 @@ it("leaves alone what lies beside a home that somebody else has filled", async (
   const running = { kind: "full", state: "running", startedAt: 1, detail: "", job: "", jobId: "" };
   for (const place of [`../${basename(beside)}`, "link/notes.txt", "."]) {
     home.history.save({ ...running, id: place, folder: place } as Operation);
+    const deleting = { ...running, state: "deleting", id: `${place} deleting` };
+    home.history.save({ ...deleting, folder: place } as Operation);
   }
   const backup = await run(["full", saveJob({ applyLog: false })]);
   expect(backup.status).toBe("apply-log pending");
