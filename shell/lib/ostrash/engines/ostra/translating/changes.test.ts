@@ -207,6 +207,21 @@ it("updates a row that is there already from the table that an INSERT reads", ()
   expect(client.error(`${insert} price = x.d * 100`)).toMatch(/^1235/);
 });
 
+it.each([
+  ["SELECT x.k, y.v FROM u AS x JOIN u AS y USING (k)", "y.v"],
+  ["SELECT k, v FROM (SELECT * FROM u) AS x", "x.v"],
+  ["SELECT k, v FROM (SELECT k, v, k AS other FROM u) AS x", "other"],
+  ["WITH x AS (SELECT * FROM u) SELECT k, v FROM x", "x.v"],
+])("updates a row from %s without %s", (query, column) => {
+  client.run("CREATE TABLE u (k INT, v TINYINT UNSIGNED)");
+  client.run("INSERT INTO u VALUES (1, 50)");
+  const insert = `INSERT INTO t (id, n) ${query} ON DUPLICATE KEY UPDATE n =`;
+  expect(client.error(`${insert} ${column}`)).toMatch(/^1235/);
+  expect(client.error(`${insert} x.nope`)).toMatch(/^1054/);
+  client.run(`${insert} n + VALUES(n)`);
+  expect(client.value("SELECT n FROM t WHERE id = 1")).toBe(57);
+});
+
 it("writes numbers into texts with all their digits, and dates into numbers", () => {
   client.run("CREATE TABLE u (id INT, text VARCHAR(20))");
   client.run("INSERT INTO u VALUES (1, 1.50), (2, 10 / 4), (3, 1e20)");

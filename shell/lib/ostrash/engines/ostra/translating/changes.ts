@@ -228,8 +228,7 @@ function onDuplicate(t: Translation, table: Target, insert: Insert): string {
     });
     scope.add({ name, columns: renamed }, "excluded");
   }
-  const read = columnsRead(t, table, insert);
-  if (read) scope.add(read, "excluded");
+  for (const read of sourcesRead(t, table, insert)) scope.add(read, "excluded");
   scope.preferred = source;
   const { sets, changed } = assignments(t, scope, source, table, insert.onDuplicate!);
   if (t.lasting) return ` ON CONFLICT DO UPDATE SET ${sets.join(", ")} WHERE ${changed}`;
@@ -239,35 +238,42 @@ function onDuplicate(t: Translation, table: Target, insert: Insert): string {
 }
 
 /**
- * The table that INSERT … SELECT reads, with those of its columns that arrive in the new row just
- * as they are. SQLite knows no others once the row is there.
+ * What INSERT … SELECT reads. Of a single table those columns are at hand that arrive in the new row
+ * just as they are. SQLite knows no others once the row is there.
  */
-function columnsRead(
+function sourcesRead(
   t: Translation,
   { schema, definition }: Target,
   { query, columns }: Insert,
-): Omit<Source, "sql"> | undefined {
-  const isBare = query?.kind === "select" && !query.group && !query.distinct;
-  const from = isBare && query.from?.kind === "table" ? query.from : undefined;
-  const triggers = triggersOf(t, schema, definition);
-  if (!isBare || !from || triggers.some(({ event }) => event === "INSERT")) return undefined;
-  const name = from.alias ?? from.name;
-  const { table } = t.touch(from);
-  if (table.kind !== "table" || sameName(name, definition.name)) return undefined;
+): Omit<Source, "sql">[] {
+  if (query?.kind !== "select" || query.group || query.distinct || !query.from) return [];
+  const { from, items } = query;
+  const scope = new Scope(t.outer);
+  if (query.with) translateWith(t, query, scope);
+  translateSource(t, from, scope);
+  const isTable =
+    from.kind === "table" &&
+    (from.schema || !scope.commonTable(from.name)) &&
+    t.touch(from).table.kind === "table";
+  const isChanged = triggersOf(t, schema, definition).some(({ event }) => event === "INSERT");
   const given =
     columns ?? definition.columns.filter((one) => !one.invisible).map((one) => one.name);
-  const { columns: all } = table.definition;
-  const items = query.items.flatMap(({ expression: node }) => {
-    if (node.kind === "star") return all.flatMap((one) => (one.invisible ? [] : one.name));
-    return node.kind === "column" ? node.path.at(-1)! : "";
-  });
-  const read = all.map(({ name: column, type }): OutputColumn => {
-    const index = items.findIndex((one) => sameName(one, column));
-    const after = definition.columns.find((one) => sameName(one.name, given[index] ?? ""));
-    const isSame = after && JSON.stringify(type) === JSON.stringify(after.type);
-    return { name: column, type, column: true, origin: after?.name, isGone: !isSame };
-  });
-  return { name, schema: from.alias ? undefined : table.schema, columns: read };
+  return scope.sources
+    .filter(({ name }) => !sameName(name, definition.name))
+    .map(({ name, schema: home, columns: all }) => {
+      const arriving = items.flatMap(({ expression: node }) => {
+        if (node.kind === "star") return all.flatMap((one) => (one.invisible ? [] : one.name));
+        return node.kind === "column" ? node.path.at(-1)! : "";
+      });
+      const read = all.map((column): OutputColumn => {
+        const index = arriving.findIndex((one) => sameName(one, column.name));
+        const after = definition.columns.find((one) => sameName(one.name, given[index] ?? ""));
+        const isSame = after && JSON.stringify(column.type) === JSON.stringify(after.type);
+        const isGone = !isTable || isChanged || !isSame;
+        return { ...column, origin: after?.name, isGone };
+      });
+      return { name, schema: home, columns: read };
+    });
 }
 
 interface Assigned {
