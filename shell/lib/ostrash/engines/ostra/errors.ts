@@ -185,6 +185,7 @@ const messages = {
     1427,
     "For float(M,D), double(M,D) or decimal(M,D), M must be >= D (column '%').",
   ],
+  triggerElsewhere: [1435, "Trigger in wrong schema"],
   tooWide: [1439, "Display width out of range for column '%' (max = %)"],
   valueTwice: [1291, "Column '%' has duplicated value '%' in %"],
   noLiteralDefault: [1101, "BLOB, TEXT, GEOMETRY or JSON column '%' can't have a default value"],

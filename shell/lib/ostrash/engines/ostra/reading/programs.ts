@@ -289,7 +289,7 @@ export interface Creation {
 export type CreateProgram = Creation & { schema?: string } & (
     | { kind: "create routine"; definition: RoutineDefinition }
     | { kind: "create library"; definition: LibraryDefinition }
-    | { kind: "create trigger"; definition: TriggerDefinition }
+    | { kind: "create trigger"; definition: TriggerDefinition; tableSchema?: string }
     | { kind: "create event"; definition: EventDefinition; bounds: EventBounds }
   );
 
@@ -439,7 +439,8 @@ export function readCreateTrigger(cursor: Cursor, creation: Creation): CreatePro
     kind: "create trigger",
     ...creation,
     ifNotExists,
-    schema: schema ?? table.schema,
+    schema,
+    tableSchema: table.schema,
     definition,
   };
 }

@@ -297,6 +297,16 @@ describe("a trigger", () => {
     expect(make("DELETE FROM elsewhere.log")).toMatch(/^1235/);
     expect(make("SET @n = (SELECT COUNT(*) FROM elsewhere.log)")).toMatch(/^1235/);
   });
+
+  it.each([
+    ["far", "elsewhere.log", /^1435/],
+    ["shop.far", "elsewhere.log", /^1435/],
+    ["elsewhere.far", "shop.notes", /^1435/],
+    ["elsewhere.far", "ELSEWHERE.log", /^no error/],
+  ])("%s cannot lie in another schema than its table %s", (name, table, answer) => {
+    const text = `CREATE TRIGGER ${name} AFTER DELETE ON ${table} FOR EACH ROW SET @n = 1`;
+    expect(client.error(text)).toMatch(answer);
+  });
 });
 
 it("gives back programs as they were written", () => {

@@ -69,6 +69,12 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
   if (node.kind === "create event") {
     Object.assign(node.definition, scheduleOf(session, node.bounds, run));
   }
+  if (
+    node.kind === "create trigger" &&
+    session.schemaOf({ schema: node.tableSchema }, schema) !== schema
+  ) {
+    throw serverError("triggerElsewhere");
+  }
   changeStructure(session, schema, (t) => {
     const { schemas } = session.connection;
     if (node.kind === "create trigger") {
