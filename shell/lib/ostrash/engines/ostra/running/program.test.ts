@@ -288,9 +288,12 @@ describe("a trigger", () => {
     client.run("UPDATE notes SET text = 'bad'");
   });
 
-  it("uses no tables of another schema, which have the names of its own", () => {
+  beforeAll(() => {
     client.run("CREATE DATABASE elsewhere");
     client.run("CREATE TABLE elsewhere.log (line VARCHAR(50))");
+  });
+
+  it("uses no tables of another schema, which have the names of its own", () => {
     const make = (body: string) =>
       client.error(`CREATE TRIGGER far AFTER DELETE ON notes FOR EACH ROW ${body}`);
     expect(make("INSERT INTO elsewhere.log VALUES (OLD.text)")).toMatch(/^1235/);
