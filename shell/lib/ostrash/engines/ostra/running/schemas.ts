@@ -93,6 +93,7 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
   }
   const home = session.currentSchema || schema;
   const t = session.translation({ sql: "", parameters: [] });
+  t.ownDepth = 1;
   const { columns } = translateView(t, { ...node.definition, definer: "" }, home);
   // Even its columns would tell of what is closed.
   requireTables(session, t);

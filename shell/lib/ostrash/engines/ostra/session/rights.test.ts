@@ -100,9 +100,10 @@ it.each([
     "INSERT INTO ? (nope) VALUES (1)",
     "UPDATE ? SET nope = 1",
     "DELETE FROM ? WHERE nope",
+    "CREATE VIEW shop.v AS SELECT nope FROM ?",
   ].map((sql) => [sql, "s.t", "s.gone", "gone.t"]),
 ])("answers %s the same, whether there is something closed or nothing", (sql, ...names) => {
-  grant("SELECT ON other.*");
+  grant("CREATE VIEW ON shop.*");
   const answers = names.map((name) =>
     ann.error(sql.replace("?", name)).replace(/'(t|s|gone)'/, "it"),
   );

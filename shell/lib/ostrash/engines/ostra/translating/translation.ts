@@ -121,6 +121,8 @@ export class Translation {
   readsStored = false;
   /** How many views lie one within the other. */
   depth = 0;
+  /** How deep the statement's own text lies: that of a view which is being made is one further down. */
+  ownDepth = 0;
   /** IGNORE turns errors about values into warnings. */
   lenient = false;
   /** Whether the statement changes rows. */
@@ -217,7 +219,7 @@ export class Translation {
   touch(name: ObjectName, privilege?: string): TouchedTable {
     // It would keep for others what perhaps only its writer may read.
     if (this.hostKind === "table") throw serverError("notSupported", "defaults that read tables");
-    const isOwn = this.depth === 0 && !this.lasting;
+    const isOwn = this.depth <= this.ownDepth && !this.lasting;
     if (privilege && isOwn) this.around.requireSeen(name, this.currentSchema, privilege);
     const found = this.around.table(name, this.currentSchema, this.lasting);
     const isStored = this.home !== undefined && found.kind === "table";
