@@ -39,7 +39,7 @@ it("stores a connection with the user's own names, opens it and reads exact rows
   await editor.execute("insert into item_list values (?, x'00ff')", ["9007199254740993"]);
   expect(await editor.execute("select * from item_list")).toMatchObject({
     columns: [{ name: "my_id" }, { name: "data" }],
-    rows: [[9007199254740993n, "AP8="]],
+    rows: [[9007199254740993n, { $bytes: "AP8=" }]],
     totalRowCount: 1,
   });
   expect(await editor.getSchemaObjectNames("main", "Table")).toEqual(["item_list"]);
