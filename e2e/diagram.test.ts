@@ -9,7 +9,7 @@ it("draws a schema in a tab of its own, as it was left when the tab comes back",
   const film = page.getByRole("group", { name: "Film" });
   const open = async () => {
     await page.getByText("shop", { exact: true }).click({ button: "right" });
-    await page.getByText("New Schema Diagram").click();
+    await page.getByRole("menu").getByText("New Schema Diagram").click();
     await film.waitFor();
   };
   await page.getByRole("button", { name: "Sample Shop" }).click();
