@@ -141,7 +141,11 @@ export class SqliteCatalog implements EngineCatalog {
   private master(schema: string): string {
     const known = this.catalogObjects("Schema");
     const name = known.find((name) => name.toLowerCase() === schema.toLowerCase());
-    if (!name) throw new Error(`There is no schema "${schema}".`);
+    if (!name) {
+      // While the user's session is busy, another one answers, which knows nothing of attached files.
+      const advice = "If it is an attached file, try again when no statement runs.";
+      throw new Error(`There is no schema "${schema}". ${advice}`);
+    }
     return `"${name.replaceAll('"', '""')}".sqlite_master`;
   }
 }
