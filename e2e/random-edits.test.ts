@@ -36,12 +36,14 @@ it("writes what the grid shows, whatever is done while rows are on their way", a
   const database = new Database(join(server, file), { readonly: true });
   const stored = () => database.prepare("select id, name, n from t").raw().all().map(String).sort();
   const shown = () =>
-    page.evaluate(() =>
-      [...document.querySelectorAll(".resultGrid .tabulator-row:not(.deleted)")]
+    page.evaluate(async () => {
+      // A user sees what is drawn, which follows the last click.
+      for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
+      return [...document.querySelectorAll(".resultGrid .tabulator-row:not(.deleted)")]
         .map((row) => [...row.querySelectorAll(".tabulator-cell")].map((cell) => cell.textContent))
         .map(String)
-        .sort(),
-    );
+        .sort();
+    });
   const isEditing = () => page.locator(".resultStatus.editing").count();
 
   const steps: string[] = [];
