@@ -101,10 +101,10 @@ export interface EngineHost {
    */
   kill(sessionId: number, what: "session" | "statement"): boolean;
   /**
-   * Asked before the commit of a statement that may take long to end after it: false when it is to
-   * stop. Otherwise a later stop waits for its end, since what it says of the commit must hold.
+   * Does what lasts, unless the statement is to stop: then it fails as interrupted. A later stop waits
+   * until it is done, or for the end of a statement that has nothing else to do.
    */
-  mayCommit?(): boolean;
+  commit?(work: () => void, isLast: boolean): void;
 }
 
 export interface SessionRecord {

@@ -154,6 +154,28 @@ it("counts a statement of the embedded server that had to be ended with its sess
   await expect.poll(() => shop.rows(counted)).toEqual([[1, 1]]);
 });
 
+it("keeps what a stopped procedure has committed before, and stops what comes after", async () => {
+  const shop = await TestConnection.open(backend, {
+    db_type: "Ostra",
+    options: engine.sample!.options,
+  });
+  await shop.execute("drop table if exists kept");
+  await shop.execute(`create procedure slowly() begin
+    create table kept (id int);
+    with recursive n as (select 1 as i union all select i + 1 from n where i < 5000000000)
+      select count(*) from n;
+  end`);
+  const call = expect(shop.execute("call slowly()")).rejects.toMatchObject({ code: 1201 });
+  const other = await TestConnection.open(backend, {
+    db_type: "Ostra",
+    options: engine.sample!.options,
+  });
+  await expect.poll(() => other.rows("show tables like 'kept'")).toHaveLength(1);
+  await shop.run("kill_query");
+  await call;
+  expect(await shop.rows("select count(*) from kept")).toEqual([[0]]);
+});
+
 it("stops a statement that was sent in the same breath", async () => {
   const file = await openSqlite(backend);
   const line = (id: string, command: string, sql?: string) => ({

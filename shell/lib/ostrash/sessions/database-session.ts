@@ -54,8 +54,8 @@ interface RunningCall {
   onPacket?: PacketReceiver;
   settle(outcome: { result?: unknown } | { error: Error }): void;
   stopped: boolean;
-  /** It can no longer be undone, so that a stop waits for its end. */
-  commits: boolean;
+  /** What it does now can no longer be undone, so that a stop waits for the end of it. */
+  commit?: { over: Promise<void>; end: () => void };
   /** Between two of them it notices a stop. */
   hasSentRows: boolean;
   /** Settled when the call has ended, whatever its outcome. */
@@ -200,11 +200,8 @@ export class DatabaseSession {
       if (next) next.stopped = true;
       return;
     }
-    if (call.stopped) return;
-    if (call.commits) {
-      await call.ended;
-      return;
-    }
+    if (call.commit) await Promise.race([call.ended, call.commit.over]);
+    if (call.stopped || this.running !== call) return;
     call.stopped = true;
     const grace = call.hasSentRows ? stopGrace.withRows : stopGrace.silent;
     await Promise.race([call.ended, new Promise((resolve) => setTimeout(resolve, grace))]);
@@ -352,7 +349,6 @@ export class DatabaseSession {
       name,
       onPacket,
       stopped: false,
-      commits: false,
       hasSentRows: false,
       ended: promise.catch(() => {}),
       settle: (outcome) => {
@@ -399,8 +395,15 @@ export class DatabaseSession {
       isStopped: () => this.running?.stopped ?? true,
       mayCommit: () => {
         const { running } = this;
-        if (running) running.commits = !running.stopped;
-        return running?.commits ?? false;
+        if (!running || running.stopped) return false;
+        const { promise: over, resolve: end } = withResolvers<void>();
+        running.commit = { over, end };
+        return true;
+      },
+      hasCommitted: () => {
+        this.state = { ...this.state, inTransaction: false };
+        this.running?.commit?.end();
+        return true;
       },
       sessions: () => this.services.registry.list(this.dataFolder),
       kill: (id: number, what: "session" | "statement") =>

@@ -67,6 +67,7 @@ export type SessionMessage =
 export interface HostCalls {
   isStopped(): boolean;
   mayCommit(): boolean;
+  hasCommitted(): void;
   sessions(): SessionRecord[];
   kill(sessionId: number, what: "session" | "statement"): boolean;
 }

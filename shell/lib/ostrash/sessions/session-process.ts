@@ -80,7 +80,14 @@ const calls: SessionCalls = {
       dataFolder,
       sessions: () => ask("sessions"),
       kill: (id, what) => ask("kill", id, what),
-      mayCommit: () => ask("mayCommit"),
+      commit(work, isLast) {
+        if (!ask("mayCommit")) throw interruption();
+        try {
+          work();
+        } finally {
+          if (!isLast) ask("hasCommitted");
+        }
+      },
     });
     return { info: session.info };
   },

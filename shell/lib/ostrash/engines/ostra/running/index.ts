@@ -59,12 +59,9 @@ const runners: { [K in Kind]: Runner<K> } = {
   insert: change,
   update: change,
   delete: change,
-  "create table": upToDate((session, node, run) => {
-    createTable(session, node, run);
-    if (!node.query) {
-      run.sink.end({ rowsAffected: 0 });
-    }
-  }),
+  "create table": upToDate((session, node, run) =>
+    run.sink.end({ rowsAffected: createTable(session, node, run) }),
+  ),
   "alter table": defining(alterTable),
   "create schema": quietly(createSchema),
   "alter schema": quietly(alterSchema),

@@ -6,12 +6,11 @@ import type { StatementOf } from "../reading/statement";
 import type { Expression, ObjectName } from "../reading/syntax";
 import type { Run, ServerSession } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
-import { sameName } from "../translating/scope";
 import type { EventDefinition, ObjectKind, SchemaObjects } from "../types/definitions";
 import { utcText } from "../types/temporal";
 import { evaluate } from "./data";
 import { likeOf, requireTrigger } from "./needs";
-import { changeStructure, schemaForChange } from "./structure";
+import { changeStructure, changeTogether, schemaForChange } from "./structure";
 import { renewTriggers } from "./triggers";
 
 const existing: Record<string, (name: string, schema: string) => EngineError> = {
@@ -160,16 +159,15 @@ export function dropObjects(
     session.warnings.refuse(missing[kind](name.name, schema), ifExists);
     return [];
   });
-  for (const { schema, definition } of found) {
-    changeStructure(session, schema, (t) => {
+  if (found.length === 0) return;
+  const targets = found.map(({ schema }) => ({ schema, object: "" }));
+  changeTogether(session, targets, () => {
+    for (const { schema, definition } of found) {
       schemas.remove(schema, kind, definition.name);
       if (kind === "trigger") {
-        t.triggers = schemas
-          .file(schema)
-          .objects("trigger")
-          .filter((one) => !sameName(one.name, definition.name));
+        const t = session.translation({ sql: "", parameters: [] }, schema);
         renewTriggers(session, t, schema, (definition as SchemaObjects["trigger"]).table);
       }
-    });
-  }
+    }
+  });
 }

@@ -69,7 +69,7 @@ export function dropSchema(
     session.warnings.refuse(serverError("cannotDropSchema", name), ifExists);
     return;
   }
-  session.connection.schemas.drop(name);
+  session.commit(() => session.connection.schemas.drop(name), true);
   if (sameName(session.currentSchema, name)) {
     session.currentSchema = "";
   }

@@ -1,4 +1,5 @@
 import { serverError } from "../errors";
+import type { LockTarget } from "../session/connection";
 import { serverFailure } from "../session/failures";
 import type { ServerSession } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
@@ -16,7 +17,7 @@ export function schemaForChange(session: ServerSession, name: { schema?: string 
   return row.name;
 }
 
-/** Runs changes of definitions and files together, and remembers the functions that they need. */
+/** Runs changes of a schema's definitions and of its file together. */
 export function changeStructure(
   session: ServerSession,
   schema: string,
@@ -24,20 +25,43 @@ export function changeStructure(
   /** The table that changes, for which others may still have a use. */
   table = "",
 ): void {
-  const { connection } = session;
+  changeTogether(session, [{ schema, object: table }], () =>
+    work(session.translation({ sql: "", parameters: [] }, schema)),
+  );
+}
+
+/**
+ * All that a statement changes of definitions happens or nothing of it, so changes within the work join
+ * it. The functions that the files need then are remembered.
+ */
+export function changeTogether(
+  session: ServerSession,
+  targets: LockTarget[],
+  work: () => void,
+): void {
+  const { flush, natives, schemas, written } = session.connection;
+  if (schemas.isChanging) {
+    work();
+    return;
+  }
   session.requireChanges();
   session.endTransaction();
   const patience = Number(session.settings.get("", "lock_wait_timeout"));
+  const names = new Set(targets.map(({ schema }) => schema));
   // Another schema may have to make room, which SQLite allows only between transactions.
-  connection.schemas.attach(schema);
-  connection.natives.used.clear();
-  const t = session.translation({ sql: "", parameters: [] }, schema);
+  for (const name of names) schemas.attach(name);
+  natives.used.clear();
   try {
-    session.tableLocks.alone({ schema, object: table }, patience, () => {
-      connection.schemas.settle();
-      work(t);
-      connection.schemas.saveNatives(schema, connection.natives.used);
-      connection.flush.note(schema);
+    session.tableLocks.alone(targets, patience, () => {
+      schemas.settle();
+      schemas.changeDefinitions(names, () => {
+        work();
+        for (const name of names) {
+          schemas.saveNatives(name, natives.used);
+          flush.note(name);
+          written.add(name);
+        }
+      });
     });
   } catch (error) {
     throw serverFailure(error);

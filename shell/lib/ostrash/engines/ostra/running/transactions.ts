@@ -15,7 +15,7 @@ export function begin(
 export function end(session: ServerSession, { kind, chain }: StatementOf<"commit">): void {
   const { readOnlyTransaction } = session;
   if (kind === "commit") {
-    session.connection.commit();
+    session.connection.commit(true);
   } else {
     session.connection.rollback();
   }

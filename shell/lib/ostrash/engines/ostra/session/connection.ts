@@ -37,6 +37,8 @@ export class Connection {
   /** Called when a transaction ends, whichever way. */
   onTransactionEnd = (_milliseconds: number) => {};
   private began?: number;
+  /** Does a commit that keeps something, and the last one of a statement as such. */
+  guard = (commit: () => void, _isLast: boolean) => commit();
 
   constructor(
     server: ServerFile,
@@ -62,20 +64,25 @@ export class Connection {
     this.began = performance.now();
   }
 
-  commit(): void {
+  commit(isLast = false): void {
     if (this.inTransaction) {
-      const commit = () => this.attempt(undefined, () => this.database.exec("COMMIT"));
-      if (this.written.size > 1) {
-        this.schemas.joinCommit(this.locks.files).run(() => {
-          commit();
-          this.flush.now();
-        });
-      } else {
-        commit();
-        this.flush.committed();
-      }
+      if (this.flush.isNeeded) this.guard(() => this.commitFiles(), isLast);
+      else this.commitFiles();
     }
     this.ended();
+  }
+
+  private commitFiles(): void {
+    const commit = () => this.attempt(undefined, () => this.database.exec("COMMIT"));
+    if (this.written.size > 1) {
+      this.schemas.joinCommit(this.locks.files).run(() => {
+        commit();
+        this.flush.now();
+      });
+    } else {
+      commit();
+      this.flush.committed();
+    }
   }
 
   rollback(): void {
@@ -122,7 +129,7 @@ export class Connection {
     try {
       this.lockAll(targets);
       const result = work();
-      this.commit();
+      this.commit(true);
       return result;
     } catch (error) {
       this.rollback();

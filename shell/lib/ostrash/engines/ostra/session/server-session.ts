@@ -92,6 +92,7 @@ export class ServerSession {
     this.rights = new Rights(accounts, account, () => parts.chosenRoles);
     this.locks = new Locks(server, host.sessionId, () => host.sessions().map(({ id }) => id));
     this.connection = new Connection(server, this.functionContext(), this.locks);
+    this.connection.guard = this.commit;
     this.connection.flush.isAtOnce = () =>
       Number(settings.get("", "korbe_flush_log_at_trx_commit")) === 1;
     if (!settings.get("", "foreign_key_checks")) {
@@ -278,7 +279,9 @@ export class ServerSession {
         if (isWritten) {
           throw serverError("accessDeniedToSchema", this.parts.account.user, "localhost", schema);
         }
-        this.systemTables.fill(schema, name, t.readsStored ? undefined : t.sourceText);
+        this.connection.schemas.withoutChanges(() =>
+          this.systemTables.fill(schema, name, t.readsStored ? undefined : t.sourceText),
+        );
         continue;
       }
       if (isWritten) this.requireWritable(schema);
@@ -319,6 +322,13 @@ export class ServerSession {
       this.begin();
     }
   }
+
+  /** Does something that no stop may cut in two. In a program it is never the last. */
+  commit = (work: () => void, isLast: boolean): void => {
+    const { host } = this.parts;
+    if (host.commit && !this.caller) host.commit(work, isLast && this.depth === 0);
+    else work();
+  };
 
   /** Statements that change definitions end the transaction before them. */
   endTransaction(): void {

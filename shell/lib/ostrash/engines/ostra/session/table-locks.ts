@@ -27,9 +27,10 @@ export class TableLocks {
   }
 
   /** Who changes a table's definition waits until nobody's open transaction has used it. */
-  alone(target: LockTarget, seconds: number, work: () => void): void {
-    const isNamed = target.object !== "";
-    this.takeWith([target], isNamed ? [{ ...target, type: "EXCLUSIVE" }] : [], seconds, work);
+  alone(targets: LockTarget[], seconds: number, work: () => void): void {
+    const tables = targets.filter(({ object }) => object !== "");
+    const wanted = tables.map((table): Wanted => ({ ...table, type: "EXCLUSIVE" }));
+    this.takeWith(targets, wanted, seconds, work);
   }
 
   /** Takes tables while their files are at rest, and never waits for one with the other in hand. */

@@ -17,6 +17,10 @@ export class CommitFlush {
 
   constructor(private readonly schemas: Schemas) {}
 
+  get isNeeded(): boolean {
+    return this.changed.size > 0;
+  }
+
   note(schema: string): void {
     this.changed.add(schema);
   }

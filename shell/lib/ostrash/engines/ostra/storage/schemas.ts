@@ -42,6 +42,8 @@ export class Schemas {
   private held: readonly string[] = [];
   /** The state of the definitions that the running statement has read, as long as it can begin anew. */
   private seen?: Map<SchemaFile, bigint>;
+  /** Those whose definitions the running statement changes. */
+  private changing: { alias: string; file: SchemaFile }[] = [];
 
   constructor(
     private readonly database: Database.Database,
@@ -131,6 +133,41 @@ export class Schemas {
     this.check();
     if (this.seen && !isFree) throw new BeginAnew();
     this.seen = undefined;
+  }
+
+  /** Whether the running statement changes definitions. */
+  get isChanging(): boolean {
+    return this.changing.length > 0;
+  }
+
+  /** Changes definitions, each step with those that the steps before it have made. */
+  changeDefinitions(names: Iterable<string>, work: () => void): void {
+    this.changing = [...names].map((name) => ({ alias: this.attach(name), file: this.file(name) }));
+    this.seeChanges(true);
+    try {
+      work();
+    } finally {
+      this.seeChanges(false);
+      // A rollback gives away numbers of versions that others will use for theirs.
+      for (const attached of this.attached.values()) attached.readyVersion = -1n;
+      this.changing = [];
+    }
+  }
+
+  /** Looks at what all sessions see by now, for the server's own lists. */
+  withoutChanges(work: () => void): void {
+    this.seeChanges(false);
+    try {
+      work();
+    } finally {
+      this.seeChanges(true);
+    }
+  }
+
+  private seeChanges(on: boolean): void {
+    for (const { alias, file } of this.changing) {
+      file.see(on ? { database: this.database, alias } : undefined);
+    }
   }
 
   /** The definitions of a schema's objects. */

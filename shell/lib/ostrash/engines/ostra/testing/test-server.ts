@@ -1,7 +1,13 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { EngineError, EngineHost, EngineSession, SessionRecord } from "../../engine";
+import {
+  type EngineError,
+  type EngineHost,
+  type EngineSession,
+  interruption,
+  type SessionRecord,
+} from "../../engine";
 import { engine } from "../index";
 
 /** What a statement answers: its result sets, or only the number of changed rows. */
@@ -117,7 +123,10 @@ export class TestServer {
         this.close(id);
         return true;
       },
-      mayCommit: () => !this.isStopping,
+      commit: (work) => {
+        if (this.isStopping) throw interruption();
+        work();
+      },
     };
   }
 

@@ -1,4 +1,3 @@
-import { interruption } from "../../../engine";
 import { serverError } from "../../errors";
 import type { StatementOf } from "../../reading/statement";
 import type { ServerSession } from "../../session/server-session";
@@ -61,13 +60,10 @@ export function alterTable(
       session.connection.schemas.save(schema, "table", after);
     }
     startNumbersAt(session, schema, altered.definition, altered.autoIncrement);
-    // Of a program, or before a new name, this commit is not the end.
-    const isLast = session.depth === 0 && !altered.renamedTo;
-    if (isLast && session.parts.host.mayCommit?.() === false) throw interruption();
+    renewMentions(session, schema, found.definition.name);
+    renameTables(session, renaming);
   };
   withoutForeignKeys(session, () => changeStructure(session, schema, alter, found.definition.name));
-  renewMentions(session, schema, found.definition.name);
-  renameTables(session, renaming);
 }
 
 /** Other tables whose foreign keys lead to columns that get new names; none may lose its target. */

@@ -1,5 +1,6 @@
+import type { ResultSink } from "../../../engine";
 import { serverError } from "../../errors";
-import type { ObjectName, Query } from "../../reading/syntax";
+import type { ObjectName } from "../../reading/syntax";
 import type { CreateTable } from "../../reading/tables";
 import type { Run, ServerSession } from "../../session/server-session";
 import { tableText } from "../../storage/table-text";
@@ -10,10 +11,11 @@ import type { ColumnType } from "../../types/column-type";
 import type { TableDefinition } from "../../types/definitions";
 import { changeStructure, schemaForChange } from "../structure";
 import { build, checkForeignKeys, renewMentions, startNumbersAt } from "./build";
-import { dropTable, dropTemporary } from "./drop";
+import { dropTemporary } from "./drop";
 import { newTable } from "./table-definition";
 
-export function createTable(session: ServerSession, node: CreateTable, run: Run): void {
+/** Answers how many rows the new table has got from its query. */
+export function createTable(session: ServerSession, node: CreateTable, run: Run): number {
   const schema = schemaForChange(session, node.table);
   const { schemas } = session.connection;
   const { name } = node.table;
@@ -22,46 +24,48 @@ export function createTable(session: ServerSession, node: CreateTable, run: Run)
     : schemas.file(schema).object("table", name) || schemas.file(schema).object("view", name);
   if (isTaken) {
     session.warnings.refuse(serverError("tableExists", name), node.ifNotExists);
-    return;
+    return 0;
   }
   const definition = node.like
     ? copyOf(session, node.like, name)
     : newTable(withColumnsOfQuery(session, node, run), schemas.find(schema)!);
   checkForeignKeys(session, schema, definition);
-  if (node.temporary) {
-    createTemporary(session, schema, definition);
-  } else {
+  if (!node.temporary) {
+    let rowsAffected = 0;
     changeStructure(session, schema, (t) => {
       build(session, t, schema, definition);
       schemas.save(schema, "table", definition);
       startNumbersAt(session, schema, definition, node.options.autoIncrement);
+      renewMentions(session, schema, name);
+      // Functions may read tables as long as none has changed; nobody can ask for the new one yet.
+      session.connection.written.clear();
+      rowsAffected = fill(session, node, schema, run);
     });
-    renewMentions(session, schema, name);
+    return rowsAffected;
   }
-  if (node.query) {
-    try {
-      fill(session, node, node.query, schema, run);
-    } catch (error) {
-      // Without its rows the table is not what was asked for.
-      if (node.temporary) {
-        dropTemporary(session, schema, definition);
-      } else {
-        dropTable(session, schema, definition);
-      }
-      throw error;
-    }
+  createTemporary(session, schema, definition);
+  try {
+    return fill(session, node, schema, run);
+  } catch (error) {
+    // Without its rows the table is not what was asked for.
+    dropTemporary(session, schema, definition);
+    throw error;
   }
 }
 
 /** Gives a new table the rows of its query, which last as the table does. */
 function fill(
   session: ServerSession,
-  { table, duplicates, temporary }: CreateTable,
-  query: Query,
+  { table, duplicates, query }: CreateTable,
   schema: string,
   run: Run,
-): void {
+): number {
+  if (!query) return 0;
   const { columns } = translateQuery(session.translation(run), query);
+  let filled = 0;
+  const end: ResultSink["end"] = ({ rowsAffected }) => {
+    filled = rowsAffected;
+  };
   session.perform(
     {
       kind: "insert",
@@ -71,9 +75,9 @@ function fill(
       columns: columns.map((column) => column.name),
       query,
     },
-    run,
+    { ...run, sink: { columns() {}, row() {}, end } },
   );
-  if (!temporary) session.endTransaction();
+  return filled;
 }
 
 function createTemporary(

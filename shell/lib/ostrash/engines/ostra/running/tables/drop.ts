@@ -1,11 +1,12 @@
 import { serverError } from "../../errors";
 import type { StatementOf } from "../../reading/statement";
 import type { ObjectName } from "../../reading/syntax";
+import type { LockTarget } from "../../session/connection";
 import type { ServerSession } from "../../session/server-session";
 import { nameKey, sameName } from "../../translating/scope";
 import { quoteName } from "../../translating/translation";
 import type { TableDefinition } from "../../types/definitions";
-import { changeStructure, schemaForChange } from "../structure";
+import { changeStructure, changeTogether, schemaForChange } from "../structure";
 import { withoutTriggers } from "../triggers";
 import { hasSequence, renewMentions, withoutForeignKeys } from "./build";
 
@@ -17,28 +18,31 @@ export function dropTables(
   const twice = names.find((_, index) => keys.indexOf(keys[index]) !== index);
   if (twice) throw serverError("notUniqueTable", twice.name);
   // Only once all names are right does the first table go.
-  const drops = names.map((name) => dropOf(session, name, names, { ifExists, temporary }));
-  for (const drop of drops) {
-    drop?.();
-  }
+  const drops = names.flatMap((name) => dropOf(session, name, names, { ifExists, temporary }));
+  const dropAll = () => {
+    for (const { drop } of drops) drop();
+  };
+  const targets = drops.flatMap(({ target = [] }) => target);
+  if (targets.length === 0) dropAll();
+  else withoutForeignKeys(session, () => changeTogether(session, targets, dropAll));
 }
 
-/** Checks whether a table may go, and answers what removes it. */
+/** Checks whether a table may go, and answers what removes it; temporary ones are in nobody's way. */
 function dropOf(
   session: ServerSession,
   name: ObjectName,
   dropped: ObjectName[],
   { ifExists, temporary }: Pick<StatementOf<"drop">, "ifExists" | "temporary">,
-): (() => void) | undefined {
+): { target?: LockTarget; drop: () => void }[] {
   const schema = schemaForChange(session, name);
   const key = nameKey(`${schema}.${name.name}`);
   const own = session.temporaryTables.get(key);
-  if (own) return () => dropTemporary(session, own.schema, own.definition);
+  if (own) return [{ drop: () => dropTemporary(session, own.schema, own.definition) }];
   const file = session.connection.schemas.file(schema);
   const table = temporary ? undefined : file.object("table", name.name);
   if (!table) {
     session.warnings.refuse(serverError("unknownTable", `${schema}.${name.name}`), ifExists);
-    return undefined;
+    return [];
   }
   if (session.settings.get("", "foreign_key_checks")) {
     for (const other of file.objects("table")) {
@@ -47,7 +51,8 @@ function dropOf(
       if (key && !goesToo) throw serverError("referencedTable", table.name, key.name, other.name);
     }
   }
-  return () => dropTable(session, schema, table);
+  const target = { schema, object: table.name };
+  return [{ target, drop: () => dropTable(session, schema, table) }];
 }
 
 export function dropTemporary(
@@ -60,26 +65,14 @@ export function dropTemporary(
   session.temporaryTables.delete(nameKey(file));
 }
 
-export function dropTable(session: ServerSession, schema: string, table: TableDefinition): void {
+function dropTable(session: ServerSession, schema: string, table: TableDefinition): void {
   const { schemas, database } = session.connection;
-  const triggers = schemas
-    .file(schema)
-    .objects("trigger")
-    .filter((trigger) => sameName(trigger.table, table.name));
-  withoutForeignKeys(session, () =>
-    changeStructure(
-      session,
-      schema,
-      () => {
-        database.exec(`DROP TABLE ${schemas.attach(schema)}.${quoteName(table.name)}`);
-        schemas.remove(schema, "table", table.name);
-        for (const trigger of triggers) {
-          schemas.remove(schema, "trigger", trigger.name);
-        }
-      },
-      table.name,
-    ),
-  );
+  const triggers = schemas.file(schema).objects("trigger");
+  database.exec(`DROP TABLE ${schemas.attach(schema)}.${quoteName(table.name)}`);
+  schemas.remove(schema, "table", table.name);
+  for (const trigger of triggers.filter((one) => sameName(one.table, table.name))) {
+    schemas.remove(schema, "trigger", trigger.name);
+  }
   renewMentions(session, schema, table.name);
 }
 

@@ -453,12 +453,32 @@ it.each([
   expect(client.error(`ALTER TABLE t ${change}`)).toBe(error);
 });
 
-it("changes nothing with an ALTER that is stopped before its end", () => {
+it.each([
+  "ALTER TABLE t ADD n INT, RENAME TO t2",
+  "RENAME TABLE t TO t2, child TO t",
+  "DROP TABLE child, t",
+  "CREATE TABLE t2 AS SELECT id FROM t",
+  "DROP DATABASE shop",
+])("changes nothing with a statement that is stopped before its end: %s", (sql) => {
   client.run("CREATE TABLE t (id INT)");
-  const before = statementOf("t");
+  client.run("CREATE TABLE child (id INT)");
+  client.run("CREATE TRIGGER follows AFTER INSERT ON t FOR EACH ROW INSERT INTO child VALUES (1)");
+  const all = () => [client.rows("SHOW TABLES"), client.rows("SHOW TRIGGERS"), statementOf("t")];
+  const before = all();
   server.isStopping = true;
-  expect(client.error("ALTER TABLE t ADD n INT")).toMatch(/^1201/);
+  expect(client.error(sql)).toMatch(/^1201/);
   server.isStopping = false;
-  expect(statementOf("t")).toBe(before);
+  expect(all()).toEqual(before);
   client.run("INSERT INTO t VALUES (1)");
+  expect(client.value("SELECT COUNT(*) FROM child")).toBe(1);
+});
+
+it("fills a new table by functions that read others, and by the server's lists", () => {
+  client.run("CREATE TABLE t (id INT PRIMARY KEY) AS SELECT 7 AS id");
+  client.run(`CREATE FUNCTION highest() RETURNS INT READS SQL DATA
+    BEGIN DECLARE n INT; SELECT MAX(id) INTO n FROM t; RETURN n; END`);
+  const names =
+    "SELECT COUNT(*) FROM information_schema.tables WHERE table_schema = 'shop' AND table_name IN ('t', 't2')";
+  client.run(`CREATE TABLE t2 (n INT PRIMARY KEY) AS SELECT highest() AS n, (${names}) AS lists`);
+  expect(client.rows("SELECT * FROM t2")).toEqual([[7, 1]]);
 });
