@@ -402,6 +402,11 @@ export const defaultConfigTemplate = "Standard Development Setup - 8 ECPU, 64GB 
 /** Chosen as soon as the user picks a shape by hand. */
 export const customConfigTemplate = "Custom";
 
+const smallClusters: Record<string, number> = { "Vantor.Free": 1, "Vantor.32GB": 16 };
+
+/** How many nodes a Vantor cluster of a shape can have. */
+export const vantorNodeLimit = (shape: string): number => smallClusters[shape] ?? 512;
+
 /** Proposals for the target, by their captions. */
 export const MigrationConfigTemplates: Readonly<Record<string, MigrationConfigTemplate>> = {
   "Always Free - 2 ECPU, 8 GB RAM, 1Gbps NET": {

@@ -97,12 +97,13 @@ export class App extends Component<{ Module: ComponentType }, AppState> {
         <DialogHost />
         {!isStandaloneFileViewer() && (
           <div id="applicationOverlayDock">
-            <NotificationCenter ref={this.notificationCenterRef} />
+            {/* First, since the notification center puts its bell there. */}
             {showsStatusBar && (
               <div id="floatingStatusDock">
                 <StatusBar />
               </div>
             )}
+            <NotificationCenter ref={this.notificationCenterRef} />
           </div>
         )}
       </ErrorBoundary>

@@ -49,7 +49,7 @@ const common: EditorAction[] = [
     label: "Execute and Print as Text",
     keys: [KeyMod.Alt | KeyCode.Enter],
     menu: ["2_execution", 4],
-    run: (target) => target.run({ atCaret: true, advance: true, asText: true }),
+    run: (target) => target.run({ advance: true, asText: true }),
   },
   {
     id: "explainStatement",

@@ -100,7 +100,7 @@ interface UpDownGroupProperties extends FormGroupProperties {
   onChange?(value: string): void;
 }
 
-/** A number. What was typed beyond the limits becomes what the field then shows. */
+/** A number. What goes beyond the limits becomes what the field shows: a step at once, a text once it is typed. */
 export function UpDownGroup(props: UpDownGroupProperties): ReactNode {
   const { assistant, disabled, max, min, placeholder, setting, state, step, tooltip } = props;
   const store = (value: string) => void assistant.setFormGroupValues({ [setting]: value });
@@ -118,7 +118,9 @@ export function UpDownGroup(props: UpDownGroupProperties): ReactNode {
         placeholder={placeholder}
         disabled={disabled}
         data-tooltip={tooltip}
-        onChange={(changed) => onChange(String(changed))}
+        onChange={(changed) =>
+          onChange(String(typeof changed === "string" ? changed : clampValue(changed, min, max)))
+        }
         onBlur={() => {
           const shown = clampValue(value, min, max);
           if (shown !== value) onChange(String(shown));

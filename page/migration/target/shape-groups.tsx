@@ -3,6 +3,7 @@ import {
   customConfigTemplate,
   MigrationConfigTemplates,
   MigrationSubStepId,
+  vantorNodeLimit,
 } from "../../../protocol/migration-records";
 import type { MigrationAssistant } from "../assistant";
 import { showFailure } from "../plan/failures";
@@ -106,8 +107,6 @@ async function chooseShape(assistant: MigrationAssistant, shape: FormValues): Pr
   await submitSubStep(assistant, MigrationSubStepId.TARGET_OPTIONS, options).catch(showFailure);
 }
 
-const clusterLimits: Record<string, number> = { "Vantor.Free": 1, "Vantor.32GB": 16 };
-
 export function VantorGroups({ assistant, state }: TargetProperties): ReactNode {
   const name = state.formGroupValues["database.vantorShapeName"] || vantorOff;
   const { options } = shapesHelper.getVantorShapesOptions(
@@ -138,7 +137,7 @@ export function VantorGroups({ assistant, state }: TargetProperties): ReactNode 
         placeholder={1}
         step={1}
         min={0}
-        max={clusterLimits[name] ?? 512}
+        max={vantorNodeLimit(name)}
         disabled={options.length === 1}
         onChange={(size) =>
           void assistant.setFormGroupValues(clusterOfSize(state.formGroupValues, options, size))

@@ -28,6 +28,9 @@ it("sends the number that a field shows", async () => {
   await userEvent.tab();
   await expect.element(size).toHaveValue("50");
   expect(sent()).toMatchObject({ storageSizeGB: 50 });
+  await size.click();
+  await userEvent.keyboard("{ArrowDown}");
+  expect(sent()).toMatchObject({ storageSizeGB: 50 });
 });
 
 it("switches the cluster off with its last node, and on again with the first", () => {

@@ -50,7 +50,7 @@ export class ObjectPrivilegeEditor extends ValueEditCustom<ObjectRights> {
 
   private renderTarget(rights: ObjectRights, target: ObjectTarget): ReactNode {
     const { catalogues, inheritance, partialRevokesEnabled, revoked } = rights;
-    const { available, id, label, name } = target;
+    const { available, label, name } = target;
     const assigned = assignedTo(rights, target);
     const inherited = inheritance.on(name, revoked);
     const fixed = name.kind === "schema" ? [] : inheritance.inForceOn(name, revoked);
@@ -79,7 +79,6 @@ export class ObjectPrivilegeEditor extends ValueEditCustom<ObjectRights> {
           onRemove={(privilege) => assign(assigned.filter((one) => one !== privilege))}
         />
         <Offers
-          key={id}
           title="Available privileges"
           what="privileges"
           columns={["Privileges"]}

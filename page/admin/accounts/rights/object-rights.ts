@@ -1,3 +1,4 @@
+import { hiddenSystemSchemas } from "../../../app/entries/entity-types";
 import { type Account, compareStrings, type RoutineType } from "../account";
 import {
   type ObjectGrant,
@@ -77,10 +78,11 @@ export function directPrivileges(grants: readonly ObjectGrant[]): ObjectPrivileg
 
 const systemSchemas = ["information_schema", "ostra", "performance_schema", "sys"];
 
-/** The schemas that are there and those that only the account's grants name. */
+/** The schemas that are there, as the side bar has them, and those that the account's grants name. */
 export function schemaTargets(account: Account, existing: readonly string[]): ObjectTarget[] {
   const named = objectGrants(account).map(({ name }) => name.schema);
-  const names = new Set([...existing, ...named, ...Object.keys(account.partialRevokes)]);
+  const offered = existing.filter((schema) => !hiddenSystemSchemas.has(schema));
+  const names = new Set([...offered, ...named, ...Object.keys(account.partialRevokes)]);
   return [...names]
     .filter((schema) => !systemSchemas.includes(schema.toLowerCase()))
     .sort(compareStrings)

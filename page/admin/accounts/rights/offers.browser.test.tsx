@@ -3,6 +3,9 @@ import { expect, it } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { GlobalPrivilegeEditor } from "./global-privilege-editor";
+import { Inheritance } from "./inheritance";
+import { ObjectPrivilegeEditor } from "./object-privilege-editor";
+import { objectTarget } from "./object-rights";
 
 let selected: readonly string[];
 
@@ -41,4 +44,25 @@ it("is used by the keyboard without the way through every privilege", async () =
   await expect.element(page.getByRole("button", { name: "Add DELETE" })).toHaveFocus();
   await userEvent.keyboard("{Enter}");
   expect(selected).toEqual(["ALTER", "DELETE", "DROP"]);
+});
+
+it("keeps what the privileges are filtered by while the user goes through several schemas", async () => {
+  const targets = ["blog", "shop"].map((schema) => objectTarget({ kind: "schema", schema }, true));
+  const entries = ["ALTER", "DELETE"].map((privilege) => ({
+    ...{ privilege, category: "", description: "" },
+  }));
+  const catalogues = { schema: entries, table: [], column: [], routine: [] };
+  const account = { roles: [], defaultRoles: [], globalPrivileges: [], partialRevokes: {} };
+  const rights = {
+    ...{ catalogues, targets, selectedTargetId: targets[0].id, partialRevokesEnabled: false },
+    inheritance: new Inheritance(account as never, [], catalogues, false),
+    privileges: { schema: new Map(), table: new Map(), column: new Map(), routine: new Map() },
+    ...{ revoked: new Map(), loadChildren: async () => [] },
+  };
+  const { rerender } = await render(<ObjectPrivilegeEditor values={rights} />);
+  await page.getByRole("textbox", { name: "Filter privileges" }).fill("del");
+  await rerender(<ObjectPrivilegeEditor values={{ ...rights, selectedTargetId: targets[1].id }} />);
+  await expect.element(page.getByRole("heading", { name: "shop" })).toBeVisible();
+  await expect.element(page.getByRole("button", { name: "Add DELETE" })).toBeVisible();
+  expect(page.getByRole("button", { name: "Add ALTER" }).query()).toBeNull();
 });

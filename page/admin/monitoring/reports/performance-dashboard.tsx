@@ -102,6 +102,13 @@ const reports: Readonly<Record<string, Report>> = {
   },
 };
 
+const ReportName = ({ summary, title }: Report): ReactNode => (
+  <span className="reportName">
+    <span>{title}</span>
+    <small>{summary}</small>
+  </span>
+);
+
 const first: RememberedReports = {
   report: "statementHistogram",
   memoryView: "thread",
@@ -145,11 +152,13 @@ export class PerformanceDashboard extends Component<
               aria-label="Performance report"
               className="reportSelector"
               selection={id}
-              showDescription
+              selectedContent={<ReportName {...reports[id]} />}
               onSelect={(final, [report]) => final && report && this.choose({ report })}
             >
-              {offered.map(([report, { summary, title }]) => (
-                <DropdownItem key={report} id={report} caption={title} description={summary} />
+              {offered.map(([key, report]) => (
+                <DropdownItem key={key} id={key} className="reportEntry" caption={report.title}>
+                  <ReportName {...report} />
+                </DropdownItem>
               ))}
             </Dropdown>
           }

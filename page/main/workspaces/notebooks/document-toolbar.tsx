@@ -72,6 +72,11 @@ export function executionButtons(state: ToolbarState): ToolbarButton[] {
   return buttons;
 }
 
+const chatButton: ToolbarButton = {
+  ...{ tooltip: "Show Chat Options", icon: Assets.tarnpool.chatOptionsIcon, isEnabled: true },
+  run: (document) => document.requests.showChatOptions?.(undefined),
+};
+
 function editorButtons(): ToolbarButton[] {
   const showsHidden = Settings.get("editor.showHidden", false);
   const wraps = Settings.get<string>("editor.wordWrap", "off") === "on";
@@ -144,6 +149,8 @@ export function DocumentToolbar({
       <Divider vertical thickness={1} />
       {items.editor}
       {draw(editorButtons())}
+      {vantorAvailable && <Divider vertical thickness={1} />}
+      {vantorAvailable && draw([chatButton])}
       <span className="expander" />
       {items.execution}
       {draw(executionButtons(state))}

@@ -7,6 +7,7 @@ import {
   type MigrationSubStepState,
   MigrationSubStepStatus,
   type MigrationValues,
+  vantorNodeLimit,
 } from "../../../../protocol/migration-records";
 import type { CloudAccounts, CloudProfile } from "../cloud/accounts";
 import {
@@ -252,11 +253,12 @@ function problemsOf({ hosting, database }: TargetOptions, context: TargetContext
       database.vantorShapeName,
       "VANTORCLUSTER",
     ), "database.vantorShapeName", "Choose a shape.");
+    const nodes = vantorNodeLimit(database.vantorShapeName);
     require(isBetween(
       database.vantorClusterSize,
       1,
-      64,
-    ), "database.vantorClusterSize", "Enter a number of nodes from 1 to 64.");
+      nodes,
+    ), "database.vantorClusterSize", `Enter a number of nodes from 1 to ${nodes}.`);
   }
   const compute = computeShapes.find((one) => one.shape === hosting.shapeName);
   require(compute !== undefined, "hosting.shapeName", "Choose a shape.");
