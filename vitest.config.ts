@@ -78,6 +78,7 @@ export default defineConfig({
             "vitest-browser-react",
             "antlr4ng",
             "monaco-editor",
+            "monaco-editor/editor/standalone/browser/standaloneServices",
             "monaco-editor/languages/features/typescript/ts.worker",
             "tabulator-tables",
             "dompurify",

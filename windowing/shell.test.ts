@@ -265,7 +265,7 @@ describe("a dialog", () => {
     const box = { kind: "warning", title: "Close?", message: "Work is running." } as const;
     const pressed = test.shell.messageBox(window, { ...box, buttons: ["Close", "Keep"] });
     await page.getByRole("button", { name: "Close" }).waitFor();
-    await page.keyboard.press("ArrowLeft");
+    await page.keyboard.press("ArrowRight");
     await page.keyboard.press("Enter");
     expect(await pressed).toBe(1);
 

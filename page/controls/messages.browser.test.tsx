@@ -209,7 +209,7 @@ test.each([
   await userEvent.unhover(screen.getByText(caption.trim()));
 });
 
-test("notifications leave the buttons of a dialog free", async () => {
+test("notifications leave the buttons of a dialog free, and those of a result", async () => {
   const center = await showCenter();
   const dialog = createRef<Dialog>();
   await render(
@@ -229,4 +229,10 @@ test("notifications leave the buttons of a dialog free", async () => {
   await expect.poll(() => box(".toast").bottom <= box("#ok").top).toBe(true);
   dialog.current!.close(true);
   await expect.poll(() => window.innerHeight - box(".toast").bottom).toBeLessThan(40);
+  const status = document.createElement("div");
+  status.className = "vyr resultStatus";
+  status.style.cssText = "position: fixed; inset: auto 0 0; height: 32px";
+  document.body.append(status);
+  await expect.poll(() => box(".toast").bottom <= box(".resultStatus").top).toBe(true);
+  status.remove();
 });

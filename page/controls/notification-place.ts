@@ -2,27 +2,28 @@ import { type End, Lifetime } from "../base";
 
 const gap = 8;
 
-/** Keeps notifications off the buttons of an open dialog: they may be what the user needs next. */
+/** Keeps notifications off the buttons that the user may need next: of an open dialog, or of results. */
 export function keepOffButtons(host: HTMLElement): End {
   const lifetime = new Lifetime();
   let dialog: HTMLElement | null | undefined;
   const place = () => {
     const [buttons] = [...document.querySelectorAll(".vyr.dialog > .footer")].slice(-1);
-    host.style.bottom = "";
-    if (!buttons) return;
-    if (buttons.parentElement !== dialog) {
+    if (buttons && buttons.parentElement !== dialog) {
       dialog = buttons.parentElement;
       sizes.observe(dialog!);
     }
+    host.style.bottom = "";
     const own = host.getBoundingClientRect();
-    const taken = buttons.getBoundingClientRect();
-    const isApart =
-      own.height === 0 ||
-      own.bottom < taken.top ||
-      own.top > taken.bottom ||
-      own.left > taken.right ||
-      own.right < taken.left;
-    if (!isApart) host.style.bottom = `${window.innerHeight - taken.top + gap}px`;
+    if (own.height === 0) return;
+    const rows = buttons ? [buttons] : [...document.querySelectorAll(".vyr.resultStatus")];
+    const taken = rows.map((row) => row.getBoundingClientRect()).sort((a, b) => b.top - a.top);
+    let lift = 0;
+    for (const { bottom, left, right, top } of taken) {
+      const isBeside = own.left > right || own.right < left;
+      const isApart = isBeside || own.bottom - lift < top || own.top - lift > bottom;
+      if (!isApart) lift = own.bottom - top + gap;
+    }
+    if (lift > 0) host.style.bottom = `${window.innerHeight - own.bottom + lift}px`;
   };
   const sizes = new ResizeObserver(() => requestAnimationFrame(place));
   const dialogs = new MutationObserver(place);

@@ -56,11 +56,11 @@ export function createDialogs(stage: Stage, { element, icon }: Draw) {
       close();
       answer(pressed);
     };
-    // The first button is the main one and stands at the end, where the eye stops.
+    // What leaves things as they are comes first, on the screen and for Enter, as in the page's questions.
     const buttons = box.buttons.map((text, index) =>
       button(text, () => finish(index), index === 0),
     );
-    const row = element("footer", {}, ...buttons.toReversed());
+    const row = element("footer", {}, ...buttons);
     row.addEventListener("keydown", (event) => {
       const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
       const at = [...row.children].indexOf(stage.root.activeElement as Element);

@@ -53,9 +53,9 @@ export const styles = `
   --line: var(--titleBar-border, light-dark(#d5dae0, #2e2e2e));
 }
 dialog {
-  --text: var(--editorWidget-foreground, light-dark(#1f2328, #d4d4d4));
-  --panel: var(--editorWidget-background, light-dark(#ffffff, #222222));
-  --edge: var(--editorWidget-border, light-dark(#c8ced5, #3f3f3f));
+  --text: var(--foreground, light-dark(#1f2328, #d4d4d4));
+  --panel: var(--floating-background, light-dark(#ffffff, #222222));
+  --edge: var(--widget-border, var(--editorWidget-border, light-dark(#c8ced5, #3f3f3f)));
   --field: var(--input-background, light-dark(#ffffff, #181818));
   --accent: var(--button-background, light-dark(#0969da, #0f6cbd));
   --on-accent: var(--button-foreground, #ffffff);
@@ -64,8 +64,10 @@ dialog {
 .icon { width: 16px; height: 16px; flex: none; fill: none; stroke: currentColor; stroke-width: 1.2;
   stroke-linecap: round; stroke-linejoin: round; }
 
-.bar { height: ${barHeight}px; display: flex; align-items: center; padding: 0 4px; overflow: hidden;
-  background: var(--panel); border-bottom: 1px solid var(--line); }
+.bar { position: relative; height: ${barHeight}px; display: flex; align-items: center; padding: 0 4px; overflow: hidden;
+  background: var(--panel); box-shadow: inset 0 -1px var(--line); }
+/* Behind a dialog of the page, it is as dim as the rest. */
+.bar::after { position: absolute; inset: 0; background: var(--page-veil, none); content: ""; pointer-events: none; }
 .title { padding: 0 8px; line-height: 22px; border-radius: 4px; white-space: nowrap; }
 .title:hover, .title.open { background: var(--hover); }
 
@@ -87,7 +89,7 @@ dialog {
 .item[aria-disabled=true].marked { background: var(--hover); color: var(--quiet); }
 .menu hr { height: 1px; margin: 4px 8px; border: 0; background: var(--line); }
 
-dialog { position: fixed; margin: auto; padding: 0; color: inherit; font: inherit; background: var(--panel);
+dialog { position: fixed; margin: calc(var(--height) * .12) auto auto; padding: 0; color: inherit; font: inherit; background: var(--panel);
   border: 1px solid var(--edge); border-radius: 8px; box-shadow: 0 16px 48px var(--shadow); outline: 0;
   overflow: hidden; }
 dialog::backdrop { background: #00000059; }
@@ -115,11 +117,11 @@ footer button:not(.tool) { min-width: 80px; }
 .box .text { display: grid; gap: 8px; align-content: start; user-select: text; -webkit-user-select: text;
   cursor: text; overflow-wrap: anywhere; white-space: pre-wrap; }
 .box .detail { color: var(--quiet); }
-.alone { width: 100%; max-width: none; height: 100%; max-height: none; border: 0; border-radius: 0;
+.alone { margin: 0; width: 100%; max-width: none; height: 100%; max-height: none; border: 0; border-radius: 0;
   display: flex; flex-direction: column; }
 .alone section { flex: 1; max-height: none; }
 
-.files { width: min(820px, 94%); height: min(560px, 90%); }
+.files { width: min(820px, 94%); height: min(560px, calc(var(--height) * .8)); }
 .files[open] { display: flex; flex-direction: column; }
 .files h1 { padding: 12px 16px 8px; }
 .tools { display: flex; gap: 4px; padding: 0 16px 12px; }
@@ -128,12 +130,12 @@ footer button:not(.tool) { min-width: 80px; }
 .tool:hover, .tool[aria-pressed=true] { background: var(--hover); }
 .files section { flex: 1; min-height: 0; display: flex; border-top: 1px solid var(--line); }
 .files nav { width: 160px; flex: none; padding: 8px; overflow: auto; border-right: 1px solid var(--line);
-  background: light-dark(#f6f8fa, #1c1c1c); }
+  background: color-mix(in srgb, var(--text) 3%, var(--panel)); }
 .files nav button { display: flex; align-items: center; gap: 8px; width: 100%; padding: 0 8px; border: 0;
   background: none; overflow: hidden; }
 .files nav button:hover, .files nav [aria-current=true] { background: var(--hover); }
 .contents { flex: 1; min-width: 0; display: flex; flex-direction: column; }
-.heads, .entry { display: grid; grid-template-columns: minmax(0, 1fr) 72px 176px; align-items: center; }
+.heads, .entry { display: grid; grid-template-columns: minmax(0, 1fr) 72px 200px; align-items: center; }
 .heads { padding: 0 16px 0 40px; border-bottom: 1px solid var(--line); scrollbar-gutter: stable; overflow: hidden; }
 .heads button { display: flex; align-items: center; gap: 4px; border: 0; background: none; padding: 0;
   color: var(--quiet); text-align: left; }
@@ -142,7 +144,7 @@ footer button:not(.tool) { min-width: 80px; }
 .heads .changed, .entry .changed { padding-left: 24px; }
 .list { flex: 1; overflow: auto; outline: 0; padding: 4px 8px; scrollbar-gutter: stable; }
 .list p { padding: 24px 8px; color: var(--quiet); }
-.entry { grid-template-columns: 24px minmax(0, 1fr) 72px 176px; height: 24px; padding: 0 8px; border-radius: 4px; }
+.entry { grid-template-columns: 24px minmax(0, 1fr) 72px 200px; height: 24px; padding: 0 8px; border-radius: 4px; }
 .entry span { overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
 .entry .size { text-align: right; }
 .entry .size, .entry .changed, .entry .icon { color: var(--quiet); }

@@ -41,7 +41,7 @@ const steps = [
 /** The way of a document, from a local file to a table that can be asked. */
 export function Overview({ state }: { state: TarnpoolState }): ReactNode {
   return (
-    <div className="workflow">
+    <div className="workflow" role="group" aria-label="Vantor Tarnpool Navigator">
       <div className="workflowSteps">
         {steps.map(({ button, caption, icon, picture, subtitle, tab, text, title }, index) => (
           <Fragment key={tab}>
@@ -74,7 +74,6 @@ export function Overview({ state }: { state: TarnpoolState }): ReactNode {
           </span>
         </p>
       )}
-      <p className="workflowTitle">Vantor Tarnpool Navigator</p>
     </div>
   );
 }

@@ -6,7 +6,7 @@ import {
   AdministrationPageHeading,
 } from "../../app/admin-pages/page-frame";
 import { Lifetime } from "../../base";
-import { Assets, Divider, IconButton, Tabview, Toolbar } from "../../controls";
+import { Assets, Button, Divider, Icon, Tabview, Toolbar } from "../../controls";
 import type { ToolbarItems } from "../../main/documents/open-document";
 import { requisitions } from "../../messaging";
 import { LoadTab } from "../loading/load-tab";
@@ -86,12 +86,14 @@ export class TarnpoolPage extends Component<TarnpoolPageProperties> {
           <Toolbar dropShadow={false}>
             {toolbar.navigation}
             {toolbar.navigation.length > 0 && <Divider vertical thickness={1} />}
-            <IconButton
-              icon={Assets.misc.ensurePrivilegesIcon}
-              aria-label="Assign Privileges"
-              tooltip="Assign the required privileges to a Ostra user"
+            <Button
+              appearance="flat"
+              data-tooltip="Assign the required privileges to a Ostra user"
               onClick={() => void ensurePrivileges(state.backend)}
-            />
+            >
+              <Icon src={Assets.misc.ensurePrivilegesIcon} data-tooltip="inherit" />
+              Assign Privileges
+            </Button>
             <span className="expander" />
             {toolbar.auxiliary}
           </Toolbar>

@@ -21,6 +21,8 @@ export interface ResultTextItem {
   /** "ansi" when not given. */
   language?: string;
   tooltip?: string;
+  /** Stands there while there is no content. */
+  placeholder?: string;
 }
 
 export interface ActionOutputProperties {
@@ -119,7 +121,8 @@ export class ActionOutput extends Component<ActionOutputProperties> {
   }
 
   private renderText(item: ResultTextItem, index?: number): ReactNode {
-    const { content, language = "ansi", tooltip, type } = item;
+    const { content, language = "ansi", placeholder, tooltip, type } = item;
+    if (placeholder && !content) return <p className="placeholder">{placeholder}</p>;
     const json = jsonOf(content);
     if (json !== undefined) return <JsonView json={json} />;
     const isLink = index !== undefined;

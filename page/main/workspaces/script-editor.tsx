@@ -100,7 +100,8 @@ export class ScriptEditor extends Component<{ document: EditorDocument }, { heig
   }
 }
 
-const noResult = { sets: [], output: [{ type: MessageType.Text, content: "" }] };
+const placeholder = "Results appear here. Ctrl+Enter runs the script.";
+const noResult = { sets: [], output: [{ type: MessageType.Text, content: "", placeholder }] };
 
 /** Lies on the sash between the text and its results. */
 class CaretStatus extends Component<{ document: EditorDocument }> {

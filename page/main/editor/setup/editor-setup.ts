@@ -2,11 +2,13 @@ import { pageLanguages } from "../../../app/code-editor/language-loaders";
 import { type ThemeChange, ThemeManager } from "../../../app/theme/theme-manager";
 import { requisitions } from "../../../messaging";
 import { monaco } from "../monaco";
+import { shareMenus } from "./editor-menu";
 import { editorTheme } from "./editor-theme";
 import { registerProviders } from "./language-providers";
 
 /** Tells the editor component about the page's languages and colours, once. */
 export function setUpEditor(): void {
+  shareMenus();
   for (const { loader, ...language } of pageLanguages) {
     monaco.languages.register(language);
     monaco.languages.onLanguage(language.id, async () => {
@@ -16,7 +18,7 @@ export function setUpEditor(): void {
     });
   }
   registerProviders();
-  // Context menus stand outside of the editors, and need the colours there.
+  // What it opens stands outside of the editors, and needs the colours there.
   document.body.classList.add("monaco-component");
   void requisitions.register("themeChanged", updateTheme);
   const { activeThemeSafe, activeThemeType, activeThemeValues } = ThemeManager.get;
