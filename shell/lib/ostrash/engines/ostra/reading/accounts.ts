@@ -144,23 +144,24 @@ export function readCreateOrAlterUser(
 }
 
 function readIdentification(cursor: Cursor, options: AccountOptions): void {
+  cursor.refuse("AND", "DISCARD", "ADD", "DROP", "MODIFY");
+  if (cursor.peek().upper === "FACTOR") throw serverError("notSupported", "FACTOR");
   if (!cursor.take("IDENTIFIED")) return;
   if (cursor.take("WITH")) {
     options.plugin = cursor.textOrName();
     if (cursor.take("AS")) {
       options.hash = cursor.text();
-      return;
     }
   }
-  if (cursor.take("BY")) {
+  if (options.hash === undefined && cursor.take("BY")) {
     if (cursor.take("RANDOM", "PASSWORD")) {
       options.randomPassword = true;
     } else {
       options.password = cursor.text();
     }
     if (cursor.take("REPLACE")) options.replaced = cursor.text();
-    if (cursor.isOne("RETAIN")) throw serverError("notSupported", "RETAIN CURRENT PASSWORD");
   }
+  cursor.refuse("AND", "INITIAL AUTHENTICATION", "RETAIN CURRENT PASSWORD");
 }
 
 function readAccountOptions(cursor: Cursor, options: AccountOptions): void {
@@ -265,9 +266,11 @@ export function readSetRole(cursor: Cursor): SetRole {
 /** Reads what follows SET PASSWORD. */
 export function readSetPassword(cursor: Cursor): AccountStatement {
   const account = cursor.take("FOR") ? readAccount(cursor) : currentAccount;
+  cursor.refuse("TO RANDOM");
   cursor.expectMark("=");
   const password = cursor.text();
   const replaced = cursor.take("REPLACE") ? cursor.text() : undefined;
+  cursor.refuse("RETAIN CURRENT PASSWORD");
   return { kind: "set password", account, password, replaced };
 }
 
@@ -296,6 +299,7 @@ export function readGrant(cursor: Cursor, kind: "grant" | "revoke"): AccountStat
   const ifExists = cursor.take("IF", "EXISTS");
   const isTolerant = () => cursor.take("IGNORE", "UNKNOWN", "USER") || ifExists;
   const start = cursor.at;
+  cursor.refuse("PROXY");
   const privileges = readPrivileges(cursor, direction);
   if (privileges && cursor.take("ON")) {
     const target = readGrantTarget(cursor);
@@ -303,6 +307,7 @@ export function readGrant(cursor: Cursor, kind: "grant" | "revoke"): AccountStat
     const accounts = accountList(cursor);
     const tolerant = isTolerant();
     const grantOption = cursor.take("WITH", "GRANT", "OPTION");
+    cursor.refuse("AS USER");
     return { kind, privileges, target, accounts, grantOption, tolerant };
   }
   const names = privileges?.map((privilege) => privilege.name).join();
@@ -310,8 +315,12 @@ export function readGrant(cursor: Cursor, kind: "grant" | "revoke"): AccountStat
     cursor.expect("FROM");
     return { kind: "revoke all", accounts: accountList(cursor), tolerant: isTolerant() };
   }
+  if (privileges?.some(({ name, columns }) => name.includes(" ") || columns.length > 0)) {
+    throw serverError("notSupported", `${kind.toUpperCase()} of privileges without ON`);
+  }
   cursor.at = start;
   const roles = accountList(cursor);
+  if (cursor.isMark("(")) throw serverError("notSupported", "privileges in quotes");
   cursor.expect(direction);
   const accounts = accountList(cursor);
   if (cursor.isOne("WITH")) throw serverError("notSupported", "WITH ADMIN OPTION");
@@ -335,7 +344,11 @@ function readPrivileges(cursor: Cursor, direction: string): Privilege[] | undefi
 
 function readGrantTarget(cursor: Cursor): GrantTarget {
   const kind = (cursor.takeOne("TABLE", "FUNCTION", "PROCEDURE") ?? "TABLE") as "TABLE";
+  cursor.refuse("LIBRARY");
+  cursor.takeMark(".");
   const part = () => (cursor.takeMark("*") ? "*" : cursor.nameAfterDot());
   const first = part();
-  return cursor.takeMark(".") ? { kind, schema: first, object: part() } : { kind, object: first };
+  if (!cursor.takeMark(".")) return { kind, object: first };
+  cursor.takeMark(".");
+  return { kind, schema: first, object: part() };
 }

@@ -1,3 +1,4 @@
+import { serverError } from "../errors";
 import type { Cursor } from "./cursor";
 import { readExpression, readOrder } from "./expressions";
 import { isQueryAhead, readQuery, readSources, refusePartition } from "./queries";
@@ -43,8 +44,10 @@ function readRow(cursor: Cursor): Expression[] {
 }
 
 function readPath(cursor: Cursor): string[] {
+  cursor.takeMark(".");
   const path = [cursor.name()];
   while (cursor.takeMark(".")) {
+    if (cursor.isMark("*")) throw serverError("notSupported", "* among the columns to fill");
     path.push(cursor.nameAfterDot());
   }
   return path;
@@ -87,13 +90,9 @@ export function readDelete(cursor: Cursor, common?: With): Delete {
     return { kind: "delete", ignore, with: common, targets, source, ...readFilter(cursor) };
   }
   cursor.at = before;
-  return {
-    kind: "delete",
-    ignore,
-    with: common,
-    source: readSources(cursor),
-    ...readFilter(cursor),
-  };
+  const source = readSources(cursor);
+  refusePartition(cursor);
+  return { kind: "delete", ignore, with: common, source, ...readFilter(cursor) };
 }
 
 function readTargets(cursor: Cursor): ObjectName[] {

@@ -22,17 +22,6 @@ export const reservedWords = new Set(
   ).split(" "),
 );
 
-/** Words of the dialect that only stand in what this server does not support. */
-const otherWords = new Set(
-  (
-    "AGGREGATE BINLOG CACHE CHANGE CHANNEL CHECKSUM CLONE COMPONENT DISCARD EXCHANGE EXTERNAL FACTOR " +
-    "GROUP_REPLICATION HANDLER HELP HISTOGRAM IMPORT INFILE INSTALL INSTANCE JSON_TABLE LATERAL LOAD " +
-    "LOGFILE MATERIALIZED ONLINE OFFLINE PARSE_TREE PROFILE PROFILES PROXY PURGE QUALIFY REFERENCE " +
-    "RELAYLOG REORGANIZE REPAIR REPLICA REPLICAS RESET RESIGNAL RESOURCE RESTART SERVER SLAVE SONAME " +
-    "STOP SUBPARTITION TABLESAMPLE TABLESPACE UNDO UNINSTALL XA"
-  ).split(" "),
-);
-
 /** Walks over the tokens of one statement. Every `take` answers whether it moved on. */
 export class Cursor {
   readonly tokens: Token[];
@@ -77,12 +66,14 @@ export class Cursor {
     return token;
   }
 
-  /** Where a sentence ends in a word that this server lacks, the fault is not the user's. */
   fail(token = this.token): never {
-    const before = this.tokens[this.tokens.indexOf(token) - 1];
-    const other = [token, before].find((one) => one?.kind === "word" && otherWords.has(one.upper));
-    if (other) throw serverError("notSupported", other.upper);
     throw syntaxError(this.sql, token.start);
+  }
+
+  /** For words of the dialect that this server lacks: there the fault is not the user's. */
+  refuse(...words: string[]): void {
+    const word = words.find((one) => this.is(...one.split(" ")));
+    if (word) throw serverError("notSupported", word);
   }
 
   /** Whether the next words are these: `is("ORDER", "BY")`. */
@@ -177,7 +168,15 @@ export class Cursor {
     return this.inParentheses(() => this.list(() => this.name()));
   }
 
+  /** Takes CHARACTER SET in each of its spellings. */
+  takeCharset(): boolean {
+    return this.take("CHARACTER", "SET") || this.take("CHAR", "SET") || this.take("CHARSET");
+  }
+
   text(): string {
+    if (this.token.kind === "bytes") return Buffer.from(this.next().bytes!).toString();
+    // The name of its character set.
+    if (this.token.upper.startsWith("_") && this.peek().kind === "text") this.next();
     if (this.token.kind !== "text") {
       this.fail();
     }
@@ -189,14 +188,16 @@ export class Cursor {
   }
 
   textOrName(): string {
-    return this.token.kind === "text" ? this.text() : this.nameAfterDot();
+    return ["text", "bytes"].includes(this.token.kind) ? this.text() : this.nameAfterDot();
   }
 
   integer(): number {
     const token = this.next();
-    if (token.kind !== "number" || !/^\d+$/.test(token.value)) {
+    if (token.kind === "bytes") return Number(`0x${Buffer.from(token.bytes!).toString("hex")}`);
+    if (token.kind !== "number") {
       this.fail(token);
     }
+    if (!/^\d+$/.test(token.value)) throw serverError("notSupported", token.value);
     return Number(token.value);
   }
 

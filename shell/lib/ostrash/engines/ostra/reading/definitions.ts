@@ -16,6 +16,21 @@ import { readQuery } from "./queries";
 import type { Statement } from "./statement";
 import { readAlterTable, readCreateTable, readKey, storedText } from "./tables";
 
+/** What this server has none of. */
+const otherObjects = [
+  "AGGREGATE",
+  "EXTERNAL",
+  "LOGFILE",
+  "MATERIALIZED",
+  "OFFLINE",
+  "ONLINE",
+  "RESOURCE",
+  "SERVER",
+  "SPATIAL REFERENCE",
+  "TABLESPACE",
+  "UNDO",
+];
+
 function readCreation(cursor: Cursor): Creation {
   const orReplace = cursor.take("OR", "REPLACE");
   return { orReplace, ifNotExists: false, definer: "" };
@@ -38,6 +53,7 @@ function readDefiner(cursor: Cursor): string {
 export function readCreate(cursor: Cursor): Statement {
   cursor.next();
   const creation = readCreation(cursor);
+  cursor.refuse(...otherObjects);
   const view = readViewOptions(cursor, creation);
   if (cursor.take("VIEW")) return readView(cursor, view, { ...creation, alter: false });
   if (cursor.takeOne("DATABASE", "SCHEMA")) {
@@ -61,7 +77,7 @@ function readSchemaOptions(cursor: Cursor): Partial<SchemaOptions> {
   const options: Partial<SchemaOptions> = {};
   while (!cursor.atEnd && !cursor.isMark(";")) {
     cursor.take("DEFAULT");
-    if (cursor.take("CHARACTER", "SET") || cursor.take("CHARSET")) {
+    if (cursor.takeCharset()) {
       cursor.takeMark("=");
       options.charset = cursor.textOrName().toLowerCase();
     } else if (cursor.take("COLLATE")) {
@@ -121,6 +137,14 @@ function readView(
   return { kind: "create view", orReplace, ifNotExists, alter, schema, isDuality, definition };
 }
 
+/** How much else may go on meanwhile. Here a change of a table takes its turn anyway. */
+function takeLocking(cursor: Cursor): void {
+  while (cursor.takeOne("ALGORITHM", "LOCK")) {
+    cursor.takeMark("=");
+    cursor.next();
+  }
+}
+
 function readCreateIndex(cursor: Cursor): Statement {
   const kind = cursor.takeOne("UNIQUE", "FULLTEXT", "SPATIAL");
   cursor.expect("INDEX");
@@ -132,10 +156,7 @@ function readCreateIndex(cursor: Cursor): Statement {
   const table = cursor.objectName();
   const key = readKey(cursor, { name, unique: kind === "UNIQUE" });
   key.kind = kind === "FULLTEXT" || kind === "SPATIAL" ? kind : "BTREE";
-  while (cursor.takeOne("ALGORITHM", "LOCK")) {
-    cursor.takeMark("=");
-    cursor.next();
-  }
+  takeLocking(cursor);
   const add = { kind: "add" as const, columns: [], keys: [key], foreignKeys: [], checks: [] };
   return { kind: "alter table", table, alterations: [add] };
 }
@@ -144,12 +165,13 @@ function readCreateIndex(cursor: Cursor): Statement {
 export function readAlter(cursor: Cursor): Statement {
   cursor.next();
   const creation = readCreation(cursor);
+  cursor.refuse(...otherObjects);
   const view = readViewOptions(cursor, creation);
   if (cursor.take("VIEW")) return readView(cursor, view, { ...creation, alter: true });
   if (cursor.take("TABLE")) return readAlterTable(cursor);
   if (cursor.takeOne("DATABASE", "SCHEMA")) {
     const name =
-      cursor.isName() && !cursor.isOne("CHARACTER", "CHARSET", "ENCRYPTION")
+      cursor.isName() && !cursor.isOne("CHARACTER", "CHAR", "CHARSET", "ENCRYPTION")
         ? cursor.name()
         : undefined;
     return { kind: "alter schema", name, options: readSchemaOptions(cursor) };
@@ -179,6 +201,7 @@ export function readAlter(cursor: Cursor): Statement {
       cursor.take("DO") && readProgramStatement(cursor) ? storedText(cursor, start) : undefined;
     return { kind: "alter event", name, changes, bounds, to, body };
   }
+  cursor.refuse("INSTANCE", "RELOAD", "ENABLE", "DISABLE");
   cursor.fail();
 }
 
@@ -187,9 +210,10 @@ export function readDrop(cursor: Cursor): Statement {
   cursor.next();
   if (cursor.takeOne("USER", "ROLE")) return readDropUser(cursor);
   if (cursor.take("INDEX")) {
-    const name = cursor.isOne("PRIMARY") ? cursor.next().upper : cursor.name();
+    const name = cursor.isOne("PRIMARY") ? cursor.next().upper : cursor.objectName().name;
     cursor.expect("ON");
     const table = cursor.objectName();
+    takeLocking(cursor);
     return { kind: "alter table", table, alterations: [{ kind: "drop", what: "key", name }] };
   }
   if (cursor.takeOne("DATABASE", "SCHEMA")) {
@@ -208,6 +232,7 @@ export function readDrop(cursor: Cursor): Statement {
     "LIBRARY",
   );
   if (!what) {
+    cursor.refuse("PREPARE", ...otherObjects);
     cursor.fail();
   }
   const ifExists = cursor.take("IF", "EXISTS");

@@ -252,6 +252,8 @@ function readPrimary(cursor: Cursor): ExpressionKind {
     case "word":
       return readWord(cursor);
   }
+  // A dot alone in front means the current schema, as for tables.
+  if (cursor.takeMark(".")) return readNameOrCall(cursor);
   if (cursor.isMark("(")) {
     if (isQueryAhead(cursor)) {
       return { kind: "query", query: cursor.inParentheses(() => readQuery(cursor)) };
@@ -288,8 +290,7 @@ export function readSettingName(
 ): { scope: SettingScope; name: string } {
   let name = value;
   // @@global . x and @@`x` come as several tokens.
-  while (cursor.isMark(".") && cursor.token.joined) {
-    cursor.next();
+  while (cursor.takeMark(".")) {
     name += `.${cursor.nameAfterDot()}`;
   }
   const scope = /^(global|session|local|persist|persist_only)\./i.exec(name);
@@ -336,7 +337,7 @@ function readWord(cursor: Cursor): ExpressionKind {
       cursor.next();
       return {
         kind: "default",
-        column: isCall ? cursor.inParentheses(() => cursor.name()) : undefined,
+        column: isCall ? cursor.inParentheses(() => readLastName(cursor)) : undefined,
       };
     case "MATCH":
       return readMatch(cursor);
@@ -352,6 +353,15 @@ function readWord(cursor: Cursor): ExpressionKind {
     return readCall(cursor, word);
   }
   return readNameOrCall(cursor);
+}
+
+/** Reads a column's name, which may have its table in front, where only one table is meant. */
+function readLastName(cursor: Cursor): string {
+  let name = cursor.name();
+  while (cursor.takeMark(".")) {
+    name = cursor.nameAfterDot();
+  }
+  return name;
 }
 
 function readNameOrCall(cursor: Cursor): ExpressionKind {
@@ -385,18 +395,14 @@ function word(cursor: Cursor): Expression {
   return { ...literal(token.upper, "text"), start: token.start, end: token.end };
 }
 
-/** Words that would change the answer, and that this server does not know. */
-function refuse(cursor: Cursor, ...words: string[]): void {
-  if (cursor.isOne(...words)) throw serverError("notSupported", cursor.token.upper);
-}
-
 /** Some of the server's functions have a grammar of their own between the parentheses. */
 const ownGrammar: Record<string, (cursor: Cursor) => ExpressionKind> = {
   CAST: (cursor) => {
     const operand = readExpression(cursor);
+    cursor.refuse("AT LOCAL", "AT TIME ZONE");
     cursor.expect("AS");
     const type = readCastType(cursor);
-    refuse(cursor, "ARRAY");
+    cursor.refuse("ARRAY");
     cursor.expectMark(")");
     return { kind: "cast", operand, type };
   },
@@ -460,19 +466,16 @@ const ownGrammar: Record<string, (cursor: Cursor) => ExpressionKind> = {
     const found = call("JSON_VALUE", [operand, readExpression(cursor)]);
     const type = cursor.take("RETURNING") ? readCastType(cursor) : undefined;
     while (cursor.take("NULL", "ON")) cursor.takeOne("EMPTY", "ERROR");
-    refuse(cursor, "ERROR", "DEFAULT");
+    cursor.refuse("ERROR", "DEFAULT");
     cursor.expectMark(")");
     const value = { ...found, start: operand.start, end: cursor.end };
     return type ? { kind: "cast", operand: value, type } : found;
   },
   ROW: (cursor) => ({ kind: "row", items: readArguments(cursor) }),
   VALUES: (cursor) => {
-    const path = [cursor.name()];
-    while (cursor.takeMark(".")) {
-      path.push(cursor.nameAfterDot());
-    }
+    const name = readLastName(cursor);
     cursor.expectMark(")");
-    return { kind: "column", path: ["excluded", path.at(-1)!] };
+    return { kind: "column", path: ["excluded", name] };
   },
 };
 ownGrammar.SUBSTR = ownGrammar.SUBSTRING;
@@ -509,11 +512,13 @@ function readCall(cursor: Cursor, name: string): ExpressionKind {
   const own = ownGrammar[name];
   if (own) return own(cursor);
   const result: FunctionCall = call(name, []);
+  if (name === "COUNT" && cursor.peek().value === "*") cursor.take("ALL");
   const star = name === "COUNT" ? readStar(cursor) : undefined;
   if (star) {
     result.arguments = [star];
   } else if (!cursor.isMark(")")) {
     result.distinct = cursor.takeOne("DISTINCT", "ALL") === "DISTINCT";
+    cursor.take("ALL");
     result.arguments = cursor.list(() => readExpression(cursor));
     if (cursor.take("ORDER", "BY")) {
       result.order = readOrder(cursor);
@@ -526,7 +531,7 @@ function readCall(cursor: Cursor, name: string): ExpressionKind {
     }
   }
   cursor.expectMark(")");
-  refuse(cursor, "IGNORE");
+  cursor.refuse("IGNORE");
   if (cursor.take("RESPECT")) cursor.expect("NULLS");
   if (cursor.take("OVER")) {
     result.over = cursor.isMark("(") ? readWindow(cursor) : cursor.name();
@@ -541,19 +546,22 @@ export function readOrder(cursor: Cursor): OrderItem[] {
   });
 }
 
+/** Groups may name an order, which tells nothing about them. */
+function readGroups(cursor: Cursor): Expression[] {
+  return readOrder(cursor).map(({ expression }) => expression);
+}
+
 export function readWindow(cursor: Cursor): Window {
   return cursor.inParentheses(() => {
     const base = cursor.isName() ? cursor.name() : undefined;
-    const partition = cursor.take("PARTITION", "BY")
-      ? cursor.list(() => readExpression(cursor))
-      : [];
+    const partition = cursor.take("PARTITION", "BY") ? readGroups(cursor) : [];
     const order = cursor.take("ORDER", "BY") ? readOrder(cursor) : [];
     const start = cursor.token.start;
     if (cursor.isOne("ROWS", "RANGE", "GROUPS")) {
       while (!cursor.isMark(")") && !cursor.atEnd) {
         const token = cursor.next();
         if (token.kind !== "word" && token.kind !== "number") {
-          cursor.fail(token);
+          throw serverError("notSupported", `a window's frame with ${cursor.slice(token.start)}`);
         }
       }
     }
@@ -600,7 +608,7 @@ function readMatch(cursor: Cursor): ExpressionKind {
   cursor.expectMark("(");
   const search = readExpression(cursor, comparisonStrength);
   while (!cursor.isMark(")") && cursor.token.kind === "word") {
-    refuse(cursor, "EXPANSION");
+    cursor.refuse("EXPANSION");
     cursor.next();
   }
   cursor.expectMark(")");

@@ -213,6 +213,7 @@ const programStatements: Record<
 function readDeclaration(cursor: Cursor): ProgramStatement {
   cursor.next();
   const action = cursor.takeOne("CONTINUE", "EXIT");
+  cursor.refuse("UNDO HANDLER");
   if (action) {
     cursor.expect("HANDLER", "FOR");
     const conditions = cursor.list(() => readCondition(cursor));
@@ -311,6 +312,8 @@ export function readCreateRoutine(cursor: Cursor, creation: Creation): CreatePro
   const type = cursor.next().upper as "PROCEDURE" | "FUNCTION";
   const ifNotExists = cursor.take("IF", "NOT", "EXISTS");
   const { schema, name } = cursor.objectName();
+  // A function out of a library of the machine.
+  cursor.refuse("RETURNS");
   cursor.expectMark("(");
   const from = cursor.token.start;
   const parameters = cursor.isMark(")") ? [] : cursor.list(() => readParameter(cursor, type));
@@ -343,6 +346,7 @@ export function readCreateRoutine(cursor: Cursor, creation: Creation): CreatePro
     cursor.expect("AS");
     definition.body = { text: cursor.text(), sqlMode: "" };
   } else {
+    cursor.refuse("AS");
     definition.body = readStoredBody(cursor);
   }
   return { kind: "create routine", ...creation, ifNotExists, schema, definition };
@@ -383,12 +387,12 @@ export function readCharacteristics(cursor: Cursor, definition: Characteristics)
       definition.dataAccess = "MODIFIES SQL DATA";
     } else if (cursor.take("USING")) {
       const start = cursor.token.start;
-      cursor.inParentheses(() =>
-        cursor.list(() => {
-          cursor.objectName();
-          return cursor.take("AS") && cursor.name();
-        }),
-      );
+      cursor.expectMark("(");
+      while (!cursor.takeMark(")")) {
+        cursor.objectName();
+        if (cursor.take("AS") || cursor.isName()) cursor.name();
+        if (!cursor.isMark(")")) cursor.expectMark(",");
+      }
       definition.libraries = cursor.slice(start);
     } else {
       return;

@@ -138,6 +138,9 @@ function readQueryBlock(cursor: Cursor): Query {
   if (cursor.take("VALUES")) {
     const rows = cursor.list(() => {
       cursor.expect("ROW");
+      if (cursor.isMark("(") && cursor.peek().value === ")") {
+        throw serverError("notSupported", "ROW()");
+      }
       return cursor.inParentheses(() => cursor.list(() => readExpression(cursor)));
     });
     return { kind: "rows", rows, start, end: cursor.end };
@@ -192,6 +195,7 @@ function readSelect(cursor: Cursor): Query {
   if (cursor.take("HAVING")) {
     select.having = readExpression(cursor);
   }
+  cursor.refuse("QUALIFY");
   if (cursor.take("WINDOW")) {
     select.windows = cursor.list(() => {
       const name = cursor.name();
@@ -307,8 +311,14 @@ function readJoinWords(cursor: Cursor): string | undefined {
 }
 
 function readSource(cursor: Cursor): TableSource {
-  const unsupported = cursor.takeOne("LATERAL", "JSON_TABLE");
-  if (unsupported) throw serverError("notSupported", unsupported);
+  cursor.refuse("LATERAL", "JSON_TABLE");
+  // The way in which other programs write outer joins.
+  if (cursor.isMark("{") && cursor.peek().upper === "OJ") {
+    cursor.at += 2;
+    const joined = readJoins(cursor);
+    cursor.expectMark("}");
+    return joined;
+  }
   if (cursor.isMark("(")) {
     if (!isQueryAhead(cursor)) return cursor.inParentheses(() => readSources(cursor));
     const query = cursor.inParentheses(() => readQuery(cursor));
@@ -323,10 +333,14 @@ function readSource(cursor: Cursor): TableSource {
   }
   const name = cursor.objectName();
   refusePartition(cursor);
+  cursor.refuse("TABLESAMPLE");
   const alias = readAlias(cursor);
-  while (cursor.isOne("USE", "IGNORE", "FORCE") && ["INDEX", "KEY"].includes(cursor.peek().upper)) {
-    cursor.next();
-    cursor.next();
+  const isHintAt = (distance: number) =>
+    ["USE", "IGNORE", "FORCE"].includes(cursor.peek(distance).upper) &&
+    ["INDEX", "KEY"].includes(cursor.peek(distance + 1).upper);
+  while (isHintAt(0) || (cursor.isMark(",") && isHintAt(1))) {
+    cursor.takeMark(",");
+    cursor.at += 2;
     if (cursor.take("FOR") && !cursor.take("JOIN")) {
       cursor.takeOne("ORDER", "GROUP");
       cursor.expect("BY");
@@ -339,6 +353,7 @@ function readSource(cursor: Cursor): TableSource {
       }
     });
   }
+  cursor.refuse("TABLESAMPLE");
   return { kind: "table", ...name, alias };
 }
 

@@ -7,6 +7,7 @@ import type { Expression, SettingScope } from "./syntax";
 /** Reads SET in all its forms. */
 export function readSet(cursor: Cursor): Statement {
   cursor.next();
+  cursor.refuse("RESOURCE GROUP");
   if (cursor.take("PASSWORD")) return readSetPassword(cursor);
   if (cursor.take("DEFAULT", "ROLE")) return readDefaultRole(cursor);
   if (cursor.take("ROLE")) return readSetRole(cursor);
@@ -42,11 +43,7 @@ function readSetItem(cursor: Cursor): SetItem {
     return readExpression(cursor);
   };
   const assigns = ["=", ":="].includes(cursor.peek().value);
-  if (
-    (!assigns && cursor.take("NAMES")) ||
-    cursor.take("CHARACTER", "SET") ||
-    cursor.take("CHARSET")
-  ) {
+  if ((!assigns && cursor.take("NAMES")) || cursor.takeCharset()) {
     const charset = cursor.take("DEFAULT") ? "utf8mb4" : cursor.textOrName().toLowerCase();
     return {
       kind: "names",
@@ -68,6 +65,8 @@ function readSetItem(cursor: Cursor): SetItem {
     cursor.takeOne("GLOBAL", "SESSION", "LOCAL", "PERSIST", "PERSIST_ONLY") ?? ""
   ).replace("LOCAL", "SESSION") as SettingScope;
   if (cursor.take("TRANSACTION")) return readIsolation(cursor, scope);
+  // The server has one cache for its keys, and names no others.
+  cursor.refuse("DEFAULT");
   const path = [cursor.name()];
   while (cursor.takeMark(".")) {
     path.push(cursor.nameAfterDot());
@@ -89,6 +88,6 @@ function readIsolation(cursor: Cursor, scope: SettingScope): SetItem {
       cursor.expect("READ");
       item.readOnly = (cursor.takeOne("ONLY", "WRITE") ?? cursor.fail()) === "ONLY";
     }
-  } while (cursor.takeMark(","));
+  } while (cursor.takeMark(",") || cursor.isOne("ISOLATION", "READ"));
   return item;
 }

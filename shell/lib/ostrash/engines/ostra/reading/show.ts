@@ -54,6 +54,19 @@ const plainLists: [string[], string][] = [
   [["SLAVE", "STATUS"], "replica status"],
 ];
 
+const otherLists = [
+  "BINLOG",
+  "FUNCTION CODE",
+  "PARSE_TREE",
+  "PERSIST",
+  "PERSIST_ONLY",
+  "PROCEDURE CODE",
+  "PROFILE",
+  "PROFILES",
+  "RELAYLOG",
+  "SLAVE HOSTS",
+];
+
 const createForms = [
   "DATABASE",
   "SCHEMA",
@@ -87,6 +100,7 @@ export function readShow(cursor: Cursor): Show {
   }
   cursor.take("EXTENDED");
   const show: Show = { kind: "show", what: "", full: cursor.take("FULL") };
+  cursor.refuse(...otherLists);
   const scope = cursor.takeOne("GLOBAL", "SESSION", "LOCAL");
   show.scope = scope === "GLOBAL" ? "GLOBAL" : "SESSION";
   if (cursor.takeOne("COLUMNS", "FIELDS")) {
@@ -100,6 +114,8 @@ export function readShow(cursor: Cursor): Show {
     show.what = list?.[1] ?? cursor.fail();
     if (cursor.takeOne("FROM", "IN")) {
       show.schema = cursor.name();
+    } else if (cursor.take("FOR", "CHANNEL")) {
+      cursor.textOrName();
     }
   }
   if (cursor.take("LIKE")) {

@@ -1,3 +1,5 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import { expect, it } from "vitest";
 import { parseStatement } from "./statement";
 
@@ -18,10 +20,32 @@ it.each([
   ["SELECT * FROM a TABLESAMPLE SYSTEM (10)", 1235],
   ["ALTER TABLE a EXCHANGE PARTITION b WITH TABLE c", 1235],
   ["SHOW PROFILES", 1235],
+  ["SELECT * FROM a WHER profile = 1", 1064],
   ["SELCT 1", 1064],
   ["SELECT * FORM a", 1064],
   ["SELECT FROM a", 1064],
   ["CREATE TABEL a (b INT)", 1064],
 ])("tells what it lacks from what is no sentence: %s", (sql, code) => {
   expect(() => parseStatement(sql, mode)).toThrow(expect.objectContaining({ code }));
+});
+
+it("calls no sound statement a fault of the user", () => {
+  const file = "../../../../../../page/parsing/ostra/testing/statements.sql";
+  const statements = readFileSync(join(import.meta.dirname, file), "utf8")
+    .replace(/^--.*\n/gm, "")
+    .split(";\n")
+    // Others read these.
+    .filter((sql) => !/\bREST\b/.test(sql));
+  const isFaulty = (sql: string, ansiQuotes: boolean) => {
+    try {
+      parseStatement(sql, { ...mode, ansiQuotes });
+      return false;
+    } catch (error) {
+      return (error as { code: number }).code !== 1235;
+    }
+  };
+  const faulty = statements.filter((sql) => isFaulty(sql, false) && isFaulty(sql, true));
+  // Seven have double quotes around names and around texts, or no name behind "@@".
+  expect(faulty.slice(7)).toEqual([]);
+  expect(statements.length).toBeGreaterThan(500);
 });

@@ -1,3 +1,4 @@
+import { serverError } from "../errors";
 import type {
   EventDefinition,
   SchemaOptions,
@@ -128,8 +129,33 @@ export function readStatement(cursor: Cursor): Statement {
   if (isQueryAhead(cursor) || cursor.is("VALUES")) {
     return { kind: "query", query: readQuery(cursor) };
   }
-  return statements[cursor.token.upper]?.(cursor) ?? cursor.fail();
+  const read = statements[cursor.token.upper];
+  if (read) return read(cursor);
+  cursor.refuse(...otherStatements);
+  cursor.fail();
 }
+
+/** First words of what this server cannot do at all. */
+const otherStatements = [
+  "BINLOG",
+  "CACHE",
+  "CHANGE",
+  "CHECKSUM",
+  "CLONE",
+  "HANDLER",
+  "HELP",
+  "IMPORT",
+  "INSTALL",
+  "LOAD",
+  "PURGE",
+  "REPAIR",
+  "RESET",
+  "RESIGNAL",
+  "RESTART",
+  "STOP",
+  "UNINSTALL",
+  "XA",
+];
 
 /** What a statement's first word leads to. The word is still ahead. */
 const statements: Record<string, ((cursor: Cursor) => Statement) | undefined> = {
@@ -180,6 +206,7 @@ const statements: Record<string, ((cursor: Cursor) => Statement) | undefined> = 
   },
   START: (cursor) => {
     cursor.next();
+    cursor.refuse("GROUP_REPLICATION", "PASSWORD", "REPLICA", "SLAVE", "USER");
     cursor.expect("TRANSACTION");
     const begin: StatementOf<"begin"> = { kind: "begin", snapshot: false };
     while (!cursor.atEnd && !cursor.isMark(";")) {
@@ -208,6 +235,7 @@ const statements: Record<string, ((cursor: Cursor) => Statement) | undefined> = 
   },
   LOCK: (cursor) => {
     cursor.next();
+    cursor.refuse("INSTANCE");
     if (!cursor.takeOne("TABLES", "TABLE")) {
       cursor.fail();
     }
@@ -223,6 +251,7 @@ const statements: Record<string, ((cursor: Cursor) => Statement) | undefined> = 
   },
   UNLOCK: (cursor) => {
     cursor.next();
+    cursor.refuse("INSTANCE");
     if (!cursor.takeOne("TABLES", "TABLE")) {
       cursor.fail();
     }
@@ -242,6 +271,7 @@ const statements: Record<string, ((cursor: Cursor) => Statement) | undefined> = 
   },
   DO: (cursor) => {
     cursor.next();
+    if (cursor.isMark("*")) throw serverError("notSupported", "DO *");
     return { kind: "do", values: cursor.list(() => readExpression(cursor)) };
   },
   KILL: (cursor) => {
@@ -299,6 +329,7 @@ function readEndOfTransaction(cursor: Cursor): Statement {
   }
   const chain = cursor.take("AND", "CHAIN");
   cursor.take("AND", "NO", "CHAIN");
+  cursor.refuse("RELEASE");
   cursor.take("NO", "RELEASE");
   return { kind: word === "COMMIT" ? "commit" : "rollback", chain };
 }
@@ -306,6 +337,7 @@ function readEndOfTransaction(cursor: Cursor): Statement {
 function readMaintenance(cursor: Cursor): Statement {
   const operation = cursor.next().value.toLowerCase();
   cursor.takeOne("NO_WRITE_TO_BINLOG", "LOCAL");
+  cursor.refuse("INSTANCE");
   if (!cursor.takeOne("TABLE", "TABLES")) {
     cursor.fail();
   }
@@ -324,11 +356,12 @@ function readExplain(cursor: Cursor): Statement {
     cursor.expectMark("=");
     const name = cursor.textOrName().toUpperCase();
     if (!["TRADITIONAL", "JSON", "TREE"].includes(name)) {
-      cursor.fail();
+      throw serverError("notSupported", `FORMAT=${name}`);
     }
     format = name as "JSON";
   }
   cursor.takeOne("EXTENDED", "PARTITIONS");
+  cursor.refuse("INTO", "FOR DATABASE", "FOR SCHEMA");
   const explains =
     isQueryAhead(cursor) ||
     cursor.isOne("INSERT", "REPLACE", "UPDATE", "DELETE", "WITH", "FOR") ||

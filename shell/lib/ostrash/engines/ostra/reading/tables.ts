@@ -178,7 +178,7 @@ export function readKey(
   { name, unique }: Pick<KeyDefinition, "name" | "unique">,
 ): KeyDefinition {
   const ownName = cursor.isName() ? cursor.name() : "";
-  if (cursor.take("USING")) {
+  if (cursor.takeOne("USING", "TYPE")) {
     cursor.next();
   }
   const key: KeyDefinition = {
@@ -376,7 +376,7 @@ function readTableOptions(cursor: Cursor): TableOptions {
     const before = cursor.at;
     cursor.takeMark(",");
     cursor.take("DEFAULT");
-    if (cursor.take("CHARACTER", "SET") || cursor.takeOne("CHARSET")) {
+    if (cursor.takeCharset()) {
       cursor.takeMark("=");
       options.charset = cursor.textOrName().toLowerCase();
     } else if (cursor.take("COLLATE")) {
@@ -399,6 +399,7 @@ function readTableOptions(cursor: Cursor): TableOptions {
         : cursor.slice(cursor.next().start);
       options.others.push(`${name}=${value}`);
     } else {
+      cursor.refuse("FILE_FORMAT", "FILES");
       cursor.at = before;
       break;
     }
@@ -438,6 +439,7 @@ export function readAlterTable(cursor: Cursor): AlterTable {
     return { kind: "alter table", table, alterations: [{ kind: "partitions", text: partitions }] };
   }
   alterations.push(...cursor.list(() => readAlteration(cursor)));
+  if (cursor.take("REMOVE", "PARTITIONING")) alterations.push({ kind: "partitions" });
   const behind = readPartitions(cursor);
   if (behind) {
     alterations.push({ kind: "partitions", text: behind });
@@ -503,8 +505,8 @@ function readAlteration(cursor: Cursor): Alteration {
     return { kind: "default", column };
   }
   if (cursor.take("CONVERT", "TO")) {
-    if (!cursor.take("CHARACTER", "SET")) {
-      cursor.expect("CHARSET");
+    if (!cursor.takeCharset()) {
+      cursor.fail();
     }
     const charset = cursor.textOrName().toLowerCase();
     const collation = cursor.take("COLLATE") ? cursor.textOrName().toLowerCase() : undefined;
@@ -525,10 +527,29 @@ function readAlteration(cursor: Cursor): Alteration {
     cursor.next();
     return { kind: "none" };
   }
+  cursor.refuse(...otherAlterations);
   const before = cursor.at;
   const options = readTableOptions(cursor);
   return cursor.at === before ? cursor.fail() : { kind: "options", options };
 }
+
+/** Tablespaces, and what is done to single partitions. */
+const otherAlterations = [
+  "ANALYZE",
+  "CHECK",
+  "COALESCE",
+  "DISCARD",
+  "EXCHANGE",
+  "IMPORT",
+  "OPTIMIZE",
+  "REBUILD",
+  "REORGANIZE",
+  "REPAIR",
+  "SECONDARY_LOAD",
+  "TRUNCATE",
+  "WITH VALIDATION",
+  "WITHOUT VALIDATION",
+];
 
 function readRenaming(cursor: Cursor): { from: string; to: string } {
   const from = cursor.name();

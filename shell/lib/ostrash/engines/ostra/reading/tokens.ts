@@ -47,12 +47,14 @@ const escapes: Record<string, string> = {
 /** Matches only where the search begins, so that nothing has to be cut out of the text. */
 const patterns = {
   blank: /[\s\0]+/y,
+  blanks: /[\s\0]*/y,
   lineComment: /(?:#|--(?=\s|$))[^\n]*/y,
   versionComment: /\/\*!(\d{5,6})?/y,
   dollarTag: /\$[A-Za-z_0-9]*\$/y,
   bytes: /0(?:x[0-9a-fA-F]+|b[01]+)(?![A-Za-z0-9_$])/y,
   number: /(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?/y,
   word: /[A-Za-z0-9_$\u0080-\uffff]+/y,
+  null: /\\N(?![A-Za-z0-9_$\u0080-\uffff])/y,
   // An account's host may stand here too: root@127.0.0.1, root@%
   variable: /%|[A-Za-z0-9_$.\u0080-\uffff]+/y,
   operator: /->>|<=>|->|:=|<=|>=|<>|!=|\|\||&&|<<|>>|[-+*/%=<>!~&|^(),.;:?{}]/y,
@@ -160,9 +162,10 @@ class TokenReader {
     const { sql, at, mode } = this;
     if (sql[at] !== "@") return false;
     const kind = sql[at + 1] === "@" ? "setting" : "variable";
-    const from = at + (kind === "setting" ? 2 : 1);
+    const mark = at + (kind === "setting" ? 2 : 1);
+    const from = mark + this.match("blanks", mark)![0].length;
     const quote = sql[from];
-    if (quote === "`" || (kind === "variable" && (quote === "'" || quote === '"'))) {
+    if (quote === "`" || quote === "'" || quote === '"') {
       const { value, end } = readQuoted(sql, from, quote !== "`" && !mode.noBackslashEscapes);
       return this.add(kind, end, value);
     }
@@ -192,6 +195,7 @@ class TokenReader {
   }
 
   private word(): boolean {
+    if (this.match("null")) return this.add("word", this.at + 2, "NULL");
     const word = this.match("word")?.[0];
     return word !== undefined && this.add("word", this.at + word.length, word);
   }

@@ -129,7 +129,10 @@ export function readColumnType(cursor: Cursor): ColumnType {
   cursor.take("NATIONAL");
   const word = cursor.next().value.toLowerCase();
   if (word === "bool" || word === "boolean") return { name: "tinyint", length: 1 };
-  if (word === "serial") return { name: "bigint", unsigned: true };
+  if (word === "serial") {
+    cursor.refuse("COLLATE");
+    return { name: "bigint", unsigned: true };
+  }
   const type: ColumnType = { name: synonyms[word] ?? word };
   if (word === "double" || word === "float8") {
     cursor.take("PRECISION");
@@ -137,7 +140,9 @@ export function readColumnType(cursor: Cursor): ColumnType {
   if ((type.name === "char" || word === "long") && cursor.take("VARYING")) {
     type.name = "varchar";
   }
-  if (word === "long" && (cursor.take("VARBINARY") || cursor.take("VARCHAR"))) {
+  if (word === "long" && cursor.take("CHAR")) {
+    cursor.take("VARYING");
+  } else if (word === "long" && cursor.takeOne("VARBINARY", "VARCHAR")) {
     type.name = cursor.tokens[cursor.at - 1].upper === "VARBINARY" ? "mediumblob" : "mediumtext";
   }
   const family = familyOf(type);
@@ -162,12 +167,12 @@ function readTypeOptions(cursor: Cursor, type: ColumnType, family: TypeFamily): 
       type.unsigned = false;
     } else if (cursor.take("ZEROFILL")) {
       type.zerofill = type.unsigned = true;
-    } else if (
-      cursor.take("CHARACTER", "SET") ||
-      cursor.take("CHARSET") ||
-      cursor.take("CHAR", "SET")
-    ) {
+    } else if (cursor.takeCharset()) {
       type.charset = cursor.textOrName().toLowerCase();
+    } else if (cursor.take("ASCII")) {
+      type.charset = "latin1";
+    } else if (cursor.take("UNICODE")) {
+      type.charset = "ucs2";
     } else if (family !== "bytes" && cursor.take("BINARY")) {
       type.collation = `${type.charset ?? "utf8mb4"}_bin`;
     } else if (cursor.take("COLLATE")) {
