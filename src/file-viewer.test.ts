@@ -16,6 +16,9 @@ it("follows a growing file without losing or cutting a character", async () => {
   expect(end).toEqual({ content: "öü€", size: 19, offset: 12, fileName: "ostrash.log" });
   const earlier = await readPart(path, { maxBytes: 8, offset: 4, readMode: "range" });
   expect(earlier).toMatchObject({ content: "456789ä", size: 19, offset: 4 });
+  // Its last byte is half of the ä.
+  const cut = await readPart(path, { maxBytes: 7, offset: 4, readMode: "range" });
+  expect(cut).toMatchObject({ content: "456789", size: 19, offset: 4 });
 
   const euro = Buffer.from("€");
   appendFileSync(path, euro.subarray(0, 2));

@@ -51,6 +51,15 @@ it("loads earlier parts, what was appended, and all anew when the file has shrun
   await click("Refresh");
   await status("7 B loaded");
   expect(shownText()).toBe("new log");
+
+  file.text = line.repeat((2 * megabyte) / line.length);
+  await click("Refresh");
+  await status("Showing last 1.0 MB of 2.0 MB");
+  file.text = "0123";
+  // What lies before the text on the screen is that of another log by now.
+  await click("Load Earlier");
+  await status("4 B loaded");
+  expect(shownText()).toBe("0123");
 });
 
 it("selects one match after the other, whatever their case", async () => {

@@ -28,7 +28,10 @@ export function ScheduleTimeInput(properties: ScheduleTimeInputProperties): Reac
       spellCheck={false}
       disabled={!enabled}
       value={schedule[field]}
-      onChange={(_event, { value = "" }) => onChange({ [field]: cleanNumber(value, least, most) })}
+      onChange={(_event, { value = "" }) =>
+        onChange({ [field]: cleanNumber(value, least, most, true) })
+      }
+      onBlur={() => onChange({ [field]: cleanNumber(schedule[field], least, most) })}
     />
   );
   const time = (

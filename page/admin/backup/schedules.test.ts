@@ -46,6 +46,12 @@ it.each([
   expect(cleanNumber(typed, least, most)).toBe(number);
 });
 
+it("lets a number begin with what is none yet", () => {
+  expect(["0", "07", "", "40"].map((typed) => cleanNumber(typed, 1, 31, true))).toEqual([
+    ...["0", "7", "", "31"],
+  ]);
+});
+
 it("tells a schedule with other times from one that is the same or off", () => {
   const before = scheduleRecord(daily);
   const off = { ...before, enabled: false };

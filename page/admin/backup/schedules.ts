@@ -65,10 +65,11 @@ export function parseBooleanText(value: unknown): boolean {
   return ["true", "1"].includes(String(value).toLowerCase());
 }
 
-/** The number that was meant, within its bounds. */
-export function cleanNumber(typed: string, least: number, most: number): string {
-  const digits = typed.replace(/\D/g, "") || String(least);
-  return String(Math.min(Math.max(Number.parseInt(digits, 10), least), most));
+/** The number that was meant, within its bounds. What can still become one stays while it is typed. */
+export function cleanNumber(typed: string, least: number, most: number, isTyping = false): string {
+  const digits = typed.replace(/\D/g, "");
+  if (isTyping && Number(digits) < least) return digits;
+  return String(Math.min(Math.max(Number(digits), least), most));
 }
 
 /** Why a schedule cannot be kept. */

@@ -65,7 +65,7 @@ const showOverflow = (_event: MouseEvent, column: ColumnComponent) =>
 function showTextsAsText(columns: readonly ColumnDefinition[]): ColumnDefinition[] {
   return mapColumns(columns, (column) => {
     const result: ColumnDefinition = { ...column };
-    result.titleFormatter = textFormatter(column.titleFormatter ?? showValue);
+    result.titleFormatter = textFormatter(column.titleFormatter ?? showTitle);
     const { formatter = showValue } = column;
     // The grid component's own would need a library for dates.
     result.formatter = textFormatter(formatter === "datetime" ? showDate : formatter);
@@ -88,6 +88,12 @@ function showTextsAsText(columns: readonly ColumnDefinition[]): ColumnDefinition
 }
 
 const showValue = (cell: CellComponent) => cell.getValue();
+
+/** The grid component writes the markup of a blank where there is no title. */
+const showTitle = (header: CellComponent) => {
+  const title = header.getValue();
+  return title === "&nbsp;" ? "\u00a0" : title;
+};
 
 const showDate: Formatter = (cell, { outputFormat }: { outputFormat?: string }) =>
   formatDateText(cell.getValue(), outputFormat);

@@ -93,6 +93,25 @@ it("runs what was selected when the key was pressed", async () => {
   await end();
 });
 
+it("runs only what is selected in a block that has others above it", async () => {
+  const state = createNotebook("SELECT 1;\n\\js\na()\n\\sql\nSELECT 2;\nSELECT 3;\nSELECT 4;");
+  const ran: string[] = [];
+  const { editor, end } = await showEditor(state, {
+    onScriptExecution: async (block) => {
+      const statements = await (block as SQLExecutionContext).getExecutableStatements();
+      ran.push(...statements.map(({ text }) => text));
+    },
+  });
+  const lineNumber = editor.current!.backend!.getModel()!.getLineCount() - 1;
+  editor.current!.backend!.setSelection({
+    ...{ startLineNumber: lineNumber, startColumn: 1 },
+    ...{ endLineNumber: lineNumber, endColumn: 10 },
+  });
+  await editor.current!.run({});
+  expect(ran).toEqual(["SELECT 3"]);
+  await end();
+});
+
 it("has a bracket once that was typed at the end of several lines", async () => {
   const state = createEditorState("", "ostra", { tabId: "test" });
   const { end } = await showEditor(state);

@@ -4,7 +4,7 @@ import { type ConnectionDetails, DBType, defaultCellValue, quoteIdentifier } fro
 import { convertRowsToObjects, generateColumnInfo } from "../../controls";
 import { ShellInterface, ShellInterfaceSqlEditor } from "../../messaging";
 import { signIn } from "../connections/testing/sign-in";
-import { applyEdits } from "./apply-edits";
+import { applyEdits, readEditStatements } from "./apply-edits";
 import { addRow, type EditingInfo, noEdits, recordEdit, toggleDeleted } from "./editing-info";
 import { awkwardValues } from "./testing/awkward-values";
 
@@ -225,10 +225,13 @@ it("doesn't let a lenient server cut what was typed", async () => {
 });
 
 it("reaches the table that was shown after another schema became the current one", async () => {
-  const set = await goods(ostra);
-  await ostra.backend.execute("USE shop");
   const editing = edit(noEdits, 1, "2", 11);
-  expect((await applyEdits(ostra, { ...set, editing })).affectedRows).toBe(1);
+  const set = { ...(await goods(ostra)), editing };
+  const preview = async () => (await readEditStatements(ostra, set))[0].sql;
+  expect(await preview()).toMatch(/^UPDATE goods /);
+  await ostra.backend.execute("USE shop");
+  expect(await preview()).toMatch(/^UPDATE `edits`.goods /);
+  expect((await applyEdits(ostra, set)).affectedRows).toBe(1);
   await ostra.backend.execute("USE edits");
 });
 

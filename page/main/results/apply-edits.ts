@@ -97,8 +97,9 @@ async function readDialect(
   if (!backend.hasSession) throw new Error("The connection is closed.");
   const upperCaseKeywords = Settings.get("dbEditor.upperCaseKeywords", true);
   if (dbType === DBType.Ostra) {
-    const [[sqlMode]] = await readRows<[string]>(backend, "SELECT @@sql_mode");
-    return { dbType, upperCaseKeywords, sqlMode };
+    const sql = "SELECT @@sql_mode, DATABASE()";
+    const [[sqlMode, currentSchema]] = await readRows<[string, string]>(backend, sql);
+    return { dbType, upperCaseKeywords, sqlMode, currentSchema };
   }
   const rowChanges = [...(editing?.rowChanges.values() ?? [])];
   const setsDefault = rowChanges.some(

@@ -57,10 +57,15 @@ function editStatement(
   };
 }
 
-/** The table that was shown, whatever schema has become the current one since. */
-function tableName({ fullTableName, origin }: EditedSet, { dbType }: Dialect): string {
+/** As the query has named it, unless that means another table by now. */
+function tableName(
+  { fullTableName, origin }: EditedSet,
+  { currentSchema, dbType }: Dialect,
+): string {
   // In SQLite a bare name may be that of a temporary table.
-  if (dbType === DBType.Sqlite || !origin.schema) return fullTableName;
+  if (dbType === DBType.Sqlite || !origin.schema || origin.schema === currentSchema) {
+    return fullTableName;
+  }
   const isQualified = tableNameParts(fullTableName).length > 1;
   return isQualified ? fullTableName : `${quoteIdentifier(origin.schema)}.${fullTableName}`;
 }

@@ -28,6 +28,13 @@ export class ResultToolbar extends Component<ResultToolbarProperties> {
   private readonly gridButtonRef = createRef<HTMLDivElement>();
   private readonly previewButtonRef = createRef<HTMLDivElement>();
 
+  /** The focus stays with the chosen view, also when a refused change has chosen it. */
+  override componentDidUpdate(): void {
+    const buttons = [this.gridButtonRef.current, this.previewButtonRef.current];
+    if (this.props.resultSet.editing?.previewActive) buttons.reverse();
+    if (buttons[1] === document.activeElement) buttons[0]?.focus();
+  }
+
   override render(): ReactNode {
     const { maximizeButton, onCommit, onDiscard, onShowActionMenu, onShowPage, onStartEditing } =
       this.props;

@@ -7,6 +7,8 @@ export interface Dialect {
   dbType: DBType;
   /** Of an Ostra server, as the session has it now. */
   sqlMode?: string;
+  /** The session's, where tables need not say that they are in it. */
+  currentSchema?: string | null;
   upperCaseKeywords?: boolean;
   /** SQLite cannot name a default in an UPDATE: the expressions of the table's definition, by column. */
   defaults?: ReadonlyMap<string, string>;

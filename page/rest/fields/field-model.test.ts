@@ -103,3 +103,22 @@ it("changes the type in client code only when another one is typed", async () =>
     ["mycities: IBMycities", "mycities: date"],
   ]);
 });
+
+it("switches a field off and on again, and one that stands for a row with all that lies below", async () => {
+  const model = await open();
+  const enabled = () => {
+    updateKaloObjectFields(model.values);
+    const fields = model.values.kaloObjects[0].fields ?? [];
+    return fields.filter((field) => field.enabled).map(({ name }) => name);
+  };
+  const [name, city] = ["name", "cities"].map((one) => named(model.values.currentTreeItems, one));
+  await model.toggleEnabled(name);
+  expect(enabled()).toEqual(["id"]);
+  await model.toggleEnabled(name);
+  await model.toggleEnabled(city);
+  expect(city.expanded).toBe(true);
+  expect(enabled()).toEqual(["id", "name", "id", "name", "cities"]);
+  await model.toggleEnabled(city);
+  expect(city.expanded).toBe(false);
+  expect(enabled()).toEqual(["id", "name"]);
+});

@@ -143,6 +143,7 @@ interface SlowQueryDetailsProperties {
 export class SlowQueryDetails extends Component<SlowQueryDetailsProperties> {
   private readonly panelRef = createRef<HTMLElement>();
   private readonly tabsRef = createRef<HTMLDivElement>();
+  private readonly factsRef = createRef<HTMLDivElement>();
 
   private readonly tour: ExplainerStep[] = [
     {
@@ -164,7 +165,7 @@ export class SlowQueryDetails extends Component<SlowQueryDetailsProperties> {
     },
     {
       id: "slow-query-percentiles",
-      target: this.tabsRef,
+      target: this.factsRef,
       title: "Latency percentiles",
       content:
         "The Latency tab includes estimates of the time within which 95%, 99%, and 99.9% of this " +
@@ -233,7 +234,7 @@ export class SlowQueryDetails extends Component<SlowQueryDetailsProperties> {
           id,
           caption,
           content: (
-            <div className="statementFacts">
+            <div ref={this.factsRef} className="statementFacts">
               {Object.entries(parts).map(([title, facts]) => (
                 <div key={title} className="factGroup">
                   {title && <h3>{title}</h3>}

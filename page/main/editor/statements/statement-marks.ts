@@ -1,5 +1,6 @@
 import type { editor } from "monaco-editor";
 import type { SyntaxErrorRecord } from "../../../parsing/common/language-service";
+import { StatementFinishState } from "../../../parsing/common/service-enums";
 import type { BlockLines } from "../blocks/block-text";
 import { plainText } from "./plain-text";
 import type { Statement } from "./statement-list";
@@ -83,9 +84,10 @@ export class StatementMarks {
 
   markFailed(statement: Statement, start: number): void {
     const own = this.marksOf(statement);
-    const { content, length } = statement;
+    const { content, delimiter, length, state } = statement;
     const from = start + Math.max(content, 0);
-    const range = this.block.fromLocal({ start: from, length: start + length - from });
+    const end = start + length - (state === StatementFinishState.Complete ? delimiter.length : 0);
+    const range = this.block.fromLocal({ start: from, length: end - from });
     const firstWord = this.block.fromLocal({ start: from, length: 1 });
     const old = [own.start, own.failure].filter((id) => id !== undefined);
     [own.start, own.failure] = this.replace(old, [

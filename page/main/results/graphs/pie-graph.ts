@@ -53,6 +53,14 @@ export function drawPie(
     .innerRadius(0.75 * outer)
     .outerRadius(1.5 * outer);
   const sideOf = (slice: Slice) => ((slice.startAngle + slice.endAngle) / 2 < Math.PI ? 1 : -1);
+  const heights = new Map<Slice, number>();
+  for (const side of [1, -1]) {
+    const own = labelled.filter((slice) => sideOf(slice) === side);
+    const wanted = own.map((slice) => around.centroid(slice)[1]);
+    for (const [index, height] of spread(wanted, 14 * pixel).entries()) {
+      heights.set(own[index], height);
+    }
+  }
   drawing
     .selectAll<SVGTextElement, Slice>(".label")
     .data(labelled, nameOf)
@@ -61,7 +69,7 @@ export function drawPie(
     .attr("dy", "0.35em")
     .attr("text-anchor", (slice) => (sideOf(slice) > 0 ? "start" : "end"))
     .attr("transform", (slice) => {
-      return `translate(${sideOf(slice) * (outer + 30 * pixel)},${around.centroid(slice)[1]})`;
+      return `translate(${sideOf(slice) * (outer + 30 * pixel)},${heights.get(slice)})`;
     })
     .text(nameOf);
   drawing
@@ -71,8 +79,31 @@ export function drawPie(
     .attr("class", "leader")
     .attr("d", (slice) => {
       const [x, y] = around.centroid(slice);
-      return `M${shape.centroid(slice)}L${x},${y}L${sideOf(slice) * 0.95 * (outer + 30 * pixel)},${y}`;
+      return `M${shape.centroid(slice)}L${x},${y}L${sideOf(slice) * 0.95 * (outer + 30 * pixel)},${heights.get(slice)}`;
     });
+}
+
+/** Moves places apart that are closer than a distance, each group around its own middle. */
+export function spread(places: readonly number[], distance: number): number[] {
+  const order = places.map((_, index) => index).sort((one, other) => places[one] - places[other]);
+  const groups: { members: number[]; start: number }[] = [];
+  for (const index of order) {
+    let group = { members: [index], start: places[index] };
+    for (let above = groups.at(-1); above; above = groups.at(-1)) {
+      if (above.start + above.members.length * distance <= group.start) break;
+      groups.pop();
+      const members = [...above.members, ...group.members];
+      const starts = members.map((member, position) => places[member] - position * distance);
+      group = { members, start: starts.reduce((sum, start) => sum + start) / members.length };
+    }
+    groups.push(group);
+  }
+  const result = [...places];
+  for (const { members, start } of groups) {
+    for (const [position, member] of members.entries())
+      result[member] = start + position * distance;
+  }
+  return result;
 }
 
 function tooltipOf(

@@ -21,7 +21,11 @@ export function shownText(value: unknown, kind: ColumnKind): string {
     case "time":
       return timeText(text);
     default:
-      return text.length > longestText ? `${text.slice(0, longestText)}…` : text;
+      // Of several blanks, a line of the page shows one.
+      return (text.length > longestText ? `${text.slice(0, longestText)}…` : text).replace(
+        /^ | (?= |$)/g,
+        "\u00a0",
+      );
   }
 }
 

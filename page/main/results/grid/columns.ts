@@ -43,22 +43,26 @@ export function fieldsWithLongTexts(
 /** A part of such a value would be read as another value. */
 const wholeKinds: ColumnKind[] = ["integer", "number", "date", "dateTime", "time"];
 
-/** The longest value of each column whose values have to be seen whole, by field. */
-export function longestFigures(
+/** The longest value of each column, by field: of those whose values have to be seen whole, or of all. */
+export function longestValues(
   columns: readonly ColumnInfo[],
   rows: readonly RowRecord[],
+  ofAll = false,
 ): Map<string, string> {
   const longest = new Map<string, string>();
   for (const column of columns) {
     const { field } = column;
     const kind = kindOf(column);
-    if (!wholeKinds.includes(kind)) continue;
+    if (ofAll ? picturedKinds.includes(kind) : !wholeKinds.includes(kind)) continue;
     let found = "";
     for (const { [field]: value } of rows) {
       const text = String(value ?? "");
       if (text.length > found.length) found = text;
     }
-    longest.set(field, shownText(found, kind));
+    const shown = shownText(found, kind);
+    // As a time of the day, 00:00:00 becomes longer than some span of hours that stays as it is.
+    const clock = kind === "time" ? shownText("12:00:00", kind) : "";
+    longest.set(field, clock.length > shown.length ? clock : shown);
   }
   return longest;
 }

@@ -29,7 +29,7 @@ import { canChange, type MenuTarget } from "./cell-commands";
 import { CellEditor } from "./cell-editor";
 import { CellMenu } from "./cell-menu";
 import { type CopyFormat, copiedRows, copiedText, shownText } from "./cell-texts";
-import { columnLayout, fieldsWithLongTexts, longestFigures } from "./columns";
+import { columnLayout, fieldsWithLongTexts, longestValues } from "./columns";
 import { areEqualValues, bytesText, editedText, readTyped, valueOfBytes } from "./typed-values";
 import { valueEditor } from "./value-editors";
 import { compareValues } from "./value-order";
@@ -232,7 +232,7 @@ export class ResultView extends Component<ResultViewProperties> {
     if (isNew && this.set.sorting.length > 0) await grid.sortBy(this.set.sorting);
     if (replace) this.formerTop = !isOther && rows.length < topRowIndex ? topRowIndex : undefined;
     await grid.setData(rows, replace ? SetDataAction.Replace : SetDataAction.Add);
-    if (isOther || !replace) this.widenFor(rows);
+    if (isOther || !replace) this.widenFor(rows, isOther && !isNew);
     const { formerTop } = this;
     if (formerTop && this.set.rows.length >= formerTop) {
       this.formerTop = undefined;
@@ -269,11 +269,11 @@ export class ResultView extends Component<ResultViewProperties> {
     return rows.findIndex((row) => row.getData() === data) + 1 || undefined;
   }
 
-  /** The grid fits its columns to the rows that are first in view; others may hold longer numbers. */
-  private widenFor(rows: readonly RowRecord[]): void {
+  /** The grid fits its columns to the rows that are first in view; others may hold longer values. */
+  private widenFor(rows: readonly RowRecord[], isOtherPage = false): void {
     const drawn = this.gridRef.current?.getColumns() ?? [];
     if (drawn.length === 0) return;
-    const longest = longestFigures(this.set.columns, rows);
+    const longest = longestValues(this.set.columns, rows, isOtherPage);
     for (const [field, text] of longest) {
       if (text.length <= (this.measuredLengths.get(field) ?? 0)) longest.delete(field);
       else this.measuredLengths.set(field, text.length);
@@ -286,7 +286,7 @@ export class ResultView extends Component<ResultViewProperties> {
       const text = longest.get(column.getField());
       if (text === undefined) continue;
       const { width } = ruler.measureText(text);
-      const wanted = Math.min(Math.ceil(width) + cellPadding, widestFigures);
+      const wanted = Math.min(Math.ceil(width) + cellPadding, widestValues);
       if (wanted > column.getWidth()) column.setWidth(wanted);
     }
   }
@@ -425,7 +425,8 @@ export class ResultView extends Component<ResultViewProperties> {
       isDefaultCellValue(this.changedValue(row, field)) ? defaultCellValue : row[field];
     const target: MenuTarget = {
       column,
-      value: cell.getValue(),
+      // What DEFAULT stands for is not there yet.
+      value: this.isDefault(cell) ? null : cell.getValue(),
       isEditable: this.set.isEditable,
       isReadOnly: this.set.readOnlyTitles.includes(column.title),
       isDeleted: this.changes.get(data)?.deleted ?? false,
@@ -477,7 +478,7 @@ export class ResultView extends Component<ResultViewProperties> {
 
 /** In pixels. */
 const cellPadding = 18;
-const widestFigures = 400;
+const widestValues = 400;
 
 const pictureOf = (source: string, label: string) =>
   cellIcon(source, { width: 30, height: 11, label });

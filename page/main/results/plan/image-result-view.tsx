@@ -151,9 +151,7 @@ export class ImageResultView extends Component<ImageResultViewProperties> {
     minimap.hidden = !geometry;
     if (!geometry) return;
     const { seen } = geometry;
-    // Beside a small picture rather than over it.
-    const hasRoom = size.width + geometry.size.width + 2 * minimapMargin <= width;
-    const first = { left: hasRoom ? width : minimapMargin, top: minimapMargin };
+    const first = { left: minimapMargin, top: minimapMargin };
     const place = minimapPlace(this.place ?? first, geometry.size, { width, height });
     moveTo(minimap, place);
     moveTo(minimap.firstElementChild as HTMLElement, geometry.size);

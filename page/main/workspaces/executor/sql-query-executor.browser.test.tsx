@@ -83,6 +83,9 @@ it("takes the values of placeholders from the comments behind them", async () =>
     "SELECT name FROM products WHERE id = ? /*=5*/ AND name LIKE ? #:n=E%",
   );
   expect(await valuesOf(block.presentation.sets[0])).toEqual(["Espresso cups, set of 4"]);
+  await open(DBType.Sqlite);
+  const file = await run("SELECT ? /*=5*/ || 'x' AS v");
+  expect(await valuesOf(file.block.presentation.sets[0])).toEqual(["5x"]);
 });
 
 it("goes on after an error only when it may, and tells of it at the line of the block", async () => {

@@ -1,5 +1,6 @@
 import { errorText, MessageType, QueryType, uuid, type VisualExplainOptions } from "../../../base";
 import type { SqlExecutionResult } from "../../../messaging/shell/db";
+import { ServiceLanguage } from "../../../parsing/common/service-enums";
 import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
 import type { ScriptExecutionOptions } from "../../editor/block-runs";
 import type { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
@@ -245,7 +246,9 @@ export class SqlQueryExecutor {
     if (queryType !== QueryType.Select) return plain;
 
     const hasValues = params !== undefined || carriesValues(sql);
-    const found = hasValues ? await askLanguageWorker("parameters", dialect, { sql }) : undefined;
+    // Comments are alike in both languages.
+    const words = { ...dialect, language: ServiceLanguage.Ostra };
+    const found = hasValues ? await askLanguageWorker("parameters", words, { sql }) : undefined;
     const rows = { offset: page * (pageSize ?? 0), count: pageSize ? pageSize + 1 : 0 };
     const question = { sql, ...rows, forceSecondaryEngine };
     const paged = await askLanguageWorker("preprocessStatement", dialect, question);

@@ -11,8 +11,7 @@ export function summaryLine(
   if (statementCount < 2) return undefined;
   const hasFailed = errorCount > 0;
   const duration = formatDuration((now - startTime) / 1000);
-  const isWhole = executedCount === statementCount;
-  const count = isWhole ? statementCount : `${executedCount} of ${statementCount}`;
+
   const outcome = hasFailed
     ? `, ${errorCount} error${errorCount > 1 ? "s" : ""} occurred.`
     : " successfully.";
@@ -20,6 +19,6 @@ export function summaryLine(
     type: hasFailed ? MessageType.Error : MessageType.Success,
     index: -1,
     language: "ansi",
-    content: `${hasFailed ? "✕" : "✓"} SQL Script execution completed in ${duration}. ${count} statements executed${outcome}`,
+    content: `${hasFailed ? "✕" : "✓"} SQL Script execution completed in ${duration}. ${executedCount} statements executed${outcome}`,
   };
 }

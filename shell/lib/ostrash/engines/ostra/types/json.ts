@@ -251,7 +251,10 @@ export function orderKey(value: Json): string {
   if (value instanceof Fraction) {
     const digits = value.text.replace(/\.?0+$/, "");
     const key = `1${numberKey(Number(digits))}`;
-    return isTooLong(digits) ? key + digits : key;
+    if (!isTooLong(digits)) return key;
+    // The more there is of a negative number, the earlier it comes.
+    const below = () => `${digits.replace(/\d/g, (digit) => `${9 - Number(digit)}`)}~`;
+    return key + (digits.startsWith("-") ? below() : digits);
   }
   if (isObject(value)) {
     const members = sortedKeys(value).map((key) => `${orderKey(key)}\u0001${orderKey(value[key])}`);

@@ -1,0 +1,10 @@
+import { expect, it } from "vitest";
+import { spread } from "./pie-graph";
+
+it.each([
+  ["leaves alone what has room", [30, 0, 15], [30, 0, 15]],
+  ["moves a group apart around its middle", [0, 50, 51, 52], [0, 41, 51, 61]],
+  ["takes a neighbour into a group that grows", [10, 20, 20, 20], [2.5, 12.5, 22.5, 32.5]],
+])("%s", (_, places, expected) => {
+  expect(spread(places, 10)).toEqual(expected);
+});
