@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { open, readFile } from "node:fs/promises";
-import { basename, normalize } from "node:path";
+import { basename, dirname, normalize } from "node:path";
 import { promisify } from "node:util";
 import { gunzip, gzip } from "node:zlib";
 import type { SentFile } from "../protocol/page-bridges";
@@ -29,6 +29,7 @@ const longestPlainFile = 1_000_000;
 /** Does the file work of the pages: dialogs, reading what was chosen, saving. */
 export class Files {
   private readonly documents = new DocumentFiles();
+  private hasAsked = false;
 
   constructor(private readonly options: FilesOptions) {}
 
@@ -133,8 +134,10 @@ export class Files {
   }
 
   private async chooseFiles(window: ShellWindow, request: PageRequest, readContents: boolean) {
+    const dialog = dialogOf(request, request.openLabel);
     const paths = await this.options.shell.openDialog(window, {
-      ...dialogOf(request, request.openLabel),
+      ...dialog,
+      start: dialog.start ?? this.folderOfLastTime(window),
       files: request.canSelectFiles !== false,
       folders: request.canSelectFolders === true,
       many: request.canSelectMany === true,
@@ -143,6 +146,13 @@ export class Files {
     const contents = await Promise.all(readContents ? paths.map((path) => readFile(path)) : []);
     for (const path of paths) this.options.recentFiles.addRecentFile(window, path);
     return paths.map((path, index) => ({ path, content: contents[index] }));
+  }
+
+  /** Within one run, the dialog knows by itself where it was. */
+  private folderOfLastTime(window: ShellWindow): string | undefined {
+    const [file] = this.hasAsked ? [] : this.options.recentFiles.getRecentFiles(window);
+    this.hasAsked = true;
+    return file && dirname(file);
   }
 
   private async saveDocument(

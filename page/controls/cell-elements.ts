@@ -155,7 +155,10 @@ export function cellChoice({
   select.selectedIndex = [...select.options].findIndex(
     ({ hidden, value }) => value === chosen && (hidden || chosen !== ""),
   );
-  for (const type of ["click", "dblclick", "keydown"]) select.addEventListener(type, keepToSelf);
+  for (const type of ["click", "dblclick"]) select.addEventListener(type, keepToSelf);
+  select.addEventListener("keydown", (event) => {
+    if (event.key !== KeyboardKeys.Escape) keepToSelf(event);
+  });
   select.addEventListener("change", () => onChoose(select.value));
   return select;
 }

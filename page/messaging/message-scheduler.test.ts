@@ -153,6 +153,9 @@ it("masks secrets in the trace alone", async () => {
     false,
   );
   scheduler.traceEnabled = false;
+  const columns = [{ name: "user" }, { name: "generated password" }];
+  seen.push(withoutSecrets({ result: { columns, rows: [["tom", "geheim"]] } }));
+  expect(JSON.stringify(seen)).toContain("tom");
   expect(JSON.stringify(seen)).toContain("ann");
   expect(JSON.stringify(seen)).not.toContain("geheim");
   expect(backend.requests).toMatchObject([

@@ -200,10 +200,10 @@ export class MessageScheduler {
     if (!line) return;
     try {
       const reply = readJson(line) as Record<string, unknown> & WireReply;
+      if (this.traceEnabled && reply) void requisitions.execute("debugger", { response: reply });
       if (typeof reply?.request_state !== "object" || !reply.request_state) {
         throw new Error("The reply has no state.");
       }
-      if (this.traceEnabled) void requisitions.execute("debugger", { response: reply });
       reply.event_type = eventTypeOf(reply);
       this.dispatch(reply);
     } catch (error) {
@@ -259,7 +259,8 @@ export class MessageScheduler {
         break;
       case ResponseEventType.CancelResponse:
         this.pending.delete(requestId);
-        resolveWith(entry, () => []);
+        // At once, too: nobody wants to know what became of the replies before.
+        entry.resolve([]);
         break;
     }
   }

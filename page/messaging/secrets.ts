@@ -32,9 +32,17 @@ function masked(value: unknown, key = ""): unknown {
   }
   if (Array.isArray(value)) return value.map((element) => masked(element, key));
   if ("toJSON" in value && typeof value.toJSON === "function") return masked(value.toJSON(), key);
-  return Object.fromEntries(
+  const copy = Object.fromEntries(
     Object.entries(value).map(([name, entry]) => [name, masked(entry, name)]),
   );
+  return { ...copy, ...withoutChosenPasswords(value) };
+}
+
+/** Servers answer the passwords that they have chosen for accounts as rows. */
+function withoutChosenPasswords({ columns, rows }: { columns?: unknown; rows?: unknown }) {
+  if (!Array.isArray(columns) || !Array.isArray(rows)) return undefined;
+  const place = columns.findIndex((column) => column?.name === "generated password");
+  return place < 0 ? undefined : { rows: rows.map((row: unknown[]) => row.with(place, mask)) };
 }
 
 /** Passwords also stand in connection URIs, as in "user:password@host". */

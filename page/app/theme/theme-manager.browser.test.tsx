@@ -67,7 +67,11 @@ it("shows the theme of the profile, and stores another choice at once", async ()
 
 it("takes nothing but colours from an added theme", async () => {
   const evil = "red;} body {display: none";
-  const colors = { "editor.background": "#123456", "a;b": "#fff", "tab.border": evil };
+  const colors = {
+    ...{ "editor.background": "#123456", "a;b": "#fff", "tab.border": evil },
+    // Others are derived from this one.
+    "editor.foreground": "#12",
+  };
   const added = { name: "Mine", type: "dark", colors, font: { fontFamily: evil } };
   loadProfile({ themes: [added], currentTheme: "Mine" });
   await expect.poll(background).toBe("#123456");

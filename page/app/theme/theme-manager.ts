@@ -137,7 +137,7 @@ export class ThemeManager {
   /** Installs a theme; of an installed one only the colours are renewed. */
   loadThemeDetails(source: ThemeDocument): string {
     const { name } = source;
-    const colors = whenNeeded(() => completeColors(source));
+    const colors = whenNeeded(() => completeColors(readable(source)));
     const css = whenNeeded(() => themeStyleSheet(colors(), source.font));
     const installed = this.themeDefinitions.get(name);
     if (installed) {
@@ -262,6 +262,13 @@ export class ThemeManager {
 }
 
 /** The host knows the colour of the last theme, long before the user's profile is there. */
+/** A colour that cannot be read costs itself alone. */
+function readable(source: ThemeDocument): ThemeDocument {
+  const colors = Object.entries(source.colors ?? {});
+  const known = colors.filter(([, value]) => isValidColor(value));
+  return known.length === colors.length ? source : { ...source, colors: Object.fromEntries(known) };
+}
+
 function startTheme(): string {
   const { documentElement: page } = document;
   const background = getComputedStyle(page).getPropertyValue("--window-background").trim();

@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DialogResponseClosure } from "../../base";
+import { requisitions } from "../../messaging";
 import { Button } from "../button";
 import { Input } from "../input";
 import { Portal } from "../popups/portal";
@@ -178,6 +179,11 @@ test("the password dialog tells an empty password from a cancelled one", async (
   await expect.element(screen.getByRole("dialog")).toBeVisible();
   await userEvent.keyboard("{Escape}");
   expect(await cancelled).toBeUndefined();
+
+  const abandoned = ask({});
+  await expect.element(screen.getByRole("dialog")).toBeVisible();
+  void requisitions.execute("socketStateChanged", false);
+  expect(await abandoned).toBeUndefined();
 });
 
 test("the password dialog accepts only what it was asked for", async () => {

@@ -1,6 +1,6 @@
 import { type ChangeEvent, createRef, type ReactNode } from "react";
 import type { PasswordRequest } from "../../base";
-import { Semaphore } from "../../messaging";
+import { requisitions, Semaphore } from "../../messaging";
 import { Button } from "../button";
 import { ComponentBase } from "../component-base";
 import { Grid, GridCell } from "../grid";
@@ -24,6 +24,15 @@ export class PasswordDialog extends ComponentBase<{}, PasswordDialogState> {
 
   private readonly dialogRef = createRef<Dialog>();
   private signal?: Semaphore<string>;
+
+  override componentDidMount(): void {
+    const handle = (isConnected: boolean) => {
+      // With the backend has gone who wanted to know.
+      if (!isConnected && this.signal) this.cancel();
+      return false;
+    };
+    this.lifetime.own(requisitions.register("socketStateChanged", handle));
+  }
 
   /** Resolves with the password, which may be empty, or with nothing when the user cancels. */
   async show(request: PasswordRequest): Promise<string | undefined> {

@@ -340,6 +340,7 @@ export class ValueEditDialog extends ComponentBase<
 
   private renderButtons(): ReactElement[] {
     const { preventConfirm, validations } = this.state;
+    const isRefused = hasMessages(validations) && !validations.mayRetry;
 
     return [
       <Button
@@ -347,7 +348,9 @@ export class ValueEditDialog extends ComponentBase<
         id="ok"
         caption={this.props.confirmCaption ?? "OK"}
         isDefault
-        disabled={preventConfirm || (hasMessages(validations) && !validations.mayRetry)}
+        disabled={preventConfirm || isRefused}
+        // The field with the message may stand on another page.
+        data-tooltip={isRefused ? Object.values(validations.messages).find(Boolean) : undefined}
         onClick={this.accept}
       />,
       <Button key="cancel" id="cancel" caption="Cancel" onClick={this.cancel} />,

@@ -37,8 +37,10 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
   private tooltipTimer?: ReturnType<typeof setTimeout>;
   /** What a tooltip tells can change while somebody reads it. */
   private readonly changes = new MutationObserver(() => {
-    const tooltip = this.state.target?.dataset.tooltip;
-    if (tooltip) this.setState({ tooltip });
+    const { expand, target, tooltip } = this.state;
+    const next = target?.isConnected ? target.dataset.tooltip : undefined;
+    if (!next) this.hide();
+    else if (!expand && next !== tooltip) this.setState({ tooltip: next });
   });
 
   constructor(props: TooltipProviderProperties) {
@@ -55,10 +57,14 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
   }
 
   override componentDidUpdate(_previous: TooltipProviderProperties, before: TooltipState): void {
-    const { expand, target } = this.state;
+    const { target } = this.state;
     if (target !== before.target) {
       this.changes.disconnect();
-      if (target && !expand) this.changes.observe(target, { attributeFilter: ["data-tooltip"] });
+      if (target) {
+        this.changes.observe(target, { attributeFilter: ["data-tooltip"] });
+        // What it belongs to may go, and another one take its place.
+        this.changes.observe(document.body, { childList: true, subtree: true });
+      }
     }
     this.placeTooltip();
   }

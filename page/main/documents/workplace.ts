@@ -299,6 +299,9 @@ export class Workplace implements OpenTabs {
     if (tab && closing.tabs.includes(tab) && !(await this.mayLeave())) return false;
     const asked = closingQuestion(lossesOf(closing), what);
     if (!asked) return true;
+    const [asksAbout, ...others] = closing.tabs;
+    // "This tab" is the one on the screen.
+    if (what === "tab" && asksAbout && others.length === 0) await this.showTab(asksAbout);
     return (await ui.confirm(asked.question, asked.accept, "Cancel")) === asked.accept;
   }
 

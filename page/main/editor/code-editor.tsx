@@ -25,6 +25,7 @@ import { commentLike } from "./setup/comment-marks";
 import "./events";
 import "./code-editor.css";
 import { followReadersOnly } from "./reader-caret";
+import { followTabKey } from "./tab-key";
 import { replaceAddedBrackets } from "./typed-brackets";
 
 export interface CodeEditorProperties extends ComponentProperties, EditorLook, RunCallbacks {
@@ -133,6 +134,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       component.onDidPaste(({ range }) => this.divideAt(range)),
       ...replaceAddedBrackets(component),
       ...followReadersOnly(component),
+      followTabKey(component),
       component.onDidScrollChange(
         ({ scrollLeftChanged }) => scrollLeftChanged && this.placeResults(),
       ),

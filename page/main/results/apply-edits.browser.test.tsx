@@ -228,9 +228,9 @@ it("reaches the table that was shown after another schema became the current one
   const editing = edit(noEdits, 1, "2", 11);
   const set = { ...(await goods(ostra)), editing };
   const preview = async () => (await readEditStatements(ostra, set))[0].sql;
-  expect(await preview()).toMatch(/^UPDATE goods /);
+  expect(await preview()).toMatch(/^UPDATE `goods` /);
   await ostra.backend.execute("USE shop");
-  expect(await preview()).toMatch(/^UPDATE `edits`.goods /);
+  expect(await preview()).toMatch(/^UPDATE `edits`\.`goods` /);
   expect((await applyEdits(ostra, set)).affectedRows).toBe(1);
   await ostra.backend.execute("USE edits");
 });

@@ -3,10 +3,12 @@ import { StatusBarAlignment } from "../../base";
 import { StatusBar } from "../../controls";
 import { requisitions } from "../../messaging";
 import type { EditorState } from "../editor/editor-model";
+import { tabKey } from "../editor/tab-key";
 
 /** Where the caret is, as the status bar and the frame of a script show it. */
 export function caretText(position: Partial<IPosition> | null | undefined): string {
-  return `Ln ${position?.lineNumber || 1}, Col ${position?.column || 1}`;
+  const place = `Ln ${position?.lineNumber || 1}, Col ${position?.column || 1}`;
+  return tabKey.movesFocus ? `Tab moves focus   ${place}` : place;
 }
 
 interface ShownText {

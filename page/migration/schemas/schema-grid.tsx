@@ -125,11 +125,12 @@ const SchemaRow = memo(
     <>
       <span role="cell">
         <Checkbox
-          caption={schema}
           data-tooltip="Exclude this schema"
           checkState={isIncluded ? CheckState.Checked : CheckState.Unchecked}
           onChange={() => onToggle(schema, !isIncluded)}
-        />
+        >
+          <span className="ellipsis">{schema}</span>
+        </Checkbox>
       </span>
       {cells.split(",").map((text, index) => {
         const type = objectTypes[index];

@@ -53,7 +53,7 @@ it("finds a compartment by the keyboard, and shows the way to it", async () => {
   box.focus();
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByRole("textbox", { name: "Filter items" })).toHaveFocus();
-  await userEvent.keyboard("bl{ArrowDown}{ArrowDown}{ArrowDown}{Enter}");
+  await userEvent.keyboard("bl{ArrowDown}{Enter}");
   await expect.element(box).toHaveTextContent("Apps / Blue");
   expect(assistant.state.formGroupValues["hosting.compartmentId"]).toBe("b");
 });

@@ -19,7 +19,7 @@ it("can be used by keyboard alone, and closes when the focus leaves its list", a
   const list = page.getByRole("listbox");
   await userEvent.keyboard("{Tab}{Tab}{Enter}");
   await expect.element(page.getByPlaceholder("Filter...")).toHaveFocus();
-  await userEvent.keyboard("shop{ArrowDown}{ArrowDown}{ArrowDown}{Enter}");
+  await userEvent.keyboard("shop{ArrowDown}{Enter}");
   await expect.element(box).toHaveTextContent("Development / Web Shop");
   await expect.element(list).not.toBeInTheDocument();
 

@@ -150,7 +150,9 @@ export class TreeDropdownSelector extends Component<
     event.preventDefault();
     const labels = [...(this.listRef.current?.querySelectorAll<HTMLElement>(".label") ?? [])];
     const current = labels.indexOf(document.activeElement as HTMLElement);
-    labels[Math.max(current + steps[event.key], 0)]?.focus();
+    // Those above a match only show where it lies.
+    const match = current < 0 ? labels.findIndex((label) => label.querySelector("b")) : -1;
+    labels[Math.max(match < 0 ? current + steps[event.key] : match, 0)]?.focus();
   };
 
   /** The Tab key leads out of the list and back to the box. */

@@ -92,6 +92,7 @@ it.each([
   [true, { "information.caption": "Taken", "general.folderPath": "/Test" }, []],
   [true, { "ostraDetails.hostName": "", "ostraDetails.userName": "" }, ["hostName", "userName"]],
   [false, { "ostraDetails.port": -1, "ostraAdvanced.timeout": 1.5 }, ["port", "timeout"]],
+  [false, { "ostraDetails.port": 65_536 }, ["port"]],
   [true, { "ostraDetails.scheme": socketMethodCaption, "ostraDetails.port": "/s" }, []],
   [true, { "general.databaseType": "Sqlite" }, ["dbFilePath"]],
   [false, { "general.tags": ["1", "2", "3", "4", "5"] }, ["tags"]],

@@ -171,6 +171,11 @@ export function connectionFormMessages(
       "The port must be a valid integer >= 0",
     );
     demand(
+      isSocket || !(Number(field("ostraDetails", "port")) > 65_535),
+      "port",
+      "There is no port above 65535",
+    );
+    demand(
       isCount(field("ostraAdvanced", "timeout")),
       "timeout",
       "The timeout must be a valid integer >= 0",

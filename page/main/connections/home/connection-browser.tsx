@@ -219,7 +219,7 @@ export class ConnectionBrowser extends ComponentBase<
             "newFolderButton",
             "New Folder",
             Assets.file.newFolderIcon,
-            () => void createFolder(this.currentFolder),
+            this.addFolder,
             this.newFolderRef,
           )}
           {headingButton(
@@ -312,6 +312,12 @@ export class ConnectionBrowser extends ComponentBase<
         onDrop={(event) => this.dropInto(entry, event)}
       />
     );
+  };
+
+  /** Who presses Enter once more opens the new folder, and no connection. */
+  private readonly addFolder = async (): Promise<void> => {
+    const folder = await createFolder(this.currentFolder);
+    if (folder) this.tileFocus.focusTile(folder.id);
   };
 
   // What is shown.

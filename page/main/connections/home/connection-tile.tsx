@@ -57,6 +57,16 @@ const repeatedClickTime = 200;
 /** What the data of a dragged tile are filed under: its id. */
 export const tileDataType = "browser/tile";
 
+/** The second half of a double click means the tile, and not what stands there by then. */
+function ignoreSecondPress(): void {
+  const ignore = (event: globalThis.MouseEvent) => {
+    if (event.detail < 2) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  document.addEventListener("mousedown", ignore, { capture: true, once: true });
+}
+
 /** A connection, a folder or the way back on the home screen. */
 export class ConnectionTile extends ComponentBase<ConnectionTileProperties> {
   private lastClick = Number.NEGATIVE_INFINITY;
@@ -171,6 +181,7 @@ export class ConnectionTile extends ComponentBase<ConnectionTileProperties> {
     const isRepeated = event.timeStamp - this.lastClick < repeatedClickTime || event.detail > 1;
     this.lastClick = event.timeStamp;
     if (isRepeated) return;
+    if (event.detail > 0) ignoreSecondPress();
     const { onAction, tileId, type } = this.props;
     if (type === ConnectionTileAction.Open) {
       onAction?.("open", this.props, { newTab: event.metaKey || event.altKey });

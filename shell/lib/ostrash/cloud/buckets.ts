@@ -103,6 +103,11 @@ export class Bucket {
     const { size } = statSync(file);
     let copied = 0;
     const target = this.path(name);
+    for (let end = name.indexOf("/"); end > 0; end = name.indexOf("/", end + 1)) {
+      const folder = name.slice(0, end);
+      if (!this.stats(folder)?.isFile()) continue;
+      throw new Error(`"${folder}" is an object in this bucket, and no folder.`);
+    }
     if (this.stats(name)?.isDirectory()) throw new Error(`"${name}" is a folder in this bucket.`);
     this.forgetUnfinished();
     // Beside the bucket, so that nobody finds half a file in it.

@@ -31,6 +31,19 @@ WHERE first_condition = -1
 LIMIT 5`);
 });
 
+it.each([
+  ["create function f() returns int return 1", "CREATE FUNCTION f() RETURNS INT"],
+  ["create definer=event@localhost view v as select 1", "CREATE DEFINER = event@localhost VIEW v"],
+  ["create temporary table event(view int)", "CREATE TEMPORARY TABLE event"],
+  ["drop user if exists role", "DROP USER IF EXISTS role"],
+  ["alter table t drop event", "ALTER TABLE t"],
+  ["start transaction", "START TRANSACTION"],
+])("raises in %s the words of the language, and no names", (sql, start) => {
+  const text = format(sql).replace(/\s+/g, " ");
+  expect(text.slice(0, start.length)).toBe(start);
+  expect(text).not.toMatch(/DROP EVENT|\(VIEW/);
+});
+
 it("indents the blocks of stored programs", () => {
   const sql = `delimiter $$
 create procedure p(in a int) begin if a > 1 then select 1; elseif a then set x = 3; else select case
@@ -125,7 +138,7 @@ describe("keeps the meaning of", () => {
     [
       "routines in another language",
       "create function f(a int) returns int language javascript as $$\n  // doubles  it\n  return a*2\n$$;select $x$ $$ a  b$x$",
-      "CREATE function f(a INT) returns INT language javascript AS $$\n  // doubles  it\n  return a*2\n$$;\nSELECT $x$ $$ a  b$x$",
+      "CREATE FUNCTION f(a INT) RETURNS INT language javascript AS $$\n  // doubles  it\n  return a*2\n$$;\nSELECT $x$ $$ a  b$x$",
     ],
     [
       "request paths",

@@ -39,6 +39,13 @@ export const spacedBeforeParenthesis = words(`
   ALL AND AS BETWEEN BY CASE CHECK DISTINCT ELSE FROM HAVING IN INTO JOIN LIKE NOT ON OR ORDER
   REFERENCES SELECT THEN UNION USING VALUES WHEN WHERE XOR`);
 
+/** What statements make, change or drop. */
+const objectKinds = words(`
+  DATABASE EVENT FUNCTION INDEX PROCEDURE ROLE SCHEMA SERVER TABLE TABLESPACE TRIGGER USER VIEW`);
+
+/** What can stand before that. */
+const objectTraits = words("AGGREGATE ALGORITHM DEFINER SECURITY SPATIAL TEMPORARY");
+
 /** Options of a table that stand in capitals before their values. */
 export const tableOptions = words(`
   AUTO_INCREMENT AVG_ROW_LENGTH CHARSET CHECKSUM COMMENT COMPRESSION CONNECTION DELAY_KEY_WRITE
@@ -54,12 +61,17 @@ export function findKeywords(tokens: Token[]): Set<Token> {
   let statement = "";
   let depth = 0;
   let cases = 0;
+  /** The statement has not said yet what it makes, changes or drops. */
+  let isKindOpen = false;
   tokens.forEach((token, index) => {
     const { kind, word } = token;
     const before = tokens[index - 1];
     const after = tokens[index + 1];
     const startsStatement = !before || before.kind === "semicolon" || before.kind === "command";
-    if (startsStatement) statement = `${word} ${after?.word}`;
+    if (startsStatement) {
+      statement = `${word} ${after?.word}`;
+      isKindOpen = ["CREATE", "ALTER", "DROP"].includes(word);
+    }
     if (kind === "open") depth++;
     if (kind === "close") depth--;
     if (kind !== "word" || before?.kind === "dot") return;
@@ -72,8 +84,15 @@ export function findKeywords(tokens: Token[]): Set<Token> {
       (depth === 0
         ? /^(CREATE|ALTER) TABLE/.test(statement) && /^[=']/.test(after?.text ?? "")
         : /^CREATE/.test(statement) && before.kind === "word" && after?.text !== "=");
+    // A value can have the name of a kind: DEFINER = event@localhost.
+    const isKind = isKindOpen && objectKinds.has(word) && before?.kind !== "operator";
+    const isHead = isKind || (isKindOpen && objectTraits.has(word));
+    if (isKind) isKindOpen = false;
     const isKeyword =
       reservedWords.has(word) ||
+      isHead ||
+      (word === "RETURNS" && before?.kind === "close" && /^CREATE/.test(statement)) ||
+      (word === "TRANSACTION" && before?.word === "START") ||
       ends ||
       isOption ||
       (startsStep && after?.text !== ":") ||

@@ -107,10 +107,14 @@ export function runCopying(
       onNews(news);
     });
     child.once("error", reject);
-    child.once("close", (code) => {
+    child.once("close", (code, killedBy) => {
       if (code === 0) resolve();
       else if (signal.aborted && !isFollowing) reject(signal.reason);
-      else reject(new Error(problem ?? "It ended unexpectedly."));
+      else if (problem) reject(new Error(problem));
+      else {
+        const reason = killedBy ? `something else has ended it (${killedBy})` : `code ${code}`;
+        reject(new Error(`The process that copies the data has stopped: ${reason}. Try it again.`));
+      }
     });
   }).finally(() => {
     clearTimeout(timer);

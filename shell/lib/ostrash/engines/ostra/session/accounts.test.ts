@@ -216,6 +216,8 @@ it("changes all accounts that a statement names, or none", () => {
   expect(root.error("DROP USER one, nobody")).toMatch(/^1396/);
   expect(root.error("GRANT SELECT ON shop.* TO one, nobody")).toMatch(/^1396/);
   expect(root.error("RENAME USER one TO three, nobody TO four")).toMatch(/^1396/);
+  expect(root.error(`RENAME USER one TO '${"u".repeat(65)}'`)).toMatch(/^1470/);
+  expect(root.error(`CREATE USER u@'${"h".repeat(256)}'`)).toMatch(/^1470/);
   expect(root.rows("SHOW GRANTS FOR one")).toHaveLength(1);
   root.run("REVOKE IF EXISTS SELECT ON shop.* FROM one, nobody IGNORE UNKNOWN USER");
   // What is not named stays.

@@ -111,6 +111,11 @@ export const sameAccount = (one: AccountName, other: AccountName) =>
 
 const described = ({ user, host }: AccountName) => `'${user}'@'${host}'`;
 
+function checkLength({ host, user }: AccountName): void {
+  if ([...user].length > 64) throw serverError("tooLongName", user, "user name", 64);
+  if ([...host].length > 255) throw serverError("tooLongName", host, "host name", 255);
+}
+
 function hashed(password: string, salt = randomBytes(12).toString("hex")): string {
   return password === ""
     ? ""
@@ -219,6 +224,7 @@ export class Accounts {
 
   /** Makes an account and answers the password when the server has chosen it. */
   create(name: AccountName, options: AccountOptions, isRole = false): string | undefined {
+    checkLength(name);
     if (this.find(name)) {
       throw serverError(
         "cannotCreateUser",
@@ -323,6 +329,7 @@ export class Accounts {
   }
 
   rename(from: AccountName, to: AccountName): void {
+    checkLength(to);
     const account = this.existing(from, "RENAME USER");
     if (this.find(to)) throw serverError("cannotCreateUser", "RENAME USER", described(from));
     this.server.keep("DELETE FROM accounts WHERE user = ? AND host = ?", from.user, from.host);
