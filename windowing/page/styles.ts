@@ -89,16 +89,18 @@ dialog {
 .item[aria-disabled=true].marked { background: var(--hover); color: var(--quiet); }
 .menu hr { height: 1px; margin: 4px 8px; border: 0; background: var(--line); }
 
-dialog { position: fixed; margin: calc(var(--height) * .12) auto auto; padding: 0; color: inherit; font: inherit; background: var(--panel);
+dialog { position: fixed; margin: calc(var(--height) * .12) auto auto; padding: 0; font: inherit; background: var(--panel);
   border: 1px solid var(--edge); border-radius: 8px; box-shadow: 0 16px 48px var(--shadow); outline: 0;
   overflow: hidden; }
 dialog::backdrop { background: #00000059; }
 h1 { margin: 0; font-size: 15px; font-weight: 600; line-height: 1.4; }
 p { margin: 0; }
-button, input, select { font: inherit; color: inherit; height: 26px; border: 1px solid var(--edge);
+button, input, select { font: inherit; color: inherit; height: 26px; border: 1px solid var(--input-border, var(--edge));
   border-radius: 4px; background: var(--field); padding: 0 8px; min-width: 0; margin: 0; }
-button { padding: 0 12px; background: color-mix(in srgb, var(--text) 5%, var(--panel)); white-space: nowrap; }
-button:hover { background: color-mix(in srgb, var(--text) 12%, var(--panel)); }
+button { padding: 0 12px; border-color: var(--button-border, var(--edge)); white-space: nowrap;
+  background: var(--button-secondaryBackground, color-mix(in srgb, var(--text) 5%, var(--panel)));
+  color: var(--button-secondaryForeground, inherit); }
+button:hover { background: var(--button-secondaryHoverBackground, color-mix(in srgb, var(--text) 12%, var(--panel))); }
 button.main { background: var(--accent); border-color: var(--accent); color: var(--on-accent); }
 button.main:hover { background: var(--button-hoverBackground, light-dark(#0860c7, #1a78cb)); }
 button:disabled { opacity: .5; }
@@ -126,13 +128,13 @@ footer button:not(.tool) { min-width: 80px; }
 .files h1 { padding: 12px 16px 8px; }
 .tools { display: flex; gap: 4px; padding: 0 16px 12px; }
 .path { flex: 1; }
-.tool { width: 26px; padding: 0; display: grid; place-items: center; background: none; border-color: transparent; }
+.tool { width: 26px; padding: 0; display: grid; place-items: center; background: none; border-color: transparent; color: inherit; }
 .tool:hover, .tool[aria-pressed=true] { background: var(--hover); }
 .files section { flex: 1; min-height: 0; display: flex; border-top: 1px solid var(--line); }
 .files nav { width: 160px; flex: none; padding: 8px; overflow: auto; border-right: 1px solid var(--line);
   background: color-mix(in srgb, var(--text) 3%, var(--panel)); }
 .files nav button { display: flex; align-items: center; gap: 8px; width: 100%; padding: 0 8px; border: 0;
-  background: none; overflow: hidden; }
+  background: none; color: inherit; overflow: hidden; }
 .files nav button:hover, .files nav [aria-current=true] { background: var(--hover); }
 .contents { flex: 1; min-width: 0; display: flex; flex-direction: column; }
 .heads, .entry { display: grid; grid-template-columns: minmax(0, 1fr) 72px 200px; align-items: center; }
@@ -159,7 +161,7 @@ footer button:not(.tool) { min-width: 80px; }
 .fields { flex: 1; display: flex; gap: 12px; min-width: 0; }
 .fields label { flex: 1; display: flex; align-items: center; gap: 8px; }
 .fields label input { flex: 1; }
-.fields select { max-width: 260px; }
+.fields select { max-width: 320px; }
 [hidden] { display: none; }
 .spoken { position: absolute; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%); }
 `;

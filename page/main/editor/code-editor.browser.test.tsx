@@ -69,6 +69,18 @@ it("runs the block at the caret and goes on to the next one", async () => {
   await end();
 });
 
+it("shows its menu as all others are, and does what is chosen there", async () => {
+  const state = createEditorState("SELECT 1", "ostra", { tabId: "test" });
+  const run = vi.fn(async () => {});
+  const { end } = await showEditor(state, { onScriptExecution: run });
+  await userEvent.keyboard("{Shift>}{F10}{/Shift}");
+  const entry = page.getByRole("menuitem", { name: "Execute Current Statement" });
+  await expect.element(entry).toHaveClass("vyr");
+  await entry.click();
+  await expect.poll(() => run).toHaveBeenCalledTimes(1);
+  await end();
+});
+
 it("runs what was selected when the key was pressed", async () => {
   const state = createNotebook("SELECT 1;\nSELECT 2;\nSELECT 3;");
   let answer = (_mayClose: boolean) => {};
