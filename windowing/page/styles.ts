@@ -56,6 +56,7 @@ dialog {
   --text: var(--foreground, light-dark(#1f2328, #d4d4d4));
   --panel: var(--floating-background, light-dark(#ffffff, #222222));
   --edge: var(--widget-border, var(--editorWidget-border, light-dark(#c8ced5, #3f3f3f)));
+  --line: var(--panel-border, light-dark(#d5dae0, #2e2e2e));
   --field: var(--input-background, light-dark(#ffffff, #181818));
   --accent: var(--button-background, light-dark(#0969da, #0f6cbd));
   --on-accent: var(--button-foreground, #ffffff);
