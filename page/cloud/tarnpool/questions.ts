@@ -16,12 +16,7 @@ export async function askText(
   prompt: string,
   ...description: string[]
 ): Promise<string> {
-  const { closure, values } = await DialogHost.showDialog({
-    id: "tarnpoolNavigatorDlg",
-    type: DialogType.Prompt,
-    title,
-    description,
-    values: { prompt },
-  });
-  return closure === DialogResponseClosure.Accept ? (values?.input ?? "") : "";
+  const values = { text: { type: "text", caption: prompt, value: "" } } as const;
+  const answer = await DialogHost.showForm({ title, description, values });
+  return answer?.text ?? "";
 }

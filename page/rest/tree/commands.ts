@@ -168,13 +168,11 @@ function requestPathOf({ connection, details }: KaloDbObjectEntry): string | und
 }
 
 const serviceChoice = {
-  id: "vyr.kalo.linkToService",
   title: "Select REST Service",
   prompt: "Select a REST service to link this authentication app to.",
 };
 
 const appChoice = {
-  id: "vyr.kalo.linkToService",
   title: "Select REST Authentication App",
   prompt: "Select a REST Authentication app to link it to this service.",
 };

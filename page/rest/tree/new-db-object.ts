@@ -52,7 +52,6 @@ async function chooseService(kalo: ShellInterfaceSqlEditor["kalo"]) {
   }
   const only = services.length === 1 ? services[0] : services.find(({ isCurrent }) => isCurrent);
   const question = {
-    id: "selectConnectionForKaloDbObject",
     title: "Select a connection for SQL execution",
     prompt: "Select",
   };

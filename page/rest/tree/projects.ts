@@ -15,7 +15,7 @@ export async function loadProject(
   entry: CdmEntry,
   source: ProjectSource,
 ): Promise<CdmEntry[] | undefined> {
-  const question = { id: "loadProjectFromUrl", title: "Load REST Project", ...source };
+  const question = { title: "Load REST Project", ...source };
   const path = await askForText(question);
   if (!path || !entry.connection) return undefined;
   const item = ui.createStatusBarItem();
@@ -50,7 +50,6 @@ export async function dumpServiceAsProject({
   const answers: string[] = [];
   for (const [prompt, value] of steps) {
     const answer = await askForText({
-      id: "dumpProjectToDisk",
       title: "Dump REST Project",
       description: "Dump REST Project either to a folder or a ZIP file.",
       prompt,
@@ -86,7 +85,6 @@ const pathOf = ({ fullServicePath, urlContextRoot }: KaloService) =>
 /** The statements that make a service again, with all that it offers. */
 export async function dumpServiceScript({ connection, details }: KaloServiceEntry): Promise<void> {
   const path = await askForText({
-    id: "dumpServiceSqlScript",
     title: "Dump REST Service SQL Script",
     description: "Dump the SQL statements that create this REST service again.",
     prompt: "Enter the path of the SQL or ZIP file.",

@@ -19,36 +19,29 @@ export async function isConfirmed(
 
 /** Nothing when the user gives up. */
 export async function choose<Item>(
-  question: { id: string; title: string; prompt: string },
+  question: { title: string; prompt: string },
   items: readonly Item[],
   captionOf: (item: Item) => string,
 ): Promise<Item | undefined> {
-  const { id, prompt, title } = question;
-  const options = items.map(captionOf);
-  const { closure, values } = await DialogHost.showDialog({
-    id,
-    type: DialogType.Select,
-    title,
-    parameters: { prompt, options },
+  const choices = items.map(captionOf);
+  const answer = await DialogHost.showForm({
+    title: question.title,
+    values: { choice: { type: "choice", caption: question.prompt, choices } },
   });
-  if (closure !== DialogResponseClosure.Accept) return undefined;
-  return items[options.indexOf(values?.input ?? "")];
+  return answer && items[choices.indexOf(answer.choice ?? "")];
 }
 
 export async function askForText(question: {
-  id: string;
   title: string;
   description: string;
   prompt: string;
   value: string;
 }): Promise<string | undefined> {
-  const { description, id, prompt, title, value } = question;
-  const { closure, values } = await DialogHost.showDialog({
-    id,
-    type: DialogType.Prompt,
+  const { description, prompt, title, value } = question;
+  const answer = await DialogHost.showForm({
     title,
     description: [description],
-    values: { prompt, value },
+    values: { text: { type: "text", caption: prompt, value } },
   });
-  return closure === DialogResponseClosure.Accept ? (values?.input ?? "") : undefined;
+  return answer && (answer.text ?? "");
 }
