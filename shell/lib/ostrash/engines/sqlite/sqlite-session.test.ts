@@ -193,18 +193,24 @@ describe("refuses", () => {
     expect(await file.rows("select count(*) from customers")).toEqual([[1]]);
   });
 
-  it("to write back a text whose letters could not all be read, and nothing else", async () => {
-    const latin = await openSqlite(
-      backend,
-      "create table t (id, a); insert into t values (1, cast(x'4dfc' as text)), (2, 'M\uFFFD')",
-    );
-    const [[text]] = await latin.rows("select a from t");
-    const write = () => latin.execute("update t set a = ? where id = 1", [text]);
-    await expect(write()).rejects.toThrow("not in UTF-8");
-    await latin.execute("update t set a = 'Mü' where id = 1");
-    await latin.rows("select a from t");
-    await write();
-  });
+  it.each(["a", "upper(a)"])(
+    "to write back what %s gave of a text whose letters could not all be read, and nothing else",
+    async (expression) => {
+      const latin = await openSqlite(
+        backend,
+        "create table t (id, a); insert into t values (1, cast(x'4dfc' as text)), (2, 'M\uFFFD')",
+      );
+      const read = () => latin.rows(`select ${expression} from t where id < ? -- all`, [3]);
+      const [[text]] = await read();
+      const write = () => latin.execute("insert into t values (1, ?)", [text]);
+      await expect(write()).rejects.toThrow("not in UTF-8");
+      // Scripts empty a table before they fill it again.
+      await latin.execute("delete from t where id = 1");
+      await expect(write()).rejects.toThrow("not in UTF-8");
+      await read();
+      await write();
+    },
+  );
 
   it("to write while another program writes, and loses nothing", async () => {
     const other = new Database(await pathOf(file));

@@ -8,7 +8,7 @@ import { openFile } from "./open-file";
 import { parametersFor } from "./parameters";
 import { planOf } from "./query-plan";
 import { SqliteCatalog } from "./sqlite-catalog";
-import { UnreadLetters } from "./unread-letters";
+import { type Run, UnreadLetters } from "./unread-letters";
 
 /** A session on one SQLite file. */
 export class SqliteSession implements EngineSession {
@@ -128,7 +128,9 @@ export class SqliteSession implements EngineSession {
     // SQLite reads up to the first NUL, and half of a statement can do harm.
     if (sql.includes("\0")) throw new Error("The statement contains a NUL character.");
     const statement = this.database.prepare(sql);
-    this.unreadLetters.check(statement, params);
+    const values = parametersFor(sql, params.map(bindable));
+    const run: Run = { statement, params, values };
+    this.unreadLetters.check(run);
     const [, command = ""] = outsideTransactions.exec(sql) ?? [];
     // With a log beside the file, SQLite itself does not look. Nor does it at the end of a transaction.
     const isWriting = !statement.readonly || /^(commit|end|release)$/i.test(command);
@@ -136,7 +138,6 @@ export class SqliteSession implements EngineSession {
     if (beginsTransaction && !this.database.inTransaction && changesData(statement)) {
       this.startTransaction();
     }
-    const values = parametersFor(sql, params.map(bindable));
     if (!statement.reader) {
       const { changes } = statement.run(...values);
       checkAttached(this.database, sql);
@@ -144,23 +145,29 @@ export class SqliteSession implements EngineSession {
       sink.end({ rowsAffected: changes });
       return;
     }
-    this.readRows(statement, values, sink);
+    this.readRows(run, sink);
     sink.end({ rowsAffected: changesData(statement) ? this.changes() : 0 });
   }
 
-  private readRows(statement: Database.Statement, values: unknown[], sink: ResultSink): void {
+  private readRows(run: Run, sink: ResultSink): void {
+    const { statement, values } = run;
     // All whole numbers arrive as big integers: ordinary ones would lose digits beyond 2^53.
     const rows = statement
       .raw()
       .safeIntegers()
       .iterate(...values) as IterableIterator<unknown[]>;
+    const letters = this.unreadLetters.reader(run);
     let isFirst = true;
-    for (const row of rows) {
-      this.unreadLetters.look(row, statement);
-      // The first row shows what undeclared columns hold.
-      if (isFirst) sink.columns(reportedColumns(statement.columns(), row));
-      isFirst = false;
-      sink.row(row);
+    try {
+      for (const row of rows) {
+        letters.look(row);
+        // The first row shows what undeclared columns hold.
+        if (isFirst) sink.columns(reportedColumns(statement.columns(), row));
+        isFirst = false;
+        sink.row(row);
+      }
+    } finally {
+      letters.end();
     }
     if (isFirst) sink.columns(reportedColumns(statement.columns(), []));
   }
