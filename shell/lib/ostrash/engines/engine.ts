@@ -33,6 +33,8 @@ export interface ConnectionTarget {
   password?: string;
   /** Takes the place of one that has expired. */
   newPassword?: string;
+  /** Further files that a former session or another one works with, by the name of their schema. */
+  attached?: Record<string, string>;
 }
 
 export interface SampleConnection {
@@ -71,6 +73,8 @@ export interface EngineSession {
    * about objects run here as well. Without this method they never do.
    */
   hasObjectsOfItsOwn?(): boolean;
+  /** The further files that statements have opened, for other sessions that are to find them. */
+  attached?(): Record<string, string>;
   /** How texts are read, where that can be changed. */
   sqlMode?(): string;
   startTransaction(): void;

@@ -76,6 +76,8 @@ export class DatabaseSession {
   /** Tells which server it is on. */
   readonly dataFolder: string;
   private reopens = false;
+  /** The user's session, whose attached files are to be found here as well. */
+  private leader?: DatabaseSession;
   /** Whether its database is closed between the calls. */
   private opensForCalls = false;
   /** Called when it has ended without its owner's doing. */
@@ -138,8 +140,9 @@ export class DatabaseSession {
   }
 
   /** Says that it holds nothing of the user: it opens again by itself, also when it was lost. */
-  async serve(): Promise<void> {
+  async serve(leader?: DatabaseSession): Promise<void> {
     this.reopens = true;
+    this.leader = leader;
     if (!engines[this.target.dbType].opensForCalls) return;
     await this.inTurn(() => this.send("close", []));
     this.opensForCalls = true;
@@ -301,7 +304,8 @@ export class DatabaseSession {
     const { dataFolder, target } = this;
     // Without the former schema there is none: statements must not go to another one.
     const options = former ? { ...target.options, schema: undefined } : target.options;
-    const start = { ...target, options, sessionId: this.connectionId, dataFolder };
+    const { attached } = former ?? this.leader?.state ?? {};
+    const start = { ...target, options, attached, sessionId: this.connectionId, dataFolder };
     this.info = ((await this.send("open", [start])) as { info: EngineInfo }).info;
     if (former) await this.restore(former);
   }

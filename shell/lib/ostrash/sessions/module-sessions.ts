@@ -58,7 +58,7 @@ export class ModuleSession {
     await this.release();
     this.editor = sessions.editor;
     this.service = sessions.service;
-    await this.service.serve();
+    await this.service.serve(this.editor);
     if (this.editor) this.editor.onLost = () => this.editor && this.onLost?.(this);
     if (!this.isClosed) return;
     await this.release();

@@ -49,6 +49,7 @@ export interface SessionState {
   autoCommit: boolean;
   inTransaction: boolean;
   hasObjectsOfItsOwn?: boolean;
+  attached?: Record<string, string>;
   sqlMode: string;
 }
 

@@ -136,6 +136,7 @@ function stateOf(session: EngineSession | undefined): SessionState | undefined {
     autoCommit: session.autoCommit(),
     inTransaction: session.inTransaction(),
     hasObjectsOfItsOwn: session.hasObjectsOfItsOwn?.(),
+    attached: session.attached?.(),
     sqlMode: session.sqlMode?.() ?? "",
   };
 }

@@ -6,5 +6,5 @@ import { SqliteSession } from "./sqlite-session";
 export const engine: Engine = {
   opensForCalls: true,
   fileNamedBy,
-  open: ({ options }) => new SqliteSession(options),
+  open: ({ attached, options }) => new SqliteSession(options, attached),
 };

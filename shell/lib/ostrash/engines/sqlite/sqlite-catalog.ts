@@ -142,8 +142,8 @@ export class SqliteCatalog implements EngineCatalog {
     const known = this.catalogObjects("Schema");
     const name = known.find((name) => name.toLowerCase() === schema.toLowerCase());
     if (!name) {
-      // While the user's session is busy, another one answers, which knows nothing of attached files.
-      const advice = "If it is an attached file, try again when no statement runs.";
+      // While the user's session is busy, another one answers, which finds what lies in files.
+      const advice = "If it is one in memory, try again when no statement runs.";
       throw new Error(`There is no schema "${schema}". ${advice}`);
     }
     return `"${name.replaceAll('"', '""')}".sqlite_master`;

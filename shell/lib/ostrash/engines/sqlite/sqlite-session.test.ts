@@ -33,7 +33,8 @@ const family = `
 const pathOf = async (file: TestConnection) =>
   String((await file.rows("pragma database_list"))[0][2]);
 
-const names = (what: string, args: object) => file.run(`gui.db.get_${what}_object_names`, args);
+const names = (what: string, args: object, connection = file) =>
+  connection.run(`gui.db.get_${what}_object_names`, args);
 const customers = { schema_name: "main", table_name: "customers" };
 
 it.each([
@@ -71,6 +72,19 @@ it("lists what an attached file holds, also when all lists are asked for at once
     both.run("gui.db.get_schema_object_names", { schema_name: "other", type }),
   );
   expect(await Promise.all(lists)).toEqual([["t"], [], []]);
+});
+
+it("finds attached files while a statement runs, and after the session was lost", async () => {
+  const both = await openSqlite(backend);
+  await both.execute("attach 'other.db' as other");
+  await both.execute("create table other.t (a)");
+  const tables = () => names("schema", { schema_name: "other", type: "Table" }, both);
+  const endless = "with n as (select 1 union all select * from n) select count(*) from n";
+  const running = both.execute(endless).catch(String);
+  expect(await tables()).toEqual(["t"]);
+  await both.run("kill_query");
+  expect(await running).toContain("begun anew");
+  expect(await both.rows("select * from other.t")).toEqual([]);
 });
 
 it("counts changed rows only of statements that change some", async () => {

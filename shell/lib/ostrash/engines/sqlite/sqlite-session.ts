@@ -1,4 +1,4 @@
-import { statSync } from "node:fs";
+import { existsSync, statSync } from "node:fs";
 import type Database from "better-sqlite3";
 import { writeJson } from "../../../../../protocol/exact-json";
 import type { EngineInfo, EngineSession, PlanStep, ResultSink } from "../engine";
@@ -20,8 +20,9 @@ export class SqliteSession implements EngineSession {
   private openedFiles = new Map<string, string | undefined>();
   private implicitTransactions = false;
 
-  constructor(options: Record<string, unknown>) {
+  constructor(options: Record<string, unknown>, attached: Record<string, string> = {}) {
     this.database = openFile(options);
+    for (const [name, file] of Object.entries(attached)) this.attach(name, file);
     this.noteFiles();
     this.catalog = new SqliteCatalog(this.database);
     this.unreadLetters = new UnreadLetters(this.database);
@@ -77,6 +78,12 @@ export class SqliteSession implements EngineSession {
     } catch {
       return true;
     }
+  }
+
+  attached(): Record<string, string> {
+    const schemas = this.database.pragma("database_list") as { name: string; file: string }[];
+    const others = schemas.filter(({ file, name }) => file && name !== "main" && name !== "temp");
+    return Object.fromEntries(others.map(({ file, name }) => [name, file]));
   }
 
   startTransaction(): void {
@@ -170,6 +177,16 @@ export class SqliteSession implements EngineSession {
       letters.end();
     }
     if (isFirst) sink.columns(reportedColumns(statement.columns(), []));
+  }
+
+  /** Without a file that has gone since: it would be made anew. */
+  private attach(name: string, file: string): void {
+    if (!existsSync(file)) return;
+    try {
+      this.database.prepare("attach ? as ?").run(file, name);
+    } catch {
+      // Statements that name it will say that it is missing.
+    }
   }
 
   private noteFiles(): void {
