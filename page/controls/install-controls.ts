@@ -1,3 +1,4 @@
+import { followTyping } from "./dialogs/typing";
 import { Dropdown } from "./dropdown";
 import { followLostFocus } from "./lost-focus";
 import { pasteOnlyIntoTexts } from "./middle-button";
@@ -19,5 +20,6 @@ export function installControls(): void {
   Menu.initialize();
   Dropdown.initialize();
   followLostFocus();
+  followTyping();
   pasteOnlyIntoTexts();
 }

@@ -4,7 +4,7 @@ import { tellStatus } from "../tarnpool/messages";
 import { askText } from "../tarnpool/questions";
 import type { TarnpoolBackend, TarnpoolState } from "../tarnpool/tarnpool-state";
 import { loadStatement } from "./load-statement";
-import { emptyTask } from "./task";
+import { emptyTask, withItems } from "./task";
 
 /** Runs a loading call. Resolves with the id of the task that the server has made for it. */
 export async function callLoading(
@@ -33,10 +33,15 @@ export async function startLoadingTask(state: TarnpoolState): Promise<void> {
     return;
   }
   await state.status.refresh();
-  const isUnchanged = state.view.task === task;
+  // Others may have been chosen meanwhile, for the next task.
+  const { task: next } = state.view;
+  const sent = new Set(task.items.map(({ thing }) => thing));
+  const items = next.items.filter(({ thing }) => !sent.has(thing));
   state.change({
     isStartingTask: false,
-    ...(isUnchanged && { tab: TarnpoolNavigatorTab.Manage, task: emptyTask }),
+    ...(items.length > 0
+      ? { task: withItems(next, items) }
+      : { task: emptyTask, tab: TarnpoolNavigatorTab.Manage }),
   });
 }
 

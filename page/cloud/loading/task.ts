@@ -39,6 +39,10 @@ export function withToggled(task: LoadingTask, item: StorageItem): LoadingTask {
   const uri = `nimbra://${bucketName}/${name}`;
   const items =
     rest.length < task.items.length ? rest : [...rest, { thing, kind, caption, namespace, uri }];
+  return withItems(task, items);
+}
+
+export function withItems(task: LoadingTask, items: LoadingItem[]): LoadingTask {
   if (task.isNamedByUser && task.tableName) return { ...task, items };
   items.sort((one, other) => one.uri.length - other.uri.length);
   return { ...task, items, tableName: tableNameFor(items), isNamedByUser: false };

@@ -1,5 +1,9 @@
 import { expect, it } from "vitest";
+import { TarnpoolNavigatorTab } from "../../app/features/cloud-types";
 import type { TarnpoolStatus } from "../../messaging/shell/cloud-records";
+import { startLoadingTask } from "../loading/loading";
+import { withToggled } from "../loading/task";
+import type { StorageItem } from "../storage/storage-items";
 import { accountName } from "./account-name";
 import { type TarnpoolBackend, TarnpoolState } from "./tarnpool-state";
 
@@ -46,6 +50,27 @@ it("never shows the tables of a former schema", async () => {
   await answer("shop");
   expect(state.view.tables).toEqual([{ tableName: "archive" }]);
   state.status.end();
+});
+
+it("keeps what was chosen for the next task while one is started", async () => {
+  const { answer, answers, state } = stateWithAnswers();
+  const item = (thing: string) =>
+    ({ thing, kind: "object", bucketName: "docs", name: `${thing}.txt` }) as unknown as StorageItem;
+  const toggle = (thing: string) =>
+    state.change({ task: withToggled(state.view.task, item(thing)) });
+  state.change({ schema: "shop" });
+  toggle("first");
+  for (const next of [["second"], []]) {
+    const starting = startLoadingTask(state);
+    next.forEach(toggle);
+    await expect.poll(() => answers.has("shop")).toBe(true);
+    await answer("shop");
+    await starting;
+    answers.clear();
+    expect(state.view.task).toMatchObject({ items: next.map((thing) => ({ thing })) });
+    expect(state.view.task.tableName).toBe(next.join());
+  }
+  expect(state.view.tab).toBe(TarnpoolNavigatorTab.Manage);
 });
 
 it("tells why a reading has failed until the next one succeeds", async () => {

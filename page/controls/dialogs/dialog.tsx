@@ -2,6 +2,7 @@ import { createRef, type ReactNode } from "react";
 import { ComponentBase, type ComponentProperties } from "../component-base";
 import { Portal, type PortalOptions } from "../popups/portal";
 import { type DialogActions, DialogContent } from "./dialog-content";
+import { isTyping } from "./typing";
 
 export interface DialogProperties extends ComponentProperties {
   caption?: ReactNode;
@@ -21,6 +22,9 @@ export class Dialog extends ComponentBase<DialogProperties> {
   /** What the owner asked for; a disabled dialog ignores Escape all the same. */
   private closeOnEscape = true;
 
+  /** Runs while somebody still types, and opens the dialog then. */
+  private waiting?: ReturnType<typeof setInterval>;
+
   constructor(props: DialogProperties) {
     super(props);
 
@@ -34,20 +38,33 @@ export class Dialog extends ComponentBase<DialogProperties> {
   }
 
   get isOpen(): boolean {
-    return this.portalRef.current?.isOpen ?? false;
+    return this.waiting !== undefined || (this.portalRef.current?.isOpen ?? false);
   }
 
   open(options?: PortalOptions): void {
     this.closeOnEscape = options?.closeOnEscape ?? true;
-    this.portalRef.current?.open({
-      backgroundOpacity: 0.5,
-      ...options,
-      closeOnEscape: this.heedsEscape,
-    });
+    const open = () => {
+      if (isTyping()) return;
+      this.stopWaiting();
+      this.portalRef.current?.open({
+        backgroundOpacity: 0.5,
+        ...options,
+        closeOnEscape: this.heedsEscape,
+      });
+    };
+    this.stopWaiting();
+    this.waiting = setInterval(open, 100);
+    open();
   }
 
   close(cancelled: boolean): void {
-    this.portalRef.current?.close(cancelled);
+    if (this.waiting === undefined) this.portalRef.current?.close(cancelled);
+    else this.handleClose(cancelled);
+  }
+
+  override componentWillUnmount(): void {
+    super.componentWillUnmount();
+    this.stopWaiting();
   }
 
   override render(): ReactNode {
@@ -83,7 +100,15 @@ export class Dialog extends ComponentBase<DialogProperties> {
 
   private handleOpen = (): void => this.props.onOpen?.(this.props);
 
-  private handleClose = (cancelled: boolean): void => this.props.onClose?.(cancelled, this.props);
+  private handleClose = (cancelled: boolean): void => {
+    this.stopWaiting();
+    this.props.onClose?.(cancelled, this.props);
+  };
+
+  private stopWaiting(): void {
+    clearInterval(this.waiting);
+    this.waiting = undefined;
+  }
 
   private handleCloseClick = (): void => this.close(true);
 }

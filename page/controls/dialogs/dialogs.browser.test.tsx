@@ -1,4 +1,4 @@
-import { createRef } from "react";
+import { type ChangeEvent, createRef } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
@@ -53,6 +53,38 @@ test("a portal that is opened again while its owner hears of the closing stays o
   await expect.poll(() => document.querySelector(".portal input") !== first).toBe(true);
   await expect.element(screen.getByRole("textbox")).toBeVisible();
   expect(onClose.mock.calls).toEqual([[false, expect.anything()]]);
+});
+
+test("a dialog that comes late takes no letter of what is being typed, and of a password none at all", async () => {
+  const ref = createRef<Dialog>();
+  const texts = { name: "", password: "" };
+  const note = (event: ChangeEvent<HTMLInputElement>) => {
+    texts[event.target.name as "name"] = event.target.value;
+  };
+  const screen = await render(
+    <>
+      <input name="name" aria-label="Name" onChange={note} />
+      <input name="password" type="password" aria-label="Secret" onChange={note} />
+      <Dialog ref={ref} content={<Input autoFocus />} />
+    </>,
+  );
+  const isShown = () => document.querySelector(".portal") !== null;
+  await screen.getByLabelText("Name").click();
+  await userEvent.keyboard("an");
+  ref.current?.open();
+  expect([ref.current?.isOpen, isShown()]).toEqual([true, false]);
+  await userEvent.keyboard("n");
+  await expect.poll(isShown).toBe(true);
+  ref.current?.close(false);
+
+  await screen.getByLabelText("Secret").click();
+  await userEvent.keyboard("se");
+  ref.current?.open();
+  await new Promise((resolve) => setTimeout(resolve, 1200));
+  await userEvent.keyboard("cret{Enter}");
+  await expect.poll(isShown).toBe(true);
+  expect(texts).toEqual({ name: "ann", password: "secret" });
+  ref.current?.close(false);
 });
 
 test("a dialog keeps the focus inside and gives it back", async () => {

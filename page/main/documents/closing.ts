@@ -42,7 +42,7 @@ export interface Losses {
 
 export function lossesOf({ pages, tabs }: Closing): Losses {
   return {
-    texts: tabs.filter(({ document }) => document.status?.isDirty).length,
+    texts: tabs.filter(({ document }) => document.status?.isDirty || document.hasEdits).length,
     runs: tabs.filter(({ document }) => document.status?.isBusy).length,
     transactions: pages.filter(({ work }) => work.isUncommitted).length,
   };

@@ -75,6 +75,8 @@ export type ToolbarItems = Record<"navigation" | "execution" | "editor" | "auxil
 export interface OpenDocument {
   readonly status?: DocumentStatus;
   readonly file?: DocumentFile;
+  /** Rows were changed, and that is not applied yet. */
+  readonly hasEdits?: boolean;
   readonly history?: DocumentHistory;
   /** Events of the hub that it serves while it is shown. Menus offer what is served, no more. */
   readonly requests?: HubHandlers;

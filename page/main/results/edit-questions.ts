@@ -1,31 +1,32 @@
 import { DialogHost } from "../../app";
-import { DialogResponseClosure, DialogType, errorText, ui } from "../../base";
+import { DialogResponseClosure, DialogType, errorText, MessageType, ui } from "../../base";
 import type { CommitResult } from "./apply-edits";
 import type { ResultSet } from "./result-set";
 
-/** Answers nothing when the user has thought better of it. */
-export type CommitHandler = (set: ResultSet) => Promise<CommitResult | undefined>;
+/** What the document does for the changes of its results. */
+export interface EditHandlers {
+  /** Answers nothing when the user has thought better of it. */
+  onCommitChanges(set: ResultSet): Promise<CommitResult | undefined>;
+  /** Runs the statement again for this page, which may be the one that is shown. */
+  onResultPageChange(set: ResultSet, page: number): void;
+}
 
 /**
  * Applies what the user has changed, what is still being typed included. False when something stands
  * in the way: the changes stay then, with the reason under its statement.
  */
-export async function commitEdits(set: ResultSet, onCommit: CommitHandler): Promise<boolean> {
+export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promise<boolean> {
   if (set.isCommitting || set.endCellEdit?.(true) === false) return false;
   if (!set.editing) return true;
   set.isCommitting = true;
   set.changed();
+  let isUnknown = false;
   try {
-    const result = await onCommit(set);
+    const result = await handlers.onCommitChanges(set);
     if (!result) return false;
-    const { affectedRows, errors, isUnknown } = result;
-    if (isUnknown) {
-      void ui.showWarningMessage(unknownOutcome);
-      // Applied once more, a new row could be there twice.
-      set.updatable &&= set.origin.repeatable;
-      await set.discardEdits();
-      return true;
-    }
+    const { affectedRows, errors } = result;
+    isUnknown = result.isUnknown ?? false;
+    if (isUnknown) return false;
     if (errors.length > 0) {
       set.editing = { ...set.editing, errors, previewActive: true };
       return false;
@@ -40,17 +41,31 @@ export async function commitEdits(set: ResultSet, onCommit: CommitHandler): Prom
   } finally {
     await set.followRows();
     set.isCommitting = false;
+    if (isUnknown) readAnew(set, handlers);
     set.changed();
   }
 }
 
-const unknownOutcome =
-  "The connection was lost while the changes were being committed, so nobody knows whether they are stored. Look at the rows as they are now before you change anything again.";
+/** Applied once more without a look at the table, a new row could be there twice. */
+function readAnew(set: ResultSet, { onResultPageChange }: EditHandlers): void {
+  const { currentPage, origin } = set;
+  const advice = origin.repeatable
+    ? "The rows are read again, and what is not stored yet stays marked there. Add new rows again if they are missing."
+    : "Look into the table before you change anything again.";
+  void ui.showWarningMessage(
+    `The connection was lost while the changes were being committed, so nobody knows whether they are stored. ${advice}`,
+  );
+  // Until others have come, these rows cannot be edited.
+  set.executionInfo = { type: MessageType.Warning, text: "These rows may be out of date." };
+  set.detachEdits();
+  if (origin.repeatable) onResultPageChange(set, currentPage);
+  else void set.discardEdits();
+}
 
 /** Asked before changes would be lost. False when they are to stay, or could not be applied. */
 export async function confirmCommitOrRollback(
   set: ResultSet,
-  onCommit: CommitHandler,
+  handlers: EditHandlers,
 ): Promise<boolean> {
   if (set.isCommitting) {
     const text = "The changes in this result are still being applied. Stop that, or wait for it.";
@@ -58,7 +73,13 @@ export async function confirmCommitOrRollback(
     return false;
   }
   if (set.endCellEdit?.(true) === false) return false;
-  if (!set.editing?.rowChanges.size) return true;
+  if (!set.hasEdits) return true;
+  if (!set.editing) {
+    // Their rows are still to come, so they cannot be applied.
+    if (!(await confirmRollback(set))) return false;
+    await set.discardEdits();
+    return true;
+  }
   const closure = await ask({
     id: "commitOrCancelChanges",
     prompt:
@@ -68,14 +89,14 @@ export async function confirmCommitOrRollback(
     refuse: "Discard",
     alternative: "Cancel",
   });
-  if (closure === DialogResponseClosure.Accept) return commitEdits(set, onCommit);
+  if (closure === DialogResponseClosure.Accept) return commitEdits(set, handlers);
   if (closure !== DialogResponseClosure.Decline) return false;
   await set.discardEdits();
   return true;
 }
 
 export async function confirmRollback(set: ResultSet): Promise<boolean> {
-  if (!set.editing?.rowChanges.size) return true;
+  if (!set.hasEdits) return true;
   const closure = await ask({
     id: "cancelChanges",
     prompt: "Do you really want to discard all changes?",

@@ -8,12 +8,6 @@ export interface FieldChange {
   value: unknown;
 }
 
-/** Of a row whose place may be another one by now. */
-export interface KeyedChange extends FieldChange {
-  /** In column order. */
-  pkValues: readonly unknown[];
-}
-
 /** What the user did to one row. */
 export interface RowChange {
   /** One for each changed field. */

@@ -9,7 +9,15 @@ import {
   type VisualExplainOptions,
 } from "../../base";
 import type { ColumnInfo, RowRecord, Sorting, StatusInfo } from "../../controls";
-import { type EditingInfo, type KeyedChange, noEdits, recordEdit, withEdits } from "./editing-info";
+import {
+  type EditingInfo,
+  type FieldChange,
+  noEdits,
+  type RowChange,
+  recordEdit,
+  toggleDeleted,
+  withEdits,
+} from "./editing-info";
 import { areEqualValues } from "./grid/typed-values";
 import { type RowsView, StoredRows } from "./stored-rows";
 
@@ -128,8 +136,8 @@ export class ResultSet {
   rows: RowRecord[] = [];
 
   private readonly stored: StoredRows;
-  /** Typed while the rows were on their way once more. */
-  private keyedChanges: KeyedChange[] = [];
+  /** Of rows that are on their way once more, and may come at other places. */
+  private keyedChanges: Omit<RowChange, "added">[] = [];
 
   constructor(
     readonly origin: Origin,
@@ -164,6 +172,11 @@ export class ResultSet {
       isComplete &&
       executionInfo.type === undefined
     );
+  }
+
+  /** There are changes that would be lost with it. */
+  get hasEdits(): boolean {
+    return (this.editing?.rowChanges.size ?? 0) + this.keyedChanges.length > 0;
   }
 
   /** Others will soon stand in place of the rows. What is typed meanwhile is kept by their keys. */
@@ -212,25 +225,28 @@ export class ResultSet {
   }
 
   /** Changes a row wherever it stands when all have come. */
-  async editByKey(change: KeyedChange): Promise<void> {
-    this.keyedChanges.push(change);
+  async editByKey(change: FieldChange, pkValues: readonly unknown[]): Promise<void> {
+    this.keyedChanges.push({ changes: [change], deleted: false, pkValues });
     if (!this.isOnItsWay) await this.followRows();
   }
 
   /** To be called before the rows are asked for once more. */
   startReading(): void {
     this.isReading = true;
-    const changed = [...(this.editing?.rowChanges.values() ?? [])];
-    for (const { changes, pkValues } of changed) {
-      for (const change of changes) this.keyedChanges.push({ ...change, pkValues });
-    }
-    if (changed.length > 0) this.editing = undefined;
+    this.detachEdits();
     this.changed();
   }
 
-  /** Gives what was typed meanwhile to the rows that it was meant for. */
+  /** Keeps changes of rows for when these come again. */
+  detachEdits(): void {
+    const changed = [...(this.editing?.rowChanges.values() ?? [])];
+    this.keyedChanges.push(...changed.filter(({ added }) => !added));
+    if (changed.length > 0) this.editing = undefined;
+  }
+
+  /** Gives what was typed meanwhile to the rows that it was meant for, once all have come. */
   async followRows(): Promise<void> {
-    while (this.keyedChanges.length > 0) {
+    while (this.keyedChanges.length > 0 && this.executionInfo?.type === undefined) {
       const rows = withEdits((await this.readPackets()).flat(), this.columns, this.editing);
       for (const change of this.keyedChanges.splice(0)) this.follow(change, rows);
       await this.stored.showAgain();
@@ -241,6 +257,7 @@ export class ResultSet {
   async discardEdits(): Promise<void> {
     this.endCellEdit?.(false);
     this.editing = undefined;
+    this.keyedChanges = [];
     this.changed();
     await this.stored.showAgain();
   }
@@ -257,22 +274,32 @@ export class ResultSet {
     await this.stored.showAgain();
   }
 
-  private follow({ pkValues, ...change }: KeyedChange, rows: RowRecord[]): void {
-    const { field, value } = change;
+  private follow(
+    { changes, deleted, pkValues }: (typeof this.keyedChanges)[number],
+    rows: RowRecord[],
+  ): void {
     const keys = this.columns.filter(({ inPK }) => inPK);
     const isMeant = (row: RowRecord) =>
       keys.every((key, index) => areEqualValues(row[key.field], pkValues[index]));
     const rowIndex = this.updatable && keys.length > 0 ? rows.findIndex(isMeant) : -1;
-    if (rowIndex < 0) {
-      void ui.showWarningMessage(`The row that this was typed into is no longer shown: ${value}`);
-      return;
+    const row = rows[rowIndex];
+    for (const change of changes) {
+      const { field, value } = change;
+      if (!row) {
+        const text = `The row that this was typed into is no longer shown: ${value}`;
+        void ui.showWarningMessage(text);
+      } else if (!areEqualValues(row[field], value)) {
+        if (!isDefaultCellValue(value)) row[field] = value;
+        this.followEdit((editing) => recordEdit(editing, rowIndex, change, pkValues));
+      }
     }
-    if (!isDefaultCellValue(value)) rows[rowIndex][field] = value;
-    this.edit((editing) => {
-      // Those of a commit that has failed meanwhile are still to be read.
-      const { errors } = editing;
-      return { ...recordEdit(editing, rowIndex, change, pkValues), errors };
-    });
+    if (row && deleted)
+      this.followEdit((editing) => toggleDeleted(editing, [[rowIndex, pkValues]]));
+  }
+
+  /** What a commit had to say that has failed meanwhile is still to be read. */
+  private followEdit(change: (editing: EditingInfo) => EditingInfo): void {
+    this.edit((editing) => ({ ...change(editing), errors: editing.errors }));
   }
 
   /** Deletes the stored rows. */

@@ -20,10 +20,10 @@ import {
 } from "../../controls";
 import { ActionOutput, type ResultTextItem } from "./action-output";
 import {
-  type CommitHandler,
   commitEdits,
   confirmCommitOrRollback,
   confirmRollback,
+  type EditHandlers,
 } from "./edit-questions";
 import type { EditStatement } from "./edit-statements";
 import { summaryOf } from "./editing-info";
@@ -50,12 +50,9 @@ export interface ToggleOptions {
 }
 
 /** What the document does for the views of its results. */
-export interface ResultHandlers {
-  /** Runs the statement again for this page, which may be the one that is shown. */
-  onResultPageChange(set: ResultSet, page: number): void;
+export interface ResultHandlers extends EditHandlers {
   /** The statements that a commit would run now. */
   onPreviewChanges(set: ResultSet): Promise<EditStatement[]>;
-  onCommitChanges: CommitHandler;
   /** Draws the picture of a plan anew. */
   onImageResultOptionsChange?(set: ResultSet, options: VisualExplainOptions): void;
 }
@@ -122,7 +119,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
   async canClose(resultId?: string): Promise<boolean> {
     for (const set of this.props.resultSets.sets) {
       if (resultId !== undefined && set.resultId !== resultId) continue;
-      if (!(await confirmCommitOrRollback(set, this.props.onCommitChanges))) return false;
+      if (!(await confirmCommitOrRollback(set, this.props))) return false;
     }
     return true;
   }
@@ -240,11 +237,13 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
   };
 
   private async showPage(set: ResultSet, page: number): Promise<void> {
-    const { onCommitChanges, onResultPageChange } = this.props;
-    if (!(await confirmCommitOrRollback(set, onCommitChanges))) return;
+    const isOther = page !== set.currentPage;
+    // Changes that wait for their rows wait for just this.
+    const isAsked = isOther || set.editing;
+    if (isAsked && !(await confirmCommitOrRollback(set, this.props))) return;
     set.affectedRows = undefined;
-    if (page !== set.currentPage) set.topRowIndex = 1;
-    onResultPageChange(set, page);
+    if (isOther) set.topRowIndex = 1;
+    this.props.onResultPageChange(set, page);
   }
 
   private startEditingFirstField(set: ResultSet): void {
@@ -254,12 +253,11 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
   }
 
   private async commitChanges(set: ResultSet): Promise<void> {
-    const { onCommitChanges, onResultPageChange } = this.props;
     // What is being typed is taken. It can be applied when its row is there again.
     if (set.isOnItsWay) set.endCellEdit?.(true);
-    if (set.isOnItsWay || !set.editing || !(await commitEdits(set, onCommitChanges))) return;
+    if (set.isOnItsWay || !set.editing || !(await commitEdits(set, this.props))) return;
     // What the server made of the values may look different.
-    if (set.origin.repeatable) onResultPageChange(set, set.currentPage);
+    if (set.origin.repeatable) this.props.onResultPageChange(set, set.currentPage);
   }
 
   private async cancelEditingAndRollbackChanges(set: ResultSet): Promise<void> {

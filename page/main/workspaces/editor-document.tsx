@@ -112,6 +112,12 @@ export abstract class EditorDocument implements OpenDocument {
     await this.editor.current?.run(options);
   }
 
+  get hasEdits(): boolean {
+    return [...this.contexts].some(({ presentation }) =>
+      presentation.sets.some((set) => set.hasEdits),
+    );
+  }
+
   insertText(text: string, isAwaited = true): void {
     const { model } = this.state;
     const editor = this.editor.current;
@@ -185,9 +191,12 @@ export abstract class EditorDocument implements OpenDocument {
   mayLeave = async (block?: ExecutionContext): Promise<boolean> => {
     const asked = block ? [block] : [...this.contexts];
     for (const set of asked.flatMap(({ presentation }) => presentation.sets)) {
-      // Changes that are on their way arrive wherever the user is.
-      if (!block && set.isCommitting) continue;
-      if (!(await confirmCommitOrRollback(set, this.resultHandlers.onCommitChanges))) return false;
+      // Changes and rows that are on their way arrive wherever the user is.
+      const mayLeave =
+        !block && set.isOnItsWay
+          ? set.endCellEdit?.(true) !== false
+          : await confirmCommitOrRollback(set, this.resultHandlers);
+      if (!mayLeave) return false;
     }
     return true;
   };

@@ -64,7 +64,11 @@ it("makes a new session what the lost one was, and runs nothing outside of a los
     "killed by somebody": () =>
       connection.backend.executeService(`KILL ${connection.userConnectionId}`),
     "killed in the schema of a result": () =>
-      work.inSchema("shop", () => connection.backend.killSession()),
+      work.inSchema("shop", () => {
+        // The user hasn't gone there.
+        expect(connection.currentSchema).toBe("information_schema");
+        return connection.backend.killSession();
+      }),
     "gone with the backend": async () => {
       // The record is edited meanwhile: the open page stays where it is.
       connection.details.options = { ...connection.details.options, user: "nobody" };

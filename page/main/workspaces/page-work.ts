@@ -21,8 +21,6 @@ export class PageWork implements SessionFollower {
 
   private lastTurn: Promise<unknown> = Promise.resolve();
   private lostTransactions = 0;
-  /** The user's schema, while the session works in that of a result. */
-  private ownSchema?: string;
   /** Objects have come or gone in this turn. */
   private hasNewNames = false;
   private readonly listeners = new Set<() => void>();
@@ -111,9 +109,10 @@ export class PageWork implements SessionFollower {
 
   /** Runs something in the schema of a result. Called in its turn. */
   async inSchema<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
-    const { backend, currentSchema } = this.connection;
+    const { connection } = this;
+    const { backend, currentSchema } = connection;
     if (!name || name === currentSchema) return work();
-    this.ownSchema = currentSchema;
+    connection.ownSchema = currentSchema;
     await backend.setCurrentSchema(name);
     try {
       return await work();
@@ -178,10 +177,12 @@ export class PageWork implements SessionFollower {
   }
 
   private async returnToSchema(): Promise<void> {
-    const { ownSchema } = this;
-    if (ownSchema === undefined) return;
-    this.ownSchema = undefined;
-    if (ownSchema) await this.connection.backend.setCurrentSchema(ownSchema);
+    const { connection } = this;
+    try {
+      if (connection.ownSchema) await connection.backend.setCurrentSchema(connection.ownSchema);
+    } finally {
+      connection.ownSchema = undefined;
+    }
   }
 
   private changed(): void {

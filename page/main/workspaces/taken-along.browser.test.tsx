@@ -1,10 +1,11 @@
-import { afterEach, expect, it } from "vitest";
+import { afterEach, expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { DialogHost } from "../../app";
 import { DBType } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { commitEdits } from "../results/edit-questions";
-import { recordEdit } from "../results/editing-info";
+import { addRow, type EditingInfo, recordEdit } from "../results/editing-info";
 import type { ExecutionOptions } from "./executor/sql-query-executor";
 import { ScriptDocument } from "./script-document";
 import { documentPlace } from "./testing/document-place";
@@ -60,7 +61,7 @@ it("lets the user go elsewhere while changes wait for others, and stop them", as
   set.edit((editing) => recordEdit(editing, 0, { field: "1", value: "Mine" }, [1]));
   const { promise: busy, resolve: free } = Promise.withResolvers<void>();
   void work.inTurn(() => busy);
-  const applying = commitEdits(set, script.resultHandlers.onCommitChanges);
+  const applying = commitEdits(set, script.resultHandlers);
   expect([script.status.isBusy, await script.mayLeave()]).toEqual([true, true]);
   // Its result would go.
   expect(await script.mayLeave(script.contexts.last)).toBe(false);
@@ -68,6 +69,54 @@ it("lets the user go elsewhere while changes wait for others, and stop them", as
   expect(await applying).toBe(false);
   expect([script.status.isBusy, set.editing?.rowChanges.size]).toEqual([false, 1]);
   free();
+});
+
+it.each([
+  ["stored", true],
+  ["taken back", false],
+])(
+  "reads the rows anew when the session is lost at a commit, whose changes were %s",
+  async (_, isStored) => {
+    const { script, work } = await openScript(
+      "CREATE TABLE t (id INT PRIMARY KEY, name VARCHAR(9)); INSERT INTO t VALUES (1, 'a'), (2, 'b'); SELECT * FROM t",
+    );
+    await script.runner.run(script.contexts.last);
+    const [set] = script.contexts.last.presentation.sets;
+    const change = (editing: EditingInfo) =>
+      recordEdit(editing, 1, { field: "1", value: "Mine" }, [2]);
+    set.edit((editing) => addRow(change(editing), 2, [{ field: "0", value: 3 }]));
+    const { backend } = connection;
+    vi.spyOn(backend, "commitTransaction").mockImplementationOnce(async () => {
+      if (isStored) await backend.execute("COMMIT");
+      await backend.killSession();
+      throw new Error("Lost connection");
+    });
+    expect(await commitEdits(set, script.resultHandlers)).toBe(false);
+    expect(set.isEditable).toBe(false);
+    await expect.poll(() => set.isEditable).toBe(true);
+    // What is stored need not be applied again.
+    expect([...(set.editing?.rowChanges.keys() ?? [])]).toEqual(isStored ? [] : [1]);
+    expect(await commitEdits(set, script.resultHandlers)).toBe(true);
+    const { rows } = (await work.inTurn(() => backend.execute("SELECT * FROM t"))) ?? {};
+    const others = isStored ? [[3, null]] : [];
+    expect(rows).toEqual([[1, "a"], [2, "Mine"], ...others]);
+  },
+);
+
+it("asks before a result closes with changes whose rows are on their way again", async () => {
+  const { script } = await openScript(
+    "SELECT id, name FROM products WHERE id < 3 AND sleep(0.1) = 0",
+  );
+  await script.runner.run(script.contexts.last);
+  const [set] = script.contexts.last.presentation.sets;
+  script.resultHandlers.onResultPageChange(set, 0);
+  await set.editByKey({ field: "1", value: "Mine" }, [2]);
+  // They arrive wherever the user is.
+  expect([await script.mayLeave(), script.hasEdits]).toEqual([true, true]);
+  const asked = vi.spyOn(DialogHost, "showDialog").mockRejectedValueOnce(new Error("unanswered"));
+  expect(await script.mayLeave(script.contexts.last)).toBe(false);
+  expect(asked).toHaveBeenCalledOnce();
+  await expect.poll(() => set.editing?.rowChanges.size).toBe(1);
 });
 
 it("keeps a result closed whose next page was on its way", async () => {

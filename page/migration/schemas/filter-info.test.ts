@@ -66,6 +66,13 @@ it("keeps exclusions that don't count while everything is migrated", () => {
   expect(info.getOptions()).toEqual(before);
 });
 
+it("leaves it to the user to go back to everything, whatever comes from the backend", () => {
+  const info = filterInfo(options());
+  Object.assign(info, { migrateAllObjects: false, migrateAllUsers: false });
+  info.setOptions(options());
+  expect([info.migrateAllObjects, info.migrateAllUsers]).toEqual([false, false]);
+});
+
 it("names only the schema when that is left out as a whole", () => {
   const info = filterInfo(options({ views: ["`a`.v"] }));
   info.setSchemaIncluded("a", false);

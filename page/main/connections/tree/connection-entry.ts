@@ -65,6 +65,8 @@ export class ConnectionEntryImpl implements ConnectionEntry {
   isOffline = false;
   offlineProbe?: EndpointProbe;
   open = false;
+  /** The user's schema, while the session works in that of a result. */
+  ownSchema?: string;
 
   /** Where the session was opened. The record can be edited while it goes on. */
   private address?: Pick<ConnectionDetails, "options" | "useSSH" | "useQUOR">;
@@ -120,7 +122,7 @@ export class ConnectionEntryImpl implements ConnectionEntry {
   }
 
   get currentSchema(): string {
-    return this.backend.session.currentSchema;
+    return this.ownSchema ?? this.backend.session.currentSchema;
   }
 
   /** Doesn't wait for the backend: `setCurrentSchema` does. */

@@ -299,7 +299,7 @@ export class ResultView extends Component<ResultViewProperties> {
     const pkValues = keys.map((key) => (key.field === field ? previous : row[key.field]));
     const rowIndex = rows.indexOf(row);
     if (rowIndex < 0 || this.set.isOnItsWay) {
-      void this.set.editByKey({ field, value, pkValues });
+      void this.set.editByKey({ field, value }, pkValues);
       return;
     }
     this.set.edit((editing) => recordEdit(editing, rowIndex, { field, value }, pkValues));

@@ -37,6 +37,8 @@ export interface StatementRequest {
   /** The line of the block where it begins, from 1. */
   line?: number;
   options?: ExecutionOptions;
+  /** Where the session works. The user's when not given. */
+  schema?: string;
   /** From 0. */
   page?: number;
   pageSize?: number;
@@ -129,7 +131,7 @@ export class SqlQueryExecutor {
     signal: AbortSignal,
   ): Promise<void> {
     const { index = 0, options, schema, sql } = origin;
-    const request = { sql, index, options, page, pageSize, resultId };
+    const request = { sql, index, options, schema, page, pageSize, resultId };
     // What fails is shown there. By now a table of that name may mean another one.
     const read = () => this.executeQuery(block, request, signal).catch(() => {});
     await this.session.inSchema(schema, read);
@@ -229,8 +231,9 @@ export class SqlQueryExecutor {
     { dialect }: SQLExecutionContext,
     request: StatementRequest,
   ): Promise<StatementExecution> {
+    const { backend, currentSchema, details } = this.connection;
     const { index, options = {}, page = 0, pageSize, sql } = request;
-    const { backend, currentSchema: schema, details } = this.connection;
+    const schema = request.schema || currentSchema;
     const { asText, explain, explainAnalyze, forceSecondaryEngine = false, params } = options;
 
     let query = sql;

@@ -187,6 +187,13 @@ describe("the page's own statements", () => {
 
   it("drop a table without the rows that refer to it, whatever the connection asks for", async () => {
     const file = await openSqlite(backend, family, "foreign_keys = 1");
+    await file.execute("begin");
+    await expect(forPage(file, "drop table `main`.`parent`")).rejects.toThrow(
+      "Foreign keys are on",
+    );
+    await file.execute("create table `a``b` (a)");
+    await forPage(file, "drop table `main`.`a``b`");
+    await file.execute("commit");
     await forPage(file, "drop table parent");
     expect(await file.rows("select * from child")).toEqual([[1]]);
   });

@@ -117,7 +117,7 @@ export class SqliteSession implements EngineSession {
   /** With foreign keys on, SQLite deletes a table's rows before it drops it, and what refers to them. */
   private runForPage(sql: string, params: unknown[], sink: ResultSink): void {
     const hasForeignKeys = this.database.pragma("foreign_keys", { simple: true }) === 1;
-    if (hasForeignKeys && this.database.inTransaction && /^drop table/i.test(sql)) {
+    if (hasForeignKeys && this.database.inTransaction && this.dropsReferredTable(sql)) {
       // They cannot be switched off here.
       throw new Error(
         "Foreign keys are on in your open transaction, so rows of other tables could go with this one. Commit or roll back first.",
@@ -129,6 +129,16 @@ export class SqliteSession implements EngineSession {
     } finally {
       if (hasForeignKeys) this.database.pragma("foreign_keys = on");
     }
+  }
+
+  private dropsReferredTable(sql: string): boolean {
+    const [, quoted, plain] = /^drop table .*?(?:`((?:[^`]|``)+)`|(\w+))$/is.exec(sql) ?? [];
+    const table = quoted?.replaceAll("``", "`") ?? plain;
+    const others = this.database.prepare(
+      `select 1 from pragma_table_list as other, pragma_foreign_key_list(other.name, other.schema)
+       where "table" = :table collate nocase and other.name <> :table collate nocase`,
+    );
+    return table !== undefined && others.get({ table }) !== undefined;
   }
 
   private run(sql: string, params: unknown[], sink: ResultSink, beginsTransaction: boolean): void {
