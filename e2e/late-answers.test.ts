@@ -1,3 +1,6 @@
+import { execFileSync } from "node:child_process";
+import { mkdirSync, writeFileSync } from "node:fs";
+import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import type { Page } from "playwright";
@@ -111,4 +114,59 @@ it("leaves the user where he has gone while a connection opens", async ({ folder
   await showWorkspace(page, "Sample Shop");
   await page.getByText('"Live" is open now.').waitFor();
   expect(await page.locator("#workspaceSelector").innerText()).toBe("Sample Shop");
+});
+
+it("leaves the user in his text when a recent file comes late", async ({ folder, start }) => {
+  const slow = join(folder, "slow.sql");
+  execFileSync("mkfifo", [slow]);
+  mkdirSync(join(folder, "user-data"));
+  writeFileSync(join(folder, "user-data", "recent-files.json"), JSON.stringify([slow]));
+  const page = await start().page();
+  await openShop(page);
+  await page.getByText("File", { exact: true }).click();
+  await page.getByText("Open Recent", { exact: true }).click();
+  await page.getByText(slow).click();
+  await page.locator(".monaco-editor").first().click();
+  await page.keyboard.type("SELECT 1;");
+  await writeFile(slow, "DELETE FROM orders;");
+  await page.getByText('"slow.sql" is open now.').waitFor();
+  expect(await page.locator(".view-lines").first().innerText()).toContain("1;");
+});
+
+it("reads the rows anew when the backend ends between a commit and its answer", async ({
+  folder,
+  start,
+}) => {
+  const application = start({ environment });
+  const page = await application.page();
+  const file = join(folder, "live.sqlite3");
+  await addFile(page, "Live", file);
+  await page.getByRole("button", { name: "Live" }).click();
+  await page.getByRole("tab", { name: "Untitled.sql" }).waitFor();
+  await page.locator(".loadingOverlay").waitFor({ state: "detached" });
+  await run(page, "select * from t;");
+  const cell = page.locator(".resultGrid .tabulator-cell").first();
+  const change = async (value: string) => {
+    await cell.dblclick();
+    await page.keyboard.press("Control+A");
+    await page.keyboard.type(value);
+    await page.keyboard.press("Enter");
+    await page.locator("#applyButton").click();
+  };
+  const [backend] = application.processes("--gui-backend");
+  await change("2");
+  const stored = new Database(file).prepare("select a from t").pluck();
+  await application.until(() => String(stored.get()) === "2");
+  process.kill(backend, "SIGKILL");
+  await page.getByText("nobody knows whether they are stored").waitFor();
+  // Another backend starts meanwhile.
+  await expect
+    .poll(async () => {
+      await page.getByRole("tab", { name: "Result #1" }).click();
+      await page.locator("#refreshButton").click();
+      return page.getByText("1 record retrieved").count();
+    })
+    .toBe(1);
+  await change("3");
+  await application.until(() => String(stored.get()) === "3");
 });

@@ -37,10 +37,11 @@ export async function startLoadingTask(state: TarnpoolState): Promise<void> {
   const { task: next } = state.view;
   const sent = new Set(task.items.map(({ thing }) => thing));
   const items = next.items.filter(({ thing }) => !sent.has(thing));
+  const tableName = next.tableName === task.tableName ? "" : next.tableName;
   state.change({
     isStartingTask: false,
     ...(items.length > 0
-      ? { task: withItems(next, items) }
+      ? { task: withItems({ ...next, tableName }, items) }
       : { task: emptyTask, tab: TarnpoolNavigatorTab.Manage }),
   });
 }

@@ -53,7 +53,7 @@ it("never shows the tables of a former schema", async () => {
 });
 
 it("keeps what was chosen for the next task while one is started", async () => {
-  const { answer, answers, state } = stateWithAnswers();
+  const { state } = stateWithAnswers();
   const item = (thing: string) =>
     ({ thing, kind: "object", bucketName: "docs", name: `${thing}.txt` }) as unknown as StorageItem;
   const toggle = (thing: string) =>
@@ -63,10 +63,7 @@ it("keeps what was chosen for the next task while one is started", async () => {
   for (const next of [["second"], []]) {
     const starting = startLoadingTask(state);
     next.forEach(toggle);
-    await expect.poll(() => answers.has("shop")).toBe(true);
-    await answer("shop");
     await starting;
-    answers.clear();
     expect(state.view.task).toMatchObject({ items: next.map((thing) => ({ thing })) });
     expect(state.view.task.tableName).toBe(next.join());
   }

@@ -55,7 +55,7 @@ test("a portal that is opened again while its owner hears of the closing stays o
   expect(onClose.mock.calls).toEqual([[false, expect.anything()]]);
 });
 
-test("a dialog that comes late takes no letter of what is being typed, and of a password none at all", async () => {
+test("a dialog that comes late takes no letter of what is being typed, and waits longer for a password", async () => {
   const ref = createRef<Dialog>();
   const texts = { name: "", password: "" };
   const note = (event: ChangeEvent<HTMLInputElement>) => {

@@ -1,8 +1,8 @@
 /** The last key, if it was one of a text. */
 let last: { target: Element; time: number } | undefined;
 
-/** A pause after which the user has looked up, in milliseconds. */
-const pause = 1000;
+/** Pauses after which the user has looked up, in milliseconds. */
+const pause = { text: 1000, password: 5000 };
 
 /** Lets dialogs know of somebody who types. */
 export function followTyping(): void {
@@ -14,11 +14,12 @@ export function followTyping(): void {
 
 /**
  * Somebody is in the middle of a text, the rest of which would go into whatever opens now. That of a
- * password could be read there, however long its user thinks.
+ * password could be read there.
  */
 export function isTyping(): boolean {
   if (!last || document.activeElement !== last.target) return false;
-  return last.target.matches("[type=password]") || performance.now() - last.time < pause;
+  const isPassword = last.target.matches("[type=password]");
+  return performance.now() - last.time < pause[isPassword ? "password" : "text"];
 }
 
 function isOfText(event: Event): boolean {

@@ -50,7 +50,7 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
 function readAnew(set: ResultSet, { onResultPageChange }: EditHandlers): void {
   const { currentPage, origin } = set;
   const advice = origin.repeatable
-    ? "The rows are read again, and what is not stored yet stays marked there. Add new rows again if they are missing."
+    ? "When the rows have been read again, what is not stored is still marked there. New rows are not: add them again if they are missing."
     : "Look into the table before you change anything again.";
   void ui.showWarningMessage(
     `The connection was lost while the changes were being committed, so nobody knows whether they are stored. ${advice}`,
