@@ -88,6 +88,8 @@ export interface OpenDocument {
   /** Runs a text of elsewhere beside the document's own, which stays as it is. */
   runText?(text: string): void;
   stop?(): void;
+  /** The page has a session again, after the backend had gone. */
+  sessionIsBack?(): void;
   /** Asked before anything else takes its place on the screen. May ask the user. */
   mayLeave?(): Promise<boolean>;
   /** Called when its component has gone. */

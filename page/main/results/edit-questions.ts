@@ -1,5 +1,5 @@
 import { DialogHost } from "../../app";
-import { DialogResponseClosure, DialogType, errorText, MessageType, ui } from "../../base";
+import { DialogResponseClosure, DialogType, errorText, ui } from "../../base";
 import type { CommitResult } from "./apply-edits";
 import type { ResultSet } from "./result-set";
 
@@ -50,16 +50,20 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
 function readAnew(set: ResultSet, { onResultPageChange }: EditHandlers): void {
   const { currentPage, origin } = set;
   const advice = origin.repeatable
-    ? "When the rows have been read again, what is not stored is still marked there. New rows are not: add them again if they are missing."
+    ? "The rows are read again, and what is not stored stays marked there. New rows do not: add them again if they are missing."
     : "Look into the table before you change anything again.";
   void ui.showWarningMessage(
     `The connection was lost while the changes were being committed, so nobody knows whether they are stored. ${advice}`,
   );
-  // Until others have come, these rows cannot be edited.
-  set.executionInfo = { type: MessageType.Warning, text: "These rows may be out of date." };
+  set.isOutdated = true;
+  set.executionInfo = { text: "These rows may be out of date." };
   set.detachEdits();
-  if (origin.repeatable) onResultPageChange(set, currentPage);
-  else void set.discardEdits();
+  if (origin.repeatable) {
+    onResultPageChange(set, currentPage);
+  } else {
+    set.updatable = false;
+    void set.discardEdits();
+  }
 }
 
 /** Asked before changes would be lost. False when they are to stay, or could not be applied. */

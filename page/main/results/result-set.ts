@@ -118,6 +118,8 @@ export class ResultSet {
   isCommitting = false;
   /** Its rows are on their way once more: what is changed now would meet others at its place. */
   isReading = false;
+  /** The table may hold others by now, so that nothing is changed before they are read again. */
+  isOutdated = false;
   /** Of the last commit, until the next edit. */
   affectedRows?: number;
   /** Where a new grid begins, from 1. */
@@ -163,15 +165,9 @@ export class ResultSet {
 
   /** The rows can be edited, once all are there. */
   get isEditable(): boolean {
-    const { executionInfo, isCommitting, stored, updatable } = this;
+    const { executionInfo, isOnItsWay, stored, updatable } = this;
     const isComplete = executionInfo !== undefined && !stored.isShowing;
-    return (
-      updatable &&
-      !isCommitting &&
-      !this.isReading &&
-      isComplete &&
-      executionInfo.type === undefined
-    );
+    return updatable && !isOnItsWay && isComplete && executionInfo.type === undefined;
   }
 
   /** There are changes that would be lost with it. */
@@ -181,12 +177,12 @@ export class ResultSet {
 
   /** Others will soon stand in place of the rows. What is typed meanwhile is kept by their keys. */
   get isOnItsWay(): boolean {
-    return this.updatable && (this.isCommitting || this.isReading);
+    return this.updatable && (this.isCommitting || this.isReading || this.isOutdated);
   }
 
   /** Stores and shows a packet. The first one of another page, or of a refresh, replaces all rows. */
   add({ rows, ...packet }: RowPacket, replace = false): void {
-    if (replace) this.executionInfo = undefined;
+    if (replace) Object.assign(this, { executionInfo: undefined, isOutdated: false });
     const given = Object.entries(packet).filter(([, value]) => value !== undefined);
     Object.assign(this, Object.fromEntries(given));
     this.stored.add(rows, replace);
@@ -246,7 +242,7 @@ export class ResultSet {
 
   /** Gives what was typed meanwhile to the rows that it was meant for, once all have come. */
   async followRows(): Promise<void> {
-    while (this.keyedChanges.length > 0 && this.executionInfo?.type === undefined) {
+    while (this.keyedChanges.length > 0 && !this.isOutdated) {
       const rows = withEdits((await this.readPackets()).flat(), this.columns, this.editing);
       for (const change of this.keyedChanges.splice(0)) this.follow(change, rows);
       await this.stored.showAgain();

@@ -113,9 +113,12 @@ export abstract class EditorDocument implements OpenDocument {
   }
 
   get hasEdits(): boolean {
-    return [...this.contexts].some(({ presentation }) =>
-      presentation.sets.some((set) => set.hasEdits),
-    );
+    return this.resultSets.some((set) => set.hasEdits);
+  }
+
+  sessionIsBack(): void {
+    const { onResultPageChange } = this.resultHandlers;
+    for (const set of this.resultSets) if (set.isOutdated) onResultPageChange(set, set.currentPage);
   }
 
   insertText(text: string, isAwaited = true): void {
@@ -176,6 +179,8 @@ export abstract class EditorDocument implements OpenDocument {
     },
     onCommitChanges: (set) => this.commitChanges(set),
     onResultPageChange: (set, page) => {
+      // What may be outdated is read when there is a backend again.
+      if (set.isOutdated && !this.connection.backend.hasSession) return;
       void this.changeResult(set, (block, signal) =>
         this.runner.executor.showPage(block, set, page, resultPageSize(), signal),
       );
@@ -210,6 +215,10 @@ export abstract class EditorDocument implements OpenDocument {
 
   get currentBlock(): ExecutionContext | undefined {
     return this.contexts.contextFromPosition(this.contexts.cursorPosition);
+  }
+
+  private get resultSets(): ResultSet[] {
+    return [...this.contexts].flatMap(({ presentation }) => presentation.sets);
   }
 
   protected abstract renderView(toolbar: ToolbarItems): ReactNode;

@@ -6,12 +6,13 @@ import type { Workplace } from "../workplace";
  * other, since each can ask for its password. Texts and results are still there.
  */
 export async function reopenPages(workplace: Workplace): Promise<void> {
-  for (const { connection, isService, work } of [...workplace.pages]) {
+  for (const { connection, isService, tabs, work } of [...workplace.pages]) {
     if (connection.isOffline || connection.backend.hasSession) continue;
     await runTask(connection.caption, async () => {
       if (isService) await connection.initializeServiceOnly();
       // A turn provides the session that it needs, as the last one left it.
       else await work.inTurn(async () => {});
+      for (const { document } of tabs) document.sessionIsBack?.();
     });
     await workplace.redraw();
   }
