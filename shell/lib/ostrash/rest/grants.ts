@@ -24,14 +24,15 @@ const writes: ReadonlyArray<[option: string, privilege: string]> = [
   ["dataMappingViewDelete", "DELETE"],
 ];
 
-/** The procedure that decides about requests for an object. Without a schema it lies in the object's own. */
-export function procedureName(
+/** The schema and name of the procedure that decides about requests for an object, if there is one. */
+export function procedureOf(
   { auth_stored_procedure: written }: Record<string, unknown>,
-  schema: unknown,
-): string | undefined {
+  schema: string,
+): [schema: string, name: string] | undefined {
   if (typeof written !== "string" || !written.trim()) return undefined;
   const parts = written.split(".").map((part) => part.trim().replace(/^`(.*)`$/, "$1"));
-  return quoted(...(parts.length > 1 ? parts : [String(schema), ...parts]));
+  // Without a schema it lies in the object's own.
+  return parts.length > 1 ? [parts[0], parts.slice(1).join(".")] : [schema, parts[0]];
 }
 
 /** What is needed to serve a published object, and nothing more. */
@@ -42,8 +43,8 @@ export function neededGrants(
 ): Grants {
   const { name, object_type: type } = record;
   const object = quoted(String(schema), String(name));
-  const procedure = procedureName(record, schema);
-  const grants: Grants = procedure ? { [`PROCEDURE ${procedure}`]: ["EXECUTE"] } : {};
+  const procedure = procedureOf(record, String(schema));
+  const grants: Grants = procedure ? { [`PROCEDURE ${quoted(...procedure)}`]: ["EXECUTE"] } : {};
   if (type === "SCRIPT") return grants;
   if (type === "PROCEDURE" || type === "FUNCTION") {
     return { ...grants, [`${type} ${object}`]: ["EXECUTE"] };

@@ -1,23 +1,18 @@
 import { execFileSync } from "node:child_process";
 import { request } from "node:http";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
-import { BackendClient, TestConnection } from "../testing";
+import type { BackendClient, TestConnection } from "../testing";
+import { startShopService } from "./testing/shop-service";
 
 let backend: BackendClient;
 let root: TestConnection;
 let url: string;
 
 beforeAll(async () => {
-  backend = await BackendClient.start();
-  const options = { scheme: "ostra", host: "localhost", port: 3306, user: "root", schema: "shop" };
-  root = await TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
-  await root.run("kalo.configure", { enable_kalo: true });
-  await root.execute("CREATE REST SERVICE /api");
-  await root.execute("CREATE REST SCHEMA /shop ON SERVICE /api FROM shop");
+  ({ backend, root, url } = await startShopService());
   const place = "ON SERVICE /api SCHEMA /shop AS shop.products";
   await root.execute(`CREATE REST VIEW /closed ${place} AUTHENTICATION REQUIRED`);
   await root.execute(`CREATE REST VIEW /open ${place} AUTHENTICATION NOT REQUIRED`);
-  [{ host_ctx: url }] = await root.run("kalo.list.services");
 });
 afterAll(() => backend.close());
 

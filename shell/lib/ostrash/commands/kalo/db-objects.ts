@@ -1,6 +1,7 @@
 import { type CommandArguments, isRecord } from "../../arguments";
 import { fieldNames, type MappedTable, mappedTable } from "../../rest/http/mapping";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
+import { checkRoutine, offeredType } from "../../rest/offered";
 import { columnEntries } from "../../rest/relations";
 import { queryRows } from "../../sessions/query-rows";
 import type { CommandContext, CommandFamily } from "../command";
@@ -78,25 +79,29 @@ export const dbObjects: CommandFamily = {
     const table = args.text("db_object_name");
     return columnEntries(metadata.session, { schema: args.text("schema_name"), table });
   }),
-  "get.db_object_parameters": reading(async ({ session }, args) =>
-    queryRows(
+  "get.db_object_parameters": reading(async ({ session }, args) => {
+    const [schema, name] = [args.text("db_schema_name"), args.text("db_object_name")];
+    // What is missing must not seem to have no parameters.
+    await checkRoutine(session, args.text("db_type"), schema, name);
+    return queryRows(
       session,
       `SELECT PARAMETER_NAME AS name, ORDINAL_POSITION AS position, PARAMETER_MODE AS mode,
          DTD_IDENTIFIER AS datatype, CHARACTER_SET_NAME AS charset, COLLATION_NAME AS collation
        FROM information_schema.PARAMETERS
-       WHERE SPECIFIC_SCHEMA = ? AND SPECIFIC_NAME = ? AND ORDINAL_POSITION > 0 ORDER BY ORDINAL_POSITION`,
-      [args.text("db_schema_name"), args.text("db_object_name")],
-    ),
-  ),
+       WHERE SPECIFIC_SCHEMA = ? AND SPECIFIC_NAME = ? AND ROUTINE_TYPE = ? AND ORDINAL_POSITION > 0
+       ORDER BY ORDINAL_POSITION`,
+      [schema, name, args.text("db_type")],
+    );
+  }),
   "get.db_function_return_type": reading(async ({ session }, args) => {
-    const name = args.text("db_object_name");
+    const [schema, name] = [args.text("db_schema_name"), args.text("db_object_name")];
     const [found] = await queryRows(
       session,
       `SELECT DTD_IDENTIFIER AS datatype FROM information_schema.ROUTINES
        WHERE ROUTINE_TYPE = 'FUNCTION' AND ROUTINE_SCHEMA = ? AND ROUTINE_NAME = ?`,
-      [args.text("db_schema_name"), name],
+      [schema, name],
     );
-    if (!found) throw new Error(`There is no function "${name}".`);
+    if (!found) throw new Error(`There is no function ${schema}.${name}.`);
     return found.datatype;
   }),
 };
@@ -149,8 +154,17 @@ export async function publish(
   const schema = await metadata.get("db_schema", String(record.db_schema_id));
   checkPath(record, await metadata.list("db_object", { db_schema_id: schema.id }));
   const known = record.id as string | undefined;
-  if (known) await metadata.update("db_object", known, record);
-  const id = known ?? (await metadata.insert("db_object", record));
+  const held = known ? await metadata.get("db_object", known) : undefined;
+  const isSame = ["db_schema_id", "object_type", "name", "auth_stored_procedure"].every(
+    (name) => held && (held[name] ?? "") === (record[name] ?? ""),
+  );
+  // What is gone since can still be closed.
+  const object_type = isSame
+    ? record.object_type
+    : await offeredType(metadata.session, record, String(schema.name));
+  const row = { ...record, object_type };
+  if (known) await metadata.update("db_object", known, row);
+  const id = known ?? (await metadata.insert("db_object", row));
   for (const old of await metadata.list("object", { db_object_id: id })) {
     await metadata.delete("object", old.id);
   }

@@ -142,6 +142,35 @@ it("stores no document in which two fields have the same name, whoever has desig
   await expect(run("update.db_object", { db_object_id: id, value })).rejects.toThrow(twice);
 });
 
+it("publishes only what is there, and lets what has gone since be closed", async () => {
+  for (const sql of [
+    "CREATE TABLE shop.gone (id INT PRIMARY KEY)",
+    "CREATE VIEW shop.seen AS SELECT id FROM shop.orders",
+    "CREATE REST SERVICE /shop",
+    "CREATE REST SCHEMA /s ON /shop FROM shop",
+    "CREATE REST VIEW /o ON SERVICE /shop SCHEMA /s AS shop.gone",
+  ]) {
+    await root.execute(sql);
+  }
+  const [{ id: db_schema_id }] = await run("list.schemas");
+  const read = async () => (await run("list.db_objects", { schema_id: db_schema_id }))[0];
+  const { id: db_object_id } = await read();
+  const change = (value: object) =>
+    run("update.db_object", { db_object_id, value: { db_schema_id, ...value } });
+  await expect(change({ name: "produts" })).rejects.toThrow("There is no table shop.produts.");
+  const procedure = { auth_stored_procedure: "chek" };
+  await expect(change(procedure)).rejects.toThrow("There is no procedure shop.chek.");
+  const routine = { db_object_name: "totl", db_object_type: "FUNCTION", request_path: "/f" };
+  const added = run("add.db_object", { ...routine, schema_id: db_schema_id, objects: [] });
+  await expect(added).rejects.toThrow("There is no function shop.totl.");
+
+  await root.execute("DROP TABLE shop.gone");
+  await change({ enabled: 0 });
+  expect(await read()).toMatchObject({ name: "gone", enabled: 0, object_type: "TABLE" });
+  await change({ name: "seen" });
+  expect(await read()).toMatchObject({ name: "seen", object_type: "VIEW" });
+});
+
 it("serves what each server offers at an address of its own", async () => {
   const answer = async (address: string) =>
     (await fetch(`${address}/authentication/status`)).status;
@@ -245,12 +274,7 @@ it("writes a service as statements and as files, from which it can be made again
 it("makes no code of what a project from elsewhere says", async () => {
   const folder = mkdtempSync(join(tmpdir(), "project-"));
   const id = '");evil();//';
-  const object = {
-    id,
-    name: "orders",
-    object_type: "TABLE */ evil(); /*",
-    request_path: "/orders",
-  };
+  const object = { id, name: "orders", object_type: "TABLE", request_path: "/o*/ evil(); /*" };
   const mapping = { id, name: "orders", kind: "RESULT", position: 0, fields: [] };
   const schema = { id, name: "shop", request_path: "/shop", enabled: 1 };
   const file = {
@@ -270,6 +294,7 @@ it("makes no code of what a project from elsewhere says", async () => {
     prepare_for_runtime: true,
   });
   expect(code).toContain("OrdersObject");
-  expect(code).not.toContain("evil");
+  expect(code).not.toContain(id);
+  expect(code).not.toMatch(/^[^"]*\*\/.*evil/m);
   rmSync(folder, { recursive: true });
 });

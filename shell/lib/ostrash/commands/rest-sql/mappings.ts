@@ -92,7 +92,6 @@ async function levelFields(
   parentId?: string,
 ): Promise<Values[]> {
   const entries = await columnsOf(schema, table);
-  checkNames(lines);
   const hasOwnKey = lines?.some(({ tags }) => tags.has("KEY")) ?? false;
   const plain = entries.filter(({ db_column: column }) => column);
   const fields: Values[] = [];
@@ -165,13 +164,6 @@ async function levelFields(
   return fields;
 }
 
-function checkNames(lines: MappingLine[] = []): void {
-  const twice = lines.find(
-    ({ name }, index) => lines.findIndex((one) => one.name === name) < index,
-  );
-  if (twice) throw new Error(`Two fields have the name "${twice.name}".`);
-}
-
 const flags = (tags: ReadonlySet<string>) => ({
   allow_filtering: !tags.has("NOFILTERING"),
   allow_sorting: tags.has("SORTABLE"),
@@ -187,7 +179,6 @@ export interface RoutineParameter {
 
 /** The parameters of a routine, all of them when none are named. */
 export function parametersObject({ lines, name }: Mapped, parameters: RoutineParameter[]): Values {
-  checkNames(lines);
   const isOf = ({ source }: MappingLine, { name: column }: RoutineParameter) =>
     source.at(-1)?.toLowerCase() === column.toLowerCase();
   const unknown = lines?.find((line) => !parameters.some((one) => isOf(line, one)));
@@ -207,7 +198,6 @@ export function parametersObject({ lines, name }: Mapped, parameters: RoutinePar
 
 /** What a routine gives back. The types stand in the statement. */
 export function resultObject(name: string, position: number, lines: MappingLine[]): Values {
-  checkNames(lines);
   const fields = lines.map(({ datatype, name: field, source, tags }, index) => ({
     ...flags(tags),
     ...{ id: newId(), name: field, position: index + 1, enabled: true },

@@ -47,7 +47,7 @@ function readRoutine(reader: RestReader, isNew: boolean): ReadObjects | undefine
   while (reader.take("RESULT")) results.push(block());
   if (!isNew && !parameters && results.length === 0) return undefined;
   return async (place, { name, object_type: type, schema: schemaName, usualName }) => {
-    const routine = { db_object_name: name, db_schema_name: schemaName, db_object_type: type };
+    const routine = { db_object_name: name, db_schema_name: schemaName, db_type: type };
     if (isNew && type === "FUNCTION" && results.length === 0) {
       const datatype = await place.run("get.db_function_return_type", routine);
       const result = { name: "result", source: ["result"], tags: new Set<string>(), datatype };
@@ -96,9 +96,7 @@ function publishedObject(
         const all: Found[] = await place.run("list.db_objects", { schema_id: owner.id });
         const held = all.find((one) => one.request_path === path);
         if (held && mode === "keep") return;
-        const type = types.length > 1 ? await tableType(place, owner.name, name) : types[0];
-        if (types.length === 1) await checkRoutine(place, type, [owner.name, name]);
-        await checkProcedure(place, value, owner.name);
+        const [type] = types;
         const record = { ...value, name, object_type: type, request_path: path };
         const objects = await objectsOf(place, {
           ...record,
@@ -129,7 +127,6 @@ function publishedObject(
         const held = (await place.object(path, choice, types)) ?? missing(`REST ${what} ${path}`);
         const value = withClauses(held, values);
         if (target !== undefined) value.request_path = target;
-        await checkProcedure(place, values, held.schema_name);
         if (objectsOf) {
           const all: Found[] = await place.run("get.objects", { db_object_id: held.id });
           for (const one of all) {
@@ -156,36 +153,4 @@ function publishedObject(
       };
     },
   };
-}
-
-/** The one that decides about requests. */
-async function checkProcedure(
-  place: Place,
-  { auth_stored_procedure: written }: Found,
-  schemaName: string,
-): Promise<void> {
-  if (!written) return;
-  const [name, schema = schemaName] = written.split(".").toReversed();
-  await checkRoutine(place, "PROCEDURE", [schema, name]);
-}
-
-async function checkRoutine(
-  place: Place,
-  type: string,
-  [schemaName, name]: [string, string],
-): Promise<void> {
-  const found = await place.query(
-    "SELECT 1 FROM information_schema.ROUTINES WHERE ROUTINE_TYPE = ? AND ROUTINE_SCHEMA = ? AND ROUTINE_NAME = ?",
-    [type, schemaName, name],
-  );
-  if (found.length === 0) missing(`${type.toLowerCase()} ${schemaName}.${name}`);
-}
-
-async function tableType(place: Place, schemaName: string, name: string): Promise<string> {
-  const found = await place.query(
-    "SELECT TABLE_TYPE AS type FROM information_schema.TABLES WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ?",
-    [schemaName, name],
-  );
-  if (found.length === 0) missing(`table ${schemaName}.${name}`);
-  return /view/i.test(String(found[0].type)) ? "VIEW" : "TABLE";
 }

@@ -1,6 +1,7 @@
+import { quoted } from "../../../../../protocol/quoted-names";
 import { queryRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
-import { procedureName } from "../grants";
+import { procedureOf } from "../grants";
 import { operationOf } from "../privileges";
 import type { ServedObject } from "./catalog";
 import { Refusal } from "./refusal";
@@ -17,11 +18,11 @@ export async function checkByProcedure(
   method: string,
   userId?: string,
 ): Promise<void> {
-  const procedure = procedureName(row, schema.name);
-  if (procedure === undefined) return;
+  const procedure = procedureOf(row, String(schema.name));
+  if (!procedure) return;
   const operation = operationOf(method, routine !== undefined);
   await queryRows(session, "SET @rest_allowed = NULL");
-  const sql = `CALL ${procedure}(FROM_BASE64(?), ?, ?, ?, @rest_allowed)`;
+  const sql = `CALL ${quoted(...procedure)}(FROM_BASE64(?), ?, ?, ?, @rest_allowed)`;
   const refused = "The procedure that authorizes requests";
   try {
     await queryRows(session, sql, [userId ?? null, schema.name, row.name, operation]);

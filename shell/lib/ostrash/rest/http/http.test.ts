@@ -4,8 +4,9 @@ import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
-import { BackendClient, TestConnection } from "../../testing";
+import type { BackendClient, TestConnection } from "../../testing";
 import { sdkRuntime } from "../sdk-runtime";
+import { startShopService } from "../testing/shop-service";
 
 type Sdk = typeof import("../../plugins/kalo_plugin/sdk/typescript/service") &
   typeof import("../../plugins/kalo_plugin/sdk/typescript/operations") &
@@ -57,19 +58,13 @@ async function publish(table: string, settings = {}, references: object[] = []):
 
 beforeAll(async () => {
   // Where clocks show something else than universal time.
-  backend = await BackendClient.start({ env: { TZ: "Asia/Tokyo" } });
-  const options = { scheme: "ostra", host: "localhost", port: 3306, user: "root", schema: "shop" };
-  root = await TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
-  await run("configure", { enable_kalo: true });
-  const service = await run("add.service", { url_context_root: "/api", name: "Api", enabled: 1 });
-  url = service.host_ctx;
-  const schema = { service_id: service.id, schema_name: "shop", request_path: "/shop", enabled: 1 };
-  schemaId = await run("add.schema", schema);
+  const started = await startShopService({ env: { TZ: "Asia/Tokyo" } });
+  ({ backend, root, schemaId, url } = started);
   const { auth_app_id } = await run("add.authentication_app", {
     app_name: "KALO",
     auth_vendor_id: "MAAAAAAAAAAAAAAAAAAAAA==",
     default_role_id: "MQAAAAAAAAAAAAAAAAAAAA==",
-    service_id: service.id,
+    service_id: started.serviceId,
   });
   await run("add.user", { auth_app_id, name: "eve", login_permitted: true, auth_string: "Käse 7" });
   const file = join(folder, "KaloBaseClasses.ts");

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
-import { BackendClient, TestConnection } from "../../testing";
+import type { BackendClient, TestConnection } from "../../testing";
+import { startShopService } from "../testing/shop-service";
 
 let backend: BackendClient;
 let root: TestConnection;
@@ -51,15 +52,7 @@ async function put(path: string, document: Person): Promise<string> {
 }
 
 beforeAll(async () => {
-  backend = await BackendClient.start();
-  const options = { scheme: "ostra", host: "localhost", port: 3306, user: "root", schema: "shop" };
-  root = await TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
-  await root.run("kalo.configure", { enable_kalo: true });
-  const service = { url_context_root: "/api", name: "Api", enabled: 1 };
-  const { host_ctx, id } = await root.run("kalo.add.service", service);
-  url = host_ctx;
-  const place = { service_id: id, schema_name: "shop", request_path: "/shop", enabled: 1 };
-  await root.run("kalo.add.schema", place);
+  ({ backend, root, url } = await startShopService());
   for (const sql of [
     "CREATE TABLE shop.cities (id INT PRIMARY KEY, name VARCHAR(20), zip INT)",
     "CREATE TABLE shop.people (id INT PRIMARY KEY, name VARCHAR(20), city INT, FOREIGN KEY (city) REFERENCES shop.cities (id))",

@@ -1,0 +1,43 @@
+import { queryRows } from "../sessions/query-rows";
+import type { WorkingSession } from "../sessions/working-session";
+import { procedureOf } from "./grants";
+
+export async function checkRoutine(
+  session: WorkingSession,
+  type: string,
+  schema: string,
+  name: string,
+): Promise<void> {
+  const found = await queryRows(
+    session,
+    "SELECT 1 FROM information_schema.ROUTINES WHERE ROUTINE_TYPE = ? AND ROUTINE_SCHEMA = ? AND ROUTINE_NAME = ?",
+    [type, schema, name],
+  );
+  if (found.length === 0) throw new Error(`There is no ${type.toLowerCase()} ${schema}.${name}.`);
+}
+
+/**
+ * Finds what a REST object stands for, and the procedure that decides about its requests: without them
+ * each request would fail. Answers the object's type.
+ */
+export async function offeredType(
+  session: WorkingSession,
+  record: Record<string, unknown>,
+  schema: string,
+): Promise<string> {
+  const procedure = procedureOf(record, schema);
+  if (procedure) await checkRoutine(session, "PROCEDURE", ...procedure);
+  const [type, name] = [String(record.object_type), String(record.name)];
+  if (type === "SCRIPT") return type;
+  if (type === "PROCEDURE" || type === "FUNCTION") {
+    await checkRoutine(session, type, schema, name);
+    return type;
+  }
+  const [found] = await queryRows(
+    session,
+    "SELECT TABLE_TYPE AS type FROM information_schema.TABLES WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ?",
+    [schema, name],
+  );
+  if (!found) throw new Error(`There is no table ${schema}.${name}.`);
+  return /view/i.test(String(found.type)) ? "VIEW" : "TABLE";
+}

@@ -1,0 +1,14 @@
+import { BackendClient, TestConnection } from "../../testing";
+
+/** A REST service /api whose REST schema /shop offers the schema "shop". Nothing is published in it yet. */
+export async function startShopService(...how: Parameters<typeof BackendClient.start>) {
+  const backend = await BackendClient.start(...how);
+  const options = { scheme: "ostra", host: "localhost", port: 3306, user: "root", schema: "shop" };
+  const root = await TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
+  await root.run("kalo.configure", { enable_kalo: true });
+  const service = { url_context_root: "/api", name: "Api", enabled: 1 };
+  const { host_ctx: url, id: serviceId } = await root.run("kalo.add.service", service);
+  const schema = { service_id: serviceId, schema_name: "shop", request_path: "/shop", enabled: 1 };
+  const schemaId: string = await root.run("kalo.add.schema", schema);
+  return { backend, root, url: url as string, serviceId: serviceId as string, schemaId };
+}
