@@ -32,8 +32,12 @@ export function openServices(folder: string): Services {
     registry: new SessionRegistry(),
     dataFolder: serverFolders(folder),
   };
+  const rest = new RestServices(sessions, credentials);
   for (const server of readdirSync(join(folder, "engines"))) {
-    if (server.startsWith("ostra")) markStarted(join(folder, "engines", server));
+    if (!server.startsWith("ostra")) continue;
+    const dataFolder = join(folder, "engines", server);
+    markStarted(dataFolder);
+    rest.httpOf({ dataFolder }).resume();
   }
   if (addSampleConnections(store, connections, credentials)) openSamples(sessions);
   return {
@@ -47,7 +51,7 @@ export function openServices(folder: string): Services {
     history: new ExecutionHistory(store),
     sessions,
     backups: new Backups(folder, { sessions, credentials }),
-    rest: new RestServices(sessions, credentials),
+    rest,
     migrations: new Migrations(folder, { store, sessions }),
     moduleSessions: new ModuleSessions(),
   };

@@ -9,8 +9,13 @@ import type { RestMetadata } from "./metadata/metadata";
 export const restUser = { user: "ostra_rest_service", host: "localhost" };
 export const restAccount = `'${restUser.user}'@'${restUser.host}'`;
 
+type Server = Pick<WorkingSession, "dataFolder">;
+
+export const serverAddress = ({ dataFolder }: Server) =>
+  basename(dataFolder).replace(/^ostra-?/, "") || "localhost";
+
 /** Under which name the account's password lies in the client's store. */
-export function passwordName({ dataFolder }: WorkingSession): string {
+export function passwordName({ dataFolder }: Server): string {
   const server = basename(dataFolder);
   return server === "ostra" ? restAccount : `${restAccount} on ${server}`;
 }

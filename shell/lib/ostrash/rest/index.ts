@@ -10,16 +10,16 @@ export class RestServices {
   private readonly served = new Map<string, RestHttp>();
 
   constructor(
-    private readonly sessions: SessionServices,
-    private readonly credentials: Credentials,
+    readonly sessions: SessionServices,
+    readonly credentials: Credentials,
   ) {
     this.leases = new SessionLeases(sessions);
   }
 
   /** Each server has a service of its own, at a port of its own. */
-  httpOf({ dataFolder }: WorkingSession): RestHttp {
-    const { credentials, leases, served, sessions } = this;
-    const http = served.get(dataFolder) ?? new RestHttp({ leases, sessions, credentials });
+  httpOf({ dataFolder }: Pick<WorkingSession, "dataFolder">): RestHttp {
+    const { served } = this;
+    const http = served.get(dataFolder) ?? new RestHttp(dataFolder, this);
     served.set(dataFolder, http);
     return http;
   }

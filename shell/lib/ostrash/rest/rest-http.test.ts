@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { request } from "node:http";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
-import type { BackendClient, TestConnection } from "../testing";
+import { BackendClient, type TestConnection } from "../testing";
 import { startShopService } from "./testing/shop-service";
 
 let backend: BackendClient;
@@ -31,18 +31,23 @@ function statusOfEndless(path: string): Promise<number | undefined> {
 
 it.each([
   ["/shop/closed", 401],
+  ["/shop/open", 413],
   ["/authentication/login", 413],
 ])("refuses a long text for %s before it has come", async (path, status) => {
   expect(await statusOfEndless(path)).toBe(status);
 });
 
+const processes = () =>
+  execFileSync("ps", ["-o", "pid=,args=", "--ppid", String(backend.process.pid)])
+    .toString()
+    .split("\n")
+    .filter((line) => line.includes("--rest-service"))
+    .map((line) => Number.parseInt(line, 10));
+
+const serves = () =>
+  vi.waitFor(async () => expect((await fetch(`${url}/shop/open`)).status).toBe(200), 60_000);
+
 it("keeps the troubles of the service away from the user's work", async () => {
-  const processes = () =>
-    execFileSync("ps", ["-o", "pid=,args=", "--ppid", String(backend.process.pid)])
-      .toString()
-      .split("\n")
-      .filter((line) => line.includes("--rest-service"))
-      .map((line) => Number.parseInt(line, 10));
   const [service] = processes();
   process.kill(service, "SIGSTOP");
   const waiting = fetch(`${url}/shop/open`);
@@ -51,6 +56,15 @@ it("keeps the troubles of the service away from the user's work", async () => {
   expect((await waiting).status).toBe(200);
 
   process.kill(service, "SIGKILL");
-  await vi.waitFor(async () => expect((await fetch(`${url}/shop/open`)).status).toBe(200), 60_000);
+  // The next one ends before it can begin.
+  const next = await vi.waitUntil(() => processes().find((id) => id !== service), 60_000);
+  process.kill(next, "SIGKILL");
+  await serves();
   expect(processes()).toHaveLength(1);
+});
+
+it("serves again from the start of the client on, before anybody opens a connection", async () => {
+  await backend.kill();
+  backend = await BackendClient.start({ folder: backend.folder });
+  await serves();
 });

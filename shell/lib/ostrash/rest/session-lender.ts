@@ -33,8 +33,8 @@ export class SessionLender {
     /** Resolves when the service keeps up. */
     private readonly tell: (answer: LendingAnswer) => Promise<void>,
   ) {
-    const [request, call, task] = [1, 2, 3].map(() => new SessionLeases(sessions));
-    this.leases = { catalog, request, call, task };
+    const [request, check, call, task] = Array.from({ length: 4 }, () => new SessionLeases(sessions));
+    this.leases = { catalog, request, check, call, task };
   }
 
   async answer({ args, id, name }: LendingCall): Promise<void> {
@@ -71,7 +71,7 @@ export class SessionLender {
           began();
           await over;
           // What a routine leaves in its session is nothing for the next user.
-          if (kind === "call" || kind === "task") await session.renew();
+          if (kind !== "catalog" && kind !== "request") await session.renew();
         };
         loan.returned = this.leases[kind].use(this.target, lend).finally(() => {
           this.loans.delete(id);

@@ -44,6 +44,12 @@ export class Credentials {
       .all(userId) as string[];
   }
 
+  /** The users with whose credentials something lies under this name. */
+  holders(url: string): number[] {
+    const sql = "select user_id from credentials where url = ? order by user_id";
+    return this.database.prepare(sql).pluck().all(url) as number[];
+  }
+
   /** Keeps what must not lie in a connection's record. The account's password is found by its address alone. */
   keep(userId: number, url: string, secrets: ReadonlyMap<string, string>): void {
     for (const [name, secret] of secrets) {

@@ -15,7 +15,7 @@ export interface ServiceStart {
 }
 
 /** What may take long must keep neither others waiting nor the question how far it is. */
-export type WorkKind = "catalog" | "request" | "call" | "task";
+export type WorkKind = "catalog" | "request" | "check" | "call" | "task";
 
 /**
  * What the service asks of the backend. That keeps all sessions, so that those of one server know each

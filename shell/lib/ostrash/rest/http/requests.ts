@@ -3,10 +3,8 @@ import { RawJson } from "../../../../../protocol/exact-json";
 import { parseExactly } from "./json-text";
 import { Refusal } from "./refusal";
 
-const longestBody = 64 << 20;
-
-/** Whoever has not signed in yet has little to say. */
-const longestLogin = 64 << 10;
+/** In bytes. All others wait while a long text is read, so who has not signed in has less to say. */
+const longest = { ofUser: 64 << 20, ofAnybody: 1 << 20, login: 64 << 10 };
 
 /** What somebody asks of a service. */
 export interface Asked {
@@ -15,7 +13,7 @@ export interface Asked {
   path: string;
   query: URLSearchParams;
   /** Reads it, once it is clear that its sender may be served. */
-  body(): Promise<unknown>;
+  body(hasSignedIn: boolean): Promise<unknown>;
   /** As `body`, for a login. It may come from a form of a page instead of a program. */
   login(): Promise<{ body: unknown; isForm: boolean }>;
   token?: string;
@@ -26,19 +24,22 @@ export interface Asked {
 const isFormRequest = ({ headers }: IncomingMessage) =>
   headers["content-type"]?.startsWith("application/x-www-form-urlencoded") ?? false;
 
-export const readBody = (request: IncomingMessage) => read(request, longestBody);
-export const readLogin = (request: IncomingMessage) => read(request, longestLogin);
+export const readBody = (request: IncomingMessage, hasSignedIn: boolean) =>
+  read(request, hasSignedIn ? longest.ofUser : longest.ofAnybody);
+export const readLogin = (request: IncomingMessage) => read(request, longest.login);
 
 async function read(
   request: IncomingMessage,
-  longest: number,
+  most: number,
 ): Promise<{ body: unknown; isForm: boolean }> {
+  const refusal = new Refusal(413, "The request is too long.");
+  if (Number(request.headers["content-length"]) > most) throw refusal;
   const pieces: Buffer[] = [];
   let length = 0;
   // What follows a refusal is thrown away, so that its sender hears of it.
   for await (const piece of request.iterator({ destroyOnReturn: false })) {
     length += piece.length;
-    if (length > longest) throw new Refusal(413, "The request is too long.");
+    if (length > most) throw refusal;
     pieces.push(piece);
   }
   if (length === 0) return { body: undefined, isForm: false };

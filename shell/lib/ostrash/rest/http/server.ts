@@ -98,7 +98,7 @@ class RestServer {
       const token = request.headers.authorization?.replace(/^Bearer /i, "");
       const asked = {
         ...{ path, token },
-        body: async () => (await readBody(request)).body,
+        body: async (hasSignedIn: boolean) => (await readBody(request, hasSignedIn)).body,
         login: () => readLogin(request),
         signal: gone.signal,
         // Of the answer to HEAD, Node sends no more than the beginning.
@@ -167,10 +167,13 @@ class RestServer {
     if (object.row.auth_stored_procedure) {
       const check = (session: WorkingSession) =>
         checkByProcedure(session, object, method, user?.id);
-      await this.work.forCall(check, signal);
+      await this.work.forCheck(check, signal);
     }
     if (isDescription) return JSON.stringify(object.row.metadata ?? {});
-    if (object.routine) return this.callRoutine(request, object, object.routine, rest);
+    const body = () => request.body(user !== undefined);
+    if (object.routine) {
+      return this.callRoutine({ ...request, body }, object, object.routine, rest);
+    }
     const { table } = object;
     if (!table) throw notFound();
     const asked = {
@@ -179,14 +182,14 @@ class RestServer {
       url: `http://localhost:${this.port}${service.path}${object.path}`,
       key: rest,
       query,
-      body: await request.body(),
+      body: await body(),
       withLinks: service.options.includeLinksInResults === true,
     };
     return this.work.forRequest((session) => answerObject(session, asked), signal);
   }
 
   private async callRoutine(
-    { body, method, signal }: Asked,
+    { body, method, signal }: Pick<Asked, "method" | "signal"> & { body(): Promise<unknown> },
     { path }: ServedObject,
     routine: ServedRoutine,
     taskId?: string,

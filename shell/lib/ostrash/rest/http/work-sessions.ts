@@ -24,6 +24,11 @@ export class WorkSessions {
     return this.use("request", work, signal);
   }
 
+  /** Asks a procedure whether a request may be served. */
+  forCheck<Result>(work: Work<Result>, signal: AbortSignal): Promise<Result> {
+    return this.use("check", work, signal);
+  }
+
   forCall<Result>(work: Work<Result>, signal: AbortSignal): Promise<Result> {
     return this.use("call", work, signal);
   }
