@@ -19,6 +19,7 @@ function createBridge(script: string, mode?: number) {
   const bridge = new DesktopBackendBridge(main, {
     shellRuntimeFolder: runtime.folder,
     shellUserConfigFolder: runtime.folder,
+    userDataFolder: runtime.folder,
   });
   cleanUp.push(() => bridge.disconnect(), runtime.remove);
   return { bridge, main, folder: runtime.folder };
@@ -197,7 +198,10 @@ it("rejects the connect when the backend cannot be started", async () => {
     /^Unable to start ostrash \(.*EACCES.*\)\.$/,
   );
   const window = new FakeWindow({} as never);
-  const withoutRuntime = new DesktopBackendBridge(window, { shellUserConfigFolder: "/tmp" });
+  const withoutRuntime = new DesktopBackendBridge(window, {
+    shellUserConfigFolder: "/tmp",
+    userDataFolder: "/tmp",
+  });
   await expect(withoutRuntime.connect()).rejects.toThrow(
     "No Ostra Shell runtime configured. Set DESKTOP_OSTRASH_RUNTIME_DIR.",
   );

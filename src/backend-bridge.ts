@@ -13,6 +13,8 @@ import {
 export interface BackendFolders {
   shellRuntimeFolder?: string;
   shellUserConfigFolder: string;
+  /** With the pages' own data, too. */
+  userDataFolder: string;
 }
 
 /**
@@ -94,6 +96,7 @@ export class DesktopBackendBridge {
         LOG_LEVEL: "NONE",
         OSTRASH_TERM_COLOR_MODE: "nocolor",
         OSTRASH_USER_CONFIG_HOME: this.folders.shellUserConfigFolder,
+        OSTRASH_CLIENT_FOLDER: this.folders.userDataFolder,
       },
       onLine: this.onLine,
       onOutput: this.waitForPages,

@@ -1,8 +1,8 @@
 import { readFileSync, statSync } from "node:fs";
 import { homedir } from "node:os";
 import { isAbsolute, join, normalize, relative, sep } from "node:path";
-import { realPlace } from "./files";
-import { configurationFolder } from "./store/store";
+import { isInside, realPlace } from "./files";
+import { clientFolder, configurationFolder } from "./store/store";
 
 /** A path as the user typed it. Others would depend on the folder that the client was started in. */
 export function userPath(text: string): string {
@@ -20,9 +20,11 @@ export function sharedPath(text: string): string {
 
 const ownNames = /^(credentials\.key|ostrash\.|engines$|plugin_data$|backup-homes\.)/;
 
-/** Whether a path leads to the client's passwords, settings or servers. */
+/** Whether a path leads to the client's passwords, settings, servers or pages. */
 export function isOwnPlace(path: string): boolean {
-  const [name] = relative(realPlace(configurationFolder()), realPlace(path)).split(sep);
+  const place = realPlace(path);
+  const [name] = relative(realPlace(configurationFolder()), place).split(sep);
+  if (name === "..") return isInside(place, realPlace(clientFolder()));
   return name === "" || ownNames.test(name);
 }
 

@@ -12,7 +12,7 @@ export async function deleteEntry(home: BackupHome, id: string): Promise<void> {
   const operation = home.history.find(id);
   const problem = inUse(home, operation);
   if (problem) throw new Error(problem);
-  const folder = isBackup(operation) ? home.folderOf(operation) : undefined;
+  const folder = isBackup(operation) ? ownFolderOf(home, operation) : undefined;
   if (folder && existsSync(folder)) {
     try {
       await rename(folder, goneFolder(folder));
@@ -30,11 +30,22 @@ export async function deleteEntry(home: BackupHome, id: string): Promise<void> {
 
 /** Removes what is left of an entry. */
 export async function clearDeleted(home: BackupHome, operation: Operation): Promise<void> {
-  if (operation.folder) {
-    await rm(goneFolder(home.folderOf(operation)), { recursive: true, force: true });
-  }
+  const folder = ownFolderOf(home, operation);
+  if (folder) await rm(goneFolder(folder), { recursive: true, force: true });
   await rm(home.logOf(operation), { force: true });
   home.history.remove(operation.id);
+}
+
+/** Nothing when an entry names a folder elsewhere: that belongs to somebody else, and the entry can go. */
+function ownFolderOf(home: BackupHome, operation: Operation): string | undefined {
+  if (!operation.folder) return undefined;
+  try {
+    return home.folderOf(operation);
+  } catch (error) {
+    // A disk that cannot be read says nothing of whose it is.
+    if ((error as NodeJS.ErrnoException).code !== undefined) throw error;
+    return undefined;
+  }
 }
 
 function inUse(home: BackupHome, { id, state }: Operation): string | undefined {

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { contentFiles } from "../rest/content-folder";
 import { BackendClient, openSqlite, TestConnection } from "../testing";
+import { isOwnPlace } from "../user-path";
 
 let backend: BackendClient;
 let sqlite: TestConnection;
@@ -95,5 +96,10 @@ it("hands nobody the client's own files", async () => {
   writeFileSync(join(place, "home/page.html"), "");
   vi.stubEnv("OSTRASH_USER_CONFIG_HOME", join(place, "home/.client"));
   expect(contentFiles(join(place, "home")).map(({ path }) => path)).toEqual(["/page.html"]);
+  // Around the backend's folder the host keeps texts that nobody has saved yet.
+  vi.stubEnv("OSTRASH_CLIENT_FOLDER", join(place, "home"));
+  expect(isOwnPlace(join(place, "home/Default/Local Storage"))).toBe(true);
+  expect(isOwnPlace(place)).toBe(false);
+  expect(contentFiles(place).map(({ path }) => path)).not.toContain("/home/page.html");
   vi.unstubAllEnvs();
 });

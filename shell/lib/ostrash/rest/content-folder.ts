@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { join, relative } from "node:path";
 import { isRecord } from "../arguments";
 import { realPlace } from "../files";
-import { configurationFolder } from "../store/store";
+import { clientFolder } from "../store/store";
 import { wildcard } from "./wildcards";
 
 export interface ContentFile {
@@ -16,7 +16,7 @@ export interface ContentFile {
 export function contentFiles(folder: string, ignoreList = ""): ContentFile[] {
   const isIgnored = ignoring(ignoreList);
   // The folder of a user has the client's own in it.
-  const own = `/${relative(realPlace(folder), realPlace(configurationFolder()))}`;
+  const own = `/${relative(realPlace(folder), realPlace(clientFolder()))}`;
   const below = (path: string): ContentFile[] =>
     readdirSync(join(folder, path), { withFileTypes: true })
       .toSorted((one, other) => (one.name < other.name ? -1 : 1))

@@ -12,6 +12,9 @@ export function configurationFolder(): string {
   return process.env.OSTRASH_USER_CONFIG_HOME || join(homedir(), ".ostrash-gui");
 }
 
+/** With all that the client keeps: the host has its own beside it, such as texts that nobody has saved yet. */
+export const clientFolder = () => process.env.OSTRASH_CLIENT_FOLDER || configurationFolder();
+
 /**
  * Opens the backend's own database. Every write is on the disk when its call returns, so it
  * survives an end of the process or the machine at any moment.

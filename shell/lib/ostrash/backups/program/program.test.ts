@@ -17,6 +17,7 @@ import { awkwardContent, awkwardTable } from "../../../../../protocol/testing/aw
 import { markStarted } from "../../engines/ostra/storage/run-mark";
 import { type TestClient, TestServer } from "../../engines/ostra/testing/test-server";
 import { buildBackend } from "../../testing/build-backend";
+import { deleteEntry } from "../deleting";
 import type { Operation } from "../history";
 import { BackupHome } from "../home";
 import { newJob } from "../jobs";
@@ -170,6 +171,9 @@ it("leaves alone what lies beside a home that somebody else has filled", async (
     const deleting = { ...running, state: "deleting", id: `${place} deleting` };
     home.history.save({ ...deleting, folder: place } as Operation);
   }
+  home.history.save({ ...running, state: "done", id: "done", folder: "link" } as Operation);
+  await deleteEntry(home, "done");
+  expect(home.history.list().map(({ id }) => id)).not.toContain("done");
   const backup = await run(["full", saveJob({ applyLog: false })]);
   expect(backup.status).toBe("apply-log pending");
 
