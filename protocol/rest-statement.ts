@@ -1,4 +1,4 @@
-import { quoted, quotedName } from "./quoted-names";
+import { nameText, quoted } from "./quoted-names";
 
 /** Writes the statement that would publish an object, for the page's preview and the server's own text. */
 
@@ -93,17 +93,19 @@ export function restObjectStatement(
   const lines = [
     `CREATE OR REPLACE REST ${isRoutine ? objectType : "VIEW"} ${pathText(requestPath)}`,
     `${indent(1)}ON SERVICE ${pathText(servicePath)} SCHEMA ${pathText(schemaPath)}`,
-    `${indent(1)}AS ${quoted(schemaName, name)}`,
+    `${indent(1)}AS ${nameText(schemaName, name)}`,
   ];
   if (isRoutine) {
     const blocks = [first, ...objects.filter((object) => object !== first)];
     for (const object of blocks) {
       if (!object.fields) continue;
       const word = object === first ? "PARAMETERS" : "RESULT";
-      lines.push(`${indent(1)}${word} ${quoted(object.name)} ${braces(object, object !== first)}`);
+      lines.push(
+        `${indent(1)}${word} ${nameText(object.name)} ${braces(object, object !== first)}`,
+      );
     }
   } else {
-    lines[2] += ` CLASS ${quoted(first.name)}${operationTags(first.options)}`;
+    lines[2] += ` CLASS ${nameText(first.name)}${operationTags(first.options)}`;
     if (first.fields) lines[2] += ` ${braces(first, false)}`;
   }
   return `${[...lines, ...clauses(published)].join("\n")};`;
@@ -128,7 +130,7 @@ function fieldBlock(
     if (reference) {
       if (!enabled && !reference.unnest) return [];
       const { referencedSchema, referencedTable } = reference.referenceMapping;
-      const table = [referencedSchema, referencedTable].filter((part) => part).map(quotedName);
+      const table = nameText(...[referencedSchema, referencedTable].filter((part) => part));
       const isMerged = reference.unnest || reference.reduceToValueOfFieldId;
       const below = field.representsReferenceId ?? undefined;
       const block = fieldBlock(fields, below, level + 1, withTypes, reference);
@@ -141,9 +143,7 @@ function fieldBlock(
       );
       const relation = reference.isShared || isShared ? relationText(reference) : "";
       const tags = `${isMerged ? " @UNNEST" : ""}${operationTags(reference.options)}${relation}`;
-      return [
-        `${indent(level)}${quoted(name)}: ${table.join(".")}${tags} {\n${block}\n${indent(level)}}`,
-      ];
+      return [`${indent(level)}${nameText(name)}: ${table}${tags} {\n${block}\n${indent(level)}}`];
     }
     if (!enabled && !targets.has(id)) return [];
     const column = quoted(field.dbColumn?.name ?? "");
@@ -193,7 +193,7 @@ function clauses(published: PublishedObject): string[] {
   const items = Number(itemsPerPage);
   const procedure = (authStoredProcedure || undefined)
     ?.split(".")
-    .map((part) => quoted(part.replaceAll("`", "")));
+    .map((part) => part.replaceAll("`", ""));
   return [
     enabled === 2 ? "PRIVATE" : enabled ? undefined : "DISABLED",
     requiresAuth ? undefined : "AUTHENTICATION NOT REQUIRED",
@@ -203,7 +203,7 @@ function clauses(published: PublishedObject): string[] {
     crudOperationFormat && crudOperationFormat !== "FEED"
       ? `FORMAT ${crudOperationFormat}`
       : undefined,
-    procedure ? `AUTHENTICATION PROCEDURE ${procedure.join(".")}` : undefined,
+    procedure ? `AUTHENTICATION PROCEDURE ${nameText(...procedure)}` : undefined,
     metadata ? `METADATA ${jsonText(metadata)}` : undefined,
   ].flatMap((clause) => (clause ? [`${indent(1)}${clause}`] : []));
 }

@@ -383,21 +383,15 @@ export const kaloCommands: readonly KaloCommand[] = [
     },
   ),
 
-  copying<KaloServiceEntry>("copyCreateServiceSql", ({ connection, details }) =>
-    connection.backend.kalo.getServiceCreateStatement(details.id, false),
-  ),
-  copying<KaloServiceEntry>(
-    "copyCreateServiceSqlIncludeDatabaseEndpoints",
-    ({ connection, details }) =>
+  // Without the objects in it, a service or schema could not be made again: both entries copy them.
+  ...["", "IncludeDatabaseEndpoints"].flatMap((ending) => [
+    copying<KaloServiceEntry>(`copyCreateServiceSql${ending}`, ({ connection, details }) =>
       connection.backend.kalo.getServiceCreateStatement(details.id, true),
-  ),
-  copying<KaloSchemaEntry>("copyCreateSchemaSql", ({ connection, details }) =>
-    connection.backend.kalo.getSchemaCreateStatement(details.id, false),
-  ),
-  copying<KaloSchemaEntry>(
-    "copyCreateSchemaSqlIncludeDatabaseEndpoints",
-    ({ connection, details }) => connection.backend.kalo.getSchemaCreateStatement(details.id, true),
-  ),
+    ),
+    copying<KaloSchemaEntry>(`copyCreateSchemaSql${ending}`, ({ connection, details }) =>
+      connection.backend.kalo.getSchemaCreateStatement(details.id, true),
+    ),
+  ]),
   copying<KaloDbObjectEntry>("copyCreateDbObjectSql", ({ connection, details }) =>
     connection.backend.kalo.getDbObjectCreateStatement(details.id),
   ),

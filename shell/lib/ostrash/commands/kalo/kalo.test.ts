@@ -227,6 +227,8 @@ it("writes a service as statements and as files, from which it can be made again
   });
   const fields = [column, ...others].map((one, index) => ({
     ...one,
+    // Words of the language are names all the same.
+    ...(one.reference_mapping && { name: ["order", "library", "key"][index % 3] }),
     id: `f${index}`,
     enabled: true,
     allow_sorting: true,
