@@ -196,7 +196,7 @@ it("opens no door again that was closed before the form was accepted, or since i
   const { kalo } = backend;
   const hub = await showHub();
   for (const sql of [
-    "CONFIGURE REST METADATA",
+    "CONFIGURE REST METADATA ENABLED OPTIONS {}",
     'CREATE REST AUTH APP "Doors" VENDOR KALO',
     'CREATE REST USER "ann"@"Doors" IDENTIFIED BY "Long-enough-7"',
     'CREATE REST SERVICE /doors ADD AUTH APP "Doors"',
@@ -217,6 +217,14 @@ it("opens no door again that was closed before the form was accepted, or since i
   const on = { schema: schema.id, service: service.id, user: user.id! };
   const box = (name: string) => page.getByRole("checkbox", { name });
   const forms: Array<[open: () => Promise<unknown>, shown: Locator, close: () => Promise<void>]> = [
+    [
+      () => hub.showKaloConfigurationDialog(connection),
+      page.getByText("Caches"),
+      async () => {
+        const limits = `"authentication": { "throttling": { "perHost": { "maximumAttemptsPerMinute": 3 } } }`;
+        await backend.execute(`CONFIGURE REST METADATA DISABLED OPTIONS { ${limits} }`);
+      },
+    ],
     [
       () => hub.showKaloServiceDialog(backend, service),
       box("Published"),
@@ -263,6 +271,11 @@ it("opens no door again that was closed before the form was accepted, or since i
     user: { loginPermitted: false },
   });
   expect(await kalo.listUserRoles(on.user)).toEqual([]);
+  expect(await kalo.status()).toMatchObject({ serviceEnabled: false });
+  expect(await kalo.getConfigurationOptions()).toEqual({
+    authentication: { throttling: { perHost: { maximumAttemptsPerMinute: 3 } } },
+  });
+  await kalo.configure(true);
 
   // A list that was read before shows what holds now.
   const again = hub.showKaloDbObjectDialog(backend, {

@@ -48,28 +48,8 @@ export class KaloConfigurationDialog extends KaloDialog<KaloConfigurationDialogR
     });
   }
 
-  dialogValues({ parameters = {}, title, values }: DialogRequest): DialogValues {
-    if (!values) return { id: "", sections: new Map() };
-    const options = (values.options ?? {}) as FreeRecord;
-    const others = Object.entries(options).filter(([name]) => !shownOptions.includes(name));
-    const otherText = others.length > 0 ? writeJson(Object.fromEntries(others)) : "";
-    const config = (caption: string, shown: Record<string, DialogValue>): DialogSection => ({
-      caption,
-      contexts: ["config"],
-      values: shown,
-    });
-    return form(
-      { caption: title, values: versionValues(parameters, values) },
-      {
-        authSection: { caption: "Authentication", contexts: ["init"], values: adminValues() },
-        authThrottlingSection: config("Authentication Throttling", throttlingValues(options)),
-        cacheSection: config("Caches", cacheValues(options)),
-        contentRedirectSection: config("Redirects & Static Content", contentValues(options)),
-        optionsSection: config("Options", {
-          options: lines("Options:", otherText, 12, 8, "Additional options in JSON format"),
-        }),
-      },
-    );
+  dialogValues(request: DialogRequest): DialogValues {
+    return formValues(request);
   }
 
   protected override validateInput(closing: boolean, values: DialogValues): DialogValidation {
@@ -93,6 +73,36 @@ export class KaloConfigurationDialog extends KaloDialog<KaloConfigurationDialogR
     }
     return { messages, requiredContexts: [] };
   }
+}
+
+/** What the form gives when nothing is changed in it. */
+export function untouchedConfiguration(request: DialogRequest): KaloConfigurationDialogResult {
+  const stored = (request.values?.options ?? {}) as FreeRecord;
+  return processResults(entriesOf(formValues(request)), stored);
+}
+
+function formValues({ parameters = {}, title, values }: DialogRequest): DialogValues {
+  if (!values) return { id: "", sections: new Map() };
+  const options = (values.options ?? {}) as FreeRecord;
+  const others = Object.entries(options).filter(([name]) => !shownOptions.includes(name));
+  const otherText = others.length > 0 ? writeJson(Object.fromEntries(others)) : "";
+  const config = (caption: string, shown: Record<string, DialogValue>): DialogSection => ({
+    caption,
+    contexts: ["config"],
+    values: shown,
+  });
+  return form(
+    { caption: title, values: versionValues(parameters, values) },
+    {
+      authSection: { caption: "Authentication", contexts: ["init"], values: adminValues() },
+      authThrottlingSection: config("Authentication Throttling", throttlingValues(options)),
+      cacheSection: config("Caches", cacheValues(options)),
+      contentRedirectSection: config("Redirects & Static Content", contentValues(options)),
+      optionsSection: config("Options", {
+        options: lines("Options:", otherText, 12, 8, "Additional options in JSON format"),
+      }),
+    },
+  );
 }
 
 const isRecordText = (json: string) => !json.trim() || json.trim().startsWith("{");

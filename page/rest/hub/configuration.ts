@@ -1,9 +1,12 @@
 import { KaloDialogType } from "../../base";
 import type { ConnectionEntry } from "../../main/connections/tree/cdm-entry";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
-import type { KaloConfigurationDialogResult } from "../dialogs/configuration-dialog";
+import {
+  type KaloConfigurationDialogResult,
+  untouchedConfiguration,
+} from "../dialogs/configuration-dialog";
 import { kaloVendorId } from "../dialogs/user-dialog";
-import { askAndStore, report, type ShowDialog, succeeds, withStatus } from "./asking";
+import { askAndStore, changesOf, report, type ShowDialog, succeeds, withStatus } from "./asking";
 
 /** The role that may use everything. */
 const fullAccessRole = "MQAAAAAAAAAAAAAAAAAAAA==";
@@ -37,19 +40,28 @@ export function configure(show: ShowDialog, connection: ConnectionEntry): Promis
         options,
       },
     };
+    const untouched = untouchedConfiguration(request);
     const store = async (result: KaloConfigurationDialogResult) => {
       const { enabled, kaloAdminUser, kaloAdminUserPassword, performUpdate = false } = result;
-      await withStatus("Configuring KALO ...", () =>
-        isConfigured
-          ? kalo.configure(
-              enabled,
-              performUpdate,
-              JSON.stringify(result.options),
-              result.version,
-              isCloudInstance ? "Vantor" : undefined,
-            )
-          : kalo.configure(enabled, true, undefined, result.version),
-      );
+      await withStatus("Configuring KALO ...", async () => {
+        if (!isConfigured) return kalo.configure(enabled, true, undefined, result.version);
+        // Whatever else is configured may have been changed elsewhere since.
+        const removed = Object.keys(untouched.options).map((name) => [name, undefined]);
+        const entered = { ...Object.fromEntries(removed), ...result.options };
+        const all = {
+          ...(await kalo.getConfigurationOptions()),
+          ...changesOf(entered, untouched.options),
+        };
+        const isEnabled =
+          enabled === untouched.enabled ? (await kalo.status()).serviceEnabled : enabled;
+        await kalo.configure(
+          isEnabled,
+          performUpdate,
+          JSON.stringify(all),
+          result.version,
+          isCloudInstance ? "Vantor" : undefined,
+        );
+      });
       if (kaloAdminUser && kaloAdminUserPassword) {
         await addAdministrator(backend, kaloAdminUser, kaloAdminUserPassword);
       }
