@@ -260,3 +260,9 @@ export interface KaloSdkOptions {
   addAppBaseClass?: string;
   header?: string;
 }
+
+export interface KaloSdkExport {
+  files: string[];
+  /** What the code of some languages builds on, and nobody has here. */
+  missingModule?: string;
+}

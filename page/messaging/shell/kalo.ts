@@ -15,6 +15,7 @@ import type {
   KaloRouterService,
   KaloRoutineParameter,
   KaloSchema,
+  KaloSdkExport,
   KaloSdkOptions,
   KaloService,
   KaloServiceMetadata,
@@ -416,7 +417,7 @@ const kaloCommands = {
   getRuntimeManagementCode: query<[], string>("kalo.get.runtime_management_code", {
     kwargs: "moduleSessionId",
   }),
-  dumpSdkServiceFiles: query<[directory: string, options: FreeRecord], BackendRecord>(
+  dumpSdkServiceFiles: query<[directory: string, options: FreeRecord], KaloSdkExport>(
     "kalo.dump.sdk_service_files",
     { kwargs: "directory options moduleSessionId" },
   ),

@@ -52,10 +52,14 @@ export async function exportSdk(
       request,
       ({ directory: folder = "", ...options }) =>
         succeeds(failure, async () => {
-          await withStatus("Exporting KALO SDK Files ...", () =>
+          const { missingModule } = await withStatus("Exporting KALO SDK Files ...", () =>
             kalo.dumpSdkServiceFiles(folder, { ...options, dbConnectionUri }),
           );
           void ui.showInformationMessage("KALO SDK Files exported successfully.");
+          if (!missingModule) return;
+          void ui.showWarningMessage(
+            `The exported code needs the module ${missingModule}, which is not part of the export.`,
+          );
         }),
     );
   });

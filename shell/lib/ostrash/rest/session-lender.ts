@@ -33,7 +33,10 @@ export class SessionLender {
     /** Resolves when the service keeps up. */
     private readonly tell: (answer: LendingAnswer) => Promise<void>,
   ) {
-    const [request, check, call, task] = Array.from({ length: 4 }, () => new SessionLeases(sessions));
+    const [request, check, call, task] = Array.from(
+      { length: 4 },
+      () => new SessionLeases(sessions),
+    );
     this.leases = { catalog, request, check, call, task };
   }
 

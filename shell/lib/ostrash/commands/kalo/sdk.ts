@@ -47,13 +47,7 @@ export const sdk: CommandFamily = {
       writeWhole(join(folder, name), text, userFile);
     }
     const { isComplete, runtimeModule } = languageOf(options.text("sdk_language"));
-    if (!isComplete) {
-      const [written] = Object.keys(files);
-      throw new Error(
-        `${written} is written, but the module ${runtimeModule} that it needs is missing here.`,
-      );
-    }
-    return { files: Object.keys(files) };
+    return { files: Object.keys(files), ...(!isComplete && { missing_module: runtimeModule }) };
   }),
 };
 

@@ -58,6 +58,13 @@ const clauses = {
     return { update_if_available: true };
   },
   ignored: (reader) => (reader.take("IGNORE") ? { ignore_list: reader.text() } : undefined),
+  /** What a set holds was chosen when its files were read. */
+  ignoredLater: (reader) => {
+    if (!reader.take("IGNORE")) return undefined;
+    throw new Error(
+      "IGNORE belongs to the folder of a content set. Use CREATE OR REPLACE REST CONTENT SET … FROM … IGNORE ….",
+    );
+  },
   scripts: (reader) => {
     if (!reader.take("LOAD")) return undefined;
     reader.take("TYPESCRIPT");
@@ -113,7 +120,10 @@ export const clausesOf = {
     "scripts",
   ] as Clause[],
   /** Of one that has its files. */
-  heldContentSet: ["enabled", "private", "authentication", "options", "comment", "scripts"],
+  heldContentSet: [
+    ...["enabled", "private", "authentication", "options", "comment", "ignoredLater"],
+    "scripts",
+  ] as Clause[],
   contentFile: ["enabled", "private", "authentication", "options"],
   app: ["enabled", "comment", "registering", "role", "appId", "secret", "url"],
   user: ["lock", "appOptions", "options"],

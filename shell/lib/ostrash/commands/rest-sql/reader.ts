@@ -62,10 +62,15 @@ export class RestReader {
   }
 
   path(): string {
-    if (["@", ","].some((sign) => this.isAt(sign, this.next + 1))) {
+    if (this.isOfDeveloper()) {
       throw new Error("REST services of single developers are not supported.");
     }
     return this.value("path", "name");
+  }
+
+  /** Nothing where the statement goes on without one. */
+  optionalPath(): string | undefined {
+    return this.is("path", "name") || this.isOfDeveloper() ? this.path() : undefined;
   }
 
   /** Has all statements mean this service instead of the first one that is named. */
@@ -163,6 +168,11 @@ export class RestReader {
     } catch {
       return this.fail();
     }
+  }
+
+  /** As in `eve, bob@/service`. */
+  private isOfDeveloper(): boolean {
+    return ["@", ","].some((sign) => this.isAt(sign, this.next + 1));
   }
 
   private isAt(word: string, index: number): boolean {

@@ -37,7 +37,8 @@ it("leads from nothing to a service that gives back the statements that it was m
     "CREATE REST VIEW /customers ON SCHEMA /shop AS shop.customers",
   );
   const [[text]] = await run("SHOW CREATE REST SERVICE INCLUDING DATABASE ENDPOINTS");
-  expect(text).toContain("`items`: `shop`.`order_items` @DELETE {");
+  expect(text).toContain("AS shop.orders CLASS Orders @INSERT @UPDATE {");
+  expect(text).toContain("items: shop.order_items @DELETE {");
   const address = (await run("SHOW REST SERVICES"))[0].at(-1);
   const answer = async () => (await fetch(`${address}/shop/orders`)).json();
   const before = await answer();
@@ -175,7 +176,7 @@ it("means the schema in use, and changes of a mapping what is written", async ()
   await expect(run("DROP REST VIEW /v")).rejects.toThrow("no REST view");
   await run("USE REST SCHEMA /a", "ALTER REST VIEW /v CLASS B");
   const [[text]] = await run("SHOW CREATE REST VIEW /v");
-  expect(text).toMatch(/CLASS `B` @UPDATE \{\s+`id`: `id` @KEY\s+\}/);
+  expect(text).toMatch(/CLASS B @UPDATE \{\s+`id`: `id` @KEY\s+\}/);
   await run("DROP REST SERVICE /two");
 });
 
@@ -207,6 +208,8 @@ it.each([
   ["CREATE REST SCHEMA /n/ FROM shop", "end with"],
   ["CREATE REST CONTENT FILE /f ON CONTENT SET /w BINARY CONTENT 'a b!'", "base64"],
   ["ALTER REST USER eve@KALO IDENTIFIED BY ''", "empty"],
+  ["ALTER REST CONTENT SET /w IGNORE 'x'", "IGNORE belongs to the folder"],
+  ["SHOW CREATE REST SERVICE dev@/x", "single developers"],
   ['ALTER REST SCHEMA /s METADATA { "a": [9007199254740993] }', "lose digits"],
 ])("refuses %s instead of leaving out what it cannot do", async (sql, message) => {
   await run("CREATE REST SERVICE IF NOT EXISTS /refusing", "USE REST SERVICE /refusing");

@@ -5,7 +5,7 @@ import { missing, type Place, readNewPath, readServiceChoice } from "./place";
 
 export const schema: Definition = {
   create: (reader, mode) => {
-    const written = reader.is("path", "name") ? reader.path() : undefined;
+    const written = reader.optionalPath();
     const servicePath = readServiceChoice(reader, "ON");
     reader.expect("FROM");
     const name = reader.name();
@@ -24,7 +24,7 @@ export const schema: Definition = {
     };
   },
   alter: (reader) => {
-    const path = reader.is("path", "name") ? reader.path() : undefined;
+    const path = reader.optionalPath();
     const choice = { service: readServiceChoice(reader, "ON"), schema: path };
     const target = readNewPath(reader);
     const name = reader.take("FROM") ? reader.name() : undefined;

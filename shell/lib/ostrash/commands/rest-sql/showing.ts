@@ -88,17 +88,14 @@ const objectStatement = (kind: string, ...types: string[]) =>
       missing(`REST ${kind.toLowerCase()} ${wanted}`);
   });
 
-const optionalPath = (reader: RestReader) =>
-  reader.is("path", "name") ? reader.path() : undefined;
-
 /** What can be shown, by the words behind SHOW. */
 export const shown: Readonly<Record<string, Show>> = {
   "CREATE REST SERVICE": statementOf("SERVICE", "service", (reader) => {
-    const servicePath = optionalPath(reader);
+    const servicePath = reader.optionalPath();
     return (place) => place.service(servicePath);
   }),
   "CREATE REST SCHEMA": statementOf("SCHEMA", "schema", (reader) => {
-    const schema = optionalPath(reader);
+    const schema = reader.optionalPath();
     const service = readServiceChoice(reader, ...from);
     return (place) => place.schema({ schema, service });
   }),

@@ -23,7 +23,7 @@ export class Authentication {
     service: ServedService,
     catalog: Catalog,
   ): Promise<Answer> {
-    if (method === "GET" && step === "/completed") return completedPage();
+    if (method === "GET" && step === "/completed") return completedPage(service);
     if (method === "GET" && step === "/login") {
       // Whoever would be refused afterwards need not type a password.
       completionAddress(service, query, this.address);

@@ -1,8 +1,16 @@
 import { spawnSync } from "node:child_process";
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { request } from "node:http";
 import { tmpdir } from "node:os";
-import { basename, dirname, join } from "node:path";
+import { basename, dirname, join, resolve } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import type { BackendClient, TestConnection } from "../../testing";
 import { sdkRuntime } from "../sdk-runtime";
@@ -252,7 +260,11 @@ it("writes back what it has read, and finds it again: bytes, long numbers, JSON"
   expect((await send("PUT", "/shop/files/AQID%2Fw%3D%3D", '{"id":"AAAAAA=="}'))[0]).toBe(400);
   expect((await send("POST", "/shop/files", '{"id":"AAAAAA==","size":1e400}'))[0]).toBe(400);
   const long = `{"file":"${"A".repeat(12_000_000)}"}`;
-  expect((await send("POST", "/shop/files", long))[1]).toContain('no field \\"file\\"');
+  expect((await send("POST", "/shop/files", long))[0]).toBe(413);
+  const { accessToken } = (await signedIn()).service.session;
+  const headers = { authorization: `Bearer ${accessToken}` };
+  const taken = await fetch(`${url}/shop/files`, { method: "POST", body: long, headers });
+  expect(await taken.text()).toContain('no field \\"file\\"');
 });
 
 it("keeps moments as the machine's clock shows them", async () => {
@@ -858,7 +870,8 @@ it("offers code with a class for each published table", async () => {
   await root.execute(`CREATE REST VIEW \`/odd */ 50%20 "#1"?\` ON SERVICE /api SCHEMA /shop
     AS shop.authors CLASS Odd @UPDATE { id: id, name: name } AUTHENTICATION NOT REQUIRED`);
   const { id: service_id } = (await run("list.services"))[0];
-  const options = { service_id, sdk_language: "TypeScript" };
+  const app = "kalo-base-app.tsx";
+  const options = { service_id, sdk_language: "TypeScript", add_app_base_class: app };
   const directory = join(folder, "export");
   await run("dump.sdk_service_files", { directory, options });
   const program = join(directory, "program.ts");
@@ -872,12 +885,20 @@ it("offers code with a class for each published table", async () => {
      export const data = () => sums.findUnique({ where: { id: 1 }, select: { data: true } });`,
   );
   writeFileSync(join(directory, "package.json"), '{ "type": "module" }');
+  symlinkSync(resolve("node_modules"), join(directory, "node_modules"));
   // As strict as the compiler makes new projects.
   const compiler =
-    "--strict --noEmit --target esnext --module nodenext --verbatimModuleSyntax --isolatedModules --noUncheckedIndexedAccess --exactOptionalPropertyTypes --noUnusedLocals";
+    "--strict --noEmit --target esnext --module nodenext --verbatimModuleSyntax --isolatedModules --noUncheckedIndexedAccess --exactOptionalPropertyTypes --noUnusedLocals --jsx react-jsx --skipLibCheck";
   const { stdout } = spawnSync(
     "npx",
-    ["--no-install", "tsc", "--ignoreConfig", ...compiler.split(" "), program],
+    [
+      "--no-install",
+      "tsc",
+      "--ignoreConfig",
+      ...compiler.split(" "),
+      program,
+      join(directory, app),
+    ],
     { encoding: "utf8" },
   );
   expect(stdout).toBe("");
@@ -904,11 +925,8 @@ it("offers code with a class for each published table", async () => {
     ["Python", "Api.py", "kalo_base_classes"],
     ["Swift", "Api.swift", "KaloBaseClasses"],
   ]) {
-    const dump = run("dump.sdk_service_files", {
-      directory,
-      options: { service_id, sdk_language },
-    });
-    await expect(dump).rejects.toThrow(module);
+    const other = { directory, options: { service_id, sdk_language } };
+    expect(await run("dump.sdk_service_files", other)).toMatchObject({ missing_module: module });
     const code = readFileSync(join(directory, file), "utf8");
     expect(code).toMatch(/class AuthorsDatabaseObject\b/);
     expect(code).not.toMatch(/\$\{|--- \w+(?:Start|End)|undefined/);
@@ -944,6 +962,27 @@ it("serves the files of a folder, without the ignored ones", async () => {
   // One path begins like the other.
   await run("add.content_set", { ...set, request_path: "/site 2" });
   expect((await get("%202/a/data.json"))[2]).toBe("[1]");
+});
+
+it("answers a picture as such, and a login with the page that was set for it", async () => {
+  await root.execute("CREATE TABLE shop.shots (id INT PRIMARY KEY, photo BLOB)");
+  await root.execute("INSERT INTO shop.shots VALUES (1, x'89504E470D0A1A0AFF'), (2, '<script>')");
+  await root.execute(`CREATE REST VIEW /shots ON SERVICE /api SCHEMA /shop AS shop.shots
+    FORMAT MEDIA MEDIA TYPE AUTODETECT AUTHENTICATION NOT REQUIRED`);
+  const get = async (path: string) => {
+    const answer = await fetch(`${url}${path}`);
+    const content = Buffer.from(await answer.arrayBuffer()).toString("latin1");
+    return [answer.headers.get("Content-Type"), content];
+  };
+  expect(await get("/shop/shots/1")).toEqual(["image/png", "\x89PNG\r\n\x1a\n\xff"]);
+  expect(await get("/shop/shots/2")).toEqual(["application/octet-stream", "<script>"]);
+
+  const content = (written: string) =>
+    root.execute(`ALTER REST SERVICE /api AUTHENTICATION PAGE CONTENT ${written}`);
+  await content('"<p>Done"');
+  expect((await get("/authentication/completed"))[1]).toBe("<p>Done");
+  await content("DEFAULT");
+  expect((await get("/authentication/completed"))[1]).toContain("Login completed.");
 });
 
 it("serves files outside of its services, and the index that was named", async () => {

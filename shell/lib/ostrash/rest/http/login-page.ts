@@ -22,8 +22,9 @@ export function loginPage(problem = "") {
   );
 }
 
-export function completedPage() {
-  return html(readFileSync(join(folder, "completed.html"), "utf8"));
+export function completedPage({ row }: ServedService) {
+  const own = row.auth_completed_page_content;
+  return html(own ? String(own) : readFileSync(join(folder, "completed.html"), "utf8"));
 }
 
 /**

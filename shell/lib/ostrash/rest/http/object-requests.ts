@@ -2,12 +2,14 @@ import { writeJson } from "../../../../../protocol/exact-json";
 import { quoted } from "../../../../../protocol/quoted-names";
 import { isRecord } from "../../arguments";
 import type { WorkingSession } from "../../sessions/working-session";
+import type { Answer } from "./answers";
 import type { ServedObject } from "./catalog";
 import { checkFixedFields, checkKey } from "./document-fields";
 import { checkOne } from "./document-rows";
 import { conditionOf, isLimiting, join, orderOf, ownRows, withValues } from "./filter";
 import { columnValue, isNumeric, parseExactly } from "./json-text";
 import { keyColumns, type MappedTable } from "./mapping";
+import { mediaOf } from "./media";
 import {
   choose,
   type Document,
@@ -33,11 +35,16 @@ export interface ObjectRequest {
 }
 
 /** Answers the text that goes out, digit for digit. */
-export async function answerObject(session: WorkingSession, request: ObjectRequest) {
+export async function answerObject(
+  session: WorkingSession,
+  request: ObjectRequest,
+): Promise<Answer> {
   const { key, method } = request;
   if (method === "GET" && key === undefined) return find(session, request);
   if (method === "GET") {
     const found = await readOne(session, request, keyOf(request));
+    const { object } = request;
+    if (object.row.crud_operation_format === "MEDIA") return mediaOf(object, found.fields);
     return writeJson(shown(found, request, chosenFields(request)));
   }
   if (method === "POST" && key === undefined)

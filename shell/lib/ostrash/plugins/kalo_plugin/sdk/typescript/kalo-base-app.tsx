@@ -6,7 +6,7 @@ export interface IAppState {
   /** While a token is being checked; an app shows a loading message then. */
   authenticating: boolean;
   restarting: boolean;
-  error?: Error;
+  error?: Error | undefined;
 }
 
 /** What the browser remembers of a login, each name behind that of the app. */
