@@ -2,16 +2,23 @@ import type { Value } from "../reading/syntax";
 import { toNumber } from "../translating/comparisons";
 import { nearestWhole } from "../types/decimal";
 import { asText } from "../types/store";
+import { formatMoment, parseMoment } from "../types/temporal";
 
 /**
  * What a function wants an argument to be. "letters" are those of a text; where one of the arguments is
- * binary, they are the bytes of all of them, and what comes of them are bytes again.
+ * binary, they are the bytes of all of them, and what comes of them are bytes again. A "moment" that names
+ * its own zone is told by the session's clock.
  */
-export type Kind = "any" | "text" | "letters" | "bytes" | "number" | "whole" | "bits";
+export type Kind = "any" | "moment" | "text" | "letters" | "bytes" | "number" | "whole" | "bits";
 
 /** Turns any value but NULL into one of a kind, so that no function meets anything else. */
-export const convert: Record<Kind, (value: Value) => Value> = {
+export const convert: Record<Kind, (value: Value, zone?: () => string) => Value> = {
   any: (value) => value,
+  moment: (value, zone) => {
+    const isElsewhere = typeof value === "string" && /(Z|[+-]\d\d:\d\d)$/.test(value);
+    const moment = isElsewhere && parseMoment(value, false, zone?.());
+    return moment ? formatMoment(moment) : value;
+  },
   text: asText,
   letters: asText,
   bytes: (value) => (value instanceof Uint8Array ? value : Buffer.from(asText(value))),

@@ -31,6 +31,7 @@ const { bigint, text, date, datetime, time } = types;
 
 /** A part of a date, or NULL when there is no date. */
 const part = (read: (moment: Moment) => Value, type: ColumnType = bigint): ServerFunction => ({
+  takes: "moment",
   type,
   run: ([value]) => {
     const moment = parseMoment(value);
@@ -40,6 +41,7 @@ const part = (read: (moment: Moment) => Value, type: ColumnType = bigint): Serve
 
 /** A number of a date, which is 0 where the date leaves it open. */
 const numberOf = (read: (moment: Moment) => number): ServerFunction => ({
+  takes: "moment",
   type: bigint,
   run: ([value]) => {
     const moment = parseMoment(value, true);
@@ -52,6 +54,7 @@ const dated = (read: (moment: Moment) => Value, type?: ColumnType): ServerFuncti
   part((moment) => (moment.month > 0 ? read(moment) : null), type);
 
 const clockPart = (read: (seconds: number, micros: number) => number): ServerFunction => ({
+  takes: "moment",
   type: bigint,
   run: ([value]) => {
     const micros = parseDuration(value);
@@ -383,11 +386,22 @@ function difference(unit: string, from: Moment, to: Moment): number {
 export const dateFunctions: FunctionTable = {
   ADDDATE: adding(1),
   SUBDATE: adding(-1),
-  ADDTIME: { count: [2], type: text, run: ([value, length]) => addTime(value, length, 1n) },
-  SUBTIME: { count: [2], type: text, run: ([value, length]) => addTime(value, length, -1n) },
+  ADDTIME: {
+    count: [2],
+    type: text,
+    takes: "moment",
+    run: ([value, length]) => addTime(value, length, 1n),
+  },
+  SUBTIME: {
+    count: [2],
+    type: text,
+    takes: "moment",
+    run: ([value, length]) => addTime(value, length, -1n),
+  },
   CONVERT_TZ: {
     count: [3],
     type: datetime,
+    takes: "moment",
     run: ([value, from, to]) => {
       const moment = parseMoment(value);
       const converted = moment && inZone(moment, asText(from), asText(to));
@@ -412,6 +426,7 @@ export const dateFunctions: FunctionTable = {
   DATE_FORMAT: {
     count: [2],
     type: text,
+    takes: "moment",
     run: ([value, pattern]) => {
       const moment = parseMoment(value, true);
       return moment && format(moment, asText(pattern));
@@ -420,6 +435,7 @@ export const dateFunctions: FunctionTable = {
   DATEDIFF: {
     count: [2],
     type: bigint,
+    takes: "moment",
     run: ([one, other]) => {
       const [a, b] = [parseMoment(one), parseMoment(other)];
       return a?.month && b?.month ? dayNumber(a) - dayNumber(b) : null;
@@ -433,6 +449,7 @@ export const dateFunctions: FunctionTable = {
   EXTRACT: {
     count: [2],
     type: bigint,
+    takes: "moment",
     run: ([unit, value]) => {
       // A time alone could be read as a date as well.
       const isTime = /^\s*-?(\d+ )?\d+:/.test(asText(value));
@@ -530,6 +547,7 @@ export const dateFunctions: FunctionTable = {
     run: ([value, pattern]) => readByPattern(asText(value), asText(pattern)),
   },
   TIME: preciseTime("time", {
+    takes: "moment",
     run: ([value, digits]) => {
       const micros = parseDuration(value);
       return micros === null ? null : formatDuration(micros, digits as number);
@@ -538,6 +556,7 @@ export const dateFunctions: FunctionTable = {
   TIME_FORMAT: {
     count: [2],
     type: text,
+    takes: "moment",
     run: ([value, pattern]) => {
       const moment = clockTime(value);
       return moment && (isNegative(value) ? "-" : "") + format(moment, asText(pattern));
@@ -545,6 +564,7 @@ export const dateFunctions: FunctionTable = {
   },
   TIME_TO_SEC: {
     type: bigint,
+    takes: "moment",
     run: ([value]) => {
       const micros = parseDuration(value);
       return micros === null ? null : Number(micros / 1_000_000n);
@@ -552,6 +572,7 @@ export const dateFunctions: FunctionTable = {
   },
   TIMEDIFF: preciseTime("timediff", {
     count: [2],
+    takes: "moment",
     run: ([one, other, digits]) => {
       const [a, b] = [parseMoment(one), parseMoment(other)];
       if (Boolean(a?.hasTime) !== Boolean(b?.hasTime)) return null;
@@ -568,6 +589,7 @@ export const dateFunctions: FunctionTable = {
     type: (pieces) => ({ ...datetime, length: mostDigits(pieces) || undefined }),
     sql: ([value, length = "'0'"], t, pieces) =>
       t.call("timestamp", value, length, String(mostDigits(pieces))),
+    takes: "moment",
     run: ([value, length, digits]) => {
       const moment = parseMoment(value);
       const added = parseDuration(length) ?? 0n;
@@ -588,6 +610,7 @@ export const dateFunctions: FunctionTable = {
   TIMESTAMPDIFF: {
     count: [3],
     type: bigint,
+    takes: "moment",
     run: ([unit, from, to]) => {
       const [a, b] = [parseMoment(from), parseMoment(to)];
       return a && b && difference(asText(unit).replace("SQL_TSI_", ""), a, b);
@@ -612,7 +635,7 @@ export const dateFunctions: FunctionTable = {
   WEEK: {
     count: [1, 2],
     type: bigint,
-    takes: ["any", "whole"],
+    takes: ["moment", "whole"],
     run: ([value, mode]) => {
       const moment = parseMoment(value);
       return moment?.month ? weekOf(moment, Number(mode ?? 0)).week : null;
@@ -624,7 +647,7 @@ export const dateFunctions: FunctionTable = {
   YEARWEEK: {
     count: [1, 2],
     type: bigint,
-    takes: ["any", "whole"],
+    takes: ["moment", "whole"],
     run: ([value, mode]) => {
       const moment = parseMoment(value);
       const found = moment?.month ? weekOf(moment, Number(mode ?? 0) | 2) : null;
@@ -638,11 +661,13 @@ export const dateHelpers: FunctionTable = {
   ADD_INTERVAL: {
     count: [4],
     type: datetime,
+    takes: "moment",
     run: ([value, amount, unit, sign, digits]) =>
       addedInterval(value, amount, asText(unit), Number(sign), digits && Number(digits)),
   },
   SECONDS_SINCE_1970: {
     type: bigint,
+    takes: "moment",
     run: ([value], { zone }) => {
       const moment = parseMoment(value);
       const seconds = moment && Math.max(0, Number(utcMicros(moment, zone())) / 1e6);
@@ -663,6 +688,7 @@ export const dateHelpers: FunctionTable = {
     },
   },
   TEMPORAL_MICROS: {
+    takes: "moment",
     run: ([value]) => {
       const isTime = /^-?\d+:/.test(asText(value));
       const moment = isTime ? null : parseMoment(value);

@@ -85,7 +85,9 @@ export class Natives {
           if (args[index] !== null) {
             const value = fromSqlite(args[index]);
             args[index] =
-              isBinary && kind === "letters" ? bytesAsLetters(value) : convert[kind](value);
+              isBinary && kind === "letters"
+                ? bytesAsLetters(value)
+                : convert[kind](value, context.zone);
           } else if (!nulls) return null;
         }
         try {

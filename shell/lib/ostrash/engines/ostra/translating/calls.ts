@@ -148,6 +148,7 @@ function callKnown(
 /** How an argument of a kind leaves SQLite; the rest is done where the function is called. */
 const forms: Record<Kind, (t: Translation, piece: Piece) => string> = {
   any: (_, piece) => piece.sql,
+  moment: (_, piece) => piece.sql,
   bytes: asTextSql,
   text: asTextSql,
   letters: asTextSql,

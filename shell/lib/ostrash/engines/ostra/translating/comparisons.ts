@@ -231,7 +231,7 @@ function temporalConstant(
 /** The text as a column of the type keeps it, if it can be read as a date or time. */
 export function temporalText(text: string, type: ColumnType, zone: string): string | undefined {
   if (type.name === "time") {
-    const micros = parseDuration(text);
+    const micros = parseDuration(text, zone);
     return micros === null ? undefined : formatDuration(micros, type.length ?? 0);
   }
   const moment = parseMoment(text, false, zone);

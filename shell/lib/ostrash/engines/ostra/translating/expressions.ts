@@ -370,7 +370,7 @@ function joined(conditions: string[], operator: "AND" | "OR"): string {
 /** DATE '2024-1-31' and its like, in the form that columns keep. */
 function temporalLiteral(text: string, name: "date" | "time" | "datetime", zone: string): Piece {
   const digits = Math.min(6, /\.(\d+)\s*$/.exec(text)?.[1].length ?? 0);
-  const [moment, duration] = [parseMoment(text, false, zone), parseDuration(text)];
+  const [moment, duration] = [parseMoment(text, false, zone), parseDuration(text, zone)];
   const value = {
     date: moment && formatDate(moment),
     datetime: moment && formatMoment(moment, digits),

@@ -323,8 +323,9 @@ function fitsTimestamp(moment: Moment, zone?: string): boolean {
 
 function storedTemporal(value: Value, target: StoreTarget, row: number): Value {
   const { name, length = 0 } = target.type;
+  const zone = target.zone?.();
   if (name === "time") {
-    const micros = parseDuration(asText(value));
+    const micros = parseDuration(asText(value), zone);
     const isTooLong = micros !== null && (micros > longestDuration || micros < -longestDuration);
     if (micros === null || isTooLong) {
       refuseKind("time", value, target, row);
@@ -333,7 +334,6 @@ function storedTemporal(value: Value, target: StoreTarget, row: number): Value {
     const unit = 10n ** BigInt(6 - length);
     return formatDuration(((micros + (micros < 0n ? -unit : unit) / 2n) / unit) * unit, length);
   }
-  const zone = target.zone?.();
   const moment = parseMoment(asText(value), false, zone);
   const isBeyond = name === "timestamp" && moment !== null && !fitsTimestamp(moment, zone);
   if (!moment || isBeyond || (target.noZeroDates && moment.month === 0)) {

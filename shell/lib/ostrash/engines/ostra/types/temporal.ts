@@ -159,7 +159,7 @@ export function dayNumber(moment: Moment): number {
 }
 
 /** Reads a length of time, "[-][days ]hours:minutes:seconds.fraction", in microseconds. */
-export function parseDuration(value: unknown): bigint | null {
+export function parseDuration(value: unknown, here = ownZone): bigint | null {
   if (value === null || value === undefined) return null;
   const text = String(value).trim();
   const parted = /^(-)?(?:(\d+) )?(\d+):(\d{1,2})(?::(\d{1,2})(?:\.(\d*))?)?$/.exec(text);
@@ -179,7 +179,7 @@ export function parseDuration(value: unknown): bigint | null {
     const [hours, minutes, seconds] = [digits.slice(0, -4), digits.slice(-4, -2), digits.slice(-2)];
     return signed(packed[1], Number(hours), Number(minutes), Number(seconds), packed[3]);
   }
-  const moment = parseMoment(text);
+  const moment = parseMoment(text, false, here);
   return moment && signed("", moment.hour, moment.minute, moment.second, pad(moment.micro, 6));
 }
 

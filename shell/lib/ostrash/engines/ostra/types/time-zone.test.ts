@@ -36,7 +36,12 @@ it.each([
     expect([
       client.rows("SELECT * FROM shop.m WHERE t = ? AND s = '2027-01-04T22:30:00+02:00'", moment),
       client.value("SELECT UNIX_TIMESTAMP(t) FROM shop.m"),
-    ]).toEqual([[[clock.slice(0, 10), clock, clock]], Date.parse(moment) / 1000]);
+      client.rows("SELECT DATE(?), TIME(?), CAST(? AS TIME)", moment, moment, moment),
+    ]).toEqual([
+      [[clock.slice(0, 10), clock, clock]],
+      Date.parse(moment) / 1000,
+      [[clock.slice(0, 10), clock.slice(11), clock.slice(11)]],
+    ]);
     client.run("DROP TABLE shop.m");
   },
 );
