@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect } from "vitest";
 import { it } from "./client-test";
@@ -89,15 +89,17 @@ it("brings back what was not saved when the application is killed", async ({ sta
     if (text !== "SELECT 1;") await page.keyboard.press("Control+N");
     await expect.poll(() => page.locator(".view-lines").allTextContents()).toEqual([""]);
     await page.keyboard.type(text);
-    await expect.poll(() => page.evaluate(keptTexts)).toContain(text);
+    await expect.poll(() => isOnDisk(killed, text)).toBe(true);
   }
   await page.getByRole("tab", { name: "Untitled-1.sql" }).locator(".closeButton").click();
   await page.getByRole("dialog").getByText("Discard", { exact: true }).click();
-  await expect.poll(() => page.evaluate(keptTexts)).not.toContain("SELECT 2;");
+  // It may hold a password.
+  await expect.poll(() => isOnDisk(killed, "SELECT 2;")).toBe(false);
   killed.process.kill("SIGKILL");
   await killed.end();
 
-  const next = await open(start());
+  const again = start();
+  const next = await open(again);
   const text = next.locator(".view-lines").first();
   await expect.poll(() => text.textContent()).toBe("SELECT\u00a0'still\u00a0here';");
   await next.locator(".dirtyIndicator").first().waitFor({ state: "attached" });
@@ -110,16 +112,18 @@ it("brings back what was not saved when the application is killed", async ({ sta
     await next.getByRole("dialog").getByText("Discard", { exact: true }).click();
     await next.getByRole("tab", { name }).waitFor({ state: "detached" });
   }
-  await expect.poll(() => next.evaluate(keptTexts)).toBe("[]");
+  await expect.poll(() => isOnDisk(again, "still here")).toBe(false);
 });
 
-/** What the window has on disk, in the browser's own words. Texts get there some seconds later. */
-function keptTexts(): Promise<string> {
-  return new Promise((resolve) => {
-    const opening = indexedDB.open("unsaved-texts");
-    opening.onsuccess = () => {
-      const reading = opening.result.transaction("texts").objectStore("texts").getAll();
-      reading.onsuccess = () => resolve(JSON.stringify(reading.result));
-    };
+/** Whether a text stands in any file of the user's. It gets there some seconds later. */
+function isOnDisk({ userData }: HostApplication, text: string): boolean {
+  const files = readdirSync(userData, { recursive: true, withFileTypes: true });
+  return files.some((file) => {
+    try {
+      return file.isFile() && readFileSync(join(file.parentPath, file.name)).includes(text);
+    } catch {
+      // Gone in the meantime.
+      return false;
+    }
   });
 }

@@ -11,8 +11,9 @@ export class ResultDatabase {
     version: number,
     upgrade: (database: IDBDatabase) => void,
     durability: IDBTransactionDurability = "relaxed",
+    factory = indexedDB,
   ): Promise<ResultDatabase> {
-    const request = indexedDB.open(name, version);
+    const request = factory.open(name, version);
     request.onupgradeneeded = () => upgrade(request.result);
     return new ResultDatabase(await settled(request), durability);
   }

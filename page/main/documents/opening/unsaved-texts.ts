@@ -1,11 +1,11 @@
 // Not from the index of the folder: that needs a page.
 import type { EntityType } from "../../../app/entries/entity-types";
-import { ResultDatabase } from "../../../app/results/result-database";
 import { errorText, ui, uuid } from "../../../base";
 import { webSession } from "../../../messaging";
 import type { ConnectionPage, DocumentContent, DocumentTab } from "../open-document";
 import type { ConnectionDocumentEntry } from "../open-document-entry";
 import type { TextFormat } from "./text-format";
+import { textPlaces } from "./text-places";
 
 /** All that is needed to open a text again. */
 interface KeptText {
@@ -26,17 +26,15 @@ interface KeptText {
   owner: string;
 }
 
-const store = "texts";
-
 /**
  * Keeps unsaved texts on disk while they are open. They come back when the window has ended without
  * a question: killed, crashed, or with the machine.
  */
 export class UnsavedTexts {
   private readonly owner = uuid();
-  private opening?: Promise<ResultDatabase>;
-  /** By document, the version that is on disk. */
-  private readonly kept = new Map<string, number>();
+  private isOwnerKnown = false;
+  /** By document, the version that is on disk and its place there. */
+  private readonly kept = new Map<string, { version: number; place: string }>();
   private readonly writing = new Set<string>();
   /** What they tell while they end is no news. */
   private readonly closed = new WeakSet<DocumentTab>();
@@ -52,9 +50,9 @@ export class UnsavedTexts {
     const { id } = tab.entry;
     if (!file || this.closed.has(tab) || this.writing.has(id)) return;
     const isSaved = file.version === file.savedVersion;
-    if (isSaved ? !this.kept.has(id) : file.version === this.kept.get(id)) return;
+    if (isSaved ? !this.kept.has(id) : file.version === this.kept.get(id)?.version) return;
     this.writing.add(id);
-    setTimeout(() => void this.write(tab, page), this.pause);
+    setTimeout(() => void this.keep(tab, page), this.pause);
   }
 
   async close(tabs: readonly DocumentTab[]): Promise<void> {
@@ -66,7 +64,9 @@ export class UnsavedTexts {
   async forget(ids: Iterable<string> = this.kept.keys()): Promise<void> {
     for (const id of [...ids]) {
       this.writing.delete(id);
-      if (this.kept.delete(id)) await (await this.database).delete(store, id);
+      const place = this.kept.get(id)?.place;
+      this.kept.delete(id);
+      if (place) await textPlaces.delete(place);
     }
   }
 
@@ -84,10 +84,10 @@ export class UnsavedTexts {
     const latest = Math.max(...texts.map(({ time = 0 }) => time));
     // Else the user has asked for a document of its own, which is there already.
     const isEmpty = page.tabs.length === 0;
-    for (const text of texts) {
+    for (const { place, ...text } of texts) {
       // From now on it is ours, so that no further page of the connection opens it too.
-      this.kept.set(text.id, 0);
-      await (await this.database).put(store, { ...text, owner: this.owner });
+      this.kept.set(text.id, { version: 0, place });
+      await this.write(place, text);
       try {
         const tab = await open(text);
         const { file } = tab.document;
@@ -119,20 +119,17 @@ export class UnsavedTexts {
     return this.latestUserId;
   }
 
-  private get database(): Promise<ResultDatabase> {
-    if (!this.opening) {
-      // Held for as long as the window lives.
-      void navigator.locks.request(this.owner, () => new Promise(() => {}));
-      const makeStore = (database: IDBDatabase) =>
-        void database.createObjectStore(store, { keyPath: "id" });
-      this.opening = ResultDatabase.open("unsaved-texts", 1, makeStore, "strict");
-    }
-    return this.opening;
+  private write(place: string, text: Omit<KeptText, "owner">): Promise<void> {
+    // Held for as long as the window lives.
+    if (!this.isOwnerKnown) void navigator.locks.request(this.owner, () => new Promise(() => {}));
+    this.isOwnerKnown = true;
+    return textPlaces.write(place, { ...text, owner: this.owner });
   }
 
-  private async findLost(connectionId?: number): Promise<KeptText[]> {
+  private async findLost(connectionId?: number): Promise<(KeptText & { place: string })[]> {
     try {
-      const texts = await (await this.database).getAll<KeptText>(store);
+      const all = await textPlaces.readAll<KeptText>();
+      const texts = Array.from(all, ([place, text]) => ({ ...text, place }));
       const { held = [] } = await navigator.locks.query();
       const owners = new Set(held.map(({ name }) => name));
       const lost = texts.filter(
@@ -153,7 +150,7 @@ export class UnsavedTexts {
     }
   }
 
-  private async write(tab: DocumentTab, page: ConnectionPage): Promise<void> {
+  private async keep(tab: DocumentTab, page: ConnectionPage): Promise<void> {
     const { id, caption, language, type } = tab.entry as ConnectionDocumentEntry;
     // Closed before its time came.
     if (!this.writing.has(id)) return;
@@ -167,9 +164,10 @@ export class UnsavedTexts {
       this.pause = Math.min(5000, Math.max(1000, 20 * (performance.now() - begin)));
       // Closed in the meantime.
       if (!this.writing.has(id)) return;
-      this.kept.set(id, version);
+      const place = this.kept.get(id)?.place ?? textPlaces.newName();
+      this.kept.set(id, { version, place });
       const { details } = page.connection;
-      await (await this.database).put(store, {
+      await this.write(place, {
         id,
         connectionId: details.id,
         connectionCaption: details.caption,
@@ -181,8 +179,7 @@ export class UnsavedTexts {
         format: file.format,
         time: Date.now(),
         userId: this.userId,
-        owner: this.owner,
-      } satisfies KeptText);
+      });
     } catch (error) {
       console.error(`An unsaved text could not be kept: ${errorText(error)}`);
     } finally {
