@@ -82,6 +82,8 @@ export interface ColumnInfo {
   nullable: boolean;
   autoIncrement: boolean;
   default?: unknown;
+  /** The database itself writes times as the clocks of Greenwich show them. */
+  writesUtc?: boolean;
 }
 
 /** A copy of what is known about a type, which the caller may change. */
@@ -120,6 +122,7 @@ export function generateColumnInfo(
       inPK: false,
       nullable: false,
       autoIncrement: false,
+      ...(dbType === DBType.Sqlite && { writesUtc: true }),
     };
   });
 }
