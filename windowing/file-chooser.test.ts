@@ -34,6 +34,12 @@ describe("opening", () => {
     ["takes the folder shown", { folders: true, files: false }, [], [folder]],
     ["takes no folder among files", { many: true }, ["a.sql", "scripts"], [at("a.sql")]],
     ["wants something chosen", {}, [], { error: "Choose a file." }],
+    [
+      "says what is wrong with a name in another encoding",
+      {},
+      ["gr\ufffdn.sql"],
+      { error: "Rename gr\ufffdn.sql first: its name is not written in UTF-8." },
+    ],
   ])("%s", async (_, dialog, names, expected) => {
     expect(await accept(false, dialog, names)).toEqual(expected);
   });

@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { mkdir, readdir, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, extname, join, resolve } from "node:path";
@@ -78,6 +79,8 @@ export class FileChooser {
     const { files = true, folders = false } = this.dialog;
     const paths = request.names.map((name) => resolvePath(request.path, name));
     if (!paths.length && folders) paths.push(request.path);
+    const lost = paths.find((path) => path.includes("\ufffd") && !existsSync(path));
+    if (lost) return { error: `Rename ${basename(lost)} first: its name is not written in UTF-8.` };
     const kinds = await Promise.all(paths.map(isFolder));
     if (!folders && paths.length === 1 && kinds[0]) return { listing: await listFolder(paths[0]) };
     const chosen = paths.filter((_, index) => (kinds[index] ? folders : files));

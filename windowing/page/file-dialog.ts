@@ -130,7 +130,7 @@ export function createFileDialogs(
 
     function onEnter(field: HTMLInputElement, action: () => void): void {
       field.addEventListener("keydown", (event) => {
-        if (event.key !== "Enter") return;
+        if (event.key !== "Enter" || event.isComposing) return;
         event.stopPropagation();
         action();
       });
