@@ -38,7 +38,11 @@ function dateText(text: string): string {
   // Servers know dates that no calendar has, as 0000-00-00.
   if (!(date.getMonth() === month - 1 && date.getDate() === day)) return text;
   date.setFullYear(year);
-  return dates.format(date);
+  if (year > 1582 || dates.resolvedOptions().calendar !== "buddhist") return dates.format(date);
+  // The browser counts the days of this calendar as people did until 1582, and later years rightly.
+  date.setFullYear(year + 2000);
+  const parts = dates.formatToParts(date);
+  return parts.map(({ type, value }) => (type === "year" ? Number(value) - 2000 : value)).join("");
 }
 
 /** Made once, which takes much longer than to write a date: a grid has many of them. */
