@@ -13,6 +13,7 @@ import { appendDesktopLog, describeError, errorMessage, openDesktopLog } from ".
 import { missingDisplay } from "./display";
 import { reportMacSignature } from "./mac-bundle";
 import { createPrivateFiles } from "./private-files";
+import { showStartFailure } from "./start-failure";
 import { handleVersionCommand } from "./version-command";
 
 const hostFolder = import.meta.dirname;
@@ -27,12 +28,14 @@ process.on("unhandledRejection", (reason) => {
   appendDesktopLog(`unhandled rejection: ${describeError(reason)}`);
 });
 
+let hasWindows = false;
 try {
   await start();
 } catch (error) {
   appendDesktopLog(`start failed: ${describeError(error)}`);
   process.stderr.write(`${errorMessage(error)}\n`);
-  process.exit(1);
+  if (hasWindows) await showStartFailure(appName, errorMessage(error));
+  else process.exit(1);
 }
 
 async function start() {
@@ -40,6 +43,7 @@ async function start() {
   const configuration = settleConfiguration(argv, process.env, hostFolder);
   const { appFolder, packaged, userDataFolder, shellUserConfigFolder } = configuration;
   const adminPages = adminPagesOf(configuration.adminPagesFile);
+  hasWindows = !configuration.hideMainWindow;
 
   const ensureFolder = (folder: string) => {
     try {
