@@ -313,6 +313,39 @@ it("gives back to each schema its own, whichever capitals it has", async () => {
   ]);
 });
 
+it("brings back schemas, tables and rights whose names are of any country", async () => {
+  // As they were created, and as others may write them. Both forms of "é" are names of their own.
+  const others = ["клиенты", "ärzte", "CAF\u00c9", "cafE\u0301", "İL", "ıL", "🚀 a"];
+  const names = ["Клиенты", "Ärzte", "caf\u00e9", "cafe\u0301", "İl", "ıl", "🚀 A"];
+  client.run("create user ann");
+  for (const name of names) {
+    client.run(`create schema \`${name}\``);
+    client.run(`create table \`${name}\`.\`${name}\` (\`${name}\` text)`);
+    client.run(`insert into \`${name}\`.\`${name}\` values (?)`, name);
+    client.run(`grant select on \`${name}\`.* to ann`);
+  }
+  const seen = () => {
+    const ann = server.connect({ user: "ann", schema: names[0] });
+    const found = others.map((name) =>
+      ann.value(`select \`${name}\` from \`${name}\`.\`${name}\``),
+    );
+    server.disconnect(ann);
+    return found;
+  };
+  const before = seen();
+  const whole = await run(["full", saveJob()]);
+  const some = { partial: true, includeTables: "^(Клиенты|caf|🚀)", usingTts: "1" };
+  const tables = await run(["full", saveJob(some, "Größe №1")]);
+  for (const name of others) client.run(`drop schema \`${name}\``);
+  expect(await restore(whole)).toMatchObject({ tone: "ok" });
+  expect([before, seen()]).toEqual([names, names]);
+
+  for (const name of names) client.run(`update \`${name}\`.\`${name}\` set \`${name}\` = 'new'`);
+  client.run("drop table `Клиенты`.`клиенты`, `🚀 A`.`🚀 a`");
+  expect(await restore(tables)).toMatchObject({ tone: "ok" });
+  expect(seen()).toEqual(["Клиенты", "new", "caf\u00e9", "cafe\u0301", "new", "new", "🚀 A"]);
+});
+
 describe("a backup of single tables", () => {
   const include = { partial: true, includeTables: "^shop\\.(orders|order_items)$" };
   const items = () => client.rows("select count(*), sum(amount) from order_items");
