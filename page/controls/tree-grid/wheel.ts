@@ -1,8 +1,11 @@
 const lineHeight = 16;
 
-/** Parts of a cell that take what the user does for themselves. */
+/**
+ * Parts of a cell that take what the user does for themselves. A cell that waits for texts leaves all else to
+ * the grid.
+ */
 export const editableParts =
-  "input, textarea, select, [contenteditable]:not([contenteditable=false])";
+  "input, textarea, select, [contenteditable]:not([contenteditable=false], .tabulator-cell:not(.tabulator-editing))";
 
 /**
  * Scrolls the rows of a grid with the wheel. At the edge the event is left to the page, so that

@@ -1,6 +1,6 @@
 import { Component, type ReactNode } from "react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { cdp, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DialogHost } from "../../app";
 import { applyPageStyles } from "../../app/start/page-styles";
@@ -143,6 +143,32 @@ it("takes what is typed for the cell that has the focus, which a new row gets at
   await userEvent.keyboard("77{Enter}");
   await expect.element(cell("77")).toBeVisible();
   expect(set.rows.map((row) => row[0])).toEqual([1, 2, 3, 4, 5, 77]);
+});
+
+it("takes the first letter from an input method, and goes on in the same field", async () => {
+  const compose = (text: string) =>
+    cdp().send("Input.imeSetComposition", { text, selectionStart: 1, selectionEnd: 1 });
+  await cell("row 2").click();
+  // Each syllable begins before the browser has heard that the last one stands.
+  for (const text of ["ㅎ", "하", "한"]) await compose(text);
+  const enter = { key: "Enter", isComposing: true, bubbles: true };
+  document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", enter));
+  expect(set.rows[1][1]).toBe("row 2");
+  await cdp().send("Input.insertText", { text: "한" });
+  await compose("글");
+  await cdp().send("Input.insertText", { text: "글" });
+  await userEvent.keyboard("{Shift>}{Enter}{/Shift}1{Enter}");
+  await expect.poll(() => set.rows[1][1]).toBe("한글\n1");
+  await userEvent.keyboard("{Backspace}{ArrowDown}");
+  await expect.element(cell("row 3")).toHaveFocus();
+
+  // Given up, and then a text that comes at once, as from a list of signs.
+  await compose("x");
+  await compose("");
+  await expect.element(cell("row 3")).toHaveFocus();
+  await cdp().send("Input.insertText", { text: "é" });
+  await userEvent.keyboard("t{Enter}");
+  await expect.poll(texts).toEqual(["row 1", "한글\n1", "ét", "row 4", "row 5"]);
 });
 
 it("shows a text in one line while it is typed, beside the headers of its columns", async () => {

@@ -45,6 +45,10 @@ interface Edit {
   firstText: string;
   text: string;
   isTouched: boolean;
+  /** An input method writes into the cell itself, in place of a control. */
+  isComposed: boolean;
+  /** Ends the listening for keys and texts. */
+  listening: AbortController;
   /** Why the text was not taken. */
   problem?: string;
   over: PromiseWithResolvers<void>;
@@ -55,6 +59,7 @@ interface Edit {
 /** Shows controls as the editors of cells. Each edit ends once, whatever ends it. */
 export class CellEditor {
   private edit?: Edit;
+  private isComposed = false;
 
   constructor(private readonly cells: EditedCells) {}
 
@@ -62,12 +67,15 @@ export class CellEditor {
   readonly open: Editor = (cell, onRendered, store, restore) => {
     const host = document.createElement("div");
     host.className = "cellEditorHost";
-    host.addEventListener("focusout", this.handleFocusOut);
     const previous = cell.getValue();
     const root = createRoot(host);
-    // After React's own listener, so that the control has its say first.
-    host.addEventListener("keydown", this.handleKeys);
-    host.addEventListener("input", this.handleInput);
+    const listening = new AbortController();
+    const { signal } = listening;
+    // Behind React's own listener, so that the control has its say first.
+    const element = cell.getElement();
+    element.addEventListener("keydown", this.handleKeys, { signal });
+    element.addEventListener("input", this.handleInput, { signal });
+    element.addEventListener("focusout", this.handleFocusOut, { signal });
     const text = this.cells.textOf(cell);
     this.edit = {
       cell,
@@ -77,6 +85,8 @@ export class CellEditor {
       firstText: text,
       text,
       isTouched: false,
+      isComposed: this.isComposed,
+      listening,
       over: Promise.withResolvers(),
       store,
       restore: () => restore(previous),
@@ -84,6 +94,10 @@ export class CellEditor {
     this.draw();
     onRendered(() => {
       fitIntoView(host);
+      if (this.edit?.isComposed) {
+        getSelection()?.collapse(composedText(host));
+        return;
+      }
       this.focus();
       // Whoever types at once replaces the value.
       host.querySelector<HTMLInputElement>("textarea, input")?.select();
@@ -93,6 +107,42 @@ export class CellEditor {
     this.cells.onStart();
     return host;
   };
+
+  /**
+   * For a cell that has got the focus. The browser asks input methods only where texts can be typed, and
+   * the focus must not move while they compose: so the cell takes their text itself, and becomes the field.
+   */
+  takeTexts(cell: CellComponent): void {
+    const element = cell.getElement();
+    const listening = new AbortController();
+    const { signal } = listening;
+    element.contentEditable = "plaintext-only";
+    element.spellcheck = false;
+    const compose = () => {
+      if (this.edit) return;
+      this.isComposed = true;
+      cell.edit();
+      this.isComposed = false;
+    };
+    const write = (event: InputEvent) => {
+      const { data, inputType } = event;
+      if (this.edit || inputType === "insertCompositionText") return;
+      // What the cell shows is no text to be changed.
+      event.preventDefault();
+      if (inputType !== "insertText" || !data) return;
+      cell.edit();
+      document.execCommand("insertText", false, data);
+    };
+    const leave = ({ target }: FocusEvent) => {
+      if (target !== element || !document.hasFocus()) return;
+      element.removeAttribute("contenteditable");
+      listening.abort();
+    };
+    element.addEventListener("compositionstart", compose, { signal });
+    element.addEventListener("compositionend", this.handleComposed, { signal });
+    element.addEventListener("beforeinput", write, { signal });
+    element.addEventListener("focusout", leave, { signal });
+  }
 
   /** The `cellEditCancelled` of a column: the grid ended the edit by itself. */
   readonly handleCancelled = (): void => void this.end(false);
@@ -123,7 +173,8 @@ export class CellEditor {
     }
 
     this.edit = undefined;
-    const hadFocus = host.contains(document.activeElement);
+    const hadFocus = cell.getElement().contains(document.activeElement);
+    edit.listening.abort();
     cell.getTable().element.removeEventListener("scroll", this.handleScroll, { capture: true });
     // Storing an equal value would end the edit without any word from the grid.
     if (accepted && accepted.value !== previous) edit.store(accepted.value);
@@ -163,9 +214,9 @@ export class CellEditor {
     };
     const content = (
       <>
-        {this.cells.render(view)}
+        {edit.isComposed ? <div className="composedText" /> : this.cells.render(view)}
         {edit.problem && (
-          <div role="alert" className="cellProblem">
+          <div role="alert" className="cellProblem" contentEditable={false}>
             {edit.problem}
           </div>
         )}
@@ -191,8 +242,19 @@ export class CellEditor {
 
   /** Number fields tell of numbers alone, and would turn "12a" into 12. */
   private readonly handleInput = ({ target }: Event): void => {
+    const { edit } = this;
+    if (!edit) return;
     const { type, value } = target as HTMLInputElement;
-    if (this.edit && type === "text") Object.assign(this.edit, { text: value, isTouched: true });
+    // Behind the last line the browser keeps one more.
+    if (edit.isComposed) edit.text = composedText(edit.host).textContent.replace(/\n$/, "");
+    else if (type === "text") edit.text = value;
+    else return;
+    edit.isTouched = true;
+  };
+
+  /** Nothing has come of it. */
+  private readonly handleComposed = (): void => {
+    if (this.edit?.isComposed && !this.edit.text) this.end(false);
   };
 
   private readonly handleScroll = ({ target }: Event): void => {
@@ -219,6 +281,11 @@ export class CellEditor {
       event.stopPropagation();
       this.end(false);
     }
+    if (event.key === "Enter" && !event.shiftKey && this.edit?.isComposed) {
+      event.preventDefault();
+      event.stopPropagation();
+      this.end(true, true);
+    }
     if (event.key !== "Tab" || !this.edit) return;
     event.preventDefault();
     event.stopPropagation();
@@ -239,6 +306,8 @@ export class CellEditor {
     next.find((other) => this.cells.canEdit(other))?.edit();
   }
 }
+
+const composedText = (host: HTMLElement) => host.querySelector<HTMLElement>(".composedText")!;
 
 /** A field beyond what is in view would scroll its own row away while a long text is typed. */
 function fitIntoView(host: HTMLElement): void {

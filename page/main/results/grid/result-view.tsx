@@ -141,7 +141,11 @@ export class ResultView extends Component<ResultViewProperties> {
   override render(): ReactNode {
     const { isEditable, updatable } = this.set;
     return (
-      <div className="resultView" onKeyDownCapture={this.handleKeys}>
+      <div
+        className="resultView"
+        onKeyDownCapture={this.handleKeys}
+        onFocusCapture={this.handleFocus}
+      >
         <TreeGrid
           ref={this.gridRef}
           className="resultGrid"
@@ -382,6 +386,11 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly handleScroll = (position: number): void => {
     this.set.topRowIndex = position;
     this.menuRef.current?.close();
+  };
+
+  private readonly handleFocus = (): void => {
+    const { focusedCell: cell } = this;
+    if (cell && this.canEdit(cell)) this.editor.takeTexts(cell);
   };
 
   /** Before a field in a cell takes Enter for its own. */
