@@ -114,6 +114,8 @@ export class CellEditor {
    */
   takeTexts(cell: CellComponent): void {
     const element = cell.getElement();
+    // It had the focus when the user went to another window.
+    if (element.contentEditable === "plaintext-only") return;
     const listening = new AbortController();
     const { signal } = listening;
     element.contentEditable = "plaintext-only";
@@ -123,6 +125,8 @@ export class CellEditor {
       this.isComposed = true;
       cell.edit();
       this.isComposed = false;
+      // Nothing can be changed any more.
+      if (!this.edit) element.removeAttribute("contenteditable");
     };
     const write = (event: InputEvent) => {
       const { data, inputType } = event;
@@ -226,7 +230,11 @@ export class CellEditor {
   }
 
   private readonly focus = (): void => {
-    this.edit?.host.querySelector<HTMLElement>("textarea, input, [tabindex]")?.focus();
+    const { cell, host, isComposed } = this.edit ?? {};
+    host?.querySelector<HTMLElement>("textarea, input, [tabindex]")?.focus();
+    if (!cell || !isComposed || document.activeElement === cell.getElement()) return;
+    cell.getElement().focus();
+    getSelection()?.selectAllChildren(composedText(host!));
   };
 
   private readonly handleFocusOut = ({ relatedTarget }: FocusEvent): void => {
