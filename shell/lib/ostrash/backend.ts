@@ -71,6 +71,11 @@ class Backend {
   private readonly webSessions: WebSessions;
   private readonly session: WebSession;
   private readonly recovered: boolean;
+  /** After a kill it would be too late. What fails here is done at the end. */
+  private readonly completing = setInterval(
+    () => void this.completeServers(1000).catch(() => {}),
+    2000,
+  ).unref();
 
   constructor(
     private readonly output: Output,
@@ -93,12 +98,17 @@ class Backend {
     await this.services.migrations.end();
     await this.services.sessions.pool.end();
     this.services.store.close();
+    clearInterval(this.completing);
+    await this.completeServers();
+    this.log.line(`Ended process ${process.pid}`);
+  }
+
+  private async completeServers(rest?: number): Promise<void> {
     const engines = join(configurationFolder(), "engines");
     for (const name of readdirSync(engines)) {
       await finishCommits(join(engines, name));
-      completeFiles(join(engines, name));
+      completeFiles(join(engines, name), rest);
     }
-    this.log.line(`Ended process ${process.pid}`);
   }
 
   announceSession(): void {

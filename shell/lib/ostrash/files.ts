@@ -110,17 +110,25 @@ export function writeWhole(file: string, content: string | Uint8Array, mode = 0o
 }
 
 /**
- * Brings into the database files of a folder what still lies in the logs beside them, as those do that
- * nobody could close. Then each can be copied or replaced by itself.
+ * Brings into the database files of a folder what still lies in the logs beside them. Then each can be copied
+ * or replaced by itself: SQLite would write such a log over an earlier file that is put in its place. With
+ * `rest`, those are left alone that somebody has written to in so many milliseconds.
  */
-export function completeFiles(folder: string): void {
+export function completeFiles(folder: string, rest = 0): void {
   for (const name of readdirSync(folder).filter((one) => one.endsWith("-wal"))) {
+    const log = statSync(join(folder, name), { throwIfNoEntry: false });
+    if (!log || (rest > 0 && (log.size === 0 || Math.abs(Date.now() - log.mtimeMs) < rest)))
+      continue;
+    let database: Database.Database | undefined;
     try {
-      const database = new Database(join(folder, name.slice(0, -4)), { fileMustExist: true });
-      database.pragma("schema_version");
-      database.close();
+      const file = join(folder, name.slice(0, -4));
+      database = new Database(file, { fileMustExist: true, timeout: 0 });
+      // The first does the work and holds nobody up.
+      for (const mode of ["passive", "truncate"]) database.pragma(`wal_checkpoint(${mode})`);
     } catch {
       // Whoever opens it next is told what is wrong with it.
+    } finally {
+      database?.close();
     }
   }
 }

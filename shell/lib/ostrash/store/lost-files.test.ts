@@ -112,6 +112,27 @@ it.each<[string, unknown[]]>([
   rmSync(folder, { recursive: true });
 });
 
+it("takes an earlier schema that is put back after the client was killed", async () => {
+  const folder = join(root, "killed-server");
+  cpSync(tuesday, folder, { recursive: true });
+  const client = await BackendClient.start({ folder });
+  const own = await TestConnection.open(client, { db_type: "Ostra", options });
+  await own.execute("insert into mine.t values ('wednesday')");
+  const server = join(folder, "engines/ostra");
+  const logs = () => readdirSync(server).filter((name) => name.endsWith("-wal"));
+  await expect
+    .poll(() => logs().filter((name) => statSync(join(server, name)).size > 0))
+    .toEqual([]);
+  // What a kill of all its processes would leave.
+  const left = join(root, "left");
+  cpSync(folder, left, { recursive: true });
+  await client.close();
+  const [mine] = readdirSync(server).filter((name) => /^mine-.*db$/.test(name));
+  expect(daysIn(left)).toEqual(["monday", "tuesday", "wednesday"]);
+  cpSync(join(monday, "engines/ostra", mine), join(left, "engines/ostra", mine));
+  expect(daysIn(left)).toEqual(["monday"]);
+});
+
 it("takes an earlier store that is put back after the client was killed", () => {
   const folder = join(root, "killed");
   cpSync(tuesday, folder, { recursive: true });
