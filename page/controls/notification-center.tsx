@@ -356,6 +356,15 @@ export class NotificationCenter extends ComponentBase<{}, NotificationCenterStat
     );
   };
 
+  /** Forgets everything, also what is on the screen. */
+  clear(): void {
+    for (const { id, timer } of this.state.toasts) {
+      clearTimeout(timer);
+      this.dropToast(id);
+    }
+    this.clearHistory();
+  }
+
   private clearHistory = (): void => {
     for (const entry of this.state.history) {
       entry.settle();

@@ -19,7 +19,7 @@ export interface SectionProperties {
   /** Shows a bar in the section's title while the work takes its time. */
   track<Result>(work: Promise<Result>): Promise<Result>;
   /** An entry that opens a page of its own was chosen. */
-  onUse(entry: CdmEntry): void;
+  onUse(entry: CdmEntry): unknown;
 }
 
 export type PageCommands = CommandTable<TreeCommand<OpenDocumentEntry>>;

@@ -43,6 +43,7 @@ export class WebSession {
   private lastChange: Promise<void> = Promise.resolve();
   private readonly cookies = new Cookies();
   private readonly credentials = new CredentialCache();
+  private otherWindows?: BroadcastChannel;
 
   /** Makes a new session; the page's own is `webSession`. */
   static get instance(): WebSession {
@@ -52,6 +53,11 @@ export class WebSession {
   constructor() {
     if (typeof sessionStorage === "undefined") return;
     this.credentials.createKey().catch((error) => console.error(error));
+    // A window that ends has no time to ask what others have stored.
+    this.otherWindows = new BroadcastChannel("storedProfile");
+    this.otherWindows.onmessage = ({ data }: MessageEvent<ShellProfile>) => {
+      if (data.id === this.activeProfile.id) this.takeOver(data);
+    };
   }
 
   get sessionId(): string {
@@ -138,8 +144,11 @@ export class WebSession {
     const stored = await this.requestProfile(activeProfile.id);
     change(stored);
     await this.sendProfile(stored);
-    activeProfile.options = stored.options;
-    activeProfile.state = stored.state;
+    if (activeProfile === this.activeProfile) this.takeOver(stored);
+  }
+
+  private takeOver({ options, state }: ShellProfile): void {
+    Object.assign(this.activeProfile, { options, state });
   }
 
   private async requestProfile(profileId: number): Promise<ShellProfile> {
@@ -157,6 +166,7 @@ export class WebSession {
       parameters: { args: { profile } },
       caseConversionIgnores: profileSections,
     });
+    this.otherWindows?.postMessage(profile);
   }
 
   private inTurn(work: () => Promise<void>): Promise<void> {

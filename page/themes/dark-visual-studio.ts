@@ -9,6 +9,9 @@ export const darkVisualStudioTheme: ThemeDocument = {
     "editor.foreground": "#d4d4d4",
     "list.dropBackground": "#383b3d",
     "sideBar.background": "#252526",
+    "scrollbarSlider.activeBackground": "#bfbfbf66",
+    "scrollbarSlider.background": "#79797966",
+    "scrollbarSlider.hoverBackground": "#646464b3",
   },
   tokenColors: [
     {

@@ -9,6 +9,9 @@ export const lightVisualStudioTheme: ThemeDocument = {
     "editor.foreground": "#000000",
     "list.dropBackground": "#d6ebff",
     "sideBar.background": "#f3f3f3",
+    "scrollbarSlider.activeBackground": "#00000099",
+    "scrollbarSlider.background": "#64646466",
+    "scrollbarSlider.hoverBackground": "#646464b3",
   },
   tokenColors: [
     {

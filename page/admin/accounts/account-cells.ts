@@ -126,7 +126,7 @@ export function accountColumns(hasPartialRevokes: () => boolean): ColumnDefiniti
     (one, other) =>
       compareStrings(textOf(one), textOf(other));
   const name = (minWidth: number) => ({ minWidth, widthShrink: 2 });
-  const count = { width: 120, minWidth: 120, widthShrink: 1 };
+  const count = (width: number) => ({ width, minWidth: width, widthShrink: 1 });
   return [
     column(
       "Status",
@@ -158,21 +158,21 @@ export function accountColumns(hasPartialRevokes: () => boolean): ColumnDefiniti
       "Roles",
       "roles",
       (one, other) => compareStringLists(one.roles, other.roles),
-      count,
+      count(72),
       ({ roles }) => countPill(roles),
     ),
     column(
       "Global Privileges",
       "globalPrivileges",
       (one, other) => compareStringLists(one.globalPrivileges, other.globalPrivileges),
-      count,
+      count(144),
       ({ globalPrivileges }) => countPill(globalPrivileges),
     ),
     column(
       "Object Privileges",
       "objectPrivileges",
       (one, other) => privilegeCount(one) - privilegeCount(other) || byText(grantsText)(one, other),
-      count,
+      count(144),
       (account) => objectPill(account, hasPartialRevokes()),
     ),
   ];

@@ -10,6 +10,8 @@ export interface Command<Target = void> {
   icon?: string | IconGlyph;
   accelerator?: string;
   isEnabled?(target: Target): boolean;
+  /** Why it cannot be run, where that is not plain to see. Stands in place of the title. */
+  refusal?(target: Target): string | undefined;
   /** For what is on or off. */
   isChecked?(target: Target): boolean;
   run(target: Target): unknown;
@@ -80,7 +82,7 @@ export function commandButtons<Target>(
       key={command.id}
       id={command.id}
       icon={command.icon}
-      tooltip={command.title}
+      tooltip={command.refusal?.(target) ?? command.title}
       className={className}
       disabled={!isEnabled(command, target)}
       toggled={command.isChecked?.(target)}

@@ -52,7 +52,11 @@ export class App extends Component<{ Module: ComponentType }, AppState> {
   private readonly session = new SessionStart({
     onProfileLoaded: () =>
       this.setState({ loginInProgress: false, needsLogin: false, problem: undefined }),
-    onLoggedOut: () => this.setState({ loginInProgress: true, needsLogin: true }),
+    onLoggedOut: () => {
+      // They may tell the next user what the former one has done.
+      this.notificationCenterRef.current?.clear();
+      this.setState({ loginInProgress: true, needsLogin: true });
+    },
     onLoginNeeded: () => this.setState({ needsLogin: true }),
     onProblem: (problem) => this.setState({ problem }),
   });

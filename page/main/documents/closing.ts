@@ -48,10 +48,12 @@ export function lossesOf({ pages, tabs }: Closing): Losses {
   };
 }
 
+export type Leaving = "close the tab" | "close the window" | "log out";
+
 /** One question for everything, and the answer that allows it. Nothing when nothing is lost. */
 export function closingQuestion(
   { runs, texts, transactions }: Losses,
-  what: "tab" | "window",
+  what: Leaving,
 ): { question: string; accept: string } | undefined {
   const news = [
     runs > 0 && (runs > 1 ? "Statements are still running." : "A statement is still running."),
@@ -59,10 +61,13 @@ export function closingQuestion(
   ].filter((text) => text !== false);
   if (texts > 0) {
     const unsaved =
-      what === "window" ? "There are unsaved documents." : "This tab has unsaved changes.";
-    const question = `Do you want to discard them and close the ${what}?`;
+      what === "close the tab" ? "This tab has unsaved changes." : "There are unsaved documents.";
+    const question = `Do you want to discard them and ${what}?`;
     return { question: [...news, unsaved, question].join(" "), accept: "Discard" };
   }
   if (news.length === 0) return undefined;
-  return { question: [...news, `Do you want to close the ${what}?`].join(" "), accept: "Close" };
+  return {
+    question: [...news, `Do you want to ${what}?`].join(" "),
+    accept: what === "log out" ? "Log Out" : "Close",
+  };
 }

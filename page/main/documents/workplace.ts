@@ -5,7 +5,14 @@ import type { ConnectionDataModel } from "../connections/tree/connection-data-mo
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { PageWork } from "../workspaces/page-work";
 import { freeNumber, pageCaption, tabCaption } from "./captions";
-import { type Closing, closingOf, closingQuestion, lossesOf, neighbourOf } from "./closing";
+import {
+  type Closing,
+  closingOf,
+  closingQuestion,
+  type Leaving,
+  lossesOf,
+  neighbourOf,
+} from "./closing";
 import type { ConnectionPage, DocumentContent, DocumentTab } from "./open-document";
 import type { OpenDocumentDataModel } from "./open-document-data-model";
 import type { ConnectionDocumentEntry, OpenDocumentEntry } from "./open-document-entry";
@@ -265,7 +272,7 @@ export class Workplace implements OpenTabs {
     if (all.some((each) => this.asking.has(each))) return false;
     for (const each of all) this.asking.add(each);
     try {
-      if (!(await this.mayLose(closing, "tab"))) return false;
+      if (!(await this.mayLose(closing, "close the tab"))) return false;
       await this.remove(closing);
     } finally {
       for (const each of all) this.asking.delete(each);
@@ -277,8 +284,8 @@ export class Workplace implements OpenTabs {
     return this.close([], [page]);
   }
 
-  async mayCloseWindow(): Promise<boolean> {
-    if (!(await this.mayLose(this, "window"))) return false;
+  async mayCloseWindow(what: Leaving = "close the window"): Promise<boolean> {
+    if (!(await this.mayLose(this, what))) return false;
     await this.unsaved?.forget();
     return true;
   }
@@ -294,14 +301,14 @@ export class Workplace implements OpenTabs {
     await Promise.all([...pages.map((page) => this.endPage(page)), endAll(this.standalone)]);
   }
 
-  private async mayLose(closing: Closing, what: "tab" | "window"): Promise<boolean> {
+  private async mayLose(closing: Closing, what: Leaving): Promise<boolean> {
     const { tab } = this;
     if (tab && closing.tabs.includes(tab) && !(await this.mayLeave())) return false;
     const asked = closingQuestion(lossesOf(closing), what);
     if (!asked) return true;
     const [asksAbout, ...others] = closing.tabs;
     // "This tab" is the one on the screen.
-    if (what === "tab" && asksAbout && others.length === 0) await this.showTab(asksAbout);
+    if (what === "close the tab" && asksAbout && others.length === 0) await this.showTab(asksAbout);
     return (await ui.confirm(asked.question, asked.accept, "Cancel")) === asked.accept;
   }
 

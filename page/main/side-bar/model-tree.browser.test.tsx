@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { cdp, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { setUi, ui } from "../../base";
 import { IconGlyph } from "../../controls";
 import type { DataModel } from "../documents";
 import { ModelTree } from "./model-tree";
@@ -155,4 +156,25 @@ test("Keys go on beside an entry that has gone", async () => {
   }
   await userEvent.keyboard("{ArrowUp}");
   await expect.poll(selected).toEqual(["first"]);
+});
+
+test("A branch that cannot be opened says so, and opens at the next attempt", async () => {
+  const showErrorMessage = vi.fn(async () => undefined);
+  setUi({ ...ui, showErrorMessage });
+  const refresh = vi.fn(async () => true).mockRejectedValueOnce(new Error("The file has gone."));
+  const branch = { id: "1", caption: "Shop", state: {}, getChildren: () => [], refresh };
+  const { getByText } = await render(
+    <div style={{ width: 300, height: 200 }}>
+      <ModelTree
+        model={model}
+        roots={() => [branch as unknown as TreeNode]}
+        lookOf={() => ({ icon: IconGlyph.Table })}
+      />
+    </div>,
+  );
+  await getByText("Shop").click();
+  await expect.element(getByText("not loaded")).toBeVisible();
+  expect(showErrorMessage).toHaveBeenCalledWith("The file has gone.");
+  await getByText("Shop").click();
+  await expect.element(getByText("not loaded")).not.toBeInTheDocument();
 });

@@ -2,7 +2,7 @@ import { Component, createRef, type KeyboardEvent, type ReactNode } from "react"
 import { CommandMenu, type MenuEntry } from "../../app/commands/command-menu";
 import { type Command, isEnabled, type TreeCommand } from "../../app/commands/commands";
 import { runTask } from "../../app/tasks/tasks";
-import { Lifetime, SelectionType, SetDataAction } from "../../base";
+import { errorText, Lifetime, SelectionType, SetDataAction, ui } from "../../base";
 import {
   type CellComponent,
   cellElement,
@@ -47,7 +47,7 @@ export interface ModelTreeProperties<Entry extends TreeNode> {
   buttonsOf?(entry: Entry): readonly Command<Entry>[];
   onSelect?(entry: Entry): void;
   /** The entry was clicked. */
-  onUse?(entry: Entry): void;
+  onUse?(entry: Entry): unknown;
   /** The entry was clicked twice, or chosen by Enter. */
   onOpen?(entry: Entry): void;
   /** Tells the user that something loads. */
@@ -141,8 +141,19 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
   };
 
   /** Loads what is known below an entry again, and keeps it open. */
-  async reload(entry: Entry): Promise<void> {
-    await this.track(reloadLoaded(entry, (each) => this.childrenOf(each)));
+  reload(entry: Entry): Promise<void> {
+    return this.load(entry, () => reloadLoaded(entry, (each) => this.childrenOf(each)));
+  }
+
+  private async load(entry: Entry, work: () => Promise<unknown> | undefined): Promise<void> {
+    const { state } = entry;
+    state.failure = undefined;
+    try {
+      await this.track(Promise.resolve(work()));
+    } catch (error) {
+      state.failure = errorText(error);
+      void ui.showErrorMessage(state.failure);
+    }
     this.showRows();
   }
 
@@ -159,8 +170,7 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
     state.expanded = true;
     if (state.expandedOnce && !state.failure) return;
     state.expandedOnce = true;
-    await this.track(entry.refresh?.() ?? Promise.resolve(true));
-    this.showRows();
+    await this.load(entry, () => entry.refresh?.());
   }
 
   /** The grid opens a row by a click only when it has children already. */
@@ -170,8 +180,14 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
     const { expandedOnce, failure, isLeaf } = entry.state;
     const canOpen = this.props.canOpen?.(entry) ?? !isLeaf;
     if (canOpen && (!expandedOnce || failure)) row.treeExpand();
-    this.props.onUse?.(entry);
+    void this.use(entry);
   };
+
+  /** Where the selection follows the screen, it goes back when nothing has come of it. */
+  private async use(entry: Entry): Promise<void> {
+    await this.props.onUse?.(entry);
+    if ("current" in this.props) this.selectCurrent();
+  }
 
   private handleKey = (event: KeyboardEvent): void => {
     const row = this.gridRef.current?.getSelectedRows().at(-1);

@@ -26,7 +26,7 @@ export function OpenEditorsSection({ pageCommands, shownDocument }: SectionPrope
       roots={() => model.roots}
       current={shownDocument ?? model.roots[0].id}
       lookOf={documentLook}
-      onUse={({ id }) => void requisitions.execute("selectDocument", { documentId: id })}
+      onUse={({ id }) => requisitions.execute("selectDocument", { documentId: id })}
       menuOf={(entry) => menuOf(entry, pageCommands)}
       buttonsOf={(entry) => buttonsOf(entry, pageCommands)}
     />

@@ -33,7 +33,7 @@ interface SideBarProperties {
   state: SideBarState;
   onStateChange(state: SideBarState): void;
   /** An entry that opens a page of its own was chosen. */
-  onUse(entry: CdmEntry): void;
+  onUse(entry: CdmEntry): unknown;
 }
 
 /** Work that is done sooner needs no bar. */

@@ -110,6 +110,7 @@ const actions: ReadonlyArray<Command<ClientConnections>> = [
     title: "Kill Query",
     icon: IconGlyph.DebugStop,
     isEnabled: (page) => page.canKill,
+    refusal: (page) => page.refusalToKill,
     run: (page) => page.kill("QUERY"),
   },
   {
@@ -117,6 +118,7 @@ const actions: ReadonlyArray<Command<ClientConnections>> = [
     title: "Kill Connection",
     icon: IconGlyph.DebugDisconnect,
     isEnabled: (page) => page.canKill,
+    refusal: (page) => page.refusalToKill,
     run: (page) => page.kill("CONNECTION"),
   },
 ];
@@ -223,11 +225,13 @@ export class ClientConnections extends Component<
     const id = textOf(selected?.PROCESSLIST_ID);
     const entered = this.state.view.enteredId ?? id;
     return (
-      id !== "" &&
-      entered.trim() === id &&
-      selected?.TYPE !== "BACKGROUND" &&
-      textOf(selected?.IS_OWN) !== "1"
+      id !== "" && entered.trim() === id && selected?.TYPE !== "BACKGROUND" && !this.refusalToKill
     );
+  }
+
+  get refusalToKill(): string | undefined {
+    const isOwn = textOf(this.selected?.IS_OWN) === "1";
+    return isOwn ? "This page itself needs the connection" : undefined;
   }
 
   async kill(what: "QUERY" | "CONNECTION"): Promise<void> {

@@ -34,10 +34,10 @@ const columns: ReadonlyArray<Partial<ColumnDefinition> & { field: ListColumn }> 
   { field: "PROCESSLIST_USER", minWidth: 56, widthGrow: 1, formatter: textCell },
   { field: "PROCESSLIST_HOST", minWidth: 88, widthGrow: 1, formatter: textCell },
   { field: "PROCESSLIST_DB", minWidth: 98, widthGrow: 1, formatter: textCell },
-  { field: "PROCESSLIST_COMMAND", width: 100, formatter: textCell },
+  { field: "PROCESSLIST_COMMAND", width: 92, formatter: textCell },
   { field: "PROCESSLIST_TIME", width: 60, hozAlign: "right" },
-  { field: "PROCESSLIST_STATE", minWidth: 64, widthGrow: 2, formatter: textCell },
-  { field: "PROCESSLIST_INFO", minWidth: 80, widthGrow: 6, formatter: textCell },
+  { field: "PROCESSLIST_STATE", minWidth: 84, widthGrow: 2, formatter: textCell },
+  { field: "PROCESSLIST_INFO", minWidth: 68, widthGrow: 6, formatter: textCell },
   { field: "THREAD_ID", width: 100, formatter: id("thread") },
 ];
 

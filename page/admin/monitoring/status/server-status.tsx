@@ -1,4 +1,4 @@
-import { Component, type ReactNode } from "react";
+import { Component, Fragment, type ReactNode } from "react";
 import { AdministrationPageBody } from "../../../app/admin-pages/administration-page-body";
 import {
   AdministrationPageFrame,
@@ -189,8 +189,16 @@ function renderValue({ state, stateText, text, warning }: RowValue): ReactNode {
   return (
     <>
       {state && <Pill text={stateText ?? state} tone={state === "on" ? "positive" : "neutral"} />}
-      {text}
+      {text && <span>{text.split(/(?<=[/\\,])/).map(breakable)}</span>}
       {warning && <Label className="statusWarning" caption={warning} />}
     </>
   );
 }
+
+/** Paths and lists go on in the next line between two of their names. */
+const breakable = (part: string, place: number): ReactNode => (
+  <Fragment key={place}>
+    {place > 0 && <wbr />}
+    {part}
+  </Fragment>
+);

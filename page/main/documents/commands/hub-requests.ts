@@ -163,7 +163,7 @@ export function hubRequests(
     createNewEditor: async ({ language }) => {
       const page = await opening.userPage();
       if (page && language === "vyr") await workplace.add(page, { type: EntityType.Notebook });
-      return page !== undefined;
+      return true;
     },
     fileIsComing: async ({ resourceId }) => {
       wishes.set(resourceId, new Wish(workplace));

@@ -7,7 +7,7 @@ export async function logOut(
   workplace: Workplace,
   { connectionsDataModel, nimbraDataModel }: DocumentModels,
 ): Promise<boolean> {
-  if (!(await workplace.mayCloseWindow())) return false;
+  if (!(await workplace.mayCloseWindow("log out"))) return false;
   await workplace.closeAll();
   await connectionsDataModel.clear();
   nimbraDataModel?.clear();

@@ -15,7 +15,7 @@ import { createObjectScript } from "../../connections/tree/object-scripts";
 import { type RoutineKind, routineTemplate } from "../opening/routine-templates";
 import { Wish } from "../wish";
 import type { Workplace } from "../workplace";
-import { canOpenConsoles, openConsole, openConsoleHere } from "./console-tabs";
+import { canOpenConsoles, openConsole } from "./console-tabs";
 import { canOpenDiagrams, openSchemaDiagram } from "./diagram-tabs";
 import { logOut } from "./log-out";
 
@@ -94,7 +94,7 @@ export function sideBarCommands(
       (entry) => isOstra(entry) && canOpenConsoles(workplace),
     ),
     command("addConsole", "Open New Shell Console", () =>
-      openConsoleHere(workplace, models.documentDataModel),
+      openConsole(workplace, models.documentDataModel),
     ),
     command(
       "vyr.newSchemaDiagram",

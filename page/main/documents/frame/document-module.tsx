@@ -234,7 +234,7 @@ export class DocumentModule extends Component<
             shownDocument={tab?.entry.id}
             state={this.state.sections}
             onStateChange={(sections) => this.setState({ sections })}
-            onUse={(entry) => void openAdministration(this.workplace, entry)}
+            onUse={(entry) => openAdministration(this.workplace, entry)}
           />
         )}
       </div>
