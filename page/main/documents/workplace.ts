@@ -308,7 +308,8 @@ export class Workplace implements OpenTabs {
     if (!asked) return true;
     const [asksAbout, ...others] = closing.tabs;
     // "This tab" is the one on the screen.
-    if (what === "close the tab" && asksAbout && others.length === 0) await this.showTab(asksAbout);
+    const isHidden = asksAbout !== tab && others.length === 0 && what === "close the tab";
+    if (isHidden && asksAbout && !(await this.showTab(asksAbout))) return false;
     return (await ui.confirm(asked.question, asked.accept, "Cancel")) === asked.accept;
   }
 

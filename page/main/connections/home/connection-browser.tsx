@@ -314,10 +314,18 @@ export class ConnectionBrowser extends ComponentBase<
     );
   };
 
-  /** Who presses Enter once more opens the new folder, and no connection. */
+  /** Who presses Enter once more must not open the connection that had the focus before. */
   private readonly addFolder = async (): Promise<void> => {
+    const tiles = this.tilesRef.current!;
+    const former = tiles.contains(document.activeElement) ? document.activeElement : null;
+    tiles.inert = true;
     const folder = await createFolder(this.currentFolder);
-    if (folder) this.tileFocus.focusTile(folder.id);
+    // Once its tile is there.
+    this.forceUpdate(() => {
+      tiles.inert = false;
+      if (folder) this.tileFocus.focusTile(folder.id);
+      else (former as HTMLElement | null)?.focus();
+    });
   };
 
   // What is shown.
