@@ -1,11 +1,13 @@
-import { execFileSync } from "node:child_process";
+import { execFileSync, spawn } from "node:child_process";
+import { once } from "node:events";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import type { Page } from "playwright";
-import { expect } from "vitest";
+import { expect, onTestFinished } from "vitest";
 import { it } from "./client-test";
+import { commandLine } from "./host-application";
 
 const menuOf = async (page: Page, row: string, entry: string) => {
   await page.getByText(row, { exact: true }).first().click({ button: "right" });
@@ -132,3 +134,54 @@ it("leaves the user in his text when a recent file comes late", async ({ folder,
   await page.getByText('"slow.sql" is open now.').waitFor();
   expect(await page.locator(".view-lines").first().innerText()).toContain("1;");
 });
+
+it("keeps what was changed when the backend ends in the middle of the commit", async ({
+  folder,
+  start,
+}) => {
+  const application = start();
+  const page = await application.page();
+  const file = join(folder, "live.sqlite3");
+  await addFile(page, "Live", file);
+  await page.getByRole("button", { name: "Live" }).click();
+  await page.getByRole("tab", { name: "Untitled.sql" }).waitFor();
+  await page.locator(".loadingOverlay").waitFor({ state: "detached" });
+  await run(page, "select * from t;");
+  await page.locator(".resultGrid .tabulator-cell").first().dblclick();
+  await page.keyboard.press("Control+A");
+  await page.keyboard.type("2");
+  await page.keyboard.press("Enter");
+
+  // The commit waits for this reader, and lets no other in.
+  const reading = `const file = new (require("better-sqlite3"))(${JSON.stringify(file)});
+    file.exec("begin; select * from t");
+    console.log("reads");
+    setInterval(() => {}, 1000);`;
+  const reader = spawn(process.execPath, ["-e", reading]);
+  onTestFinished(() => void reader.kill());
+  await once(reader.stdout, "data");
+  const other = new Database(file, { timeout: 0 });
+  const value = () => other.prepare("select a from t").pluck().get();
+  const [backend] = application.processes("--gui-backend");
+  const sessions = application.processes("--database-session");
+  await page.locator("#applyButton").click();
+  await expect.poll(() => attempt(value)).toBe("locked");
+  process.kill(backend, "SIGKILL");
+  await page.getByText("nobody knows whether they are stored").waitFor();
+  await application.until(() => sessions.every((id) => commandLine(id) === ""));
+  reader.kill();
+
+  // Read again when there is another backend.
+  await page.getByText("Editing, 1 row affected").waitFor();
+  expect(value()).toBe(1);
+  await page.locator("#applyButton").click();
+  await expect.poll(() => String(attempt(value))).toBe("2");
+});
+
+function attempt(read: () => unknown): unknown {
+  try {
+    return read();
+  } catch {
+    return "locked";
+  }
+}
