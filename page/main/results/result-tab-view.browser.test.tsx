@@ -154,6 +154,8 @@ it("takes the first letter from an input method, and goes on in the same field",
   const enter = { key: "Enter", isComposing: true, bubbles: true };
   document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", enter));
   expect(set.rows[1][1]).toBe("row 2");
+  // Some take their text back before they write it.
+  await compose("");
   await cdp().send("Input.insertText", { text: "한" });
   await compose("글");
   await cdp().send("Input.insertText", { text: "글" });
@@ -165,7 +167,8 @@ it("takes the first letter from an input method, and goes on in the same field",
   // Given up, and then a text that comes at once, as from a list of signs.
   await compose("x");
   await compose("");
-  await expect.element(cell("row 3")).toHaveFocus();
+  await cell("row 4").click();
+  await cell("row 3").click();
   await cdp().send("Input.insertText", { text: "é" });
   await userEvent.keyboard("t{Enter}");
   await expect.poll(texts).toEqual(["row 1", "한글\n1", "ét", "row 4", "row 5"]);

@@ -143,7 +143,6 @@ export class CellEditor {
       listening.abort();
     };
     element.addEventListener("compositionstart", compose, { signal });
-    element.addEventListener("compositionend", this.handleComposed, { signal });
     element.addEventListener("beforeinput", write, { signal });
     element.addEventListener("focusout", leave, { signal });
   }
@@ -161,6 +160,8 @@ export class CellEditor {
     const { cell, firstText, host, isTouched, previous, text } = edit;
     // A date of which only some parts are typed is no text yet: its field tells of no change.
     const isUnfinished = host.querySelector("input")?.validity.badInput;
+    // Between its texts an input method leaves nothing, as it does when it is given up.
+    if (edit.isComposed && !text && !isConfirmed) isAccepted = false;
     let accepted: { value: unknown } | undefined;
     // Who confirms means what stands there, an empty text in place of NULL for example.
     if (isAccepted && (isUnfinished || text !== firstText || (isTouched && isConfirmed))) {
@@ -258,11 +259,6 @@ export class CellEditor {
     else if (type === "text") edit.text = value;
     else return;
     edit.isTouched = true;
-  };
-
-  /** Nothing has come of it. */
-  private readonly handleComposed = (): void => {
-    if (this.edit?.isComposed && !this.edit.text) this.end(false);
   };
 
   private readonly handleScroll = ({ target }: Event): void => {
