@@ -217,7 +217,7 @@ function addKeyFor(keys: KeyDefinition[], foreignKey: ForeignKey): void {
   const { name, columns } = foreignKey;
   if (!keyFor(keys, foreignKey)) {
     const parts = columns.map((column) => ({ column }));
-    keys.push({ name, unique: false, kind: "BTREE", parts, comment: "" });
+    keys.push({ name: freeName(keys, name), unique: false, kind: "BTREE", parts, comment: "" });
   }
 }
 
@@ -228,11 +228,14 @@ function keyFor(keys: KeyDefinition[], { columns }: ForeignKey): KeyDefinition |
 }
 
 /** Keys that are missing for a new foreign key are added, but nobody may take one from another. */
-function checkDroppedKeys(original: TableDefinition, { foreignKeys, keys }: TableDefinition): void {
-  for (const foreignKey of original.foreignKeys) {
-    const stays = foreignKeys.find(({ name }) => sameName(name, foreignKey.name));
-    if (stays && !keyFor(keys, stays)) {
-      throw serverError("neededKey", keyFor(original.keys, foreignKey)!.name);
+function checkDroppedKeys(
+  original: TableDefinition,
+  former: ForeignKey[],
+  { foreignKeys, keys }: TableDefinition,
+): void {
+  for (const [index, foreignKey] of former.entries()) {
+    if (foreignKeys.includes(foreignKey) && !keyFor(keys, foreignKey)) {
+      throw serverError("neededKey", keyFor(original.keys, original.foreignKeys[index])!.name);
     }
   }
 }
@@ -263,10 +266,11 @@ export function alteredTable(original: TableDefinition, alterations: Alteration[
     definition,
     formerNames: new Map(original.columns.map(({ name }) => [name, name])),
   };
+  const former = [...definition.foreignKeys];
   for (const alteration of freedNames(result, alterations)) {
     applyAlteration(result, alteration);
   }
-  checkDroppedKeys(original, definition);
+  checkDroppedKeys(original, former, definition);
   complete(definition);
   return result;
 }

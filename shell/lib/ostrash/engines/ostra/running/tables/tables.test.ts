@@ -372,7 +372,11 @@ it("keeps the key that a foreign key needs until another one can take its place"
   expect(client.error("DROP INDEX product ON t")).toMatch(/^1553/);
   client.run("ALTER TABLE t DROP INDEX product, ADD INDEX other (a)");
   expect(client.error("DROP INDEX other ON t")).toMatch(/^1553: Cannot drop index 'other'/);
-  client.run("ALTER TABLE t DROP FOREIGN KEY product, DROP INDEX other");
+  const moved = "ADD CONSTRAINT product FOREIGN KEY (b) REFERENCES products (id)";
+  client.run(`ALTER TABLE t ADD b INT, DROP FOREIGN KEY product, ${moved}`);
+  client.run("ALTER TABLE t DROP INDEX other");
+  expect(client.error("INSERT INTO t VALUES (-1, NULL), (NULL, -1)")).toMatch(/^1452/);
+  client.run("ALTER TABLE t DROP FOREIGN KEY product, DROP INDEX product");
   expect(statementOf("t")).not.toMatch(/KEY/);
 });
 
