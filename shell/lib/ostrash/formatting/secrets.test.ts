@@ -18,9 +18,20 @@ it.each([
 
 it.each([
   "select 'my password', 'x' from t where name = 'x'",
+  "select 'The password isn''t = x', 'identified by them'",
   "select identified, replace(a, 'x', 'y') from t",
 ])("leaves %s as it is", (sql) => {
   expect(withoutSecrets(sql)).toBe(sql);
+});
+
+it.each([
+  "prepare p from 'alter user a identified by ''x'''",
+  `set @sql = "set password for 'a' = 'x'"; prepare p from @sql`,
+  "prepare p from 'alter user a identified with p by \\'x\\' account unlock'",
+])("masks the passwords of a statement within a text: %s", (sql) => {
+  const masked = withoutSecrets(sql);
+  expect(masked).toMatch(/(by|=) \*\*\*['"]/);
+  expect(masked).not.toContain("x");
 });
 
 it("keeps nothing behind the word in a text that cannot be read", () => {

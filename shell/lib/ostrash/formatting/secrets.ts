@@ -41,7 +41,8 @@ export function withoutSecrets(sql: string): string {
       expected = false;
       before = mask;
     } else {
-      kept += sql.slice(position, start + token.text.length);
+      const text = token.kind === "string" ? withoutOwnSecrets(token.text) : token.text;
+      kept += sql.slice(position, start) + text;
       if (token.kind === "semicolon") expected = false;
       if (/^IDENTIFIED$|PASSWORD$/.test(token.word)) expected = true;
       if (!isAside(token, tokens[index + 1])) before = token.word;
@@ -49,6 +50,14 @@ export function withoutSecrets(sql: string): string {
     position = start + token.text.length;
   });
   return kept + sql.slice(position);
+}
+
+/** For a text that may be a statement itself, as PREPARE takes it. */
+function withoutOwnSecrets(text: string): string {
+  // Long texts that only speak of passwords are read once.
+  const secret = /(identified\b.{0,200}?\b(by|as)|password\b.{0,200}?=)\s{0,9}(?=['"\\].)/is;
+  const found = secret.exec(text);
+  return found ? `${text.slice(0, found.index)}${found[0]}***${text[0]}` : text;
 }
 
 /** For a piece of SQL, in which no one can tell where a password begins and ends. */

@@ -72,7 +72,7 @@ it("gives and takes rights on a schema, a table and a column, as others feel at 
   expect(ann.error("CREATE TABLE my2shop.t (a INT)")).toMatch(/^1142/);
   expect(ann.value("SELECT COUNT(*) FROM shop.products")).toBe(40);
   expect(ann.value("SELECT COUNT(id) FROM shop.orders")).toBe(3600);
-  expect(ann.error("SELECT * FROM shop.orders")).toMatch(/^1143/);
+  expect(ann.error("SELECT * FROM shop.orders")).toMatch(/^1142/);
   expect(listed("ann")).toMatchObject({
     schema_privileges: { my_shop: ["SELECT", "CREATE"] },
     table_privileges: [

@@ -27,8 +27,9 @@ export function call(
     callOwn(session, ownProcedure, args, run);
     return;
   }
+  // Whoever may not call it learns not even whether it is there.
+  session.rights.meet(toCall(session.schemaOf(procedure), procedure.name));
   const { schema, definition } = findObject(session, "procedure", procedure);
-  session.rights.meet(toCall(schema, definition.name));
   checkLanguage(definition);
   const { parameters, name } = definition;
   const fullName = `${schema}.${name}`;

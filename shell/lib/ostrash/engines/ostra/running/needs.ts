@@ -218,7 +218,8 @@ const needs: { [K in Kind]: (session: ServerSession, node: StatementOf<K>) => Ne
   // Procedures are asked for where they are found, as functions are.
   call: nothing,
   use: nothing,
-  show: (_, { what }) => {
+  show: (session, { object, what }) => {
+    if (what === "create view") return onTable(session, object!, "SHOW VIEW", "SELECT");
     if (what === "engine status") return [{ any: ["PROCESS"] }];
     if (what === "replicas") return [{ any: ["REPLICATION SLAVE"] }];
     return /^binary|^replica/.test(what) ? [{ any: ["REPLICATION CLIENT", "SUPER"] }] : [];

@@ -22,6 +22,7 @@ import { describeType, isTextual } from "../types/column-type";
 import type { EventDefinition, RoutineDefinition, ViewDefinition } from "../types/definitions";
 import { quotedText } from "../types/quoted-text";
 import { runQuery } from "./data";
+import { requireRights } from "./needs";
 import { findObject, missing } from "./programs";
 
 /** A list that SHOW gives: columns as the system tables name them, and rows. */
@@ -456,6 +457,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
   "create table"(session, { object }) {
     const { found } = visibleTable(session, object!);
     if (found.kind === "view") {
+      requireRights(session, { kind: "show", what: "create view", object });
       return single({
         View: found.definition.name,
         "Create View": viewStatement(asRead(session, found.definition)),

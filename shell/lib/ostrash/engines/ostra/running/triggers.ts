@@ -150,12 +150,13 @@ function triggerTexts(
 ): string[] {
   const scope = new Scope();
   const read = new Set<string>();
+  const part = t.definer ? t.around.knownPart({ schema, definition: table }, t.definer) : undefined;
   for (const name of trigger.event === "INSERT"
     ? ["NEW"]
     : trigger.event === "DELETE"
       ? ["OLD"]
       : ["NEW", "OLD"]) {
-    scope.add({ name, columns: tableColumns(table), onlyQualified: true, read });
+    scope.add({ name, columns: tableColumns(table), onlyQualified: true, read, part });
   }
   t.outer = scope;
   t.trigger = trigger;

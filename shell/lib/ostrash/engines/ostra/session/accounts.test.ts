@@ -133,7 +133,7 @@ it("opens the granted columns of a table, and no others", () => {
     refused("price", "UPDATE"),
     refused("stock"),
   ]);
-  expect(col.error("SELECT * FROM products")).toMatch(/^1143/);
+  expect(col.error("SELECT * FROM products")).toMatch(/^1142/);
   expect(col.error("DELETE FROM products")).toMatch(/^1142/);
   expect(col.rows("SHOW COLUMNS FROM products").map(([name]) => name)).toEqual([
     "id",

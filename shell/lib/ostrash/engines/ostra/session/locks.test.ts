@@ -98,6 +98,28 @@ it("changes a table's definition only after the transactions that use it", async
   await there.run("ALTER TABLE t DROP added");
 });
 
+it("gives a table to who has waited for it, before another transaction begins to use it", async () => {
+  const third = await ServerProcess.start(server.folder, 1003, [1000]);
+  server.others.push(third.record);
+  here.run("START TRANSACTION");
+  here.value("SELECT COUNT(*) FROM t");
+  const waiting = `SELECT OWNER_THREAD_ID - 40 FROM performance_schema.metadata_locks
+    WHERE LOCK_STATUS = 'PENDING' ORDER BY 1`;
+  await there.run("SET korbe_lock_wait_timeout = 50");
+  const locking = there.run("LOCK TABLES t WRITE");
+  await expect.poll(() => here.rows(waiting)).toEqual([[there.id]]);
+  await third.run("START TRANSACTION");
+  const reading = third.run("SELECT n FROM t");
+  await expect.poll(() => here.rows(waiting)).toEqual([[there.id], [third.id]]);
+  here.run("COMMIT");
+  await locking;
+  await there.run("UPDATE t SET n = 77");
+  await there.run("UNLOCK TABLES");
+  expect(await reading).toEqual([[77]]);
+  await third.stop();
+  server.others.pop();
+});
+
 it("does not wait where a statement says so", async () => {
   here.run("START TRANSACTION");
   here.run("UPDATE t SET n = 0");

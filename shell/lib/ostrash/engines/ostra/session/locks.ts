@@ -15,12 +15,17 @@ export interface Lock {
   since: number;
 }
 
-/** A "file" is what a session has in hand while it waits for something else. */
-type Noted = Omit<Lock, "kind"> & { kind: Lock["kind"] | "file" };
+/**
+ * A "file" is what a session has in hand while it waits for something else, and a "turn" is for those who
+ * wait for a table while transactions on it follow one another.
+ */
+type Noted = Omit<Lock, "kind"> & { kind: Lock["kind"] | "file" | "turn" };
 
 /** What a session wants of a table: to use it with others, or alone. */
 export interface Wanted extends Pick<Lock, "schema" | "object"> {
   type: keyof typeof obstacles;
+  /** Who has no table in hand yet lets those go first whose turn it is. */
+  isFirst?: boolean;
 }
 
 /** Which locks of others forbid a lock. */
@@ -58,7 +63,7 @@ export class Locks {
   list(): Lock[] {
     const living = new Set(this.living());
     return this.server
-      .all<Lock>("SELECT * FROM locks WHERE kind <> 'file'")
+      .all<Lock>("SELECT * FROM locks WHERE kind NOT IN ('file', 'turn')")
       .filter((lock) => living.has(lock.session));
   }
 
@@ -96,9 +101,10 @@ export class Locks {
     return found.length > 0 && found.some((one) => this.living().includes(one));
   }
 
-  private holdersOf({ object, schema, type }: Wanted, waiting: number): number[] {
+  private holdersOf({ isFirst, object, schema, type }: Wanted, waiting: number): number[] {
+    const kinds = isFirst ? "('table', 'turn')" : "('table')";
     const found = this.server.all<{ session: number }>(
-      `SELECT session FROM locks WHERE schema = ? AND object = ? AND kind = 'table'
+      `SELECT session FROM locks WHERE schema = ? AND object = ? AND kind IN ${kinds}
        AND status = 'GRANTED' AND session <> ? AND ${obstacles[type]}`,
       schema,
       object,
@@ -154,12 +160,30 @@ export class Locks {
   take(wanted: Wanted[]): boolean {
     return this.server.alone(() => {
       if (wanted.some((one) => this.isHeld(one))) return false;
-      for (const one of wanted) {
-        const explicit = Number(explicitTypes.includes(one.type));
-        this.note({ ...one, kind: "table", explicit, status: "GRANTED" });
-      }
+      this.grant(wanted, "table");
       return true;
     });
+  }
+
+  private grant(wanted: Wanted[], kind: "table" | "turn"): void {
+    for (const one of wanted) {
+      const explicit = Number(explicitTypes.includes(one.type));
+      this.note({ ...one, kind, explicit, status: "GRANTED" });
+    }
+  }
+
+  /** Holds off new transactions while the session waits for tables that others use. */
+  inTurn(wanted: Wanted[], work: () => void): void {
+    if (!wanted.some((one) => this.isHeld(one))) {
+      work();
+      return;
+    }
+    this.grant(wanted, "turn");
+    try {
+      work();
+    } finally {
+      this.server.run("DELETE FROM locks WHERE session = ? AND kind = 'turn'", this.session);
+    }
   }
 
   /** Waits until a table is free. Most of the time nobody holds any, and this is one quick look. */

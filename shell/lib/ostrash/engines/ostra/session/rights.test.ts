@@ -18,6 +18,7 @@ const world = [
   "CREATE TRIGGER s.tr AFTER DELETE ON s.t FOR EACH ROW SET @gone = 1",
   "CREATE PROCEDURE s.p() SELECT 1",
   "CREATE FUNCTION s.p() RETURNS INT RETURN 1",
+  "CREATE VIEW s.v AS SELECT 1 AS one",
   "CREATE EVENT s.e ON SCHEDULE EVERY 1 DAY DO SELECT 1",
   "DROP USER IF EXISTS new, pal@localhost, boss@localhost, r, r2",
   "CREATE USER pal@localhost, boss@localhost",
@@ -109,6 +110,41 @@ it.each([
   );
   expect(answers).toEqual(names.map(() => expect.stringMatching(denied)));
   expect(new Set(answers).size).toBe(1);
+});
+
+it.each([
+  ["SELECT ? FROM s.t", "n", "gone"],
+  ["SELECT t.? FROM s.t", "n", "gone"],
+  ["SELECT id FROM s.t WHERE ? = 1", "n", "gone"],
+  ["SELECT id FROM s.t ORDER BY ?", "n", "gone"],
+  ["SELECT a.id FROM s.t a JOIN s.u b USING (?)", "n", "gone"],
+  ["SELECT ? FROM s.t, s.u", "n", "m", "gone"],
+  ["INSERT INTO s.t (?) VALUES (1)", "n", "gone"],
+  ["INSERT INTO s.t (id) VALUES (1) ON DUPLICATE KEY UPDATE ? = 1", "n", "gone"],
+  ["UPDATE s.t SET ? = 1", "n", "gone"],
+  ["UPDATE s.t JOIN s.u USING (id) SET ? = 1", "m", "gone"],
+  ["DELETE FROM s.t WHERE ? = 1", "n", "gone"],
+  ["CALL s.?()", "p", "gone"],
+  ["SELECT s.?()", "p", "gone"],
+  ["SHOW CREATE VIEW s.?", "v", "gone"],
+  ["CREATE TRIGGER s.new AFTER INSERT ON s.own FOR EACH ROW DELETE FROM s.?", "closed", "gone"],
+])("answers %s the same for %s, which is closed, and what is missing", (sql, ...names) => {
+  root.run("CREATE TABLE s.u (id INT, n INT, m INT)");
+  for (const name of ["own", "closed"]) root.run(`CREATE TABLE s.${name} (id INT)`);
+  const all = "SELECT (id), INSERT (id), UPDATE (id)";
+  grant(`${all} ON s.t`, `${all} ON s.u`, "DELETE ON s.own", "TRIGGER ON s.own");
+  const answers = names.map((name) =>
+    ann.error(sql.replace("?", name)).replace(new RegExp(`\\b${name}\\b`), "it"),
+  );
+  expect(answers).toEqual(names.map(() => expect.stringMatching(denied)));
+  expect(new Set(answers).size).toBe(1);
+});
+
+it("names no closed column to who has not named it", () => {
+  grant("SELECT (id) ON s.t", "INSERT (id) ON s.t");
+  expect(ann.error("SELECT * FROM s.t")).toMatch(/^1142: SELECT .* for table 't'/);
+  expect(ann.error("INSERT INTO s.t VALUES (5, 5)")).toMatch(/^1142: INSERT .* for table 't'/);
+  expect(ann.rows("SELECT id FROM s.t")).toEqual([[1]]);
 });
 
 it("runs below a view nothing but what its definer may do", () => {
@@ -346,7 +382,7 @@ const statements: Record<Statement["kind"], [sql: string, ...needs: string[]][]>
   "alter schema": [["ALTER SCHEMA s CHARACTER SET latin1", "ALTER ON s.*"]],
   "drop schema": [["DROP SCHEMA s", "DROP ON s.*"]],
   "create view": [
-    ["CREATE VIEW s.v AS SELECT n FROM s.t", "CREATE VIEW ON s.v", "SELECT ON s.t"],
+    ["CREATE VIEW s.new AS SELECT n FROM s.t", "CREATE VIEW ON s.new", "SELECT ON s.t"],
     ["CREATE OR REPLACE VIEW s.v AS SELECT 1 AS a", "CREATE VIEW ON s.v", "DROP ON s.v"],
   ],
   "create routine": [
@@ -384,6 +420,7 @@ const statements: Record<Statement["kind"], [sql: string, ...needs: string[]][]>
   show: [
     ["SHOW ENGINE KORBE STATUS", "PROCESS ON *.*"],
     ["SHOW CREATE DATABASE s", "SELECT ON s.*"],
+    ["SHOW CREATE VIEW s.v", "SHOW VIEW ON s.v", "SELECT ON s.v"],
     ["SHOW CREATE USER pal@localhost", "SELECT ON ostra.user"],
     ["SHOW GRANTS"],
   ],

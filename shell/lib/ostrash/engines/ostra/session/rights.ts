@@ -1,6 +1,6 @@
 import { serverError } from "../errors";
 import { type AccountName, accountFrom, nobody } from "../reading/accounts";
-import { sameName } from "../translating/scope";
+import { type KnownPart, sameName } from "../translating/scope";
 import type { ObjectKind } from "../types/definitions";
 import {
   type Accounts,
@@ -169,12 +169,20 @@ export class Rights {
     );
   }
 
-  /** Answers which of a table's columns can be seen: those of any privilege. */
-  seenColumns(schema: string, object: string): (column: string) => boolean {
+  /** Of a table with privileges on single columns alone, those are known; of others all. */
+  knownPart(schema: string, object: string): KnownPart | undefined {
     const place = { schema, object };
-    if (objectPrivileges.TABLE.some((one) => this.allows(one, place))) return () => true;
+    if (objectPrivileges.TABLE.some((one) => this.allows(one, place))) return undefined;
     const granted = this.columnsOn(place);
-    return (column) => granted.some((one) => sameName(one, column));
+    const { user, host } = this.account;
+    return {
+      knows: (column) => granted.some((one) => sameName(one, column)),
+      refuse: (privilege, column) => {
+        throw column === undefined || this.columnsOn(place, privilege).length === 0
+          ? serverError("commandDenied", privilege, user, host, object)
+          : serverError("columnDenied", privilege, user, host, column, object);
+      },
+    };
   }
 
   /** Accounts are known to those who manage them; others know their own. */

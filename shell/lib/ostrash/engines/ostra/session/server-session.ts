@@ -162,7 +162,8 @@ export class ServerSession {
       zone,
       currentSchema: this.currentSchema,
       table: (name, schema, lasting) => this.findTable(name, schema, lasting),
-      requireSeen: (name, schema, privilege) => this.requireSeen(name, schema, privilege),
+      requireSeen: this.requireSeen,
+      knownPart: this.knownPart,
       triggers: (schema) =>
         isSystemSchema(schema) ? [] : this.connection.schemas.file(schema).objects("trigger"),
       nativeFunction: (name) => this.connection.natives.use(name),
@@ -199,13 +200,21 @@ export class ServerSession {
     return this.connection.schemas.find(name)?.name ?? name;
   }
 
-  private requireSeen({ schema: given, name }: ObjectName, current: string, privilege: string) {
-    const schema = this.schemaOf({ schema: given }, current);
-    const isOpen = isSystemSchema(schema) || this.temporaryTables.has(nameKey(`${schema}.${name}`));
-    if (isOpen || this.rights.sees("table", schema, name)) return;
-    const { user, host } = this.rights.account;
+  private requireSeen: Surroundings["requireSeen"] = (table, current, privilege, definer) => {
+    const { name } = table;
+    const schema = this.schemaOf(table, current);
+    const isOwn = !definer && this.temporaryTables.has(nameKey(`${schema}.${name}`));
+    const rights = definer ? this.rights.of(definer) : this.rights;
+    if (isOwn || isSystemSchema(schema) || rights.sees("table", schema, name)) return;
+    const { user, host } = rights.account;
     throw serverError("commandDenied", privilege, user, host, name);
-  }
+  };
+
+  private knownPart: Surroundings["knownPart"] = ({ definition, schema }, definer) => {
+    const isTemporary = "temporary" in definition && definition.temporary;
+    if (isTemporary || isSystemSchema(schema)) return undefined;
+    return (definer ? this.rights.of(definer) : this.rights).knownPart(schema, definition.name);
+  };
 
   private findTable(name: ObjectName, current: string, lasting = false): FoundTable {
     const schema = this.schemaOf(name, current);

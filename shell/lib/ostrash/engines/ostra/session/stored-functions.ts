@@ -23,11 +23,15 @@ export class StoredFunctions {
   constructor(private readonly session: ServerSession) {}
 
   find(name: ObjectName, currentSchema: string, user?: string): StoredFunction | undefined {
-    const found = this.lookUp(name.schema ?? currentSchema, name.name);
+    const home = name.schema ?? currentSchema;
+    if (home === "" || isSystemSchema(home)) return undefined;
+    const rights = user ? this.session.rights.of(user) : this.session.rights;
+    // Whoever may not call it learns not even whether it is there.
+    const place = { schema: this.session.schemaOf({ schema: home }), object: name.name };
+    rights.meet({ any: ["EXECUTE"], kind: "FUNCTION", ...place });
+    const found = this.lookUp(home, name.name);
     if (!found) return undefined;
     const { definition, schema } = found;
-    const rights = user ? this.session.rights.of(user) : this.session.rights;
-    rights.meet({ any: ["EXECUTE"], schema, kind: "FUNCTION", object: definition.name });
     checkLanguage(definition);
     const { around } = this.session.translation({ sql: "", parameters: [] });
     return {
@@ -40,7 +44,7 @@ export class StoredFunctions {
 
   private lookUp(name: string, routine: string) {
     const { schemas } = this.session.connection;
-    const row = name === "" || isSystemSchema(name) ? undefined : schemas.find(name);
+    const row = schemas.find(name);
     const definition = row && schemas.file(row.name).object("function", routine);
     return definition && { schema: row.name, definition };
   }

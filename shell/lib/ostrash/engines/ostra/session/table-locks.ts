@@ -35,14 +35,18 @@ export class TableLocks {
 
   /** Takes tables while their files are at rest, and never waits for one with the other in hand. */
   private takeWith(files: LockTarget[], wanted: Wanted[], seconds: number, work = () => {}): void {
-    let isDone = false;
-    while (!isDone) {
+    const take = () => {
       for (const one of wanted) this.locks.await(one, seconds);
-      isDone = this.connection.atomically(files, () => {
+      return this.connection.atomically(files, () => {
         if (wanted.length > 0 && !this.locks.take(wanted)) return false;
         for (const one of wanted) this.noted.add(keyOf(one.schema, one.object));
         work();
         return true;
+      });
+    };
+    for (let isDone = false; !isDone; ) {
+      this.locks.inTurn(wanted, () => {
+        isDone = take();
       });
     }
   }
@@ -81,7 +85,9 @@ export class TableLocks {
       if (write && !own) throw serverError("tableReadLocked", table);
       return;
     }
-    const wanted: Wanted = { schema, object: table, type: write ? "SHARED_WRITE" : "SHARED_READ" };
+    const type = write ? "SHARED_WRITE" : "SHARED_READ";
+    const isFirst = this.connection.inTransaction && this.noted.size === 0;
+    const wanted: Wanted = { schema, object: table, type, isFirst };
     const { inTransaction, patience } = this.connection;
     if (!inTransaction) {
       if (anyHeld) this.locks.await(wanted, patience);

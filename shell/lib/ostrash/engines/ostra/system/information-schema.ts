@@ -321,7 +321,9 @@ export const informationTables: SystemSchema = {
           TABLE_CATALOG: "def",
           TABLE_SCHEMA: name,
           TABLE_NAME: view.name,
-          VIEW_DEFINITION: view.query.text,
+          VIEW_DEFINITION: session.rights.allows("SHOW VIEW", { schema: name, object: view.name })
+            ? view.query.text
+            : "",
           CHECK_OPTION: view.checkOption,
           IS_UPDATABLE: "NO",
           DEFINER: view.definer,

@@ -93,10 +93,8 @@ export function visibleTable(
   const t = session.translation({ sql: "", parameters: [] });
   const columns =
     found.kind === "table" ? found.definition.columns : viewColumns(t, found.definition, schema);
-  const isSeen = isOpenToAll(found)
-    ? () => true
-    : session.rights.seenColumns(schema, definition.name);
-  return { found, columns: columns.filter((column) => isSeen(column.name)) };
+  const part = isOpenToAll(found) ? undefined : session.rights.knownPart(schema, definition.name);
+  return { found, columns: columns.filter(({ name }) => part?.knows(name) ?? true) };
 }
 
 /** Changes whenever some schema's objects change, or the schemas themselves. */

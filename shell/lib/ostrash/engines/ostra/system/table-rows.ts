@@ -121,9 +121,8 @@ export function keyOf(column: string, keys: KeyDefinition[]): string {
 export function columnRows(session: ServerSession): Row[] {
   const views = eachView(session).map((view) => ({ ...view, table: { ...view.table, keys: [] } }));
   return [...eachTable(session), ...views].flatMap(({ schema, table }) => {
-    const isSeen = isSystemSchema(schema)
-      ? () => true
-      : session.rights.seenColumns(schema, table.name);
+    const part = isSystemSchema(schema) ? undefined : session.rights.knownPart(schema, table.name);
+    const isSeen = (column: string) => part?.knows(column) ?? true;
     const rows = table.columns.map((column, index) => ({
       TABLE_CATALOG: "def",
       TABLE_SCHEMA: schema,

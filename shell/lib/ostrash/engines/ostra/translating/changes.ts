@@ -49,9 +49,12 @@ function targetTable(
   t: Translation,
   name: { schema?: string; name: string },
   operation: "INSERT" | "UPDATE" | "DELETE",
+  /** As the statement calls them. */
   columns: string[] = [],
 ): Target {
-  const { table, written } = t.touch(name, operation);
+  const { table, written, part } = t.touch(name, operation);
+  const closed = part && columns.find((column) => !part.knows(column));
+  if (closed !== undefined) part!.refuse(operation, closed);
   written.set(operation, new Set([...(written.get(operation) ?? []), ...columns]));
   if (table.kind !== "table") {
     if (table.definition.duality) {
@@ -94,6 +97,8 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
   const found = targetTable(t, insert.table, "INSERT", insert.columns);
   if (!insert.columns) {
     const all = found.definition.columns.map((column) => column.name);
+    const { part } = t.touch(insert.table);
+    if (part && !all.every(part.knows)) part.refuse("INSERT");
     targetTable(t, insert.table, "INSERT", all);
   }
   if (insert.replace) targetTable(t, insert.table, "DELETE");
@@ -366,12 +371,14 @@ function addTarget(
   alias?: string,
 ): { source: Source; sql: string } {
   const name = alias ?? table.definition.name;
+  const { part, read } = t.touch({ schema: table.schema, name: table.definition.name });
   const source = scope.add(
     {
       name,
       schema: alias ? undefined : table.schema,
       columns: tableColumns(table.definition),
-      read: t.touch({ schema: table.schema, name: table.definition.name }).read,
+      read,
+      part,
     },
     t.lasting ? table.definition.name : undefined,
   );
@@ -495,7 +502,10 @@ function ownerOf(scope: Scope, path: string[]): Source {
       (table === undefined || sameName(source.name, table)) &&
       source.columns.some((column) => sameName(column.name, name)),
   );
-  if (owners.length === 0) throw serverError("unknownColumn", path.join("."), "field list");
+  if (owners.length === 0 || owners.some(({ part }) => part?.knows(name) === false)) {
+    scope.refuseClosed(path, "UPDATE");
+    throw serverError("unknownColumn", path.join("."), "field list");
+  }
   if (owners.length > 1) throw serverError("ambiguousColumn", path.join("."), "field list");
   return owners[0];
 }

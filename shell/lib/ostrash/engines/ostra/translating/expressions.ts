@@ -88,8 +88,9 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     const name = path.length === 1 ? path[0].toLowerCase() : "";
     const item = scope.aliases.get(name);
     const found = scope.itemsFirst.has(name) ? item : (scope.column(path) ?? item);
-    if (!found) throw serverError("unknownColumn", path.join("."), scope.clause);
-    return found;
+    if (found) return found;
+    scope.refuseClosed(path);
+    throw serverError("unknownColumn", path.join("."), scope.clause);
   },
 
   star() {

@@ -499,7 +499,7 @@ function addDerived(
   scope: Scope,
   sql: string,
   columns: OutputColumn[],
-  name: Pick<Source, "name" | "schema" | "keys" | "read">,
+  name: Pick<Source, "name" | "schema" | "keys" | "part" | "read">,
   renames: boolean,
 ): string {
   const twice = twiceIn(columns);
@@ -525,7 +525,7 @@ function translateTable(
     const added = scope.add({ name: source.alias ?? source.name, columns, keys });
     return `${common.sql} AS ${added.sql}`;
   }
-  const { table, read } = t.touch(source, "SELECT");
+  const { table, read, part } = t.touch(source, "SELECT");
   const name = {
     name: source.alias ?? source.name,
     schema: source.alias ? undefined : table.schema,
@@ -533,7 +533,7 @@ function translateTable(
   if (table.kind === "table") {
     const { definition } = table;
     const keys = isSystemSchema(table.schema) ? decided : keysOf(definition);
-    const { sql } = scope.add({ ...name, columns: tableColumns(definition), keys, read });
+    const { sql } = scope.add({ ...name, columns: tableColumns(definition), keys, read, part });
     t.named.set(sql.slice(1, -1), table);
     return `${table.sql} AS ${sql}`;
   }
@@ -544,7 +544,7 @@ function translateTable(
     scope,
     view.sql,
     renamed(view.columns, definition.columns),
-    { ...name, keys: definition.columns.length > 0 ? undefined : view.keys?.(), read },
+    { ...name, keys: definition.columns.length > 0 ? undefined : view.keys?.(), read, part },
     definition.columns.length > 0,
   );
 }
@@ -610,7 +610,7 @@ function translateJoin(
   for (const name of using ?? []) {
     scope.merged.add(name.toLowerCase());
   }
-  for (const name of scope.merged) scope.column([name]);
+  for (const name of scope.merged) if (!scope.column([name])) scope.refuseClosed([name]);
   scope.clause = "on clause";
   const rule = on
     ? ` ON ${condition(t, scope, on)}`

@@ -17,6 +17,15 @@ export interface OutputColumn {
   isGone?: boolean;
 }
 
+/**
+ * What an account knows of a table that is open to it in part. Others of its columns are refused, be they
+ * there or not: without a name the whole table.
+ */
+export interface KnownPart {
+  knows(column: string): boolean;
+  refuse(privilege: string, column?: string): never;
+}
+
 /** A table, view or sub-query behind FROM, under the name that the statement gives it. */
 export interface Source {
   name: string;
@@ -28,6 +37,7 @@ export interface Source {
   keys?: Keys;
   /** Collects the columns that the statement looks at. */
   read?: Set<string>;
+  part?: KnownPart;
   /** Its columns are found only with its name in front, as those of NEW and OLD. */
   onlyQualified?: boolean;
 }
@@ -86,29 +96,43 @@ export class Scope {
     return added;
   }
 
+  /** Those that can be meant by what stands before a column's name. */
+  private meant(path: string[]): Source[] {
+    const [table, schema] = path.slice(0, -1).reverse();
+    return this.sources.filter(
+      (source) =>
+        (table === undefined ? !source.onlyQualified : sameName(source.name, table)) &&
+        (schema === undefined || sameName(source.schema ?? "", schema)),
+    );
+  }
+
+  /** Refuses a name that may be that of a closed column, in the same words whether there is one. */
+  refuseClosed(path: string[], privilege = "SELECT"): void {
+    const name = path.at(-1)!;
+    for (const { part } of this.meant(path))
+      if (part && !part.knows(name)) part.refuse(privilege, name);
+    this.parent?.refuseClosed(path, privilege);
+  }
+
   /** The tables of this scope alone that have a column. */
   find(path: string[]): { source: Source; column: OutputColumn }[] {
     const name = path.at(-1)!;
-    const [table, schema] = path.slice(0, -1).reverse();
-    const found = this.sources
-      .filter(
-        (source) =>
-          (table === undefined ? !source.onlyQualified : sameName(source.name, table)) &&
-          (schema === undefined || sameName(source.schema ?? "", schema)),
-      )
-      .flatMap((source) => {
-        const column = source.columns.find((one) => sameName(one.name, name));
-        return column ? [{ source, column }] : [];
-      });
+    const found = this.meant(path).flatMap((source) => {
+      const column = source.columns.find((one) => sameName(one.name, name));
+      return column ? [{ source, column }] : [];
+    });
     const preferred = found.filter(({ source }) => source === this.preferred);
     return preferred.length > 0 ? preferred : found;
   }
 
   /** Finds a column; undefined when no table in sight has it. */
-  column(path: string[]): Piece | undefined {
+  column(path: string[], from: Scope = this): Piece | undefined {
     const found = this.find(path);
-    if (found.length === 0) return this.parent?.column(path);
+    if (found.length === 0) return this.parent?.column(path, from);
     const [{ source, column }] = found;
+    if (found.some((one) => one.source.part?.knows(one.column.name) === false)) {
+      from.refuseClosed(path);
+    }
     if (found.length > 1 && !this.merged.has(column.name.toLowerCase())) {
       throw serverError("ambiguousColumn", path.join("."), this.clause);
     }
@@ -130,6 +154,10 @@ export class Scope {
     );
     if (sources.length === 0) {
       throw table === undefined ? serverError("noTablesUsed") : serverError("unknownTable", table);
+    }
+    for (const { columns, part } of sources) {
+      const isClosed = ({ invisible, name }: OutputColumn) => !invisible && !part!.knows(name);
+      if (part && columns.some(isClosed)) part.refuse("SELECT");
     }
     const all = sources.flatMap((source) =>
       source.columns

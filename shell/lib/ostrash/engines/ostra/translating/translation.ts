@@ -9,8 +9,7 @@ import type {
   TriggerDefinition,
   ViewDefinition,
 } from "../types/definitions";
-import type { Scope } from "./scope";
-import { sameName } from "./scope";
+import { type KnownPart, type Scope, sameName } from "./scope";
 
 /** A piece of SQLite's SQL with what is known about its value. */
 export interface Piece {
@@ -39,6 +38,8 @@ export interface TouchedTable {
   read: Set<string>;
   /** The columns that are changed, by the privilege that it takes. */
   written: Map<string, Set<string>>;
+  /** Set where the names of its columns may be the statement's own. */
+  part?: KnownPart;
 }
 
 export interface Local {
@@ -62,7 +63,12 @@ export interface Surroundings {
   /** Finds a table and makes it readable, or throws the server's error. */
   table(name: ObjectName, currentSchema: string, lasting?: boolean): FoundTable;
   /** Refuses a privilege on a table that the account has nothing to do with, be it there or not. */
-  requireSeen(name: ObjectName, currentSchema: string, privilege: string): void;
+  requireSeen(name: ObjectName, currentSchema: string, privilege: string, definer?: string): void;
+  /** Absent where all columns are open. */
+  knownPart(
+    table: Pick<FoundTable, "definition" | "schema">,
+    definer?: string,
+  ): KnownPart | undefined;
   triggers(schema: string): TriggerDefinition[];
   /** Makes one of the server's own functions callable and answers its name in SQLite. */
   nativeFunction(name: string): string;
@@ -219,8 +225,10 @@ export class Translation {
   touch(name: ObjectName, privilege?: string): TouchedTable {
     // It would keep for others what perhaps only its writer may read.
     if (this.hostKind === "table") throw serverError("notSupported", "defaults that read tables");
-    const isOwn = this.depth <= this.ownDepth && !this.lasting;
-    if (privilege && isOwn) this.around.requireSeen(name, this.currentSchema, privilege);
+    const { definer } = this;
+    // A trigger is made in a file without a look at rights, and asked for its definer's beside that.
+    const isOwn = this.depth <= this.ownDepth && (!this.lasting || definer !== undefined);
+    if (privilege && isOwn) this.around.requireSeen(name, this.currentSchema, privilege, definer);
     const found = this.around.table(name, this.currentSchema, this.lasting);
     const isStored = this.home !== undefined && found.kind === "table";
     if (isStored && !sameName(found.schema, this.home!)) {
@@ -228,11 +236,10 @@ export class Translation {
     }
     // Within a file, its own tables go without the name of the schema.
     const table = isStored ? { ...found, sql: quoteName(found.definition.name) } : found;
-    const { definer } = this;
     const key = JSON.stringify([table.schema, table.definition.name, definer]);
     const known = this.tables.get(key) ?? { table, definer, read: new Set(), written: new Map() };
     this.tables.set(key, known);
-    return { ...known, table };
+    return { ...known, table, part: isOwn ? this.around.knownPart(table, definer) : undefined };
   }
 
   /** Numbers a column that counts on, beside the one that SQLite counts itself. */
