@@ -1,3 +1,4 @@
+import { writeJson } from "../../../protocol/exact-json";
 import { KaloDialogType } from "../../base";
 import type { ConnectionEntry } from "../../main/connections/tree/cdm-entry";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
@@ -57,7 +58,7 @@ export function configure(show: ShowDialog, connection: ConnectionEntry): Promis
         await kalo.configure(
           isEnabled,
           performUpdate,
-          JSON.stringify(all),
+          writeJson(all),
           result.version,
           isCloudInstance ? "Vantor" : undefined,
         );

@@ -2,6 +2,12 @@ import { queryRows } from "../sessions/query-rows";
 import type { WorkingSession } from "../sessions/working-session";
 import { procedureOf } from "./grants";
 
+export async function checkSchema(session: WorkingSession, name: string): Promise<void> {
+  const sql = "SELECT 1 FROM information_schema.SCHEMATA WHERE SCHEMA_NAME = ?";
+  const found = await queryRows(session, sql, [name]);
+  if (found.length === 0) throw new Error(`There is no schema ${name}.`);
+}
+
 export async function checkRoutine(
   session: WorkingSession,
   type: string,

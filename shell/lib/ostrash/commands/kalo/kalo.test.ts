@@ -157,6 +157,8 @@ it("publishes only what is there, and lets what has gone since be closed", async
   const { id: db_object_id } = await read();
   const change = (value: object) =>
     run("update.db_object", { db_object_id, value: { db_schema_id, ...value } });
+  const renamed = run("update.schema", { schema_id: db_schema_id, value: { name: "shp" } });
+  await expect(renamed).rejects.toThrow("There is no schema shp.");
   await expect(change({ name: "produts" })).rejects.toThrow("There is no table shop.produts.");
   const procedure = { auth_stored_procedure: "chek" };
   await expect(change(procedure)).rejects.toThrow("There is no procedure shop.chek.");

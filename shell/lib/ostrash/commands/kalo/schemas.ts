@@ -1,4 +1,5 @@
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
+import { checkSchema } from "../../rest/offered";
 import type { CommandFamily } from "../command";
 import { changing, publishing, reading, values } from "./metadata-command";
 import { checkItemsPerPage, checkPath, moveGrants } from "./paths";
@@ -35,7 +36,7 @@ export const schemas: CommandFamily = {
     const held = await metadata.get("db_schema", args.text("schema_id"));
     const { schema_name: name, ...value } = args.record("value");
     const record = { ...held, ...value, ...(name !== undefined && { name }) };
-    await check(metadata, record);
+    await check(metadata, record, held.name);
     await metadata.update("db_schema", held.id, record);
     const { url_context_root } = await metadata.get("service", String(held.service_id));
     const place = { service_path: url_context_root, schema_path: held.request_path };
@@ -55,7 +56,12 @@ export async function addSchema(
   return metadata.insert("db_schema", record);
 }
 
-async function check(metadata: RestMetadata, record: Record<string, unknown>): Promise<void> {
+async function check(
+  metadata: RestMetadata,
+  record: Record<string, unknown>,
+  formerName?: unknown,
+): Promise<void> {
+  if (record.name !== formerName) await checkSchema(metadata.session, String(record.name));
   const where = { service_id: (await metadata.get("service", String(record.service_id))).id };
   checkItemsPerPage(record);
   checkPath(record, [

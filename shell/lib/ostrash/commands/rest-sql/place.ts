@@ -2,7 +2,6 @@ import { CommandArguments } from "../../arguments";
 import type { Request } from "../../request";
 import { loginName } from "../../rest/login-name";
 import type { ModuleSession } from "../../sessions/module-sessions";
-import { queryRows } from "../../sessions/query-rows";
 import type { CommandContext } from "../command";
 import { kalo } from "../kalo";
 import type { RestReader } from "./reader";
@@ -61,11 +60,6 @@ export class Place {
   async findService(path: string): Promise<Found | undefined> {
     const all: Found[] = await this.run("list.services");
     return all.find((one) => one.full_service_path === path);
-  }
-
-  /** Reads what the server itself knows. */
-  query(sql: string, values: unknown[]): Promise<Found[]> {
-    return queryRows(this.session.serviceSession, sql, values);
   }
 
   /** The current one when no path is given. */

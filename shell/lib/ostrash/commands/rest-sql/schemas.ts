@@ -1,7 +1,7 @@
 import { clausesOf, noTexts, readClauses, withClauses } from "./clauses";
 import { type Definition, put } from "./definition";
 import { camelName } from "./mappings";
-import { missing, type Place, readNewPath, readServiceChoice } from "./place";
+import { readNewPath, readServiceChoice } from "./place";
 
 export const schema: Definition = {
   create: (reader, mode) => {
@@ -16,7 +16,6 @@ export const schema: Definition = {
       const { id } = await place.service(servicePath);
       const held = (await place.schemas(servicePath)).find((one) => one.request_path === path);
       const all = { ...value, schema_name: name, request_path: path, service_id: id };
-      if (!held || mode === "replace") await checkSchema(place, name);
       await put(`REST schema ${path}`, held, mode, {
         add: () => place.run("add.schema", all),
         update: (one) => place.run("update.schema", { schema_id: one.id, value: all }),
@@ -33,10 +32,7 @@ export const schema: Definition = {
       const held = await place.schema(choice);
       const value = withClauses(held, values);
       if (target !== undefined) value.request_path = target;
-      if (name !== undefined) {
-        await checkSchema(place, name);
-        value.name = name;
-      }
+      if (name !== undefined) value.name = name;
       await place.run("update.schema", { schema_id: held.id, value });
     };
   },
@@ -49,8 +45,3 @@ export const schema: Definition = {
     };
   },
 };
-
-async function checkSchema(place: Place, name: string): Promise<void> {
-  const sql = "SELECT 1 FROM information_schema.SCHEMATA WHERE SCHEMA_NAME = ?";
-  if ((await place.query(sql, [name])).length === 0) missing(`schema ${name}`);
-}
