@@ -119,7 +119,12 @@ export class KaloObjectFieldEditor extends ValueEditCustom<
     return (
       <div className="mappingSettings">
         <Label caption="DB Object:" />
-        <Input id="dbObject" value={dbObject.name} onChange={this.dbObjectNameChanged} />
+        <Input
+          id="dbObject"
+          aria-label="DB Object"
+          value={dbObject.name}
+          onChange={this.dbObjectNameChanged}
+        />
         {!isTableLike(dbObject) && (
           <Dropdown
             id="kaloObjectName"
