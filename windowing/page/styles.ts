@@ -18,8 +18,8 @@ export const styles = `
   background: none !important;
   display: block !important;
   color-scheme: var(--scheme, light dark) !important;
-  font: var(--vyr-standard-font-size, 13px) / 1.4
-    var(--vyr-standard-font-family, system-ui, -apple-system, "Segoe UI", sans-serif) !important;
+  font: var(--vyr-standard-font-size, 14px) / 1.4
+    var(--vyr-standard-font-family, "Helvetica Neue", Helvetica, Arial, sans-serif) !important;
   /* The page may be zoomed; what belongs to the window is not. */
   zoom: calc(1 / var(--page-zoom, 1)) !important;
   --width: calc(100vw * var(--page-zoom, 1));
