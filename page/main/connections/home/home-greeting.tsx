@@ -18,7 +18,7 @@ export function renderGreeting(onClose: () => void, onTour: () => void): ReactNo
     >
       <header>
         <Image id="davenloftLogo" src={Assets.modules.appIcon} alt="Ostra Davenloft" />
-        <Label heading caption="Welcome to Ostra Davenloft" />
+        <Label heading wrap caption="Welcome to Ostra Davenloft" />
       </header>
       <p>
         Meet the all-new Ostra Davenloft {releaseNumber}, the successor of Ostra Davenloft 8 and of
