@@ -82,6 +82,7 @@ export function commandButtons<Target>(
       key={command.id}
       id={command.id}
       icon={command.icon}
+      aria-label={command.title}
       tooltip={command.refusal?.(target) ?? command.title}
       className={className}
       disabled={!isEnabled(command, target)}
