@@ -14,6 +14,8 @@ export async function checkRoutine(
   schema: string,
   name: string,
 ): Promise<void> {
+  // The server knows nothing of scripts.
+  if (type === "SCRIPT") return;
   const found = await queryRows(
     session,
     "SELECT 1 FROM information_schema.ROUTINES WHERE ROUTINE_TYPE = ? AND ROUTINE_SCHEMA = ? AND ROUTINE_NAME = ?",
@@ -34,8 +36,7 @@ export async function offeredType(
   const procedure = procedureOf(record, schema);
   if (procedure) await checkRoutine(session, "PROCEDURE", ...procedure);
   const [type, name] = [String(record.object_type), String(record.name)];
-  if (type === "SCRIPT") return type;
-  if (type === "PROCEDURE" || type === "FUNCTION") {
+  if (["PROCEDURE", "FUNCTION", "SCRIPT"].includes(type)) {
     await checkRoutine(session, type, schema, name);
     return type;
   }

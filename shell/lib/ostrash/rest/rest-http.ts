@@ -3,7 +3,6 @@ import { randomUUID } from "node:crypto";
 import { setTimeout } from "node:timers/promises";
 import type { SessionServices, SessionTarget } from "../sessions/database-session";
 import type { SessionLeases } from "../sessions/leases";
-import type { QueriedRow } from "../sessions/query-rows";
 import type { Credentials } from "../store/credentials";
 import { passwordName, restUser, serverAddress } from "./grants";
 import {
@@ -59,7 +58,9 @@ export class RestHttp {
         const isReady = found.version === metadataVersion;
         return isReady && (await metadata.list("service")).length > 0 ? found : undefined;
       });
-      if (config) await this.start(config, target);
+      if (!config) return;
+      await this.launch(Number(config.port ?? firstPort), target);
+      this.starting = Promise.resolve();
     };
     const tried = credentials.holders(name).map((userId) => tryAs(userId).catch(() => {}));
     this.resuming = Promise.all(tried).then(() => {});
@@ -68,15 +69,10 @@ export class RestHttp {
   /** The address below which all services stand, without a "/" at its end. Starts them when need be. */
   async address(metadata: RestMetadata): Promise<string> {
     await this.resuming;
-    if (!this.starting) {
-      await metadata.upgrade();
-      const config = await metadata.config();
-      const { credentials } = this.services;
-      const password = credentials.get(Number(config.account_owner), passwordName(this));
-      await this.start(config, this.target(password));
-      // Exported code names the port. Where another program has it now, the next start tries it again.
-      if (config.port === null) await metadata.changeConfig({ port: this.port });
-    }
+    this.starting ??= this.start(metadata).catch((error) => {
+      this.starting = undefined;
+      throw error;
+    });
     await this.starting;
     return `http://localhost:${this.port}`;
   }
@@ -92,12 +88,13 @@ export class RestHttp {
     return { dbType: "Ostra", options, password };
   }
 
-  private start({ port }: QueriedRow, target: SessionTarget): Promise<void> {
-    this.starting ??= this.launch(Number(port ?? firstPort), target).catch((error) => {
-      this.starting = undefined;
-      throw error;
-    });
-    return this.starting;
+  private async start(metadata: RestMetadata): Promise<void> {
+    await metadata.upgrade();
+    const { account_owner: owner, port } = await metadata.config();
+    const password = this.services.credentials.get(Number(owner), passwordName(this));
+    await this.launch(Number(port ?? firstPort), this.target(password));
+    // Exported code names the port. Where another program has it now, the next start tries it again.
+    if (port === null) await metadata.changeConfig({ port: this.port });
   }
 
   /** Resolves once requests are answered. */
