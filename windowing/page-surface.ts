@@ -12,7 +12,6 @@ export class PageSurface {
   private connected = false;
   private lastId = 0;
   private title?: { text: string; lock: boolean };
-  private zoom = 1;
   private popupMenu?: { id: number; items: MenuItem[]; closed?: () => void };
   private readonly dialogs = new Map<number, OpenDialog>();
 
@@ -25,7 +24,6 @@ export class PageSurface {
 
   connect(): void {
     this.connected = true;
-    this.setZoom(this.zoom);
     if (this.menuBar) this.call("showBar");
     this.drawMenuBar();
     if (this.title) this.call("setTitle", this.title.text, this.title.lock);
@@ -51,11 +49,6 @@ export class PageSurface {
   setTitle(text: string, lock: boolean): void {
     this.title = { text, lock };
     this.call("setTitle", text, lock);
-  }
-
-  setZoom(factor: number): void {
-    this.zoom = factor;
-    this.call("setZoom", factor);
   }
 
   popup(

@@ -238,7 +238,7 @@ describe("a menu key", () => {
   });
 });
 
-it("draws the menu bar no larger in a zoomed page", async () => {
+it("zooms the menus with the page", async () => {
   const window = await test.open({ menuBar: true });
   const page = await test.page();
   const script = page.getByText("Script", { exact: true });
@@ -246,10 +246,31 @@ it("draws the menu bar no larger in a zoomed page", async () => {
   const before = (await height())!;
   window.setZoom(2);
   await expect.poll(() => page.evaluate(() => innerWidth)).toBe(400);
-  await expect.poll(height).toBe(before / 2);
+  await expect.poll(height).toBe(before);
   await script.click();
   await page.getByText("Run", { exact: true }).click();
   window.setZoom(1);
+});
+
+it("tells screen readers which item of a menu the keys are at, and how it is", async () => {
+  const submenu = [
+    { label: "Log", type: "checkbox", checked: true } as const,
+    { label: "Stop", enabled: false, accelerator: "CmdOrCtrl+Period" },
+    { label: "More", submenu: [{ label: "Tell" }] },
+  ];
+  test.shell.setMenu([{ label: "Run", submenu }]);
+  await test.open({ menuBar: true });
+  const page = await test.page();
+  const spoken = page.locator("[aria-live=assertive]");
+  for (const [key, text] of [
+    ["F10", "Run: Log, checked"],
+    ["ArrowDown", "Stop, unavailable, Ctrl+Period"],
+    ["ArrowDown", "More, submenu"],
+    ["ArrowRight", "Tell"],
+  ]) {
+    await page.keyboard.press(key);
+    await expect.poll(() => spoken.textContent()).toBe(text);
+  }
 });
 
 describe("a dialog", () => {

@@ -268,7 +268,6 @@ export class BrowserWindow implements ShellWindow {
 
   private onZoomed(factor: number): void {
     this.zoomFactor = factor;
-    this.surface.setZoom(factor);
     this.emitter.emit("changed");
   }
 

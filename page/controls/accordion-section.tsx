@@ -79,16 +79,22 @@ export class AccordionSection extends ComponentBase<
       >
         <Container
           className="title"
-          role="button"
-          aria-expanded={expanded}
-          tabIndex={0}
           crossAlignment={ContentAlignment.Center}
           fixedScrollbars={false}
           onClick={this.toggle}
-          onKeyDown={onActivationKey(this.toggle)}
         >
-          <Icon src={expanded ? IconGlyph.ChevronDown : IconGlyph.ChevronRight} />
-          <Label caption={caption} />
+          <Container
+            className="caption"
+            role="button"
+            aria-expanded={expanded}
+            tabIndex={0}
+            crossAlignment={ContentAlignment.Center}
+            fixedScrollbars={false}
+            onKeyDown={onActivationKey(this.toggle)}
+          >
+            <Icon src={expanded ? IconGlyph.ChevronDown : IconGlyph.ChevronRight} />
+            <Label caption={caption} />
+          </Container>
           <Container
             className="actions"
             mainAlignment={ContentAlignment.End}
@@ -111,6 +117,8 @@ export class AccordionSection extends ComponentBase<
         </Container>
         <Container
           className={dimmed ? "content dimmed" : "content"}
+          role="group"
+          aria-label={caption}
           tabIndex={-1}
           orientation={Orientation.TopDown}
         >
@@ -136,6 +144,9 @@ export function renderActions(
         <MenuItem
           key={key}
           className="accordionAction"
+          // Outside of any menu it is a button that opens one.
+          role="button"
+          aria-label={tooltip}
           command={{ command: "", title: "" }}
           icon={icon}
           data-tooltip={tooltip}

@@ -19,6 +19,7 @@ export class AnimatedProgressIndicator extends Component<AnimatedProgressIndicat
       <Container
         fixedScrollbars={false}
         role="progressbar"
+        aria-label="Progress"
         aria-valuenow={progress}
         className={[
           "animated-progress-indicator progressBar loadingTaskItem",

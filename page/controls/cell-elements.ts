@@ -27,22 +27,19 @@ export interface CellIconOptions {
   /** Pixels; an icon is 16 by 16 without them. */
   width?: number;
   height?: number;
-  /** For a picture that says something of its own. */
-  label?: string;
 }
 
 /** The plain twin of the `Icon` control. */
 export function cellIcon(
   src: string | IconGlyph,
-  { height, label, overlays = [], width }: CellIconOptions = {},
+  { height, overlays = [], width }: CellIconOptions = {},
 ): HTMLElement {
   const icon = cellElement(
     typeof src === "number"
       ? `icon ${glyphClassNames(src)}`
       : classNames("icon", overlays.length > 0 && "withOverlay"),
   );
-  if (label) Object.assign(icon, { role: "img", ariaLabel: label });
-  else icon.ariaHidden = "true";
+  icon.ariaHidden = "true";
   if (typeof src === "number") return icon;
   Object.assign(icon.style, shapeMask(src, overlays), {
     width: convertPixelValue(width) ?? "",

@@ -282,6 +282,8 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
           <DropdownItem
             id="empty"
             caption="empty"
+            role="option"
+            aria-selected={this.selection.size === 0}
             selected={this.selection.has("empty") || selectedId === "empty"}
             {...this.entryHandlers}
           />

@@ -6,6 +6,8 @@ import { CheckState } from "../base";
 import { requisitions } from "../messaging";
 import { Button } from "./button";
 import { Checkbox } from "./checkbox";
+import { Dropdown } from "./dropdown";
+import { DropdownItem } from "./dropdown-item";
 import { Input, type InputProperties } from "./input";
 import { Search, type SearchProperties } from "./search";
 import { UpDown } from "./up-down";
@@ -239,4 +241,26 @@ test("a search field reports complete values and leaves the state to its owner",
   ]);
   await screen.rerender(search({ value: "" }));
   expect(document.getElementById("clearAll")).toBeNull();
+});
+
+test("a drop-down tells which entry of its list the keys are at", async () => {
+  const screen = await render(
+    <Dropdown aria-label="Kind" selection="view" onSelect={() => {}}>
+      {["table", "view", "event"].map((id) => (
+        <DropdownItem key={id} id={id} caption={id} />
+      ))}
+    </Dropdown>,
+  );
+  const box = screen.getByRole("combobox", { name: "Kind" }).element() as HTMLElement;
+  const heard = () => {
+    const { ariaSelected, textContent } = box.ariaActiveDescendantElement ?? {};
+    return [box.ariaExpanded, textContent, ariaSelected];
+  };
+  box.focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(heard).toEqual(["true", "view", "true"]);
+  await userEvent.keyboard("{ArrowDown}");
+  await expect.poll(heard).toEqual(["true", "event", "false"]);
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(heard).toEqual(["false", undefined, undefined]);
 });

@@ -58,6 +58,7 @@ export class MappingGrid<Item extends MappingGridItem> extends Component<
     return (
       <div ref={this.hostRef} className="mappingGrid" onKeyDown={this.handleKey}>
         <TreeGrid
+          aria-label="Fields"
           ref={this.gridRef}
           columns={this.columns}
           tableData={[...items()]}

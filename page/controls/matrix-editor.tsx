@@ -15,17 +15,21 @@ interface MatrixEditorProperties {
   onChange(value: Matrix, names: string[]): void;
 }
 
-const columns: ColumnDefinition[] = [
-  { title: "Option", field: "key", cellDblClick: () => {}, resizable: true },
-  { title: "Value", field: "value", cellDblClick: () => {}, resizable: true },
-];
-
 /** Edits a record of names and values as a table. */
 export class MatrixEditor extends Component<MatrixEditorProperties> {
   private readonly dialogRef = createRef<ParamDialog>();
 
   /** The names of the selected rows, in the order of selection. */
   private readonly selection = new Set<string>();
+
+  private readonly columns = (["Option", "Value"] as const).map(
+    (title): ColumnDefinition => ({
+      title,
+      field: title === "Option" ? "key" : "value",
+      resizable: true,
+      cellDblClick: (_event, cell) => this.edit(cell.getRow()),
+    }),
+  );
 
   override componentDidUpdate(): void {
     // The grid has loaded its rows anew, none of which is selected.
@@ -46,7 +50,7 @@ export class MatrixEditor extends Component<MatrixEditorProperties> {
         <TreeGrid
           id="valueGrid"
           height="12em"
-          columns={columns}
+          columns={this.columns}
           tableData={matrixToEntries(value)}
           selectedRows={[]}
           options={{
@@ -58,7 +62,6 @@ export class MatrixEditor extends Component<MatrixEditorProperties> {
           }}
           onRowSelected={this.handleRowSelected}
           onRowDeselected={this.handleRowDeselected}
-          onDoubleClick={this.handleDoubleClick}
         />
         <Container id="matrixActions" orientation={Orientation.TopDown} fixedScrollbars={false}>
           <IconButton
@@ -89,13 +92,10 @@ export class MatrixEditor extends Component<MatrixEditorProperties> {
 
   private handleAdd = (): void => this.dialogRef.current?.show();
 
-  private handleDoubleClick = (): void => {
-    const [name] = this.selection;
-    const value = this.props.value[name];
-    if (value) {
-      this.dialogRef.current?.show(name, value);
-    }
-  };
+  private edit(row: RowComponent): void {
+    const { key, value } = row.getData();
+    this.dialogRef.current?.show(key, value);
+  }
 
   private handleRemove = (): void => {
     const names = [...this.selection];

@@ -7,6 +7,7 @@ import {
   StatusBarAlignment,
 } from "../base";
 import { requisitions } from "../messaging";
+import { announce } from "./announce";
 import { Button } from "./button";
 import { ComponentBase } from "./component-base";
 import { Container } from "./container";
@@ -156,7 +157,7 @@ export class NotificationCenter extends ComponentBase<{}, NotificationCenterStat
           key={toast.id}
           id={`toast-${toast.id}`}
           innerRef={toast.elementRef}
-          role={toast.notification.type === NotificationType.Error ? "alert" : "status"}
+          role={toast.notification.type === NotificationType.Error ? "alert" : undefined}
           className={`toast ${looks[toast.notification.type].className} ${toast.displayState}`}
           orientation={Orientation.TopDown}
           fixedScrollbars={false}
@@ -244,7 +245,7 @@ export class NotificationCenter extends ComponentBase<{}, NotificationCenterStat
   }
 
   private addToast(notification: Notification, settle: HistoryEntry["settle"]): void {
-    const { items, timeout = defaultTimeout, type } = notification;
+    const { items, text, timeout = defaultTimeout, type } = notification;
     const entry: HistoryEntry = { id: this.nextId++, isNew: true, notification, settle };
     this.setState(({ history }) => ({ history: [entry, ...history] }), this.updateStatusBarItem);
     if (this.state.silent && type !== NotificationType.Error) return;
@@ -256,6 +257,8 @@ export class NotificationCenter extends ComponentBase<{}, NotificationCenterStat
       elementRef: createRef(),
       displayState: "adding",
     };
+    // Readers tell an alert as it appears, and nothing else.
+    if (type !== NotificationType.Error) announce(text);
     const isPassing = type === NotificationType.Information && !items?.length;
     toast.timer = isPassing
       ? setTimeout(() => this.closeToast(toast), timeout)

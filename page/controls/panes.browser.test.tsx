@@ -195,6 +195,17 @@ describe("a split container", () => {
     expect(sizes()).toEqual([260, 240, 100]);
   });
 
+  test("is moved by keys, as far as its panes allow", async () => {
+    const { sizes, getByRole } = await show(600);
+    const [sash] = getByRole("separator").elements() as HTMLElement[];
+    sash.focus();
+    await userEvent.keyboard("{ArrowRight}{ArrowRight}{ArrowLeft}{ArrowDown}");
+    expect([sizes(), sash.ariaValueNow]).toEqual([[220, 280, 100], "37"]);
+    await userEvent.keyboard("{ArrowLeft}".repeat(9));
+    expect(sizes()).toEqual([100, 400, 100]);
+    expect(log).toHaveBeenCalled();
+  });
+
   test("keeps its sizes while it is hidden", async () => {
     const { frame, sizes } = await show(600);
     frame.style.display = "none";
@@ -246,7 +257,7 @@ describe("an accordion", () => {
     await userEvent.click(getByText("First"));
     await expect.poll(() => container.querySelector("#firstHost")!.clientHeight).toBe(22);
 
-    container.querySelector<HTMLElement>("#first > .title")!.focus();
+    container.querySelector<HTMLElement>("#first .caption")!.focus();
     await userEvent.keyboard("{Enter}");
     expect(log.mock.calls).toEqual([
       ["expand", "first", false],

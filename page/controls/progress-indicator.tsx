@@ -27,6 +27,7 @@ export class ProgressIndicator extends ComponentBase<ProgressIndicatorProperties
         id={id}
         className={this.getEffectiveClassNames(["progressIndicatorHost"])}
         role="progressbar"
+        aria-label="Progress"
         aria-valuenow={position}
         orientation={Orientation.TopDown}
         mainAlignment={ContentAlignment.Center}

@@ -26,10 +26,6 @@ export class ResultStatus extends ComponentBase<ResultStatusProperties> {
     this.addHandledProperties("statusInfo", "statusTextPosition");
   }
 
-  override componentDidMount(): void {
-    announce(this.props.statusInfo.text);
-  }
-
   override componentDidUpdate({ statusInfo }: ResultStatusProperties): void {
     if (statusInfo.text !== this.props.statusInfo.text) announce(this.props.statusInfo.text);
   }

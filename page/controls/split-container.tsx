@@ -141,7 +141,6 @@ export class SplitContainer extends ComponentBase<SplitContainerProperties> {
         role="separator"
         aria-orientation={this.isHorizontal ? "vertical" : "horizontal"}
         aria-label="Resize"
-        aria-valuenow={0}
         tabIndex={resizable ? 0 : undefined}
         onKeyDown={(event) => this.moveByKey(event, index)}
       >
@@ -225,6 +224,7 @@ export class SplitContainer extends ComponentBase<SplitContainerProperties> {
     const sashes = this.sashesRef.current?.children ?? [];
     const [size, offset] = this.isHorizontal ? ["width", "left"] : ["height", "top"];
 
+    const extent = this.paneData.reduce((sum, { currentSize }) => sum + currentSize, 0);
     let position = 0;
     this.paneData.forEach((pane, index) => {
       const host = hosts[index] as HTMLElement;
@@ -240,6 +240,7 @@ export class SplitContainer extends ComponentBase<SplitContainerProperties> {
         sash.classList.toggle("minimum", pane.className === "minimum");
         sash.classList.toggle("maximum", pane.className === "maximum");
         sash.style.inset = "";
+        sash.ariaValueNow = String(Math.round((100 * position) / extent));
         sash.style.setProperty(offset, `${this.getSashPosition(index, position)}px`);
       }
     });

@@ -34,6 +34,8 @@ export interface TabviewPage {
   caption?: string;
   icon?: string | IconGlyph;
   tooltip?: string;
+  /** What signs in the tab say, for those who can't see them. */
+  state?: string;
   content?: ReactNode;
   /** Pages of one key share one content, which stays when the user goes from one to another. */
   contentKey?: string;
@@ -166,7 +168,7 @@ export class Tabview extends ComponentBase<TabviewProperties> {
           innerRef={this.contentRef}
           className="tabContent"
           role={strip ? "tabpanel" : undefined}
-          aria-labelledby={strip ? selectedId : undefined}
+          aria-label={strip ? selected?.caption : undefined}
           orientation={Orientation.TopDown}
           {...(onDrop && this.contentDropHandlers)}
         >
@@ -220,7 +222,7 @@ export class Tabview extends ComponentBase<TabviewProperties> {
     );
   }
 
-  private renderTab({ auxiliary, caption, icon, id, tooltip }: TabviewPage): ReactNode {
+  private renderTab({ auxiliary, caption, icon, id, state, tooltip }: TabviewPage): ReactNode {
     const { canReorderTabs, pages, selectedId } = this.props;
     const isSelected = id === selectedId;
     const isTabStop = isSelected || (id === pages[0].id && !this.selectedPage);
@@ -231,6 +233,7 @@ export class Tabview extends ComponentBase<TabviewProperties> {
         id={id}
         role="tab"
         aria-selected={isSelected}
+        aria-label={state ? `${caption}, ${state}` : undefined}
         tabIndex={isTabStop ? 0 : -1}
         className={classNames("tabItem", auxiliary && "hasAuxillary", isSelected && "selected")}
         data-tooltip={tooltip}
@@ -252,7 +255,7 @@ export class Tabview extends ComponentBase<TabviewProperties> {
         )}
         {auxiliary && (
           <span id="auxillary" aria-hidden data-tooltip="inherit">
-            {/* The Tab key would stop at it in every tab. */}
+            {/* For the pointer only: the Tab key would stop at it in every tab. */}
             {cloneElement(auxiliary, { tabIndex: undefined })}
           </span>
         )}

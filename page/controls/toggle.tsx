@@ -67,6 +67,7 @@ export class Toggle extends ComponentBase<ToggleProperties> {
           className={className}
           checked={isOn}
           readOnly
+          aria-hidden
           tabIndex={-1}
           {...this.unhandledProperties}
         />

@@ -34,8 +34,9 @@ export function createDialogs(stage: Stage, { element, icon }: Draw) {
     });
     const before = (stage.root.activeElement ?? document.activeElement) as HTMLElement | null;
     stage.root.append(dialog);
-    const title = dialog.querySelector("h1");
-    if (title) dialog.ariaLabelledByElements = [title];
+    dialog.ariaLabelledByElements = [...dialog.querySelectorAll("h1")];
+    // Of a question, the focus alone would tell no more than a button.
+    dialog.ariaDescribedByElements = [...dialog.querySelectorAll(".text > p")];
     dialog.showModal();
     return () => {
       // Closed first, the browser would give back the focus without the selection, and an editor that

@@ -120,11 +120,12 @@ export function createFileDialogs(
     }
 
     function askFolderName(): void {
-      const field = element("input", { value: "New folder", spellcheck: false });
+      const ariaLabel = "Name of the new folder";
+      const field = element("input", { value: "New folder", spellcheck: false, ariaLabel });
       const make = (): void =>
         ask(id, { type: "makeFolder", path: folder.path, name: field.value });
       onEnter(field, make);
-      tell("question", "Name of the new folder:", field, button("Create", make));
+      tell("question", `${ariaLabel}:`, field, button("Create", make));
       field.select();
     }
 

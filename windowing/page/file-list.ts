@@ -80,12 +80,17 @@ export function createFileList(
     heads.replaceChildren(
       ...(["name", "size", "changed"] as const).map((column) => {
         const { by, rising } = sorting;
-        const head = element("button", { type: "button", className: column, tabIndex: -1 });
+        const head = element("button", { type: "button", className: column });
         head.append(columns[column]);
-        if (column === by) head.append(icon(rising ? "up" : "down"));
-        head.addEventListener("click", () => {
+        if (column === by) {
+          head.append(icon(rising ? "up" : "down"));
+          head.ariaLabel = `${columns[column]}, ${rising ? "ascending" : "descending"}`;
+        }
+        head.addEventListener("click", ({ detail }) => {
           sorting = { by: column, rising: column !== by || !rising };
           refresh();
+          // The heads have been drawn anew; a pointer needs none of them.
+          if (!detail) heads.querySelector<HTMLElement>(`.${column}`)?.focus();
         });
         return head;
       }),

@@ -50,29 +50,17 @@ export function createMenus(
   let typedAt = 0;
   let waiting: ReturnType<typeof setTimeout> | undefined;
   const pointer = { x: 0, y: 0 };
-  /** Menus keep their size in a zoomed page, so one of its pixels is so many of theirs. */
-  let zoom = 1;
 
   const bar = element("div", { className: "bar", role: "menubar" });
   // It lies over the whole page while a menu is open and takes the click that closes it.
   const veil = element("div", { className: "veil" });
   /** The focus stays in the page, so the marked item is told to those who can't see it. */
   const spoken = element("div", { className: "spoken", ariaLive: "assertive" });
-
   stage.root.append(spoken);
 
   function showBar(): void {
     stage.root.prepend(bar);
-    setZoom(zoom);
-  }
-
-  function setZoom(factor: number): void {
-    zoom = factor;
-    const { style } = document.documentElement;
-    style.setProperty("--page-zoom", String(zoom));
-    if (bar.isConnected) {
-      style.setProperty("--host-menu-height", `${settings.barHeight / zoom}px`);
-    }
+    document.documentElement.style.setProperty("--host-menu-height", `${settings.barHeight}px`);
   }
 
   function setItems(items: DrawnItem[]): void {
@@ -118,16 +106,14 @@ export function createMenus(
     openTitle = index;
     markTitle();
     const { left, bottom } = bar.children[index].getBoundingClientRect();
-    openList(items, { x: left * zoom, y: bottom * zoom + 1, otherX: innerWidth * zoom });
+    openList(items, { x: left, y: bottom + 1, otherX: innerWidth });
     if (byKey) step(1);
   }
 
   function openPopup(request: PopupRequest): void {
     close();
     popup = request.id;
-    const { item = -1 } = request;
-    const x = (request.x ?? pointer.x) * zoom;
-    const y = (request.y ?? pointer.y) * zoom;
+    const { item = -1, x = pointer.x, y = pointer.y } = request;
     const list = openList(request.items, { x, y, otherX: x });
     const row = list.panel.children[item] as HTMLElement | undefined;
     if (!row) return;
@@ -162,9 +148,9 @@ export function createMenus(
     stage.root.append(panel);
     lists.push(list);
     const { offsetWidth: width, offsetHeight: height } = panel;
-    const end = innerWidth * zoom - 4;
+    const end = innerWidth - 4;
     const x = at.x + width <= end ? at.x : Math.min(at.otherX, end) - width;
-    const y = Math.min(at.y, innerHeight * zoom - height - 4);
+    const y = Math.min(at.y, innerHeight - height - 4);
     panel.style.left = `${Math.max(4, x)}px`;
     panel.style.top = `${Math.max(4, y)}px`;
     return list;
@@ -209,22 +195,23 @@ export function createMenus(
   }
 
   function mark(list: List, place: number): void {
+    const isNew = list.at < 0;
     list.at = place;
     for (const [index, row] of [...list.panel.children].entries()) {
       row.classList.toggle("marked", index === place);
     }
     list.panel.children[place]?.scrollIntoView({ block: "nearest" });
-    const item = list.items[place];
-    spoken.textContent = item
-      ? [
-          item.label,
-          item.checked && "checked",
-          item.submenu && "submenu",
-          !item.enabled && "unavailable",
-        ]
-          .filter(Boolean)
-          .join(", ")
-      : "";
+    const title = isNew && list === lists[0] && model[openTitle];
+    spoken.textContent = (title ? `${title.label}: ` : "") + spokenText(list.items[place]);
+  }
+
+  function spokenText(item?: DrawnItem): string {
+    if (!item) return "";
+    const { accelerator, checked, enabled, label, submenu, type } = item;
+    const isOff = type === "checkbox" && !checked;
+    const states = [checked && "checked", isOff && "not checked", submenu && "submenu"];
+    const keys = !submenu && accelerator && keysText(accelerator);
+    return [label, ...states, !enabled && "unavailable", keys].filter(Boolean).join(", ");
   }
 
   /** The way to an open submenu may lead over other items: only where the pointer rests counts. */
@@ -250,7 +237,7 @@ export function createMenus(
     const item = list.items[list.at];
     if (!item?.submenu || !item.enabled) return false;
     const { left, right, top } = list.panel.children[list.at].getBoundingClientRect();
-    openList(item.submenu, { x: right * zoom + 2, y: top * zoom - 5, otherX: left * zoom - 2 });
+    openList(item.submenu, { x: right + 2, y: top - 5, otherX: left - 2 });
     return true;
   }
 
@@ -355,7 +342,6 @@ export function createMenus(
 
   return {
     showBar,
-    setZoom,
     setItems,
     openPopup,
     closePopup: (id: number) => popup === id && close(),

@@ -20,10 +20,6 @@ export const styles = `
   color-scheme: var(--scheme, light dark) !important;
   font: var(--vyr-standard-font-size, 14px) / 1.4
     var(--vyr-standard-font-family, "Helvetica Neue", Helvetica, Arial, sans-serif) !important;
-  /* The page may be zoomed; what belongs to the window is not. */
-  zoom: calc(1 / var(--page-zoom, 1)) !important;
-  --width: calc(100vw * var(--page-zoom, 1));
-  --height: calc(100vh * var(--page-zoom, 1));
   --text: var(--menu-foreground, light-dark(#1f2328, #d4d4d4));
   --panel: var(--menu-background, light-dark(#ffffff, #222222));
   --edge: var(--menu-border, light-dark(#c8ced5, #3f3f3f));
@@ -73,7 +69,7 @@ dialog {
 .title:hover, .title.open { background: var(--hover); }
 
 .veil { position: fixed; inset: ${barHeight}px 0 0 0; }
-.menu { position: fixed; min-width: 180px; max-width: min(560px, calc(var(--width) - 8px)); max-height: calc(var(--height) - 8px);
+.menu { position: fixed; min-width: 180px; max-width: min(560px, calc(100vw - 8px)); max-height: calc(100vh - 8px);
   overflow-y: auto; overscroll-behavior: contain; padding: 4px;
   background: var(--panel); border: 1px solid var(--edge); border-radius: 6px;
   box-shadow: 0 6px 18px var(--shadow); }
@@ -84,7 +80,8 @@ dialog {
 .item .label { flex: 1; overflow: hidden; text-overflow: ellipsis; }
 .item .keys { color: var(--quiet); }
 .item .right { margin-right: -4px; color: var(--quiet); }
-.item.marked { background: var(--accent); color: var(--on-accent); }
+/* Forced colours take the grounds away and show the outline. */
+.item.marked { background: var(--accent); color: var(--on-accent); outline: 1px solid transparent; outline-offset: -1px; }
 .item.marked .keys, .item.marked .right { color: inherit; }
 .item[aria-disabled=true] { color: var(--quiet); opacity: .65; }
 .item[aria-disabled=true].marked { background: var(--hover); color: var(--quiet); }
@@ -113,7 +110,7 @@ footer { display: flex; align-items: center; justify-content: flex-end; gap: 8px
 footer button:not(.tool) { min-width: 80px; }
 
 .box { width: max-content; min-width: 360px; max-width: min(560px, 92%); }
-.box section { display: flex; gap: 12px; padding: 16px 16px 24px; max-height: calc(var(--height) * .6); overflow: auto; }
+.box section { display: flex; gap: 12px; padding: 16px 16px 24px; max-height: calc(100vh * .6); overflow: auto; }
 .box .icon { width: 24px; height: 24px; stroke-width: 1; }
 .error > .icon, .icon.error { color: var(--error); }
 .icon.warning { color: var(--warning); }

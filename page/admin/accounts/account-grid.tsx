@@ -49,6 +49,7 @@ export class AccountGrid extends PureComponent<AccountGridProperties> {
     return (
       <div className="accountGrid" onContextMenu={this.showMenuOfSelected}>
         <TreeGrid
+          aria-label="Accounts"
           ref={this.gridRef}
           columns={this.columns}
           tableData={this.props.accounts as Account[]}
@@ -96,7 +97,8 @@ export class AccountGrid extends PureComponent<AccountGridProperties> {
     element.querySelector(".moreActions")?.remove();
     const button = document.createElement("button");
     Object.assign(button, { type: "button", className: "moreActions", tabIndex: -1 });
-    button.ariaLabel = "More Actions";
+    // For the pointer: the menu key does without, and the row's name is the account.
+    button.ariaHidden = "true";
     button.dataset.tooltip = "More Actions";
     button.append(cellIcon(IconGlyph.KebabHorizontal));
     button.addEventListener("click", (event) => {

@@ -79,6 +79,7 @@ export class SettingsEditor extends Component<{ onBack(): void }, SettingsEditor
               <Label caption="Back" />
             </Button>
             <TreeGrid
+              aria-label="Settings"
               ref={this.treeRef}
               id="settingsTree"
               columns={[{ title: "", field: "title" }]}

@@ -48,6 +48,7 @@ it("never shows the secrets of an endpoint", async () => {
   await requisitions.execute("showDialog", {
     id: "",
     type: CloudDialogType.VeskEndpoint,
+    title: "Endpoint",
     parameters: { shapes: [] },
     values: { ostraUserPassword: "t0psecret" },
   });

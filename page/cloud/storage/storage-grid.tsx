@@ -75,6 +75,7 @@ export class StorageGrid extends Component<StorageGridProperties> {
   override render(): ReactNode {
     return (
       <TreeGrid
+        aria-label="Object Storage"
         ref={this.gridRef}
         columns={this.columns}
         tableData={this.props.tree.roots}

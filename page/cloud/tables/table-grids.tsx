@@ -34,6 +34,7 @@ const statusDot = (state: string) => {
 function progressBar(progress: number): HTMLElement {
   const bar = cellElement("animated-progress-indicator progressBar stripesLoader");
   bar.role = "progressbar";
+  bar.ariaLabel = "Progress";
   bar.ariaValueNow = String(progress);
   bar.style.backgroundPositionX = `${progress}%`;
   return bar;
@@ -63,6 +64,7 @@ export class SchemaGrid extends PureComponent<SchemaGridProperties> {
     const { onSelect, schemas, selected } = this.props;
     return (
       <TreeGrid
+        aria-label="Schemas"
         className="schemaList"
         columns={this.columns}
         tableData={schemas.map((schemaName) => ({ schemaName }))}
@@ -145,6 +147,7 @@ export class TableGrid extends PureComponent<{ tables: readonly TarnpoolTable[] 
   override render(): ReactNode {
     return (
       <TreeGrid
+        aria-label="Tables"
         ref={this.gridRef}
         columns={this.columns}
         tableData={tableRows(this.props.tables)}
@@ -234,6 +237,7 @@ export class TaskGrid extends PureComponent<TaskGridProperties> {
     const { onScroll, tasks, topRow } = this.props;
     return (
       <TreeGrid
+        aria-label="Tasks"
         ref={this.gridRef}
         columns={this.columns}
         tableData={taskRows(tasks)}

@@ -66,17 +66,18 @@ export class DialogContent extends ComponentBase<DialogContentProperties> {
 
   /** Unless a field took the focus, it goes to the first one, or else to the main button. */
   override componentDidMount(): void {
-    const frame = this.frameRef.current;
-    if (frame && !frame.contains(document.activeElement)) {
-      const field = frame.querySelector<HTMLElement>(".input:not(:disabled, :read-only)");
-      const mainButton = frame.querySelector<HTMLElement>(".button.default:not(.disabled)");
-      // Where nothing is to be filled in, the text is what the buttons answer.
-      if (!field && this.contentRef.current) {
-        frame.ariaDescribedByElements = [this.contentRef.current];
-      }
-      (field ?? mainButton ?? frame).focus({ preventScroll: true });
-      field?.scrollIntoView({ block: "nearest" });
+    const frame = this.frameRef.current!;
+    const field = frame.querySelector<HTMLElement>(".input:not(:disabled, :read-only)");
+    const mainButton = frame.querySelector<HTMLElement>(".button.default:not(.disabled)");
+    // Where nothing is to be filled in, the text is what the buttons answer.
+    if (mainButton && !field) {
+      frame.ariaDescribedByElements = [
+        ...frame.querySelectorAll(":scope > .header, :scope > .content"),
+      ];
     }
+    if (frame.contains(document.activeElement)) return;
+    (field ?? mainButton ?? frame).focus({ preventScroll: true });
+    field?.scrollIntoView({ block: "nearest" });
   }
 
   override componentWillUnmount(): void {

@@ -191,6 +191,11 @@ test.each([
   const buttons = { accept: "&Yes", refuse: "&No", alternative: "Later", default: "&Yes" };
   ref.current?.show("Drop it?", buttons, undefined, ["It is gone then."], { a: 1 }, "all", "All");
 
+  // The focus is on a button, so the question must be told with the dialog.
+  const question = screen.getByRole("dialog", { name: "Confirm" });
+  await expect.element(question).toBeVisible();
+  const told = question.element().ariaDescribedByElements!;
+  expect(told.map(({ textContent }) => textContent).join()).toContain("Drop it?");
   await screen.getByRole("checkbox").click();
   expect(document.querySelector(".default")?.textContent).toBe("Yes");
   await userEvent.click(document.getElementById(id) as HTMLElement);

@@ -68,6 +68,7 @@ export class ParamDialog extends ComponentBase<ParamDialogProperties, ParamDialo
             <GridCell className="right" crossAlignment={ContentAlignment.Center}>
               <Input
                 id="name"
+                aria-label="Name"
                 autoFocus
                 spellCheck={false}
                 value={name}
@@ -81,6 +82,7 @@ export class ParamDialog extends ComponentBase<ParamDialogProperties, ParamDialo
             <GridCell className="right" crossAlignment={ContentAlignment.Center}>
               <Input
                 id="value"
+                aria-label="Value"
                 spellCheck={false}
                 value={value}
                 onChange={this.handleValueChange}

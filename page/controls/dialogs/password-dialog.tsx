@@ -104,6 +104,7 @@ export class PasswordDialog extends ComponentBase<{}, PasswordDialogState> {
         <Row caption={`${passwordLabel}:`}>
           <Input
             id="password"
+            aria-label={passwordLabel}
             password
             autoFocus
             value={password}
@@ -115,6 +116,7 @@ export class PasswordDialog extends ComponentBase<{}, PasswordDialogState> {
           <Row caption={`${confirmPasswordLabel}:`}>
             <Input
               id="confirmPassword"
+              aria-label={confirmPasswordLabel}
               password
               value={confirmPassword}
               onChange={this.handleConfirmationChange}

@@ -215,6 +215,12 @@ test("entries of a matrix are added, renamed and removed in a new record", async
   await userEvent.keyboard("{Enter}");
   await expect.poll(() => options.value).toEqual({ b: "2", c: "1" });
 
+  // The same by keys alone.
+  screen.getByRole("grid").element().focus();
+  await userEvent.keyboard("{ArrowDown}{Enter}");
+  await expect.element(byId("name")).toHaveValue("b");
+  await userEvent.keyboard("{Escape}");
+
   await screen.getByText("b", { exact: true }).click();
   await userEvent.click(byId("buttonRemoveEntry"));
   await expect.poll(() => options.value).toEqual({ c: "1" });

@@ -265,6 +265,7 @@ export class ValueEditDialog extends ComponentBase<
               innerRef={this.formRef}
               values={values}
               contexts={activeContexts}
+              title={title}
               description={description}
               messages={validations.messages}
               hostOf={(...place) => this.editorHost(...place)}

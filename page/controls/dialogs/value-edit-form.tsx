@@ -25,6 +25,8 @@ interface ValueEditFormProperties {
   values: DialogValues;
   /** Sections and values for other contexts are left out. */
   contexts: ReadonlySet<string>;
+  /** Names the field of a question that has no caption. */
+  title?: string;
   description?: string[];
   messages: DialogValidation["messages"];
   innerRef: RefObject<HTMLDivElement | null>;
@@ -132,7 +134,7 @@ export class ValueEditForm extends Component<ValueEditFormProperties> {
     const layout = cellLayout(run);
     if (!layout) return null;
 
-    const { messages } = this.props;
+    const { messages, title: dialogTitle } = this.props;
     const { columnSpan, editors, rowSpan, title } = layout;
 
     return (
@@ -146,7 +148,9 @@ export class ValueEditForm extends Component<ValueEditFormProperties> {
         crossAlignment={ContentAlignment.Stretch}
       >
         {this.renderTitle(run[0][0], layout)}
-        {editors.map(([key, value]) => this.renderValue(section, key, value))}
+        {editors.map(([key, value]) =>
+          this.renderValue(section, key, value, value.caption || title || dialogTitle),
+        )}
         {editors.map(
           ([key]) =>
             messages[key] && (
@@ -187,7 +191,12 @@ export class ValueEditForm extends Component<ValueEditFormProperties> {
     );
   }
 
-  private renderValue(section: DialogSection, key: string, value: DialogValue): ReactNode {
+  private renderValue(
+    section: DialogSection,
+    key: string,
+    value: DialogValue,
+    name?: string,
+  ): ReactNode {
     const link = fieldLinks(section).get(key);
     if (link && link.value === undefined) return null;
 
@@ -196,7 +205,7 @@ export class ValueEditForm extends Component<ValueEditFormProperties> {
 
     return [
       <Container key={key} className="valueHost" fixedScrollbars={false}>
-        {renderEditor(id, shown, this.props.hostOf(section, id, value))}
+        {renderEditor(id, shown, this.props.hostOf(section, id, value), name)}
       </Container>,
       value.description && (
         <Label

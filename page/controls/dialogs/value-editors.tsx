@@ -40,16 +40,29 @@ export interface CustomEditorProperties<T> {
   onDataChange?(newValue: T, followUp?: () => void): void;
 }
 
-/** Draws the editor of a value. `id` is the key of the value, or of the field it edits. */
-export function renderEditor(id: string, value: DialogValue, host: EditorHost): ReactNode {
+/**
+ * Draws the editor of a value. `id` is the key of the value, or of the field it edits; the name is what
+ * screen readers tell.
+ */
+export function renderEditor(
+  id: string,
+  value: DialogValue,
+  host: EditorHost,
+  name?: string,
+): ReactNode {
   const render = (editors[value.type] ?? editors.text) as Editor<DialogValue>;
-  return render(id, value, host);
+  return render(id, value, host, name);
 }
 
-type Editor<T extends DialogValue> = (id: string, value: T, host: EditorHost) => ReactNode;
+type Editor<T extends DialogValue> = (
+  id: string,
+  value: T,
+  host: EditorHost,
+  name?: string,
+) => ReactNode;
 
 const editors: { [K in DialogValue["type"]]: Editor<Extract<DialogValue, { type: K }>> } = {
-  text: (id, value, host) => (
+  text: (id, value, host, name) => (
     <Container
       className="inputWithProgress"
       crossAlignment={ContentAlignment.Center}
@@ -58,7 +71,7 @@ const editors: { [K in DialogValue["type"]]: Editor<Extract<DialogValue, { type:
       <Input
         id={id}
         className="valueEditor"
-        aria-label={value.caption}
+        aria-label={name}
         value={textOf(value.value)}
         placeholder={value.placeholder}
         multiLine={value.multiLine}
@@ -94,11 +107,11 @@ const editors: { [K in DialogValue["type"]]: Editor<Extract<DialogValue, { type:
     />
   ),
 
-  number: (id, value, host) => (
+  number: (id, value, host, name) => (
     <UpDown
       id={id}
       className="valueEditor"
-      aria-label={value.caption}
+      aria-label={name}
       value={value.value}
       placeholder={value.placeholder}
       nullable={value.placeholder !== undefined || undefined}
@@ -119,14 +132,14 @@ const editors: { [K in DialogValue["type"]]: Editor<Extract<DialogValue, { type:
     />
   ),
 
-  choice: (id, value, host) => {
+  choice: (id, value, host, name) => {
     const { choices, optional, trailingDescription, value: chosen } = value;
     const isForeign = Boolean(chosen) && !choices.includes(chosen as string);
     const dropdown = (
       <Dropdown
         id={id}
         className="valueEditor"
-        aria-label={value.caption}
+        aria-label={name}
         selection={chosen || undefined}
         selectedContent={isForeign ? <Label caption={chosen} /> : undefined}
         optional={optional}
@@ -154,11 +167,11 @@ const editors: { [K in DialogValue["type"]]: Editor<Extract<DialogValue, { type:
     );
   },
 
-  set: (id, value, host) => (
+  set: (id, value, host, name) => (
     <Dropdown
       id={id}
       className="valueEditor"
-      aria-label={value.caption}
+      aria-label={name}
       multiSelect
       selection={new Set(value.value)}
       disabled={hasOption(value, CommonDialogValueOption.Disabled)}
@@ -171,11 +184,11 @@ const editors: { [K in DialogValue["type"]]: Editor<Extract<DialogValue, { type:
     </Dropdown>
   ),
 
-  resource: (id, value, host) => (
+  resource: (id, value, host, name) => (
     <FileSelector
       id={id}
       className="valueEditor"
-      aria-label={value.caption}
+      aria-label={name}
       path={value.value}
       placeholder={value.placeholder}
       filters={value.filters}

@@ -282,6 +282,10 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> implements Op
     );
   }
 
+  override componentDidUpdate(): void {
+    this.tellActiveItem();
+  }
+
   override componentWillUnmount(): void {
     super.componentWillUnmount();
     removeFromMenuStack(this);
@@ -456,6 +460,12 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> implements Op
     this.setState({ activeItemIndex: index }, then);
   }
 
+  /** The focus stays on the whole, so screen readers must be told which entry the keys are at. */
+  private tellActiveItem(): void {
+    const { current: content } = this.contentRef;
+    if (content) content.ariaActiveDescendantElement = content.querySelector(".menuItem.active");
+  }
+
   /** A menu can be longer than the window. */
   private showActiveItem = (): void =>
     this.contentRef.current?.querySelector(".active")?.scrollIntoView({ block: "nearest" });
@@ -487,7 +497,9 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> implements Op
     this.formerFocus = document.activeElement;
     const content = this.contentRef.current;
     if (content) {
+      content.role = "menu";
       content.tabIndex = -1;
+      this.tellActiveItem();
       content.focus({ preventScroll: true });
     }
     this.props.onOpen?.(this.props);

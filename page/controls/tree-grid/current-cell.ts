@@ -1,7 +1,8 @@
 import type { CellComponent, ColumnComponent, RowComponent, Tabulator } from "tabulator-tables";
-import { KeyboardKeys } from "../../base";
+import { KeyboardKeys, SelectionType } from "../../base";
+import { announce } from "../announce";
 import { copyCells, isCommandKey, pressCell } from "./cells";
-import { connectHeaderKeys } from "./header-keys";
+import { HeaderKeys } from "./header-keys";
 import { internalsOf, positionOf } from "./internals";
 import type { TreeGridOptions } from "./options";
 import type { RowFinder } from "./row-finder";
@@ -57,6 +58,9 @@ export class CurrentCell {
   private current?: { row: RowComponent; column: number };
   /** The rows' scroll area: the Tab stop while no cell is current. */
   private readonly area: HTMLElement;
+  private readonly headers: HeaderKeys;
+  /** Where the keys began to select rows. */
+  private anchor?: RowComponent;
 
   constructor(
     private readonly grid: Tabulator,
@@ -66,11 +70,10 @@ export class CurrentCell {
     const area = internalsOf(grid).rowManager.element;
     this.area = area;
     area.addEventListener("keydown", this.handleKey);
-    connectHeaderKeys(
-      grid,
-      area,
-      () => this.place?.row === 0 && area.contains(document.activeElement),
-    );
+    this.headers = new HeaderKeys(grid, (header) => {
+      const column = this.columns.findIndex((each) => each.getElement() === header);
+      this.moveTo({ row: 0, column });
+    });
     area.addEventListener("copy", this.handleCopy);
     grid.on("cellClick", (_event, cell) => {
       this.remember(cell);
@@ -80,8 +83,10 @@ export class CurrentCell {
       this.remember(cell);
       this.focus();
     });
-    // Nothing in a header takes the focus, and a press there would end the way of the keys.
-    grid.on("headerClick", () => this.focus());
+    // A press in a header takes the focus from the cell, and would end the way of the keys.
+    grid.on("headerClick", (_event, column) => {
+      if (column.getElement() !== document.activeElement) this.focus();
+    });
     // The row may have been replaced by another one at its place, which is the one to follow now.
     grid.on("dataSorting", () => {
       const { cell } = this;
@@ -203,9 +208,17 @@ export class CurrentCell {
       return;
     }
 
-    if (event.key === KeyboardKeys.Space && this.current && !isCommandKey(event)) {
+    const { key, shiftKey } = event;
+    if (key === KeyboardKeys.Space && shiftKey && this.current && !isCommandKey(event)) {
       event.preventDefault();
-      this.current.row.toggleSelect();
+      if (!event.repeat) this.current.row.toggleSelect();
+      this.tellSelection();
+      return;
+    }
+
+    const isFirst = key === KeyboardKeys.ArrowUp && this.place?.row === 0;
+    if (isFirst && !shiftKey && !isCommandKey(event) && this.enterHeader()) {
+      event.preventDefault();
       return;
     }
 
@@ -227,12 +240,38 @@ export class CurrentCell {
     const next = place ? nextCell(event, place, size) : { row: 0, column: 0 };
     if (!next || size.rows === 0 || (!place && !event.key.startsWith("Arrow"))) return;
     event.preventDefault();
-    if (event.shiftKey && event.key.startsWith("Arrow")) {
-      this.current?.row.select();
-      this.rows.at(next.row + 1)?.select();
-    }
+    if (shiftKey && key !== KeyboardKeys.Tab && place) this.selectRows(place.row, next.row);
+    else this.anchor = undefined;
     this.moveTo(next);
   };
+
+  private enterHeader(): boolean {
+    return this.headers.enter(this.columns[this.current!.column]?.getElement());
+  }
+
+  /** The rows from where the keys began. Those that they come back from are let go again. */
+  private selectRows(from: number, to: number): void {
+    if (this.options().selectionType !== SelectionType.Multi || from === to) return;
+    this.anchor ??= this.current!.row;
+    const anchor = positionOf(this.anchor) - 1;
+    const rowsTo = (end: number) => {
+      const [first, last] = [Math.min(anchor, end), Math.max(anchor, end)];
+      return Array.from(
+        { length: last - first + 1 },
+        (_, index) => this.rows.at(first + index + 1)!,
+      );
+    };
+    const rows = new Set(rowsTo(to));
+    this.grid.deselectRow(rowsTo(from).filter((row) => !rows.has(row)));
+    this.grid.selectRow([...rows]);
+    this.tellSelection();
+  }
+
+  /** Readers tell the cell only, which stays what it was. */
+  private tellSelection(): void {
+    const { length: count } = this.grid.getSelectedRows();
+    announce(`${count} ${count === 1 ? "row" : "rows"} selected`);
+  }
 
   private readonly handleCopy = (event: ClipboardEvent): void =>
     copyCells(event, () => this.copiedCells, this.options().copiedText);

@@ -75,6 +75,13 @@ export function positionOf(row: RowComponent): number {
   return (innerRowOf(row) as { position: number }).position || 1;
 }
 
+/** Of a tree's row, from 1. */
+export function levelOf(row: RowComponent): number {
+  return (
+    (innerRowOf(row) as { modules: { dataTree: { index: number } } }).modules.dataTree.index + 1
+  );
+}
+
 /** The component's own row behind the one it hands out. */
 export function innerRowOf(row: RowComponent): unknown {
   return (row as unknown as { _getSelf(): unknown })._getSelf();

@@ -2,7 +2,7 @@ import type { RowComponent, Tabulator } from "tabulator-tables";
 import { KeyboardKeys, SelectionType } from "../../base";
 import { nextEntry, TypedText } from "../current-entry";
 import { copyCells, isCommandKey, pressCell } from "./cells";
-import { connectHeaderKeys } from "./header-keys";
+import { HeaderKeys } from "./header-keys";
 import { internalsOf } from "./internals";
 import type { TreeGridOptions } from "./options";
 import type { RowFinder } from "./row-finder";
@@ -12,6 +12,7 @@ import { editableParts } from "./wheel";
 export class RowKeys {
   private readonly area: HTMLElement;
   private readonly typed = new TypedText();
+  private readonly headers: HeaderKeys;
 
   constructor(
     private readonly grid: Tabulator,
@@ -20,35 +21,10 @@ export class RowKeys {
   ) {
     this.area = internalsOf(grid).rowManager.element;
     this.area.addEventListener("keydown", this.handleKey);
-    connectHeaderKeys(grid, this.area, () => !this.current || this.current.getPosition() === 1);
+    this.headers = new HeaderKeys(grid, () => this.area.focus());
     this.area.addEventListener("copy", this.handleCopy);
-    const { treeColumn } = options();
-    // The focus stays on the area: it tells which row the keys are at.
-    this.area.role = treeColumn ? "treegrid" : "grid";
-    const tell = () => {
-      const element = this.current?.getElement();
-      this.area.ariaActiveDescendantElement = element?.isConnected ? element : null;
-    };
-    const describe = (row: RowComponent) => {
-      const element = row.getElement();
-      element.ariaSelected = String(row.isSelected());
-      if (!treeColumn) return;
-      let level = 1;
-      for (let up = row.getTreeParent(); up; up = up.getTreeParent()) level++;
-      element.ariaLevel = String(level);
-      element.ariaExpanded = element.matches(".leaf")
-        ? null
-        : String(Boolean(row.isTreeExpanded()));
-    };
-    const refresh = () => {
-      for (const row of grid.getRows("visible")) describe(row);
-      tell();
-    };
-    grid.on("rowSelectionChanged", refresh);
-    grid.on("renderComplete", refresh);
-    grid.on("dataTreeRowExpanded", () => setTimeout(refresh));
-    grid.on("dataTreeRowCollapsed", () => setTimeout(refresh));
-    this.area.addEventListener("focus", refresh);
+    grid.on("rowSelectionChanged", this.tellRow);
+    grid.on("renderComplete", this.tellRow);
     grid.on("cellEdited", this.returnFocus);
     grid.on("cellEditCancelled", this.returnFocus);
   }
@@ -65,6 +41,12 @@ export class RowKeys {
     if (event.key === KeyboardKeys.Enter && current) {
       event.preventDefault();
       if (!event.repeat) pressCell(this.mainCellOf(current));
+      return;
+    }
+
+    const isFirst = event.key === KeyboardKeys.ArrowUp && current?.getPosition() === 1;
+    if (isFirst && !event.shiftKey && this.headers.enter()) {
+      event.preventDefault();
       return;
     }
 
@@ -85,7 +67,7 @@ export class RowKeys {
     if (next.getElement().isConnected) {
       next.getElement().scrollIntoView({ block: "nearest" });
     } else {
-      void this.rows.scrollTo(next, "nearest", true);
+      void this.rows.scrollTo(next, "nearest", true).then(this.tellRow);
     }
   };
 
@@ -134,6 +116,14 @@ export class RowKeys {
       const { treeColumn } = this.options();
       return rows.map((row) => (treeColumn ? [row.getCell(treeColumn)] : row.getCells()));
     });
+
+  /** The focus stays on the area, so screen readers must be told which row the keys are at. */
+  private readonly tellRow = (): void => {
+    const row = this.current?.getElement();
+    const box = row?.querySelector("[role=checkbox]");
+    if (box) box.ariaExpanded = row!.ariaExpanded;
+    this.area.ariaActiveDescendantElement = box ?? row ?? null;
+  };
 
   /** The editor has taken the focus along. */
   private readonly returnFocus = (): void => {

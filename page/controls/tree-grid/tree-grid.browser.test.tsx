@@ -451,6 +451,46 @@ describe("by keyboard", () => {
     next.remove();
   });
 
+  test("rows are selected by Shift, from where it was first held", async () => {
+    const options = { hasCurrentCell: true, selectionType: SelectionType.Multi };
+    await show({ tableData: numbered(9), options });
+    const selected = () => idsOf(ref.current!.getSelectedRows()).sort();
+    await userEvent.keyboard("{Tab}{ArrowDown}{ArrowDown}{Shift>} {/Shift}");
+    expect(selected()).toEqual(["r2"]);
+    await userEvent.keyboard("{Shift>}{ArrowDown}{ArrowDown}{ArrowDown}{ArrowUp}{/Shift}");
+    expect(selected()).toEqual(["r2", "r3", "r4"]);
+    await userEvent.keyboard("{Shift>}{ArrowUp}{ArrowUp}{ArrowUp}{/Shift}");
+    expect(selected()).toEqual(["r1", "r2"]);
+  });
+
+  test.each([
+    ["cells", { hasCurrentCell: true }],
+    ["rows", { selectionType: SelectionType.Single }],
+  ])("go from %s to the headers and sort there", async (_, options) => {
+    const { area, host } = await show({ tableData: numbered(3), options });
+    const first = () => host.querySelector(".tabulator-row")!.textContent;
+    await userEvent.keyboard("{Tab}{ArrowDown}{ArrowUp}{ArrowRight}{Enter}{Enter}");
+    expect([document.activeElement?.ariaSort, first()]).toEqual(["descending", "r3row 3"]);
+    await userEvent.keyboard("{ArrowDown}");
+    expect(area.contains(document.activeElement)).toBe(true);
+  });
+
+  test("screen readers hear which row of a tree they are at, and how it is", async () => {
+    const { area } = await show({ tableData: tree(), options: treeOptions, "aria-label": "Names" });
+    const heard = () => {
+      const { ariaExpanded, ariaLevel, ariaSelected, textContent } =
+        area.ariaActiveDescendantElement!;
+      return [textContent, ariaLevel, ariaExpanded, ariaSelected];
+    };
+    expect([area.role, area.ariaLabel]).toEqual(["treegrid", "Names"]);
+    await userEvent.keyboard("{Tab}{ArrowDown}{ArrowDown}");
+    expect(heard()).toEqual(["bb", "1", "false", "true"]);
+    await userEvent.keyboard("{ArrowRight}");
+    expect(heard()).toEqual(["bb", "1", "true", "true"]);
+    await userEvent.keyboard("{ArrowRight}{ArrowRight}{ArrowRight}");
+    expect(heard()).toEqual(["b11b11", "3", null, "true"]);
+  });
+
   test("the current cell stays with its row when rows are sorted, and follows the right button", async () => {
     const { host } = await show({ tableData: numbered(5), options: { hasCurrentCell: true } });
     const current = () => document.activeElement?.textContent;

@@ -22,7 +22,7 @@ import {
 } from "./columns";
 import { loadGridComponent } from "./component";
 import { CurrentCell } from "./current-cell";
-import { setRowHeight } from "./internals";
+import { internalsOf, levelOf, setRowHeight } from "./internals";
 import { RowLoading } from "./loading";
 import { type TreeGridOptions, toGridOptions } from "./options";
 import { RowFinder, type RowTarget } from "./row-finder";
@@ -80,6 +80,7 @@ interface GridParts {
 }
 
 const defaultHeight = "100%";
+let headerCount = 0;
 
 /**
  * The table control of all pages, and the only door to the data-grid component. It shows the row
@@ -118,6 +119,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
       "frozenRows",
       "rowContextMenu",
       "style",
+      "aria-label",
       "isRowExpanded",
       "onFormatRow",
       "onRowExpanded",
@@ -386,7 +388,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
       return;
     }
 
-    this.hostRef.current?.lastElementChild?.classList.add("fixedScrollbar");
+    this.describeGrid(grid);
     this.isReady = true;
 
     const { selectedRows = [], tableData } = this.outdatedProperties ?? this.props;
@@ -444,11 +446,35 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     }
   }
 
+  /** The component calls itself a grid, but the focus is on its rows' scroll area or in there. */
+  private describeGrid(grid: Tabulator): void {
+    const { columnManager, rowManager } = internalsOf(grid);
+    const { element: area } = rowManager;
+    grid.element.removeAttribute("role");
+    grid.element.removeAttribute("aria-owns");
+    area.classList.add("fixedScrollbar");
+    area.role = this.options.treeColumn ? "treegrid" : "grid";
+    area.ariaLabel = this.props["aria-label"] ?? null;
+    const header = columnManager.getContentsElement().parentElement!;
+    header.id ||= `gridHeader${++headerCount}`;
+    area.setAttribute("aria-owns", header.id);
+    grid.on("rowSelected", (row) => {
+      row.getElement().ariaSelected = "true";
+    });
+    grid.on("rowDeselected", (row) => {
+      row.getElement().ariaSelected = "false";
+    });
+  }
+
   private readonly formatRow = (row: RowComponent): void => {
     if (this.options.treeColumn) {
-      const { classList } = row.getElement();
-      classList.toggle("expanded", Boolean(row.isTreeExpanded()));
-      classList.toggle("leaf", !row.getData()[this.options.childKey ?? "children"]);
+      const element = row.getElement();
+      const isExpanded = Boolean(row.isTreeExpanded());
+      const isLeaf = !row.getData()[this.options.childKey ?? "children"];
+      element.classList.toggle("expanded", isExpanded);
+      element.classList.toggle("leaf", isLeaf);
+      element.ariaLevel = String(levelOf(row));
+      element.ariaExpanded = isLeaf ? null : String(isExpanded);
     }
     const { resizableRows, rowHeight } = this.options;
     if (rowHeight && !resizableRows) setRowHeight(row, rowHeight);

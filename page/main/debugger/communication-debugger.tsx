@@ -179,6 +179,7 @@ export class CommunicationDebugger extends Component<
             ],
             content: (
               <TreeGrid
+                aria-label="Scripts"
                 tableData={this.state.scripts}
                 columns={[
                   {

@@ -63,6 +63,18 @@ it("copies what is selected, or else all", async () => {
   document.getSelection()!.selectAllChildren(page.getByText("three").element());
   await userEvent.click(button);
   expect(copy.mock.calls).toEqual([["one two\nthree"], ["three"]]);
+
+  document.getSelection()!.empty();
+  page.getByRole("group", { name: "Output" }).element().focus();
+  const copied = new Promise((resolve) =>
+    document.addEventListener(
+      "copy",
+      ({ clipboardData }) => resolve(clipboardData!.getData("text/plain")),
+      { once: true },
+    ),
+  );
+  await userEvent.keyboard("{Control>}c{/Control}");
+  expect(await copied).toBe("one two\nthree");
 });
 
 it("marks text under the pointer instead of dragging it away", async () => {

@@ -1,6 +1,13 @@
-import { Component, type CSSProperties, createRef, type PointerEvent, type ReactNode } from "react";
+import {
+  type ClipboardEvent,
+  Component,
+  type CSSProperties,
+  createRef,
+  type PointerEvent,
+  type ReactNode,
+} from "react";
 import type { MessageType } from "../../base";
-import { announce, CopyButton, JsonView, Label } from "../../controls";
+import { CopyButton, JsonView, Label } from "../../controls";
 import { JsonParser, requisitions } from "../../messaging";
 import "./action-output.css";
 
@@ -46,7 +53,6 @@ export class ActionOutput extends Component<ActionOutputProperties> {
   private selectionStart?: { node: Node; offset: number };
 
   override componentDidMount(): void {
-    this.announceLast();
     this.showLast();
     this.firstSize.observe(this.boxes.at(-1)!);
   }
@@ -58,14 +64,8 @@ export class ActionOutput extends Component<ActionOutputProperties> {
   override componentDidUpdate({ output }: ActionOutputProperties): void {
     const { output: current } = this.props;
     const lengthOf = (items: readonly ResultTextItem[]) => items.at(-1)?.content.length;
-    if (output.length !== current.length) this.announceLast();
     if (output.length !== current.length) this.showLast();
     else if (lengthOf(output) !== lengthOf(current)) this.showEnd();
-  }
-
-  private announceLast(): void {
-    const text = this.props.output.at(-1)?.content;
-    if (text) announce(text);
   }
 
   override render(): ReactNode {
@@ -75,17 +75,13 @@ export class ActionOutput extends Component<ActionOutputProperties> {
     const { index: last = 0 } = output.findLast(({ index = -1 }) => index >= 0) ?? {};
     const numberWidth = `${Math.max(5, String(last + 1).length + 3)}ch`;
     return (
-      <div
-        className="actionOutput"
-        onCopy={(event) => {
-          if (!document.getSelection()?.isCollapsed) return;
-          event.clipboardData.setData("text/plain", this.copiedText());
-          event.preventDefault();
-        }}
-      >
+      <div className="actionOutput" onCopy={this.copyAll}>
         <div
           ref={this.hostRef}
           className="outputRows"
+          role="group"
+          aria-label="Output"
+          tabIndex={0}
           style={{ "--number-width": numberWidth } as CSSProperties}
           onPointerDown={this.startSelection}
           onPointerMove={this.extendSelection}
@@ -97,6 +93,7 @@ export class ActionOutput extends Component<ActionOutputProperties> {
           {output.map((item, position) => this.rowOf(item, position, isNumbered))}
         </div>
         {output.some(({ content }) => content) && (
+          // The keys copy without it.
           <CopyButton tabIndex={-1} value={this.copiedText} />
         )}
       </div>
@@ -174,6 +171,12 @@ export class ActionOutput extends Component<ActionOutputProperties> {
     // biome-ignore lint/performance/useDomNodeTextContent: as the user sees it, with line breaks
     const text = isOwn ? selection.toString() : this.hostRef.current!.innerText;
     return text.replaceAll("\u00a0", " ");
+  };
+
+  private readonly copyAll = (event: ClipboardEvent): void => {
+    if (!document.getSelection()?.isCollapsed) return;
+    event.clipboardData.setData("text/plain", this.copiedText());
+    event.preventDefault();
   };
 
   // The code editor around the output keeps the browser from selecting by itself.

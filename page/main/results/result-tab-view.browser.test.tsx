@@ -110,6 +110,14 @@ it.each([
   await expect.element(cell("new")).toBeVisible();
 });
 
+it("tells NULL from an empty text, also to those who can't see it", async () => {
+  set.add({ rows: [{ ...rows(6, 1)[0], 1: "" }] });
+  const last = ".resultGrid .tabulator-row:last-child .tabulator-cell";
+  const heard = () =>
+    [...document.querySelectorAll(last)].map((each) => each.ariaLabel ?? each.textContent);
+  await expect.poll(heard).toEqual(["6", "", "0x41", "NULL"]);
+});
+
 it("keeps the focus in its cell while changes are applied", async () => {
   await type("row 2", "new{Enter}{Control>}{Enter}{/Control}");
   await expect.element(page.getByText("1 row updated")).toBeVisible();

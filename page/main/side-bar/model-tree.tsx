@@ -320,7 +320,10 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
       });
       return button;
     });
-    return cellElement("actionBox", ...buttons);
+    const box = cellElement("actionBox", ...buttons);
+    // For the pointer: the row's menu has them, too, and they are no part of its name.
+    box.ariaHidden = "true";
+    return box;
   }
 }
 

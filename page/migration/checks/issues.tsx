@@ -123,6 +123,7 @@ function ExpandedIssue({
       {choices.length > 0 && (
         <Dropdown
           id={`choice-${checkId}`}
+          aria-label="Resolution"
           selection={resolution}
           onSelect={(_final, _selection, payload) => onResolve(payload as string)}
         >

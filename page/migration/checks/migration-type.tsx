@@ -116,6 +116,7 @@ function ConnectivityOptions({
       <Label caption="Network Connectivity for Inbound Replication" />
       <Dropdown
         id="connectivity"
+        aria-label="Network Connectivity for Inbound Replication"
         selection={chosen}
         onSelect={(_final, _selection, payload) =>
           void assistant.setFormGroupValues({ connectivity: payload as string })

@@ -114,6 +114,7 @@ function TextAction({ caption, initialText = "", run }: TextActionProperties): R
         placement={ComponentPlacement.BottomRight}
       >
         <textarea
+          aria-label="Web Message"
           rows={10}
           cols={60}
           spellCheck={false}

@@ -66,6 +66,7 @@ function RequestView({ assistant, id, state }: StepDataProperties): ReactNode {
     <>
       {isEdited ? (
         <textarea
+          aria-label="Backend Request"
           rows={8}
           spellCheck={false}
           value={subStepConfig[id] ?? ""}

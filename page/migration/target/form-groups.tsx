@@ -71,6 +71,7 @@ export function FormGroupDropdown(props: DropdownGroupProperties): ReactNode {
     <FormGroup {...props}>
       <Dropdown
         id={id}
+        aria-label={props.caption}
         selection={props.selection ?? state.formGroupValues[setting]}
         optional={optional}
         disabled={disabled}
@@ -111,6 +112,7 @@ export function UpDownGroup(props: UpDownGroupProperties): ReactNode {
     <FormGroup {...props}>
       <UpDown
         id={setting}
+        aria-label={props.caption}
         value={value}
         min={min}
         max={max}
@@ -146,6 +148,7 @@ export function TextGroup(props: FormGroupProperties & { password?: boolean }): 
     <FormGroup {...props}>
       <Input
         id={setting}
+        aria-label={props.caption}
         value={state.formGroupValues[setting] ?? ""}
         password={password}
         spellCheck={false}

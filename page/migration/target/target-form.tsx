@@ -122,6 +122,7 @@ function CompartmentGroup({
   return (
     <FormGroup state={state} setting={setting} caption={caption}>
       <TreeDropdownSelector
+        aria-label={caption}
         items={items}
         selected={selected || null}
         placeholder=""

@@ -12,6 +12,7 @@ export interface TreeDropdownSelectorProperties {
   placeholder?: string;
   tooltip?: string;
   className?: string;
+  "aria-label"?: string;
   /** Offers to choose nothing. */
   clearable?: boolean;
   onSelect?(id: string | null): void;
@@ -61,6 +62,7 @@ export class TreeDropdownSelector extends Component<
         <div
           ref={this.boxRef}
           role="combobox"
+          aria-label={this.props["aria-label"]}
           aria-expanded={isOpen}
           aria-haspopup="listbox"
           aria-disabled={disabled}
@@ -132,7 +134,12 @@ export class TreeDropdownSelector extends Component<
           />
           {this.renderMark("Close", () => this.popupRef.current?.close(true))}
         </div>
-        <div ref={this.listRef} role="listbox" className="tree-dropdown-list">
+        <div
+          ref={this.listRef}
+          role="listbox"
+          aria-label={this.props["aria-label"]}
+          className="tree-dropdown-list"
+        >
           {rows.length > 0 ? rows.map(this.renderRow) : <p>No matching items</p>}
         </div>
       </div>

@@ -19,7 +19,12 @@ function Title({ state }: { state: MigrationState }): ReactNode {
         <>
           <Label className="source" caption="Project:" />
           {/* A window stays with its project. */}
-          <Dropdown className="database-source" selection={project.id} disabled>
+          <Dropdown
+            aria-label="Project"
+            className="database-source"
+            selection={project.id}
+            disabled
+          >
             {projects.map((each) => (
               <DropdownItem
                 key={each.id}

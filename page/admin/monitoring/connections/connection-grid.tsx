@@ -75,6 +75,7 @@ export class ConnectionGrid extends PureComponent<ConnectionGridProperties> {
     const { onResize, onSelect, rows, selectedThread } = this.props;
     return (
       <TreeGrid
+        aria-label="Connections"
         ref={this.gridRef}
         columns={this.columns}
         tableData={rows as ThreadRow[]}

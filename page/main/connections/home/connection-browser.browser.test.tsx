@@ -13,7 +13,7 @@ beforeEach(async () => {
 afterEach(() => unmount());
 
 const tile = (caption: string) =>
-  page.getByRole("group", { name: "Connections" }).getByText(caption, { exact: true });
+  page.getByRole("group", { name: "Connections", exact: true }).getByText(caption, { exact: true });
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const sideBar = (name: string) => page.getByRole("region", { name });
 const menuItem = (name: string) => page.getByRole("menuitem", { name, exact: true });

@@ -93,6 +93,9 @@ export class ConnectionTile extends ComponentBase<ConnectionTileProperties> {
       <div
         id={tileId}
         role="button"
+        // Its buttons lie inside it and have names of their own.
+        aria-label={caption}
+        aria-description={[description, ...tags.map((tag) => tag.caption)].join(", ")}
         // The tiles are one stop for the Tab key; the arrow keys lead from one to the other.
         tabIndex={-1}
         className={this.getEffectiveClassNames(["connectionTile", tileClasses[type]])}

@@ -74,6 +74,7 @@ export class ConnectionBadgeEditor extends ValueEditCustom<
           />
           <Dropdown
             id="newBadgeColor"
+            aria-label="Color"
             iconOnly
             selection={newBadgeColor}
             onSelect={(_final, selection) =>

@@ -28,11 +28,16 @@ export function StatusArea({
           <Label className={isOffline ? "offline" : ""} caption={version} data-tooltip="inherit" />
         )}
       </div>
-      <div className="activity" role="status">
+      <div className="activity">
         {(canStop || isStopping) && (
           <Icon className="codicon-modifier-spin" src={IconGlyph.Loading} />
         )}
-        <Label className={activity === disconnected ? "offline" : ""} caption={activity} />
+        {/* Without the timer beside it, which would be told each second. */}
+        <Label
+          className={activity === disconnected ? "offline" : ""}
+          role="status"
+          caption={activity}
+        />
         {tab?.busySince !== undefined && <RunTimer key={tab.busySince} since={tab.busySince} />}
       </div>
       {page && !isOffline && renderIndicators(page)}

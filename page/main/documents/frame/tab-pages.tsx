@@ -31,10 +31,12 @@ interface TabLook {
 export function tabPage({ close, connection, isShown, tab }: TabLook): TabviewPage {
   const { document, entry } = tab;
   const caption = tabCaption(tab);
+  const { isBusy, isDirty } = document.status ?? {};
   return {
     id: entry.id,
     caption,
     tooltip: connection ? `${document.file?.fileName ?? caption} - ${connection}` : caption,
+    state: [isDirty && "changed", isBusy && "running"].filter(Boolean).join(", "),
     icon: iconOf(entry as ConnectionDocumentEntry),
     canClose: true,
     auxiliary: closeButton(tab, close),

@@ -99,8 +99,8 @@ export class TitleBar extends Component<TitleBarProperties> {
                   id={`closeWorkspace-${id}`}
                   className="closeButton"
                   round
-                  tabIndex={-1}
-                  aria-label={`Close ${caption}`}
+                  tabIndex={undefined}
+                  aria-hidden
                   data-tooltip="Close Workspace"
                   onClick={(event) => this.closeWorkspace(event as MouseEvent, each)}
                 >

@@ -2,6 +2,7 @@ import type { ResultStoreName } from "../../../app/results/application-db";
 import type { End } from "../../../base/lifetime";
 import type { QueryType } from "../../../base/statement-kinds";
 import { LoadingState } from "../../../base/ui-enums";
+import { announce } from "../../../controls/announce";
 import { type Origin, type ResultOwner, ResultSet } from "../../results/result-set";
 import { RunState } from "./loading-state";
 import { addOutput, asOutput, isOnlyText, noResult, type ResultData, without } from "./result-data";
@@ -48,6 +49,9 @@ export class PresentationInterface implements ResultOwner {
 
   executionEnded(): void {
     this.run.note("end");
+    const { output, sets } = this.data;
+    announce(sets.at(-1)?.executionInfo?.text ?? "");
+    announce(output.at(-1)?.content ?? "");
   }
 
   /** Takes over a piece of what a run answers. */

@@ -147,6 +147,7 @@ export class ResultView extends Component<ResultViewProperties> {
         onFocusCapture={this.handleFocus}
       >
         <TreeGrid
+          aria-label="Rows"
           ref={this.gridRef}
           className="resultGrid"
           columns={this.columns}
@@ -371,10 +372,14 @@ export class ResultView extends Component<ResultViewProperties> {
     const value = cell.getValue();
     const kind = this.kindOfValue(cell);
     delete element.dataset.tooltip;
-    if (this.isDefault(cell)) return pictureOf(Assets.data.defaultValueIcon, "DEFAULT");
-    if (value === null || value === undefined) return pictureOf(Assets.data.nullIcon, "NULL");
-    const picture = pictures[kind];
-    if (picture) return pictureOf(picture, kind);
+    const [picture, name] = this.isDefault(cell)
+      ? [Assets.data.defaultValueIcon, "DEFAULT"]
+      : value === null || value === undefined
+        ? [Assets.data.nullIcon, "NULL"]
+        : [pictures[kind], kind];
+    // On the cell: where texts can be typed, screen readers pass over pictures.
+    element.ariaLabel = picture ? name : null;
+    if (picture) return cellIcon(picture, { width: 30, height: 11 });
     const text = shownText(value, kind);
     // A date stands there in the user's own form, and without its time.
     const isOwnForm = ["date", "dateTime", "time"].includes(kind) && text !== value;
@@ -488,9 +493,6 @@ export class ResultView extends Component<ResultViewProperties> {
 /** In pixels. */
 const cellPadding = 18;
 const widestValues = 400;
-
-const pictureOf = (source: string, label: string) =>
-  cellIcon(source, { width: 30, height: 11, label });
 
 const gridOptions = {
   renderHorizontal: "virtual",

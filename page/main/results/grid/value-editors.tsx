@@ -16,9 +16,11 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
   const { accept, cancel, change, text } = view;
   const moment = moments[kind];
   const value = view.cell.getValue();
+  const name = view.cell.getColumn().getDefinition().title;
   if (moment && DateTime.canShow(moment, String(value ?? "").replace(" ", "T"))) {
     return (
       <DateTime
+        aria-label={name}
         type={moment}
         value={text.replace(" ", "T")}
         onChange={({ target }) => change(target.value)}
@@ -30,6 +32,7 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
   if (kind === "boolean") {
     return (
       <Dropdown
+        aria-label={name}
         autoFocus
         selection={text || "true"}
         onSelect={(isFinal, [selected]) => (isFinal ? accept(selected) : change(selected))}
@@ -43,6 +46,7 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
   if ((kind === "integer" || kind === "year") && (value === null || isNumericValue(value))) {
     return (
       <UpDown
+        aria-label={name}
         nullable
         textAlignment={TextAlignment.Start}
         value={text}
@@ -55,6 +59,7 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
   const isText = kind === "text" || kind === "json";
   return (
     <Input
+      aria-label={name}
       multiLine={isText}
       multiLineSwitchEnterKeyBehavior
       spellCheck={false}

@@ -212,6 +212,8 @@ function pictureOf(image: ImageResult): Picture {
     return { data: image.data, element: plan, heatMap };
   }
   const element = new Image();
+  // The frame around it has the name.
+  element.alt = "";
   element.draggable = false;
   element.src = sourceOf(image);
   return { data: image.data, element };

@@ -38,6 +38,7 @@ export function HistoryList(properties: {
     );
   return (
     <TreeGrid
+      aria-label="Chat History"
       tableData={history}
       columns={[
         { title: "User", field: "userMessage", formatter: message },
@@ -52,6 +53,7 @@ export function HistoryList(properties: {
 export function DocumentList({ documents }: { documents: Documents }): ReactNode {
   return (
     <TreeGrid
+      aria-label="Documents"
       tableData={documents.map((document, position) => ({ ...document, id: String(position) }))}
       columns={[
         { title: "Title", field: "title", formatter: text },
