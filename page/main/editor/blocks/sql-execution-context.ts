@@ -9,7 +9,7 @@ import {
   statementAtCaret,
   statementsToRun,
 } from "../statements/statement-choice";
-import type { Change, Statement } from "../statements/statement-list";
+import { type Change, longStatement, type Statement } from "../statements/statement-list";
 import type { Place } from "./block-edits";
 import type { BlockText, Span } from "./block-text";
 import { ExecutionContext } from "./execution-context";
@@ -139,15 +139,20 @@ export class SQLExecutionContext extends ExecutionContext {
     return chosen && this.textOf(chosen);
   }
 
-  /** The text of the statement that is being written at a position of the block, and the offset in it. */
-  async statementAround(position: IPosition): Promise<{ sql: string; offset: number }> {
+  /**
+   * The text of the statement that is being written at a position of the block, and the offset in it. Of a
+   * long one, its beginning; none further behind, where its data is.
+   */
+  async statementAround(position: IPosition): Promise<{ sql: string; offset: number } | undefined> {
     const caret = this.getOffsetAt(position);
     await this.splittingDone();
     const { list, statements } = this.live ?? {};
     if (!list || !statements?.length) return { sql: "", offset: 0 };
     const index = list.seek(caret);
     const start = list.startOf(index);
-    return { sql: this.read(start, start + statements[index].length), offset: caret - start };
+    const offset = caret - start;
+    const length = Math.min(statements[index].length, longStatement);
+    return offset > length ? undefined : { sql: this.read(start, start + length), offset };
   }
 
   /** The statements that touch some lines of the whole text, with their offsets in the block. */

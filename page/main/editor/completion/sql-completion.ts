@@ -57,7 +57,9 @@ async function collectSuggestions(
   position: IPosition,
   symbols: DynamicSymbolTable,
 ): Promise<Suggestion[]> {
-  const { sql, offset } = await block.statementAround(position);
+  const around = await block.statementAround(position);
+  if (!around) return [];
+  const { offset, sql } = around;
   const { currentSchema, dialect } = block;
   const textBefore = sql.slice(0, offset);
   const before = textBefore.split("\n");

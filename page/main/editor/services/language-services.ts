@@ -81,6 +81,7 @@ export class ScriptingLanguageServices implements BlockLanguageServices {
     const block = blockOf(provided);
     if (!(block instanceof SQLExecutionContext)) return scriptHover(block, position);
     const question = await block.statementAround(block.toLocal(position));
+    if (!question) return undefined;
     const { info } = await askLanguageWorker("info", block.dialect, question);
     if (!info?.description) return undefined;
     // Of some functions it is not known what they return.
