@@ -177,17 +177,19 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
           className={this.getEffectiveClassNames(["editorHost"])}
           {...this.unhandledProperties}
         />
-        {Array.from(this.zones ?? [], (zone) =>
-          createPortal(
-            <ResultArea
-              contextId={zone.block.id}
-              presentation={zone.block.presentation}
-              zone={zone}
-              resultHandlers={resultHandlers!}
-            />,
-            zone.target,
-            zone.block.id,
-          ),
+        {[...(this.zones ?? [])].map(
+          (zone) =>
+            zone.isDrawn &&
+            createPortal(
+              <ResultArea
+                contextId={zone.block.id}
+                presentation={zone.block.presentation}
+                zone={zone}
+                resultHandlers={resultHandlers!}
+              />,
+              zone.target,
+              zone.block.id,
+            ),
         )}
       </>
     );
@@ -356,7 +358,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     this.shown.own(() => listener.dispose());
     if (contexts) {
       const prompts = new BlockPrompts(model);
-      const zones = new ResultZones(component);
+      const zones = new ResultZones(component, () => this.forceUpdate());
       this.zones = model.getLanguageId() === mixedLanguage ? zones : undefined;
       contexts.isShown = true;
       contexts.onChange = () => {

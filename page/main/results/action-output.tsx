@@ -42,7 +42,6 @@ export interface ActionOutputProperties {
 /** The text output of a block. A click on a text leads to the statement that it comes from. */
 export class ActionOutput extends Component<ActionOutputProperties> {
   private readonly hostRef = createRef<HTMLDivElement>();
-  private readonly rows = new WeakMap<ResultTextItem, { isNumbered: boolean; row: ReactNode }>();
   /** Below a block, the texts are there before their place is. */
   private readonly firstSize = new ResizeObserver(([{ target }]) => {
     if (target.clientHeight === 0) return;
@@ -90,7 +89,13 @@ export class ActionOutput extends Component<ActionOutputProperties> {
           // The browser would carry off what is being marked, and drop it into the code around.
           onDragStart={(event) => event.preventDefault()}
         >
-          {output.map((item, position) => this.rowOf(item, position, isNumbered))}
+          {Array.from({ length: Math.ceil(output.length / partLength) }, (_, part) => {
+            const first = part * partLength;
+            const items = output.slice(first, first + partLength);
+            return (
+              <OutputPart key={first} {...{ items, isNumbered }} renderText={this.renderText} />
+            );
+          })}
         </div>
         {output.some(({ content }) => content) && (
           // The keys copy without it.
@@ -100,24 +105,7 @@ export class ActionOutput extends Component<ActionOutputProperties> {
     );
   }
 
-  /** The same element as before where nothing has changed: a long script adds to many lines. */
-  private rowOf(item: ResultTextItem, position: number, isNumbered: boolean): ReactNode {
-    const known = this.rows.get(item);
-    if (known?.isNumbered === isNumbered) return known.row;
-    const index = item.index !== undefined && item.index >= 0 ? item.index : undefined;
-    const row = (
-      <div key={position} className="outputRow">
-        {isNumbered && index !== undefined && (
-          <Label className="statementIndex" caption={`#${index + 1}: `} />
-        )}
-        {this.renderText(item, index)}
-      </div>
-    );
-    this.rows.set(item, { isNumbered, row });
-    return row;
-  }
-
-  private renderText(item: ResultTextItem, index?: number): ReactNode {
+  private readonly renderText = (item: ResultTextItem, index?: number): ReactNode => {
     const { content, language = "ansi", placeholder, tooltip, type } = item;
     if (placeholder && !content) return <p className="placeholder">{placeholder}</p>;
     const json = jsonOf(content);
@@ -136,7 +124,7 @@ export class ActionOutput extends Component<ActionOutputProperties> {
         onKeyDown={({ key }) => isLink && key === "Enter" && this.selectStatement(index)}
       />
     );
-  }
+  };
 
   private selectStatement(statementIndex: number): void {
     // Who has just marked some text wants to copy it.
@@ -147,7 +135,7 @@ export class ActionOutput extends Component<ActionOutputProperties> {
 
   /** Of a text that is longer than the box, the beginning. */
   private showLast(): void {
-    const last = this.hostRef.current!.lastElementChild;
+    const last = this.hostRef.current!.lastElementChild?.lastElementChild;
     if (!last) return;
     for (const box of this.boxes) {
       const top = last.getBoundingClientRect().top - rowsPadding;
@@ -205,6 +193,47 @@ export class ActionOutput extends Component<ActionOutputProperties> {
 
 /** In pixels. */
 const rowsPadding = 4;
+const lineHeight = 18;
+
+const partLength = 100;
+
+interface OutputPartProperties {
+  items: readonly ResultTextItem[];
+  isNumbered: boolean;
+  renderText(item: ResultTextItem, index?: number): ReactNode;
+}
+
+/** Some texts of many. A long script adds to the last part alone: all others are neither drawn nor laid out again. */
+class OutputPart extends Component<OutputPartProperties> {
+  override shouldComponentUpdate({ isNumbered, items }: OutputPartProperties): boolean {
+    const { props } = this;
+    const isSame = (item: ResultTextItem, position: number) => item === props.items[position];
+    return (
+      isNumbered !== props.isNumbered || items.length !== props.items.length || !items.every(isSame)
+    );
+  }
+
+  override render(): ReactNode {
+    const { isNumbered, items, renderText } = this.props;
+    const containIntrinsicHeight = `auto ${items.length * lineHeight}px`;
+    return (
+      <div className="outputPart" style={{ containIntrinsicHeight }}>
+        {items.map((item, position) => {
+          const index = item.index !== undefined && item.index >= 0 ? item.index : undefined;
+          return (
+            // biome-ignore lint/suspicious/noArrayIndexKey: texts are only added
+            <div key={position} className="outputRow">
+              {isNumbered && index !== undefined && (
+                <Label className="statementIndex" caption={`#${index + 1}: `} />
+              )}
+              {renderText(item, index)}
+            </div>
+          );
+        })}
+      </div>
+    );
+  }
+}
 
 /** Read with all digits of big numbers. */
 function jsonOf(content: string): unknown {

@@ -53,7 +53,7 @@ export class ResultArea extends Component<ResultAreaProperties> {
   override render(): ReactNode {
     const { zone } = this.props;
     return (
-      <div className="resultArea" onKeyDown={this.handleKeyDown}>
+      <div className="resultArea" onFocus={() => zone?.noteFocus()} onKeyDown={this.handleKeyDown}>
         <div className="scrolled">
           <div ref={this.contentRef} className={this.fitsContent ? "" : "filled"}>
             {this.renderContent()}

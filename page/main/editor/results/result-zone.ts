@@ -21,10 +21,15 @@ export type ZoneSurface = Pick<
 /** Free space above and below a result. */
 const margins = 4 + 12;
 
+/** So many rows stay in memory for results out of view: who scrolls a little finds them as they were. */
+const rowsOutOfView = 200_000;
+
 /** The place below a block in the editor, where its result is drawn. */
 export class ResultZone {
   /** The result is drawn here. */
   readonly target = document.createElement("div");
+  /** Rows are only drawn once they come into view, and until others need the memory. */
+  isDrawn: boolean;
   private readonly zone: editor.IViewZone & { heightInPx: number };
   private id = "";
   /** How high a result would like to be that fits its content. */
@@ -41,9 +46,11 @@ export class ResultZone {
   constructor(
     private readonly surface: ZoneSurface,
     readonly block: ExecutionContext,
+    private readonly owner: Pick<ResultZones, "inUse" | "noteInView">,
   ) {
     const domNode = document.createElement("div");
     domNode.className = "zoneHost";
+    this.isDrawn = block.presentation.sets.length === 0;
     domNode.append(this.target);
     // The editor looks here for what its keys mean, and finds nothing: no key in the zone is one of
     // its commands. The keys themselves go on to the window, where the menu bar hears them.
@@ -52,7 +59,13 @@ export class ResultZone {
     const marginDomNode = document.createElement("div");
     marginDomNode.className = `zoneMargin ${block.language}`;
     this.contentHeight = block.presentation.contentHeight;
-    this.zone = { afterLineNumber: block.endLine, domNode, marginDomNode, heightInPx: 0 };
+    this.zone = {
+      afterLineNumber: block.endLine,
+      domNode,
+      marginDomNode,
+      heightInPx: 0,
+      onDomNodeTop: () => this.isInView && owner.noteInView(this),
+    };
     this.zone.heightInPx = this.height;
   }
 
@@ -66,6 +79,24 @@ export class ResultZone {
     this.observer.disconnect();
     this.block.presentation.contentHeight = this.contentHeight;
     zones.removeZone(this.id);
+  }
+
+  get isInView(): boolean {
+    return this.zone.domNode.hasAttribute("monaco-visible-view-zone");
+  }
+
+  /** How many rows are in memory to be drawn here. */
+  get rowCount(): number {
+    return this.block.presentation.sets.reduce((sum, { rows }) => sum + rows.length, 0);
+  }
+
+  /** Whoever is at work in it, or in a dialog of it, is to find it again. */
+  get isInUse(): boolean {
+    return this.owner.inUse === this || this.block.presentation.sets.some((set) => set.editing);
+  }
+
+  noteFocus(): void {
+    this.owner.inUse = this;
   }
 
   /** Takes the height that the result needs now. Some follow what is drawn in them. */
@@ -153,9 +184,17 @@ export class ResultZone {
 
 /** The zones of all blocks that have something to show. */
 export class ResultZones {
+  /** Where the focus was last. */
+  inUse?: ResultZone;
   private zones: ResultZone[] = [];
+  /** Those drawn, in the order in which they were last in view. */
+  private readonly seen = new Set<ResultZone>();
 
-  constructor(private readonly surface: ZoneSurface) {}
+  constructor(
+    private readonly surface: ZoneSurface,
+    /** Other zones are to be drawn. */
+    private readonly onDrawnChange: () => void,
+  ) {}
 
   of(block?: ExecutionContext): ResultZone | undefined {
     return this.zones.find((zone) => zone.block === block);
@@ -177,10 +216,14 @@ export class ResultZones {
     this.zones = shown.map((block) => {
       const known = kept.get(block);
       if (known) return known;
-      added.push(new ResultZone(this.surface, block));
-      return added[added.length - 1];
+      const zone = new ResultZone(this.surface, block, this);
+      if (zone.isDrawn) this.seen.add(zone);
+      added.push(zone);
+      return zone;
     });
     const hasMoved = this.zones.some((zone) => zone.hasMoved);
+    for (const zone of gone) this.seen.delete(zone);
+    this.letRowsGo();
     if (gone.length + added.length === 0 && !hasMoved) return false;
     this.surface.changeViewZones((accessor) => {
       for (const zone of gone) zone.remove(accessor);
@@ -188,6 +231,27 @@ export class ResultZones {
       for (const zone of added) zone.add(accessor);
     });
     return gone.length + added.length > 0;
+  }
+
+  noteInView(zone: ResultZone): void {
+    this.seen.delete(zone);
+    this.seen.add(zone);
+    if (zone.isDrawn) return;
+    zone.isDrawn = true;
+    this.letRowsGo();
+    this.onDrawnChange();
+  }
+
+  /** Of the results that were in view longest ago. */
+  private letRowsGo(): void {
+    let room = rowsOutOfView;
+    for (const zone of [...this.seen].reverse()) {
+      if (!zone.isInView) room -= zone.rowCount;
+      if (room >= 0 || zone.rowCount === 0 || zone.isInView || zone.isInUse) continue;
+      zone.isDrawn = false;
+      this.seen.delete(zone);
+      this.onDrawnChange();
+    }
   }
 
   /** Before the editor shows another text, which takes all zones away. */
