@@ -198,6 +198,15 @@ it("takes a text whole that becomes larger than the grid while it is typed", asy
   await expect.poll(() => set.rows[1][1]).toBe(text);
 });
 
+it("opens a text of many lines in a dialog", async () => {
+  const [first, second] = rows(1, 2);
+  const text = "line\n".repeat(2000);
+  set.add({ rows: [{ ...first, 1: text }, second], executionInfo: { text: "OK" } }, true);
+  await userEvent.dblClick(page.getByRole("gridcell", { name: /^line/ }));
+  await expect.element(page.getByRole("dialog").getByLabelText("Value")).toHaveValue(text);
+  await userEvent.keyboard("{Escape}");
+});
+
 it("loses no key that comes right behind the one that ends an edit", async () => {
   await type("row 2", "new");
   const enter = { key: "Enter", bubbles: true, cancelable: true };

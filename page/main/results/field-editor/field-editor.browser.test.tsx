@@ -40,11 +40,14 @@ it("keeps the line breaks of a text whose other lines are changed, in whichever 
   expect(await result).toEqual({ dataType: DataType.Json, value: btoa("[1,\r\n3]") });
 });
 
-it("gives back bytes that are no text as they were", async () => {
-  const { result } = await open(DataType.Blob, "/wD+");
+it.each([
+  ["bytes that are no text", DataType.Blob, "/wD+"],
+  ["a text that no field can lay out", DataType.Text, btoa("line\n".repeat(20_000))],
+])("gives back %s as they were", async (_, dataType, value) => {
+  const { result } = await open(dataType, value);
   await expect.element(page.getByRole("textbox")).toHaveAttribute("readonly");
   await page.getByRole("button", { name: "OK" }).click();
-  expect(await result).toEqual({ dataType: DataType.Blob, value: "/wD+" });
+  expect(await result).toEqual({ dataType, value });
 });
 
 it.each([

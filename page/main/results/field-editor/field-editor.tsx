@@ -15,6 +15,7 @@ import {
   type DialogValues,
   Image,
 } from "../../../controls";
+import { isLongText } from "../grid/cell-texts";
 import { withFormerLineBreaks } from "../grid/typed-values";
 import { HexEditor } from "./hex-editor";
 
@@ -44,14 +45,13 @@ export class FieldEditor extends AwaitableValueEditDialog {
 
   override async show(request: DialogRequest): Promise<FieldValue | DialogResponseClosure> {
     const field = request.parameters as unknown as FieldValue;
-    const { isText, text: former } = textOf(field);
+    const { text: former, unchangeable } = textOf(field);
     const { closure, values } = await this.doShow(() => this.dialogValues(field), {
       title: "Database Field Editor",
     });
     if (closure !== DialogResponseClosure.Accept) return DialogResponseClosure.Cancel;
     const text = typedText(values);
-    // Bytes that are no text would not survive the way there and back.
-    if (!isText || text === former) return field;
+    if (unchangeable || text === former) return field;
     const bytes = new TextEncoder().encode(withFormerLineBreaks(text, former));
     return { ...field, value: bufferToBase64(bytes) };
   }
@@ -64,15 +64,15 @@ export class FieldEditor extends AwaitableValueEditDialog {
 
   private dialogValues(field: FieldValue): DialogValues {
     const { dataType, isReadOnly, value = "" } = field;
-    const { isText, text } = textOf(field);
+    const { text, unchangeable } = textOf(field);
     const textValue = (twin: string): DialogValue => ({
       type: "text",
       caption: "Value",
       multiLine: true,
       multiLineCount: 18,
-      value: isText ? text : text.slice(0, enoughOfBytes),
-      options: isText && !isReadOnly ? [] : [CommonDialogValueOption.ReadOnly],
-      description: isText ? undefined : "These bytes are no text, so they cannot be changed here.",
+      value: unchangeable ? text.slice(0, enoughToSee).toWellFormed() : text,
+      options: unchangeable || isReadOnly ? [CommonDialogValueOption.ReadOnly] : [],
+      description: unchangeable,
       onChange: (typed, dialog) => dialog.updateInputValue(typed, twin),
     });
     const bytes = base64ToBytes(value).buffer;
@@ -101,21 +101,27 @@ export class FieldEditor extends AwaitableValueEditDialog {
   }
 }
 
-/** A text field takes seconds to lay out a picture. */
-const enoughOfBytes = 10_000;
+/** A text field takes seconds to lay out a picture, or a text with more lines. */
+const enoughToSee = 10_000;
+const longestText = { lines: 10_000, letters: 1_000_000 };
 
 const typedText = ({ sections }: DialogValues) =>
   (sections.get("textSection")?.values.text.value ?? "") as string;
 
-function textOf({ value = "" }: FieldValue): { text: string; isText: boolean } {
+/** The value as text, and why it cannot be changed as such. */
+function textOf({ value = "" }: FieldValue): { text: string; unchangeable?: string } {
   const bytes = base64ToBytes(value);
   try {
-    return { text: new TextDecoder("utf-8", exactly).decode(bytes), isText: true };
+    const text = new TextDecoder("utf-8", exactly).decode(bytes);
+    return { text, unchangeable: isLongText(text, longestText) ? tooLong : undefined };
   } catch {
-    return { text: new TextDecoder().decode(bytes), isText: false };
+    // They would not survive the way there and back.
+    return { text: new TextDecoder().decode(bytes), unchangeable: noText };
   }
 }
 
+const tooLong = "This text is too long to be changed here, and only its beginning is shown.";
+const noText = "These bytes are no text, so they cannot be changed here.";
 const exactly = { fatal: true, ignoreBOM: true };
 
 function section(caption: string, values: Record<string, DialogValue>): DialogSection {

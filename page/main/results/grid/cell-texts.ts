@@ -29,6 +29,18 @@ export function shownText(value: unknown, kind: ColumnKind): string {
   }
 }
 
+/** Whether a text has more lines or letters than a field can show at once: laying out takes time for each. */
+export function isLongText(value: unknown, longest = { lines: 1000, letters: 50_000 }): boolean {
+  if (typeof value !== "string") return false;
+  if (value.length > longest.letters) return true;
+  let end = -1;
+  for (let line = 0; line < longest.lines; line++) {
+    end = value.indexOf("\n", end + 1);
+    if (end < 0) return false;
+  }
+  return true;
+}
+
 export const isFalse = (value: unknown) => value === 0 || value === false || value === "0";
 
 /** Taken apart rather than read as a moment, which could be the day before in another time zone. */

@@ -28,7 +28,7 @@ import type { ResultSet } from "../result-set";
 import { canChange, type MenuTarget } from "./cell-commands";
 import { CellEditor } from "./cell-editor";
 import { CellMenu } from "./cell-menu";
-import { type CopyFormat, copiedRows, copiedText, shownText } from "./cell-texts";
+import { type CopyFormat, copiedRows, copiedText, isLongText, shownText } from "./cell-texts";
 import { columnLayout, fieldsWithLongTexts, longestValues } from "./columns";
 import { areEqualValues, bytesText, editedText, readTyped, valueOfBytes } from "./typed-values";
 import { valueEditor } from "./value-editors";
@@ -89,6 +89,10 @@ export class ResultView extends Component<ResultViewProperties> {
       editable: (cell) => this.canEdit(cell),
       editor: this.editor.open,
       cellEditCancelled: this.editor.handleCancelled,
+      cellDblClick: (_event, cell) => {
+        const isLong = this.canChange(cell) && isLongText(cell.getValue());
+        if (isLong) this.menuTarget(cell).openEditor();
+      },
     }),
   );
 
@@ -207,7 +211,12 @@ export class ResultView extends Component<ResultViewProperties> {
     return kindOfValue(this.infoOf(cell), cell.getValue());
   }
 
+  /** A field in the cell is for what can be read there. */
   private canEdit(cell: CellComponent): boolean {
+    return this.canChange(cell) && !isLongText(cell.getValue());
+  }
+
+  private canChange(cell: CellComponent): boolean {
     const info = this.infoOf(cell);
     return (
       (this.set.isEditable || this.set.isOnItsWay) &&
