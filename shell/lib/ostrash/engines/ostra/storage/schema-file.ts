@@ -1,6 +1,6 @@
 import type Database from "better-sqlite3";
 import { sameName } from "../translating/scope";
-import type { ObjectKind, SchemaObjects } from "../types/definitions";
+import type { ObjectKind, SchemaObjects, TableDefinition } from "../types/definitions";
 import { openExisting } from "./open-database";
 
 /**
@@ -14,7 +14,11 @@ export class SchemaFile {
   private readonly known = new Map<string, unknown>();
   private knownVersion = -1n;
 
-  constructor(readonly path: string) {
+  constructor(
+    readonly path: string,
+    /** The session's own connection and what it calls the file, while it has it at hand. */
+    private readonly own: () => { database: Database.Database; alias: string } | undefined,
+  ) {
     this.database = openExisting(path, "drop the schema");
     this.committed = new Definitions(this.database, "main");
     this.definitions = this.committed;
@@ -40,24 +44,30 @@ export class SchemaFile {
 
   object<Kind extends ObjectKind>(kind: Kind, name: string): SchemaObjects[Kind] | undefined {
     return this.lookUp(`${kind} ${name}`, () => {
-      const read = this.definitions.read("definition", "AND name = ?");
+      const read = (called?: string) => this.read("definition", "AND name = ?", kind, called)[0];
       // SQLite knows the capitals of ASCII alone. What it finds comes first.
-      const called = () => this.names(kind).find((one) => sameName(one, name));
-      const text = (read.get(kind, name) ?? read.get(kind, called())) as string | undefined;
+      const text = read(name) ?? read(this.names(kind).find((one) => sameName(one, name)));
       return text === undefined ? undefined : (JSON.parse(text) as SchemaObjects[Kind]);
     });
   }
 
   names(kind: ObjectKind | "native"): string[] {
-    return this.lookUp(`names of ${kind}`, () =>
-      this.definitions.read("name", "ORDER BY name").all(kind),
-    ) as string[];
+    return this.lookUp(`names of ${kind}`, () => this.read("name", "ORDER BY name", kind));
   }
 
   objects<Kind extends ObjectKind>(kind: Kind): SchemaObjects[Kind][] {
     return this.lookUp(`all of ${kind}`, () => {
-      const texts = this.definitions.read("definition", "ORDER BY name").all(kind) as string[];
+      const texts = this.read("definition", "ORDER BY name", kind);
       return texts.map((text) => JSON.parse(text) as SchemaObjects[Kind]);
+    });
+  }
+
+  /** The tables with foreign keys, which a change of another table may concern. */
+  referringTables(): TableDefinition[] {
+    return this.lookUp("referring tables", () => {
+      const condition = "AND instr(definition, ?) ORDER BY name";
+      const texts = this.read("definition", condition, "table", '"foreignKeys":[{');
+      return texts.map((text) => JSON.parse(text) as TableDefinition);
     });
   }
 
@@ -71,6 +81,24 @@ export class SchemaFile {
 
   close(): void {
     this.database.close();
+  }
+
+  /**
+   * After each change, a connection reads all of the file's tables anew, but for the one that has made the
+   * change. So that is asked, unless it sees other definitions: older ones, or some that may yet be undone.
+   */
+  private read(column: string, rest: string, ...values: unknown[]): string[] {
+    const own = this.own();
+    try {
+      const definitions = own && new Definitions(own.database, own.alias);
+      if (definitions?.version.get() === this.knownVersion) {
+        return definitions.read(column, rest).all(...values) as string[];
+      }
+    } catch (error) {
+      // Its running query is what asks.
+      if (!(error instanceof TypeError)) throw error;
+    }
+    return this.definitions.read(column, rest).all(...values) as string[];
   }
 
   private lookUp<T>(key: string, read: () => T): T {

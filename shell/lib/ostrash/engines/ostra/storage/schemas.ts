@@ -176,7 +176,11 @@ export class Schemas {
     if (!row) throw serverError("unknownSchema", name);
     let file = this.files.get(row.file);
     if (!file) {
-      file = new SchemaFile(join(this.server.folder, row.file));
+      const path = join(this.server.folder, row.file);
+      file = new SchemaFile(path, () => {
+        const attached = this.attached.get(path);
+        return attached && { database: this.database, alias: quoteName(attached.alias) };
+      });
       this.files.set(row.file, file);
     }
     if (this.seen && !this.seen.has(file)) this.seen.set(file, file.version);

@@ -43,6 +43,29 @@ describe.each([
   });
 });
 
+it("finds days by moments, of which only midnight is one of them", () => {
+  client.run("DROP TABLE IF EXISTS t");
+  client.run("CREATE TABLE t (d DATE, KEY d (d))");
+  client.run("INSERT INTO t VALUES ('2024-01-01'), ('2024-01-02'), ('2024-01-03')");
+  const days = (condition: string) => {
+    const sql = `SELECT GROUP_CONCAT(DAY(d) ORDER BY d) FROM t WHERE d ${condition}`;
+    return [client.rows(sql)[0][0], access(sql)[0]];
+  };
+  const [midnight, noon] = ["00:00:00.000", "12:00:00.000"].map(
+    (time) => `TIMESTAMP(CONCAT('2024-01-02 ', '${time}'))`,
+  );
+  const seek = expect.stringMatching(/^(range|ref) d/);
+  expect(days(`= ${midnight}`)).toEqual(["2", seek]);
+  expect(days(`= ${noon}`)).toEqual([null, seek]);
+  expect(days(`>= ${midnight}`)).toEqual(["2,3", seek]);
+  expect(days(`>= ${noon}`)).toEqual(["3", seek]);
+  expect(days(`< ${noon}`)).toEqual(["1,2", seek]);
+  expect(days(`BETWEEN ${midnight} AND ${noon}`)).toEqual(["2", seek]);
+  expect(days("> TIMESTAMP'2024-01-02 00:00:00'")).toEqual(["3", seek]);
+  expect(days("> '2024-01-02 12:00:00'")).toEqual(["3", seek]);
+  expect(days("<= NOW() - INTERVAL 7 DAY")).toEqual(["1,2,3", seek]);
+});
+
 it("compares the texts of an expression in a key as queries do", () => {
   client.run("DROP TABLE IF EXISTS t");
   client.run(

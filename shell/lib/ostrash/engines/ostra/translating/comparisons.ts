@@ -167,11 +167,13 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
   const family = familyOf(piece.type);
   const otherFamily = familyOf(other.type);
   if (family === "json" && otherFamily !== "json") return t.call("json_scalar", piece.sql);
+  if (isDateColumn(piece, other)) return piece.sql;
   if (isTemporal(other.type) && piece.constant !== undefined) {
-    const isLonger = family === "datetime" && otherFamily === "date";
+    const isLonger = family === "datetime" && otherFamily === "date" && !other.column;
     return temporalConstant(t, piece, isLonger ? piece.type : other.type) ?? piece.sql;
   }
   if (isTemporal(other.type)) {
+    if (isDateColumn(other, piece)) return withoutMidnight(piece);
     if (isTemporal(piece.type)) return lengthened(piece, other.type);
     const { name, length = 0 } = other.type;
     if (isFreeText(piece.type)) {
@@ -203,6 +205,18 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
     return `CAST(${piece.sql} AS BLOB)`;
   }
   return piece.sql;
+}
+
+/** A key finds the days of a column as they are kept. Beside a column of moments, theirs may have one, too. */
+function isDateColumn(piece: Piece, other: Piece): boolean {
+  const isBesideMoment = other.type !== undefined && familyOf(other.type) === "datetime";
+  return piece.column === true && piece.type?.name === "date" && isBesideMoment && !other.column;
+}
+
+/** A moment as the text of its day, when it is the first one; all others come between that and the next. */
+function withoutMidnight({ sql, type }: Piece): string {
+  const digits = type?.length ?? 0;
+  return `replace(${sql}, ' 00:00:00${digits > 0 ? `.${"0".repeat(digits)}` : ""}', '')`;
 }
 
 function decimalKey(t: Translation, piece: Piece): string {

@@ -74,7 +74,7 @@ function changedChildren(
   { definition, formerNames }: AlteredTable,
 ): { before: TableDefinition; after: TableDefinition }[] {
   const names = new Map([...formerNames].map(([name, former]) => [former.toLowerCase(), name]));
-  const tables = session.connection.schemas.file(schema).objects("table");
+  const tables = session.connection.schemas.file(schema).referringTables();
   return tables.flatMap((before) => {
     if (sameName(before.name, old.name)) return [];
     const foreignKeys = before.foreignKeys.map((key) => {
@@ -109,6 +109,7 @@ function keepsRows(
   );
 }
 
+/** Makes only those keys anew that hold something else than before: others can't write meanwhile. */
 function replaceKeys(
   session: ServerSession,
   t: Translation,
@@ -116,10 +117,13 @@ function replaceKeys(
   old: TableDefinition,
   definition: TableDefinition,
 ): void {
-  const alias = session.connection.schemas.attach(schema);
-  if (keyTexts(t, old, alias).join() === keyTexts(t, definition, alias).join()) return;
-  dropKeys(session, schema, old);
-  buildKeys(session, t, schema, definition);
+  const textsOf = (table: TableDefinition) =>
+    table.keys.map((key) => keyTexts(t, { ...table, keys: [key] }, "").join());
+  const [former, wanted] = [textsOf(old), textsOf(definition)];
+  const gone = old.keys.filter((_, index) => !wanted.includes(former[index]));
+  const added = definition.keys.filter((_, index) => !former.includes(wanted[index]));
+  dropKeys(session, schema, { ...old, keys: gone });
+  buildKeys(session, t, schema, { ...definition, keys: added });
 }
 
 /** Fills a new table with the old one's rows and puts it in its place. */

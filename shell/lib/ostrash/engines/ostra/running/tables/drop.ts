@@ -45,7 +45,7 @@ function dropOf(
     return [];
   }
   if (session.settings.get("", "foreign_key_checks")) {
-    for (const other of file.objects("table")) {
+    for (const other of file.referringTables()) {
       const key = other.foreignKeys.find((one) => sameName(one.table.name, table.name));
       const goesToo = dropped.some((one) => sameName(one.name, other.name));
       if (key && !goesToo) throw serverError("referencedTable", table.name, key.name, other.name);
@@ -89,7 +89,7 @@ export function truncate(session: ServerSession, { table }: StatementOf<"truncat
   const { schemas, database } = session.connection;
   const child = schemas
     .file(schema)
-    .objects("table")
+    .referringTables()
     .find(
       (one) =>
         one.name !== found.definition.name &&

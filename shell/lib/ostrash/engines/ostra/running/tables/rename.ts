@@ -64,7 +64,7 @@ function renameTable(
   name: string,
 ): void {
   const { schemas, database } = session.connection;
-  const others = schemas.file(schema).objects("table");
+  const others = schemas.file(schema).referringTables();
   const triggers = schemas
     .file(schema)
     .objects("trigger")
