@@ -16,7 +16,7 @@ import { eachSchema, visibleSchema, visibleTable } from "../system/schema-object
 import { engineRows, pluginRows } from "../system/server-parts";
 import { statusValues } from "../system/status";
 import { listedName, type Row, readName } from "../system/system-table";
-import { extraOf, keyOf, nextNumber } from "../system/table-rows";
+import { extraOf, keyOf, keyRowsOf, nextNumber } from "../system/table-rows";
 import { plainDefault, tableStatement } from "../system/table-statement";
 import { describeType, isTextual } from "../types/column-type";
 import type { EventDefinition, RoutineDefinition, ViewDefinition } from "../types/definitions";
@@ -289,22 +289,32 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     };
   },
   indexes(session, node) {
-    const schema = session.schemaOf(node.object!);
-    visibleTable(session, node.object!);
+    const { found } = visibleTable(session, node.object!);
+    const { schema } = found;
+    const hasKeys =
+      found.kind === "table" && !found.definition.temporary && !isSystemSchema(schema);
+    const file = hasKeys ? session.connection.schemas.file(schema) : undefined;
+    const keys = hasKeys ? keyRowsOf({ schema, table: found.definition, file }) : [];
     return {
       columns:
         "Table, Non_unique int, Key_name, Seq_in_index int, Column_name, Collation, Cardinality bigint, Sub_part bigint, Packed, Null, " +
         "Index_type, Comment, Index_comment, Visible, Expression longtext",
-      rows: fromTable(
-        session,
-        "SELECT TABLE_NAME AS `Table`, NON_UNIQUE AS Non_unique, INDEX_NAME AS Key_name, SEQ_IN_INDEX AS Seq_in_index, " +
-          "COLUMN_NAME AS Column_name, COLLATION AS `Collation`, CARDINALITY AS Cardinality, SUB_PART AS Sub_part, " +
-          "NULLABLE AS `Null`, INDEX_TYPE AS Index_type, COMMENT AS Comment, INDEX_COMMENT AS Index_comment, " +
-          "IS_VISIBLE AS Visible, EXPRESSION AS Expression FROM information_schema.STATISTICS " +
-          "WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ?",
-        schema,
-        node.object!.name,
-      ),
+      rows: keys.map((key) => ({
+        Table: key.TABLE_NAME,
+        Non_unique: key.NON_UNIQUE,
+        Key_name: key.INDEX_NAME,
+        Seq_in_index: key.SEQ_IN_INDEX,
+        Column_name: key.COLUMN_NAME,
+        Collation: key.COLLATION,
+        Cardinality: key.CARDINALITY,
+        Sub_part: key.SUB_PART,
+        Null: key.NULLABLE,
+        Index_type: key.INDEX_TYPE,
+        Comment: key.COMMENT,
+        Index_comment: key.INDEX_COMMENT,
+        Visible: key.IS_VISIBLE,
+        Expression: key.EXPRESSION,
+      })),
     };
   },
   variables: ({ settings }, { scope = "SESSION" }) => ({

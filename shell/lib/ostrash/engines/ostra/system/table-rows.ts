@@ -4,7 +4,7 @@ import { isSystemSchema } from "../storage/schemas";
 import { quoteName } from "../translating/translation";
 import { describeType } from "../types/column-type";
 import type { ColumnDefinition, KeyDefinition, TableDefinition } from "../types/definitions";
-import { eachSchema, eachTable, eachView, typeColumns } from "./schema-objects";
+import { eachSchema, eachTable, eachView, type Listed, typeColumns } from "./schema-objects";
 import type { Row } from "./system-table";
 import { plainDefault } from "./table-statement";
 
@@ -144,30 +144,31 @@ export function columnRows(session: ServerSession): Row[] {
 }
 
 export function keyRows(session: ServerSession, asked: (column: string) => boolean): Row[] {
-  return eachTable(session).flatMap(({ schema, table, file }) =>
-    table.keys.flatMap((key) =>
-      key.parts.map((part, index) => ({
-        TABLE_CATALOG: "def",
-        TABLE_SCHEMA: schema,
-        TABLE_NAME: table.name,
-        NON_UNIQUE: Number(!key.unique),
-        INDEX_SCHEMA: schema,
-        INDEX_NAME: key.name,
-        SEQ_IN_INDEX: index + 1,
-        COLUMN_NAME: part.column ?? null,
-        COLLATION: key.kind === "FULLTEXT" ? null : part.descending ? "D" : "A",
-        CARDINALITY: file && asked("cardinality") ? cardinality(file, table, key, index) : null,
-        SUB_PART: part.length ?? null,
-        NULLABLE: table.columns.find((column) => column.name === part.column)?.nullable
-          ? "YES"
-          : "",
-        INDEX_TYPE: key.kind,
-        COMMENT: "",
-        INDEX_COMMENT: key.comment,
-        IS_VISIBLE: key.invisible ? "NO" : "YES",
-        EXPRESSION: part.expression?.text ?? null,
-      })),
-    ),
+  return eachTable(session).flatMap((table) => keyRowsOf(table, asked("cardinality")));
+}
+
+/** Counting the values of a key reads all of it. */
+export function keyRowsOf({ schema, table, file }: Listed, isCounted = true): Row[] {
+  return table.keys.flatMap((key) =>
+    key.parts.map((part, index) => ({
+      TABLE_CATALOG: "def",
+      TABLE_SCHEMA: schema,
+      TABLE_NAME: table.name,
+      NON_UNIQUE: Number(!key.unique),
+      INDEX_SCHEMA: schema,
+      INDEX_NAME: key.name,
+      SEQ_IN_INDEX: index + 1,
+      COLUMN_NAME: part.column ?? null,
+      COLLATION: key.kind === "FULLTEXT" ? null : part.descending ? "D" : "A",
+      CARDINALITY: file && isCounted ? cardinality(file, table, key, index) : null,
+      SUB_PART: part.length ?? null,
+      NULLABLE: table.columns.find((column) => column.name === part.column)?.nullable ? "YES" : "",
+      INDEX_TYPE: key.kind,
+      COMMENT: "",
+      INDEX_COMMENT: key.comment,
+      IS_VISIBLE: key.invisible ? "NO" : "YES",
+      EXPRESSION: part.expression?.text ?? null,
+    })),
   );
 }
 
