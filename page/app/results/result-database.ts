@@ -45,9 +45,15 @@ export class ResultDatabase {
     return settled(this.database.transaction(storeName).objectStore(storeName).getAll());
   }
 
-  getAllFromIndex<T>(storeName: string, indexName: string, key: string): Promise<T[]> {
+  /** In the order in which they were stored; with a number, no more of them. */
+  getAllFromIndex<T>(
+    storeName: string,
+    indexName: string,
+    key: string,
+    most?: number,
+  ): Promise<T[]> {
     const store = this.database.transaction(storeName).objectStore(storeName);
-    return settled(store.index(indexName).getAll(key));
+    return settled(store.index(indexName).getAll(key, most));
   }
 
   /** The record that was stored first under the key. */

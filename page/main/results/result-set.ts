@@ -208,9 +208,9 @@ export class ResultSet {
     };
   }
 
-  /** The rows as they came, without changes that are not applied yet. */
-  readPackets(): Promise<RowRecord[][]> {
-    return this.stored.packets();
+  /** The rows as they came, without changes that are not applied yet; perhaps only the first packets. */
+  readPackets(most?: number): Promise<RowRecord[][]> {
+    return this.stored.packets(most);
   }
 
   /** Starts edit mode, and may change something. */

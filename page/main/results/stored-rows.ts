@@ -103,8 +103,8 @@ export class StoredRows {
     });
   }
 
-  packets(): Promise<RowRecord[][]> {
-    return this.inTurn(() => this.read());
+  packets(most?: number): Promise<RowRecord[][]> {
+    return this.inTurn(() => this.read(most));
   }
 
   change(change: (rows: RowRecord[]) => RowRecord[]): Promise<void> {
@@ -158,13 +158,13 @@ export class StoredRows {
     this.isWorking = false;
   }
 
-  private async read(): Promise<RowRecord[][]> {
-    if (this.first) return [...this.first];
+  private async read(most?: number): Promise<RowRecord[][]> {
+    if (this.first) return this.first.slice(0, most);
     const db = await ApplicationDB.db;
     const { resultId } = this.place;
     type Packet = { rows: RowRecord[] };
-    const packets = await db.getAllFromIndex<Packet>(this.store, "resultIndex", resultId);
-    return [...packets.map(({ rows }) => rows), ...this.refused];
+    const packets = await db.getAllFromIndex<Packet>(this.store, "resultIndex", resultId, most);
+    return [...packets.map(({ rows }) => rows), ...this.refused].slice(0, most);
   }
 
   /** Nobody waits for the storage: it does one thing after the other by itself. */

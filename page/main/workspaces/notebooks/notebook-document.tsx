@@ -15,6 +15,12 @@ import { Notebook } from "./notebook";
 import { readNotebook } from "./notebook-file";
 import { notebookText, packedText } from "./saving";
 
+/**
+ * The copy of unsaved work is written anew while the user types. Two packets of each result hold the pages
+ * that one sees; with all rows of large ones it would take seconds each time, and more memory than there is.
+ */
+const packetsInCopy = 2;
+
 /** Blocks in several languages with all that they have answered, which is saved with them. */
 export class NotebookDocument extends EditorDocument {
   readonly history: CommandHistory;
@@ -38,7 +44,7 @@ export class NotebookDocument extends EditorDocument {
     this.sqlDialect = sqlDialect;
     const isFirst = !page.tabs.some(({ entry }) => entry.type === EntityType.Notebook);
     this.isToGreet = !content && !page.suppressAbout && isFirst;
-    this.file.content = () => notebookText(place.entry.caption, state);
+    this.file.content = () => notebookText(place.entry.caption, state, packetsInCopy);
     // Results and the place of the caret change without anybody's doing.
     this.file.matches = (text) => readNotebook(text).content === state.model.getValue();
     this.history = new CommandHistory(page.connection, this.currentCode, () => place.changed());

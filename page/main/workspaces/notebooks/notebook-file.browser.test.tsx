@@ -67,6 +67,25 @@ it("shows a notebook as it was saved, without running anything", async () => {
   await connection.close();
 });
 
+it("keeps of large results only the beginning while they are not saved", async () => {
+  const connection = await openConnection(DBType.Sqlite);
+  const document = new NotebookDocument(documentPlace(connection));
+  document.state.model.setValue(
+    "WITH n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 9000) SELECT i FROM n",
+  );
+  await document.runner.run([...document.contexts][0]);
+  const rowsIn = (text: string) => {
+    const [{ data }] = readNotebook(text).contexts;
+    return [data.flatMap(({ rows }) => rows).length, data.at(-1)?.executionInfo?.text];
+  };
+  const [rowCount, status] = rowsIn(await document.file.content());
+  expect(rowCount).toBeLessThan(9000);
+  expect(status).toBe(`Incomplete: ${rowCount} records retrieved`);
+  expect(rowsIn(await notebookText("N", document.state))[0]).toBe(9000);
+  await document.end();
+  await connection.close();
+});
+
 it("shows all that is sound of a notebook from elsewhere", async () => {
   const connection = await openConnection(DBType.Sqlite);
   const packet = { resultId: "1", rows: [{ 0: 7 }], image: "damaged" };

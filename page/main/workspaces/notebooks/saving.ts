@@ -10,15 +10,22 @@ import {
   writeNotebook,
 } from "./notebook-file";
 
-/** The text of a notebook with all that its blocks have answered, as a file holds it. */
-export async function notebookText(caption: string, state: EditorState): Promise<string> {
+/**
+ * The text of a notebook with all that its blocks have answered, as a file holds it; perhaps with only the
+ * first packets of each result.
+ */
+export async function notebookText(
+  caption: string,
+  state: EditorState,
+  mostPackets?: number,
+): Promise<string> {
   const { model, options, viewState } = state;
   // As they are now: while rows are read, the user may type on.
   const content = model.getValue();
   const blocks = Array.from(model.executionContexts ?? [], recordOf);
   const contexts: NotebookBlock[] = [];
   for (const { sets, state } of blocks) {
-    const data = await Promise.all(sets.map(packetsOf));
+    const data = await Promise.all(sets.map((set) => packetsOf(set, mostPackets)));
     contexts.push({ state, data: data.flat() });
   }
   return writeNotebook({ caption, content, options, viewState, contexts });
@@ -58,10 +65,12 @@ function spansOf(block: ExecutionContext): NotebookBlock["state"]["statements"] 
   });
 }
 
-async function packetsOf(set: ResultSet): Promise<StoredPacket[]> {
+async function packetsOf(set: ResultSet, most?: number): Promise<StoredPacket[]> {
   // The last rows can arrive while the others are read.
-  const isComplete = set.executionInfo !== undefined || set.image !== undefined;
-  const packets = await set.readPackets();
+  const hasEnded = set.executionInfo !== undefined || set.image !== undefined;
+  const stored = await set.readPackets(most && most + 1);
+  const packets = stored.slice(0, most);
+  const isComplete = hasEnded && packets.length === stored.length;
   const { caption, columns, currentPage, hasMoreRows, image, origin } = set;
   const { fullTableName, readOnlyTitles, resultId } = set;
   const { executionInfo, updatable } = isComplete ? set : incomplete(packets.flat().length);

@@ -1,0 +1,40 @@
+import type { editor } from "monaco-editor";
+import { expect, it } from "vitest";
+import type { ExecutionContext } from "../blocks/execution-context";
+import { ResultZones, type ZoneSurface } from "./result-zone";
+
+it("lets the rows of results go that were in view longest ago, but for those at work", () => {
+  const shown: editor.IViewZone[] = [];
+  const accessor = { addZone: (zone: editor.IViewZone) => String(shown.push(zone)) };
+  const surface = {
+    changeViewZones: (change) => change(accessor as editor.IViewZoneChangeAccessor),
+  } as ZoneSurface;
+  const rows = Array.from({ length: 100_000 });
+  const blocks = Array.from({ length: 5 }, () => {
+    const data = { sets: [{ rows: [] as unknown[], editing: undefined as unknown }], output: [] };
+    return { endLine: 1, presentation: { data, sets: data.sets } };
+  });
+  const zones = new ResultZones(surface, () => {
+    for (const [index, { isDrawn }] of [...zones].entries()) {
+      blocks[index].presentation.sets[0].rows = isDrawn ? rows : [];
+    }
+  });
+  zones.update(blocks as unknown as ExecutionContext[]);
+  const drawn = () => [...zones].flatMap(({ isDrawn }, index) => (isDrawn ? index : []));
+  const scrollTo = (index: number) => {
+    for (const [other, { domNode, onDomNodeTop }] of shown.entries()) {
+      domNode.toggleAttribute("monaco-visible-view-zone", other === index);
+      onDomNodeTop!(0);
+    }
+  };
+
+  expect(drawn()).toEqual([]);
+  for (const index of [0, 1, 2, 3]) scrollTo(index);
+  expect(drawn()).toEqual([1, 2, 3]);
+  blocks[1].presentation.sets[0].editing = {};
+  scrollTo(4);
+  expect(drawn()).toEqual([1, 2, 3, 4]);
+  blocks[1].presentation.sets[0].editing = undefined;
+  scrollTo(0);
+  expect(drawn()).toEqual([0, 2, 3, 4]);
+});
