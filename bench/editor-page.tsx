@@ -210,6 +210,55 @@ async function showRows(): Promise<[first: number, all: number]> {
   return [first, all];
 }
 
+/** Work of the page while a script of so many statements tells what each has done. */
+async function runScript(count: number): Promise<number> {
+  const state = createNotebook();
+  await show(state);
+  const [block] = state.model.executionContexts!.content;
+  const before = await window.workingTime();
+  block.executionStarts();
+  for (let index = 0; index < count; index++) {
+    const origin = { sql: "", index, options: {}, schema: "", repeatable: false };
+    block.addResultData(
+      { type: "resultSetRows", rows: [], executionInfo: { text: "OK" } },
+      { resultId: `${index}`, origin },
+      { showIndexes: true },
+    );
+    await sleep(1);
+  }
+  block.executionEnded();
+  await sleep(300);
+  const work = (await window.workingTime()) - before;
+  root?.render(null);
+  await frame();
+  disposeEditorState(state);
+  return work;
+}
+
+/** Work until a dump of 10 MB has its first colours, and for a key in it: one statement, or long lines. */
+async function openDump(isOneStatement: boolean): Promise<[colours: number, key: number]> {
+  const rows = (count: number, end: string) =>
+    Array.from({ length: count }, (_, id) => `(${id}, 'name ${id}')`).join(end);
+  const text = isOneStatement
+    ? `INSERT INTO t VALUES\n${rows(450_000, ",\n")};\n`
+    : `INSERT INTO t VALUES ${rows(45_000, ",")};\n`.repeat(10);
+  const before = await window.workingTime();
+  const state = createEditorState(`SELECT 1;\n${text}`, "ostra", { tabId: "bench" });
+  const component = (await show(state)).backend!;
+  while (!document.querySelector(".view-line [class*=mtk]")) await frame();
+  const shown = await window.workingTime();
+  await sleep(3000);
+  component.setPosition({ lineNumber: 1, column: 1 });
+  const start = await window.workingTime();
+  component.trigger("keyboard", "type", { text: " " });
+  await frame();
+  const end = await window.workingTime();
+  root?.render(null);
+  await frame();
+  disposeEditorState(state);
+  return [shown - before, end - start];
+}
+
 /** Time from one notebook to another until its first rows are there again. */
 async function switchDocuments(): Promise<number> {
   const states = [createNotebook(), createNotebook()];
@@ -229,4 +278,13 @@ async function switchDocuments(): Promise<number> {
   return Math.min(...times.slice(2));
 }
 
-Object.assign(window, { typeKeys, openScript, complete, showRows, switchDocuments, monaco });
+Object.assign(window, {
+  typeKeys,
+  openScript,
+  complete,
+  showRows,
+  runScript,
+  openDump,
+  switchDocuments,
+  monaco,
+});

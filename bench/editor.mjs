@@ -15,6 +15,8 @@ export function run() {
     const [checked, pause] = await ask("openScript");
     const [firstList, laterList, requests] = await ask("complete");
     const [firstRow, allRows] = await ask("showRows");
+    const [short, long] = [await ask("runScript", 1000), await ask("runScript", 2000)];
+    const dumps = [await ask("openDump", true), await ask("openDump", false)];
     const change = await ask("switchDocuments");
     return [
       keyRow("a key in 20,000 lines, median (bare component = 1)", 0.5),
@@ -26,6 +28,16 @@ export function run() {
       { name: "suggestions with 5,000 tables: requests to the backend", value: requests },
       { name: "result of 100,000 rows: first row", value: firstRow, unit: "ms" },
       { name: "result of 100,000 rows: all", value: allRows, unit: "ms" },
+      {
+        name: "output of 2,000 statements (of 1,000 = 1, at most 2.5)",
+        value: long,
+        unit: "ms",
+        ratio: long / short,
+      },
+      ...["one statement", "lines of 1 MB"].flatMap((kind, index) => [
+        { name: `dump of 10 MB, ${kind}: first colours`, value: dumps[index][0], unit: "ms" },
+        { name: `dump of 10 MB, ${kind}: a key`, value: dumps[index][1], unit: "ms" },
+      ]),
       { name: "to another notebook with ten results of 10,000 rows", value: change, unit: "ms" },
     ];
   });

@@ -63,19 +63,85 @@ function measure({ TestServer }) {
       client.run(sql);
       alone.exec(sql);
     }
-    return statements.map(([name, count, sqlOf]) => {
-      const [own, plain] = [(sql) => client.run(sql), (sql) => runAlone(alone, sql)].map((run) => {
-        const start = performance.now();
-        for (let number = 1; number <= count; number++) run(sqlOf(number));
-        return (performance.now() - start) / count;
-      });
+    const compare = ([name, count, sqlOf]) => {
+      const [own, plain] = [(sql) => client.run(sql), (sql) => runAlone(alone, sql)].map((run) =>
+        timeOf(count, (number) => run(sqlOf(number))),
+      );
       return { name, value: own, unit: "ms", ratio: own / plain };
-    });
+    };
+    return [
+      ...statements.map(compare),
+      ...keyedTypes.flatMap((type) => {
+        for (const sql of keyedTable(type)) {
+          client.run(sql);
+          alone.exec(sql.replace(/ENUM\(.*?\)/, "TEXT"));
+        }
+        return keyedStatements(type).map(compare);
+      }),
+      ...makeTables(client),
+    ];
   } finally {
     alone.close();
     server.stop();
     rmSync(folder, { recursive: true });
   }
+}
+
+function timeOf(count, work) {
+  const start = performance.now();
+  for (let number = 1; number <= count; number++) work(number);
+  return (performance.now() - start) / count;
+}
+
+const twoDigits = (number) => String(number % 60).padStart(2, "0");
+
+/** Types that a key can be over, with some of their values as SQL. */
+const keyedTypes = [
+  ["INT", (i) => i],
+  ["DECIMAL(19, 4)", (i) => i / 4],
+  ["VARCHAR(20)", (i) => `'name ${i}'`],
+  ["DATE", (i) => `'${1900 + (i % 200)}-01-${twoDigits(1 + (i % 28))}'`],
+  ["TIME", (i) => `'${twoDigits(i >> 12)}:${twoDigits(i >> 6)}:${twoDigits(i)}'`],
+  ["ENUM('a', 'b', 'c')", (i) => `'${"abc"[i % 3]}'`],
+];
+
+function keyedTable([type, sqlOfValue]) {
+  const rows = Array.from({ length: 10_000 }, (_, i) => `(${i}, ${sqlOfValue(i)})`);
+  return [
+    "DROP TABLE IF EXISTS keyed",
+    `CREATE TABLE keyed (id INTEGER PRIMARY KEY, v ${type})`,
+    "CREATE INDEX keyed_v ON keyed (v)",
+    `INSERT INTO keyed VALUES ${rows.join()}`,
+  ];
+}
+
+const keyedStatements = ([type, sqlOfValue]) =>
+  [
+    ["=", (i) => `SELECT id FROM keyed WHERE v = ${sqlOfValue(i)} LIMIT 10`],
+    ["a range", (i) => `SELECT id FROM keyed WHERE v > ${sqlOfValue(i)} LIMIT 10`],
+    ["ORDER BY … LIMIT", () => "SELECT id FROM keyed ORDER BY v LIMIT 10"],
+    ["MAX", () => "SELECT max(v) FROM keyed"],
+    ["a join", () => "SELECT a.id FROM keyed a JOIN keyed b ON b.v = a.v WHERE a.id < 10"],
+  ].map(([name, sqlOf]) => [`key over ${type}: ${name}`, 20, sqlOf]);
+
+/** The cost of a table must not grow with the number of others. */
+function makeTables(client) {
+  let made = 0;
+  const make = () =>
+    client.run(`CREATE TABLE many${made++} (id INT PRIMARY KEY, a INT, KEY a (a))`);
+  timeOf(100, make);
+  const few = timeOf(50, make);
+  timeOf(3850, make);
+  const many = timeOf(50, make);
+  return [
+    { name: "CREATE TABLE beside 100 others", value: few, unit: "ms" },
+    {
+      name: "CREATE TABLE beside 4,000 others (100 others = 1)",
+      value: many,
+      unit: "ms",
+      ratio: many / few,
+    },
+  ];
 }
 
 function runAlone(database, sql) {

@@ -179,7 +179,9 @@ export class Schemas {
       const path = join(this.server.folder, row.file);
       file = new SchemaFile(path, () => {
         const attached = this.attached.get(path);
-        return attached && { database: this.database, alias: quoteName(attached.alias) };
+        // A transaction would from then on see the state in which it was asked.
+        if (!attached || this.database.inTransaction) return undefined;
+        return { database: this.database, alias: quoteName(attached.alias) };
       });
       this.files.set(row.file, file);
     }
