@@ -1,9 +1,9 @@
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
-import { setUp } from "./setup.mjs";
+import { browserPackages, setUp } from "./setup.mjs";
 
 // npm run bench [-- words]: runs the files of bench/ whose names hold one of the words, or all.
-await setUp({ chromium: "chromium" });
+await setUp({ chromium: browserPackages });
 const { root } = await import("./targets.mjs");
 
 const words = process.argv.slice(2);

@@ -16,6 +16,12 @@ if (!import.meta.dirname) fail(`Node.js 20.19 or later is needed; this is ${proc
 const root = join(import.meta.dirname, "..");
 
 /**
+ * The sandbox is a package of its own; without it only root can start the browser on some machines.
+ * The font stands in for the one that the themes ask for; what a bare Debian has is much wider.
+ */
+export const browserPackages = "chromium chromium-sandbox fonts-liberation";
+
+/**
  * Gets all ready that a script needs: programs of the machine, given as Debian packages by command, the
  * npm packages, and what is built from the sources, all of it or these targets.
  */

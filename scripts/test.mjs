@@ -1,10 +1,11 @@
 import { spawnSync } from "node:child_process";
 import { join } from "node:path";
-import { setUp } from "./setup.mjs";
+import { browserPackages, setUp } from "./setup.mjs";
 
 // npm test [-- words of file names]: without words, types and lint are checked first.
 await setUp({
-  chromium: "chromium",
+  // The first start of the client finds it then, and asks for nothing more.
+  chromium: browserPackages,
   // Some tests compare with what these make.
   python3: "python3",
   xz: "xz-utils",

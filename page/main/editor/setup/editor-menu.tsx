@@ -57,7 +57,7 @@ function entriesOf(
     return {
       id,
       title: label,
-      accelerator: request.getKeyBinding?.(action)?.getLabel() ?? undefined,
+      accelerator: request.getKeyBinding?.(action)?.getLabel() ?? browserKeys[id],
       isEnabled: () => enabled,
       isChecked: checked ? () => true : undefined,
       run: () => action.run(),
@@ -66,3 +66,10 @@ function entriesOf(
 }
 
 const separator = "vs.actions.separator";
+
+/** The component leaves these keys to the browser, and so tells none. */
+const browserKeys: Partial<Record<string, string>> = {
+  "editor.action.clipboardCutAction": "CmdOrCtrl+X",
+  "editor.action.clipboardCopyAction": "CmdOrCtrl+C",
+  "editor.action.clipboardPasteAction": "CmdOrCtrl+V",
+};
