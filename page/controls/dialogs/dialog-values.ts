@@ -49,6 +49,8 @@ export interface TextValue extends CommonValue {
   placeholder?: string;
   multiLine?: boolean;
   multiLineCount?: number;
+  /** Shows the text in the font of code. */
+  isCode?: boolean;
   /** Masks the text like a password. */
   obfuscated?: boolean;
   /** Set by the dialog while the text is on its way. */

@@ -70,7 +70,7 @@ const editors: { [K in DialogValue["type"]]: Editor<Extract<DialogValue, { type:
     >
       <Input
         id={id}
-        className="valueEditor"
+        className={value.isCode ? "valueEditor code" : "valueEditor"}
         aria-label={name}
         value={textOf(value.value)}
         placeholder={value.placeholder}

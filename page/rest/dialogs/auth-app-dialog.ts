@@ -2,7 +2,7 @@ import type { DialogRequest, DialogResponseClosure } from "../../base";
 import type { DialogValidation, DialogValues } from "../../controls";
 import type { KaloAuthVendor, KaloRole } from "../../messaging/shell/kalo-records";
 import { entriesOf, Problems, textIn } from "./checks";
-import { form, grouped, groupTitle, KaloDialog, lines, text } from "./form";
+import { form, grouped, groupTitle, jsonText, KaloDialog, lines, text } from "./form";
 
 export interface KaloAuthAppDialogResult {
   authVendorName: string;
@@ -129,7 +129,7 @@ export class KaloAuthenticationAppDialog extends KaloDialog<KaloAuthAppDialogRes
         optionsSection: {
           caption: "Options",
           values: {
-            options: lines("Options", values.options, 8, 8, "Additional options in JSON format"),
+            options: jsonText("Options", values.options),
           },
         },
       },

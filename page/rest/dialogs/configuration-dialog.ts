@@ -7,7 +7,7 @@ import {
 import type { DialogSection, DialogValidation, DialogValue, DialogValues } from "../../controls";
 import type { FreeRecord, KaloStatus } from "../../messaging/shell/kalo-records";
 import { entriesOf, Problems, readJson, textIn } from "./checks";
-import { focused, form, KaloDialog, lines, text } from "./form";
+import { focused, form, jsonText, KaloDialog, text } from "./form";
 
 export interface KaloConfigurationDialogResult {
   enabled: boolean;
@@ -99,7 +99,7 @@ function formValues({ parameters = {}, title, values }: DialogRequest): DialogVa
       cacheSection: config("Caches", cacheValues(options)),
       contentRedirectSection: config("Redirects & Static Content", contentValues(options)),
       optionsSection: config("Options", {
-        options: lines("Options:", otherText, 12, 8, "Additional options in JSON format"),
+        options: jsonText("Options:", otherText, 12),
       }),
     },
   );

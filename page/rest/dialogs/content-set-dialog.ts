@@ -15,6 +15,7 @@ import {
   form,
   grouped,
   groupTitle,
+  jsonText,
   KaloDialog,
   lines,
   pathChoice,
@@ -216,7 +217,7 @@ export class KaloContentSetDialog extends KaloDialog<KaloContentSetDialogResult>
         optionsSection: {
           caption: "Options",
           values: {
-            options: lines("Options", optionsText, 10, 8, "Additional options in JSON format"),
+            options: jsonText("Options", optionsText, 10),
           },
         },
       },

@@ -26,8 +26,8 @@ import {
   form,
   grouped,
   groupTitle,
+  jsonText,
   KaloDialog,
-  lines,
   pathChoice,
   serviceFor,
   text,
@@ -202,17 +202,10 @@ export class KaloDbObjectDialog extends KaloDialog<KaloDbObjectDialogResult> {
         optionsSection: {
           caption: "Options",
           values: {
-            options: lines(
-              "Options",
-              jsonLines(values.options),
-              8,
-              8,
-              "Additional options in JSON format",
-            ),
-            metadata: lines(
+            options: jsonText("Options", jsonLines(values.options)),
+            metadata: jsonText(
               "Metadata",
               jsonLines(values.metadata),
-              8,
               8,
               "Metadata settings in JSON format",
             ),

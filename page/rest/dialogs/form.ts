@@ -63,6 +63,15 @@ export function lines(
   return text(caption, value, horizontalSpan, description, { multiLine: true, multiLineCount });
 }
 
+export function jsonText(
+  caption: string,
+  value: unknown,
+  multiLineCount = 8,
+  description = "Additional options in JSON format",
+): DialogValue {
+  return text(caption, value, 8, description, { multiLine: true, multiLineCount, isCode: true });
+}
+
 /** Begins a cell with a title of its own, which holds the grouped values that follow. */
 export function groupTitle(caption: string, horizontalSpan: number): DialogValue {
   return { type: "description", caption, horizontalSpan, options: [Grouped, NewGroup] };

@@ -12,8 +12,8 @@ import {
   focused,
   form,
   groupTitle,
+  jsonText,
   KaloDialog,
-  lines,
   pathChoice,
   serviceFor,
   text,
@@ -100,13 +100,13 @@ export class KaloSchemaDialog extends KaloDialog<KaloSchemaDialogResult> {
         optionsSection: {
           caption: "Options",
           values: {
-            options: lines("Options", values.options, 8, 8, "Additional options in JSON format"),
+            options: jsonText("Options", values.options),
           },
         },
         metadataSection: {
           caption: "Metadata",
           values: {
-            metadata: lines("Metadata:", values.metadata, 8, 8, "Metadata settings in JSON format"),
+            metadata: jsonText("Metadata:", values.metadata, 8, "Metadata settings in JSON format"),
           },
         },
       },

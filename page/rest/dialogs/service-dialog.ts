@@ -2,7 +2,7 @@ import { CheckState, type DialogRequest, type DialogResponseClosure } from "../.
 import type { CheckListEntry, DialogValidation, DialogValues } from "../../controls";
 import type { KaloAuthApp } from "../../messaging/shell/kalo-records";
 import { entriesOf, Problems, textIn } from "./checks";
-import { focused, form, grouped, groupTitle, KaloDialog, lines, text } from "./form";
+import { focused, form, grouped, groupTitle, jsonText, KaloDialog, lines, text } from "./form";
 
 export interface KaloServiceDialogResult {
   servicePath: string;
@@ -99,8 +99,8 @@ export class KaloServiceDialog extends KaloDialog<KaloServiceDialogResult> {
         optionsSection: {
           caption: "Options",
           values: {
-            options: lines("Options:", values.options, 8, 8, "Additional options in JSON format"),
-            metadata: lines("Metadata:", values.metadata, 8, 8, "Metadata settings in JSON format"),
+            options: jsonText("Options:", values.options),
+            metadata: jsonText("Metadata:", values.metadata, 8, "Metadata settings in JSON format"),
           },
         },
         authSection: {

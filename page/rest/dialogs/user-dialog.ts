@@ -6,7 +6,7 @@ import {
 import type { DialogValidation, DialogValues } from "../../controls";
 import type { KaloAuthApp, KaloRole, KaloUserRole } from "../../messaging/shell/kalo-records";
 import { entriesOf, jsonLines, Problems, textIn } from "./checks";
-import { focused, form, grouped, groupTitle, KaloDialog, lines, text } from "./form";
+import { focused, form, grouped, groupTitle, jsonText, KaloDialog, lines, text } from "./form";
 
 export interface KaloUserDialogResult {
   authAppName: string;
@@ -102,13 +102,7 @@ export class KaloUserDialog extends KaloDialog<KaloUserDialogResult> {
         optionsSection: {
           caption: "Options",
           values: {
-            options: lines(
-              "User Options",
-              jsonLines(values.options),
-              8,
-              8,
-              "Additional options in JSON format",
-            ),
+            options: jsonText("User Options", jsonLines(values.options)),
           },
         },
         authAppSection: {
