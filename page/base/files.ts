@@ -22,7 +22,7 @@ export async function selectFile(
   const request: OpenFilesRequest = { canSelectMany: multiple };
   if (accepted.length > 0) {
     const extensions = accepted.map((ending) => ending.slice(1));
-    request.filters = { [accepted.join(", ")]: extensions, "All Files": ["*"] };
+    request.filters = { [extensions.join(", ").toUpperCase()]: extensions, "All Files": ["*"] };
   }
   const files = await orTell(dialogs.openFiles(request));
   return files?.length ? files.map(({ content, path }) => new File([content], path)) : undefined;
