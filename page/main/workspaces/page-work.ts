@@ -32,7 +32,7 @@ export class PageWork implements SessionFollower {
       if (lostTransactions > former.lostTransactions) {
         this.lostTransactions++;
         if (this.isLost) {
-          const text = "The session was lost, and its open transaction was rolled back.";
+          const text = "The session was lost, and all that it had not committed was rolled back.";
           void ui.showWarningMessage(text);
         }
       }
@@ -148,7 +148,8 @@ export class PageWork implements SessionFollower {
   /** Follows what a statement has changed for those that come after it. Called in its turn. */
   statementRan(queryType: QueryType): void {
     // Objects may have come, gone or changed their names.
-    if (queryType < QueryType.AlterDatabase || queryType > QueryType.RenameTable) return;
+    const isOfObjects = queryType >= QueryType.AlterDatabase && queryType <= QueryType.RenameTable;
+    if (!isOfObjects && queryType !== QueryType.Attach && queryType !== QueryType.Detach) return;
     symbolsOf(this.connection.backend).clear();
     this.hasNewNames = true;
   }

@@ -35,14 +35,22 @@ it.each([
   [
     "the dump of a full-text table",
     [
+      "begin",
       "pragma writable_schema = on",
       `insert into sqlite_schema (type, name, tbl_name, rootpage, sql)
        values ('table', 'notes', 'notes', 0, 'create virtual table notes using fts5(text)')`,
       "create table 'notes_config' (k primary key, v) without rowid",
       "insert into notes_config values ('version', 4)",
+      "create table 'notes_data' (id integer primary key, block blob)",
+      "insert into notes_data values (1, x'00'), (10, x'00000000000000')",
+      "create table 'notes_idx' (segid, term, pgno, primary key (segid, term)) without rowid",
+      "create table 'notes_content' (id integer primary key, c0)",
+      "create table 'notes_docsize' (id integer primary key, sz blob)",
       "pragma writable_schema = off",
+      "commit",
+      "insert into notes values ('found')",
     ],
-    "notes_config where v = 4",
+    "notes where notes match 'found'",
   ],
   [
     "a new file beside the opened one",

@@ -159,6 +159,8 @@ export class SqliteSession implements EngineSession {
       const { changes } = statement.run(...values);
       checkAttached(this.database, sql);
       if (/^(at|de)tach$/i.test(command)) this.noteFiles();
+      // Tables that a dump has written into the schema would be missing until the file is opened again.
+      if (writesSchemaNoMore.test(sql)) this.database.pragma("writable_schema = reset");
       sink.end({ rowsAffected: changes });
       return;
     }
@@ -228,6 +230,8 @@ function fileAt(path: string): string | undefined {
 /** Statements that cannot run inside a transaction or that control it themselves. */
 const outsideTransactions =
   /^(?:\s|--[^\n]*\n|\/\*[\s\S]*?\*\/)*(begin|commit|end|rollback|savepoint|release|vacuum|attach|detach|pragma)\b/i;
+
+const writesSchemaNoMore = /^\s*pragma\s+writable_schema\s*=\s*(off|0|no|false)\b/i;
 
 function changesData(statement: Database.Statement): boolean {
   return !statement.readonly && !outsideTransactions.test(statement.source);
