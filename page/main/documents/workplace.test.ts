@@ -99,6 +99,19 @@ it("tells documents apart that are opened at the same time", async () => {
   expect(page.tabs.map(({ number }) => number)).toEqual([0, 1, 2, 3]);
 });
 
+it.each(["isOpen", "autoCommit", "inTransaction"] as const)(
+  "shows at once that the session is another by %s",
+  async (field) => {
+    const { connection, tabs } = await openPage({});
+    for (const value of [true, false]) {
+      connection.backend.session = { ...connection.backend.session, [field]: value };
+      heard.length = 0;
+      tabs[0].changed();
+    }
+    expect(heard).toEqual(["drawn"]);
+  },
+);
+
 it("lets a console stand between the documents of its page", async () => {
   const page = await openPage({}, {});
   const session = { type: EntityType.ShellSession, details: { dbConnectionId: 1 } };

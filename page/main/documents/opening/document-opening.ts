@@ -136,10 +136,10 @@ export class DocumentOpening {
 /** All that tab, title bar, menus and trees show of a document and its session. */
 function lookOf({ document, entry }: DocumentTab, page?: ConnectionPage): string {
   const { file, history, requests, status } = document;
-  const { autoCommit, isUncommitted } = page?.work ?? {};
+  const { autoCommit, isLost, isUncommitted } = page?.work ?? {};
   return JSON.stringify([
     [entry.caption, file?.fileName, status],
-    [autoCommit, isUncommitted, page?.connection.currentSchema],
+    [autoCommit, isLost, isUncommitted, page?.connection.currentSchema],
     [history?.canGoBack, history?.canGoForward, Object.keys(requests ?? {})],
   ]);
 }
