@@ -77,6 +77,7 @@ export default defineConfig({
             "react/jsx-dev-runtime",
             "vitest-browser-react",
             "antlr4ng",
+            "axe-core",
             "monaco-editor",
             "monaco-editor/editor/standalone/browser/standaloneServices",
             "monaco-editor/languages/features/typescript/ts.worker",

@@ -1,5 +1,6 @@
-import { afterEach } from "vitest";
+import { afterEach, expect, vi } from "vitest";
 import { installControls } from "../install-controls";
+import { findNameless } from "./nameless";
 
 // Every test of a component runs on a page that was started like the application's own.
 installControls();
@@ -8,4 +9,14 @@ installControls();
 afterEach(({ task }) => {
   // biome-ignore lint/performance/useDomNodeTextContent: what is hidden was not waited for
   if (task.result?.errors) console.log(`On the screen:\n${document.body.innerText.slice(0, 2000)}`);
+});
+
+/** The tests whose pages have all their names; controls alone get theirs from the page around them. */
+const named =
+  /\/page\/(admin|designers|rest|cloud\/dialogs|app\/(dialogs|settings)|main\/(results|side-bar))\//;
+
+afterEach(async ({ task }) => {
+  if (!named.test(task.file.filepath) || task.result?.errors) return;
+  vi.useRealTimers();
+  expect(await findNameless()).toEqual([]);
 });
