@@ -1,8 +1,9 @@
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { DBType, KaloServiceAccess, setUi, ui } from "../../base";
 import type { CdmEntry } from "../../main/connections/tree/cdm-entry";
 import { findRestService } from "../../main/connections/tree/rest-service";
 import { openConnection } from "../../main/workspaces/testing/open-connection";
+import { kaloCommands } from "./commands";
 import { updateKaloRoot } from "./loaders";
 
 const captions = (entry: CdmEntry) => entry.getChildren?.().map(({ caption }) => caption);
@@ -48,6 +49,17 @@ it("loads the services of a server branch by branch", async () => {
   expect(captions(schema)).toEqual(["/orders"]);
   await service.refresh!();
   expect(child(service, "/shop (shop)")).toBe(schema);
+
+  const write = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();
+  for (const [id, entry] of [
+    ["copyCreateServiceSql", service],
+    ["copyCreateSchemaSql", schema],
+  ] as const) {
+    await kaloCommands.find((one) => one.id === `vyr.kalo.${id}`)!.run(entry);
+    expect(write).toHaveBeenLastCalledWith(
+      expect.stringContaining("CREATE OR REPLACE REST VIEW /orders"),
+    );
+  }
 
   const apps = child(root, "REST Authentication Apps");
   await apps.refresh!();

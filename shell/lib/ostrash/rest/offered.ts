@@ -1,6 +1,8 @@
+import { isRecord } from "../arguments";
 import { queryRows } from "../sessions/query-rows";
 import type { WorkingSession } from "../sessions/working-session";
 import { procedureOf } from "./grants";
+import { mappedTable } from "./http/mapping";
 
 export async function checkSchema(session: WorkingSession, name: string): Promise<void> {
   const sql = "SELECT 1 FROM information_schema.SCHEMATA WHERE SCHEMA_NAME = ?";
@@ -25,13 +27,14 @@ export async function checkRoutine(
 }
 
 /**
- * Finds what a REST object stands for, and the procedure that decides about its requests: without them
- * each request would fail. Answers the object's type.
+ * Finds what a REST object and its mappings stand for, and the procedure that decides about its requests:
+ * without them each request would fail. Answers the object's type.
  */
 export async function offeredType(
   session: WorkingSession,
   record: Record<string, unknown>,
   schema: string,
+  objects: unknown[],
 ): Promise<string> {
   const procedure = procedureOf(record, schema);
   if (procedure) await checkRoutine(session, "PROCEDURE", ...procedure);
@@ -46,5 +49,21 @@ export async function offeredType(
     [schema, name],
   );
   if (!found) throw new Error(`There is no table ${schema}.${name}.`);
+  const rows = await queryRows(
+    session,
+    "SELECT COLUMN_NAME AS name FROM information_schema.COLUMNS WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ?",
+    [schema, name],
+  );
+  const held = new Set(rows.map((row) => String(row.name).toLowerCase()));
+  const missing = objects
+    .filter(isRecord)
+    .map((object) => mappedTable(object, { schema, table: name }))
+    .flatMap(({ columns, references }) => [
+      ...columns.map(({ column }) => column),
+      ...references.flatMap(({ keys }) => keys.map(({ from }) => from)),
+    ])
+    .find((column) => !held.has(column.toLowerCase()));
+  if (missing !== undefined)
+    throw new Error(`The table ${schema}.${name} has no column ${missing}.`);
   return /view/i.test(String(found.type)) ? "VIEW" : "TABLE";
 }

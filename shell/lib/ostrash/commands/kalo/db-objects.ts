@@ -161,7 +161,7 @@ export async function publish(
   // What is gone since can still be closed.
   const object_type = isSame
     ? record.object_type
-    : await offeredType(metadata.session, record, String(schema.name));
+    : await offeredType(metadata.session, record, String(schema.name), objects);
   const row = { ...record, object_type };
   if (known) await metadata.update("db_object", known, row);
   const id = known ?? (await metadata.insert("db_object", row));

@@ -159,7 +159,11 @@ it("publishes only what is there, and lets what has gone since be closed", async
     run("update.db_object", { db_object_id, value: { db_schema_id, ...value } });
   const renamed = run("update.schema", { schema_id: db_schema_id, value: { name: "shp" } });
   await expect(renamed).rejects.toThrow("There is no schema shp.");
+  const moved = run("update.schema", { schema_id: db_schema_id, value: { name: "sys" } });
+  await expect(moved).rejects.toThrow("There is no table sys.gone.");
   await expect(change({ name: "produts" })).rejects.toThrow("There is no table shop.produts.");
+  const another = change({ name: "order_items" });
+  await expect(another).rejects.toThrow("The table shop.order_items has no column id.");
   const procedure = { auth_stored_procedure: "chek" };
   await expect(change(procedure)).rejects.toThrow("There is no procedure shop.chek.");
   const routine = { db_object_name: "totl", db_object_type: "FUNCTION", request_path: "/f" };

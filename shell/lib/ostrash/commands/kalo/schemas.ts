@@ -1,5 +1,5 @@
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
-import { checkSchema } from "../../rest/offered";
+import { checkSchema, offeredType } from "../../rest/offered";
 import type { CommandFamily } from "../command";
 import { changing, publishing, reading, values } from "./metadata-command";
 import { checkItemsPerPage, checkPath, moveGrants } from "./paths";
@@ -37,6 +37,7 @@ export const schemas: CommandFamily = {
     const { schema_name: name, ...value } = args.record("value");
     const record = { ...held, ...value, ...(name !== undefined && { name }) };
     await check(metadata, record, held.name);
+    if (record.name !== held.name) await checkMove(metadata, held, String(record.name));
     await metadata.update("db_schema", held.id, record);
     const { url_context_root } = await metadata.get("service", String(held.service_id));
     const place = { service_path: url_context_root, schema_path: held.request_path };
@@ -68,6 +69,23 @@ async function check(
     ...(await metadata.list("db_schema", where)),
     ...(await metadata.list("content_set", where)),
   ]);
+}
+
+/** What is served from one schema has to be in the other, too. */
+async function checkMove(
+  metadata: RestMetadata,
+  { id, name: from }: MetadataRow,
+  to: string,
+): Promise<void> {
+  for (const one of await metadata.list("db_object", { db_schema_id: id })) {
+    const objects = await metadata.list("object", { db_object_id: one.id });
+    const definitions = objects.map(({ definition }) => definition);
+    const find = (schema: string) => offeredType(metadata.session, one, schema, definitions);
+    await find(to).catch(async (error) => {
+      const isServed = await find(String(from)).catch(() => false);
+      if (isServed) throw error;
+    });
+  }
 }
 
 /** The tree compares a schema's place with the caption of its service, so the address stays away. */

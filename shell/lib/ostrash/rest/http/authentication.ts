@@ -78,7 +78,7 @@ export class Authentication {
       return redirect(address ?? `${completed}?login=success&onCompletionClose=manual`);
     } catch (error) {
       if (error instanceof Refusal && [401, 429].includes(error.status)) {
-        return loginPage(error.message);
+        return loginPage(error.message, error.status);
       }
       throw error;
     }

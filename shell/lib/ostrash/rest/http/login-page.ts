@@ -13,12 +13,12 @@ const html = (text: string, status = 200) => ({
 });
 
 /** The form for web apps that leave the login to the service. */
-export function loginPage(problem = "") {
+export function loginPage(problem = "", status = problem ? 401 : 200) {
   const text = readFileSync(join(folder, "login.html"), "utf8");
   const escaped = problem.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
   return html(
     text.replace("<!-- problem -->", () => escaped),
-    problem ? 401 : 200,
+    status,
   );
 }
 

@@ -1,4 +1,5 @@
 import { BackendClient, TestConnection } from "../../testing";
+import { tableName } from "../metadata/tables";
 
 /** A REST service /api whose REST schema /shop offers the schema "shop". Nothing is published in it yet. */
 export async function startShopService(...how: Parameters<typeof BackendClient.start>) {
@@ -6,6 +7,9 @@ export async function startShopService(...how: Parameters<typeof BackendClient.s
   const options = { scheme: "ostra", host: "localhost", port: 3306, user: "root", schema: "shop" };
   const root = await TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
   await root.run("kalo.configure", { enable_kalo: true });
+  // At the usual one, services of other tests could take its place while this one starts anew.
+  const port = 10_000 + (process.pid % 20_000);
+  await root.execute(`UPDATE ${tableName("config")} SET port = ${port}`);
   const service = { url_context_root: "/api", name: "Api", enabled: 1 };
   const { host_ctx: url, id: serviceId } = await root.run("kalo.add.service", service);
   const schema = { service_id: serviceId, schema_name: "shop", request_path: "/shop", enabled: 1 };
