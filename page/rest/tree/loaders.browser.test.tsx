@@ -19,7 +19,7 @@ it("loads the services of a server branch by branch", async () => {
   await backend.execute('CREATE REST AUTH APP "Staff" VENDOR KALO');
   const { id } = await backend.kalo.addService("/api", "Api", ["HTTP"], "example.com");
   const { Enabled, PrivateOnly } = KaloServiceAccess;
-  const schemaId = await backend.kalo.addSchema(id, "shop", Enabled, "/shop", false);
+  await backend.kalo.addSchema(id, "shop", Enabled, "/shop", false);
   await backend.kalo.addSchema(id, "sys", PrivateOnly, "/hidden", false);
   const root = await findRestService(connection);
   if (!root || root === "updating") throw new Error("There is no REST service.");
@@ -41,9 +41,8 @@ it("loads the services of a server branch by branch", async () => {
   // The root is loaded again every few seconds, and its entries stay.
   await updateKaloRoot(root);
   expect(root.services).toEqual([service]);
-  const object = ["orders", "TABLE", false, "/orders", Enabled, "FEED", false, false] as const;
-  const none = undefined;
-  await backend.kalo.addDbObject(...object, none, none, none, schemaId);
+  const place = "ON SERVICE `example.com/api` SCHEMA /shop";
+  await backend.execute(`CREATE REST VIEW /orders ${place} AS shop.orders`);
   const schema = child(service, "/shop (shop)");
   await schema.refresh!();
   expect(captions(schema)).toEqual(["/orders"]);
