@@ -50,6 +50,7 @@ export class UserAccountSqlViewer extends ValueEditCustom<{ statements: string }
       <div className="accountSql">
         <CopyButton value={statements} />
         <Input
+          className="code"
           aria-label="SQL"
           multiLine
           multiLineCount={16}
