@@ -31,6 +31,12 @@ it("numbers the code that was run from the newest on", async () => {
   await expect(history("get_execution_history_entry", { index: 2 })).rejects.toThrow("no entry 2");
 });
 
+it("lets code run for a connection that was deleted meanwhile, and keeps none of it", async () => {
+  const gone = { connection_id: 99 };
+  await history("add_execution_history_entry", { ...gone, code: "select 1", language_id: "ostra" });
+  expect(await history("get_execution_history_entries", gone)).toEqual([]);
+});
+
 it("cuts code between two characters, never within an emoji", async () => {
   await history("add_execution_history_entry", { code: "a😀b", language_id: "javascript" });
   const cut = async (length: number) =>

@@ -3,11 +3,13 @@ import type { CommandContext, CommandFamily } from "./command";
 
 /** The code that was run in a connection's notebooks, the newest first. */
 export const executionHistory: CommandFamily = {
-  add_execution_history_entry: (args, context) => {
-    const connection = context.connections.get(args.number("connection_id"));
-    const code = args.text("code");
-    context.history.add(profileOf(args, context), connection.id, code, args.text("language_id"));
-  },
+  add_execution_history_entry: (args, context) =>
+    context.history.add(
+      profileOf(args, context),
+      args.number("connection_id"),
+      args.text("code"),
+      args.text("language_id"),
+    ),
   get_execution_history_entries: (args, context) =>
     context.history.list(
       profileOf(args, context),

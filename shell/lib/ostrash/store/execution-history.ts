@@ -21,10 +21,11 @@ export class ExecutionHistory {
     const add = this.database.transaction(() => {
       this.database
         .prepare(
+          // A page can outlive its connection, whose history has gone with it.
           `insert into execution_history (profile_id, connection_id, code, language_id, executed_at)
-           values (?, ?, ?, ?, ?)`,
+           select ?, id, ?, ?, ? from connections where id = ?`,
         )
-        .run(profileId, connectionId, kept, languageId, new Date().toISOString());
+        .run(profileId, kept, languageId, new Date().toISOString(), connectionId);
       this.database
         .prepare(
           `delete from execution_history where id in (
