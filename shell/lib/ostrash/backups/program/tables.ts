@@ -69,6 +69,7 @@ export function addFunctions(database: Database.Database): void {
     nextAutoValue: (_, value) => value,
     now: () => "",
     zone: () => "SYSTEM",
+    home: () => "SYSTEM",
   });
   // biome-ignore lint/correctness/useHookAtTopLevel: it is no hook, whatever its name
   natives.useKnown(names as string[]);

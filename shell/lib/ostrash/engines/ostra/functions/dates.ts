@@ -7,6 +7,7 @@ import { packed, readDecimal } from "../types/decimal";
 import { asText } from "../types/store";
 import {
   addInterval,
+  cutClock,
   dayNumber,
   daysIn,
   formatClock,
@@ -17,6 +18,7 @@ import {
   inZone,
   longestDuration,
   type Moment,
+  movedStamp,
   parseDuration,
   parseInterval,
   parseMoment,
@@ -104,7 +106,7 @@ const clock = (from: number, type: ColumnType, utc = false): ServerFunction => (
 
 /** `now` has six digits behind the second; `from` is 0 for a date and time, 11 for the time alone. */
 function cutNow(now: string, from: number, digits: number): string {
-  return from < 0 ? now.slice(0, 10) : now.slice(from, 19 + (digits > 0 ? digits + 1 : 0));
+  return from < 0 ? now.slice(0, 10) : cutClock(now, digits).slice(from);
 }
 
 /** 838:59:59 in seconds, as far as a TIME goes. */
@@ -680,10 +682,23 @@ export const dateHelpers: FunctionTable = {
     varies: true,
     run: (_, { now }) => Math.floor(timeOf(now(true)).getTime() / 1000),
   },
+  STAMP_HERE: {
+    count: [1],
+    run: ([value], { home, zone }) => movedStamp(asText(value), home(), zone()),
+  },
+  STAMP_KEPT: {
+    count: [1],
+    run: ([value], { home, zone }) => movedStamp(asText(value), zone(), home()),
+  },
+  STAMP_NOW: {
+    count: [1],
+    varies: true,
+    run: ([digits], { home, now }) => cutClock(movedStamp(now(true), "Z", home()), Number(digits)),
+  },
   TEMPORAL_NUMBER: {
     type: bigint,
     run: ([value]) => {
-      const digits = Number(asText(value).replace(/[- :]/g, ""));
+      const digits = Number(asText(value).replace(/[- :;]/g, ""));
       return isNegative(value) ? -digits : digits;
     },
   },

@@ -22,6 +22,8 @@ export interface FunctionContext {
   now(utc: boolean): string;
   /** The zone of the session's clock. */
   zone(): string;
+  /** The zone by whose clock the files keep TIMESTAMPs. */
+  home(): string;
 }
 
 /** One of the server's own functions, as SQLite's SQL or as code that SQLite calls. */

@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import { asTextSql, isNumeric, toNumber } from "../translating/comparisons";
+import { readable } from "../translating/stamps";
 import { type Piece, type Translation, types } from "../translating/translation";
 import { familyOf } from "../types/column-type";
 import {
@@ -82,7 +83,7 @@ export function jsonArguments(t: Translation, pieces: Piece[]): string[] {
     if (type === types.flag && (constant === 0 || constant === 1)) return ["b", sql];
     // Decimals keep the zeros behind their point.
     if (type && familyOf(type) === "decimal") return ["j", asTextSql(t, piece)];
-    return [isNumeric(type) ? "n" : "v", sql];
+    return [isNumeric(type) ? "n" : "v", readable(piece)];
   });
   return [`'${items.map(([letter]) => letter).join("")}'`, ...items.map(([, sql]) => sql)];
 }

@@ -156,7 +156,7 @@ function triggerTexts(
     : trigger.event === "DELETE"
       ? ["OLD"]
       : ["NEW", "OLD"]) {
-    scope.add({ name, columns: tableColumns(table), onlyQualified: true, read, part });
+    scope.add({ name, columns: tableColumns(table, t), onlyQualified: true, read, part });
   }
   t.outer = scope;
   t.trigger = trigger;

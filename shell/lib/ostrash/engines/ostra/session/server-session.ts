@@ -21,6 +21,7 @@ import {
 import { comparableValue } from "../types/decimal";
 import type { TableDefinition } from "../types/definitions";
 import { clockText, localText } from "../types/temporal";
+import { ownZone, zoneName } from "../types/time-zone";
 import type { Account, Accounts } from "./accounts";
 import { AutoValues } from "./auto-values";
 import { ChangeNotes } from "./change-notes";
@@ -117,6 +118,14 @@ export class ServerSession {
     return String(this.settings.get("", "time_zone"));
   }
 
+  /** The zone of the files' TIMESTAMPs, called like the session's where both have one clock. */
+  get home(): string {
+    const { zone } = this;
+    const home = this.parts.server.zone;
+    if (home === zoneName(zone)) return zone;
+    return home === zoneName(ownZone) ? ownZone : home;
+  }
+
   /** When something was made, on the session's clock. */
   timeHere(utc: string): string {
     return localText(utc, this.zone);
@@ -157,9 +166,10 @@ export class ServerSession {
   }
 
   private surroundings(): Surroundings {
-    const { zone } = this;
+    const { zone, home } = this;
     return {
       zone,
+      home,
       currentSchema: this.currentSchema,
       table: (name, schema, lasting) => this.findTable(name, schema, lasting),
       requireSeen: this.requireSeen,
@@ -373,6 +383,7 @@ export class ServerSession {
       noteUpdated: (last) => this.changeNotes.noteUpdated(last),
       nextAutoValue: (counter, value) => this.autoValues.next(counter, value),
       zone: () => this.zone,
+      home: () => this.home,
       now: (utc) => clockText(new Date(), utc ? "Z" : this.zone),
     };
   }

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { mkdirSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { flushFile } from "../../../files";
+import { ownZone, zoneName } from "../types/time-zone";
 import { openDatabase, openExisting } from "./open-database";
 
 /** Files of schemas are named after them, with a number. */
@@ -52,6 +53,7 @@ export class ServerFile {
       CREATE TABLE IF NOT EXISTS threads (session INTEGER PRIMARY KEY, record TEXT NOT NULL);
       CREATE TABLE IF NOT EXISTS ended_threads (record TEXT NOT NULL);
       CREATE TABLE IF NOT EXISTS identity (uuid TEXT NOT NULL);
+      CREATE TABLE IF NOT EXISTS clock (zone TEXT NOT NULL);
       CREATE TABLE IF NOT EXISTS starts (at INTEGER NOT NULL);
       CREATE TABLE IF NOT EXISTS counters (name TEXT PRIMARY KEY, value INTEGER NOT NULL);
       CREATE TABLE IF NOT EXISTS uses (
@@ -72,15 +74,22 @@ export class ServerFile {
 
   /** Who this server is, wherever its folder lies. */
   get uuid(): string {
-    const known = () => this.get<{ uuid: string }>("SELECT uuid FROM identity")?.uuid;
-    const make = () => {
-      this.keep(
-        "INSERT INTO identity SELECT ? WHERE NOT EXISTS (SELECT 1 FROM identity)",
-        randomUUID(),
-      );
-      return known()!;
-    };
-    return known() ?? make();
+    return this.once("identity", randomUUID);
+  }
+
+  /** The zone by whose clock all files keep TIMESTAMPs: the machine's at first, wherever it goes. */
+  get zone(): string {
+    return this.lookUp("zone", () => this.once("clock", () => zoneName(ownZone)));
+  }
+
+  /** What a table of a single value holds from its first use on. */
+  private once(table: string, make: () => string): string {
+    const known = () =>
+      Object.values(this.get<Record<string, string>>(`SELECT * FROM ${table}`) ?? {})[0];
+    if (known() === undefined) {
+      this.keep(`INSERT INTO ${table} SELECT ? WHERE NOT EXISTS (SELECT 1 FROM ${table})`, make());
+    }
+    return known();
   }
 
   /** Clears away what sessions have left that were killed, and starts anew when nobody is there. */

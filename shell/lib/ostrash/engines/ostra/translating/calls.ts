@@ -7,7 +7,7 @@ import { textHelpers } from "../functions/text";
 import type { Expression, FunctionCall } from "../reading/syntax";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
 import { calculate, quotientDigits } from "./arithmetic";
-import { stored } from "./column-values";
+import { fitted } from "./column-values";
 import {
   asNumber,
   asTextSql,
@@ -100,7 +100,7 @@ function callStored(
   }
   const inner = new Scope();
   for (const [index, parameter] of definition.parameters.entries()) {
-    inner.parameters.set(parameter.name.toLowerCase(), fitted(t, pieces[index], parameter));
+    inner.parameters.set(parameter.name.toLowerCase(), passed(t, pieces[index], parameter));
   }
   const result = t.inside(
     found.schema,
@@ -108,12 +108,12 @@ function callStored(
     () => expression(t, inner, found.expression!),
     user,
   );
-  return fitted(t, result, { name: definition.name, type: returns });
+  return passed(t, result, { name: definition.name, type: returns });
 }
 
 /** The value as a parameter or a result of the type, which refuses what does not fit. */
-function fitted(t: Translation, piece: Piece, { name, type }: { name: string; type: ColumnType }) {
-  return { sql: stored(t, piece, { name, type, nullable: true, comment: "" }, 1), type };
+function passed(t: Translation, piece: Piece, { name, type }: { name: string; type: ColumnType }) {
+  return { sql: fitted(t, piece, { name, type, nullable: true, comment: "" }, 1), type };
 }
 
 function callKnown(

@@ -21,6 +21,7 @@ import {
   translateWith,
 } from "./queries";
 import { columnSql, type OutputColumn, Scope, type Source, sameName } from "./scope";
+import { shown } from "./stamps";
 import { type FoundTable, type Piece, quoteName, type Translation } from "./translation";
 
 /** A change in SQLite's SQL. */
@@ -166,7 +167,8 @@ function insertedRow(
     values.set(column, sql);
     // Values further on may name the columns before them.
     if (!isPlain && !column.autoIncrement) {
-      scope.aliases.set(column.name.toLowerCase(), { sql: `(${sql})`, type: column.type });
+      const { type } = column;
+      scope.aliases.set(column.name.toLowerCase(), { sql: shown(t, `(${sql})`, type), type });
     }
   }
   return `(${columns.map((column) => values.get(column) ?? value(column)).join(", ")})`;
@@ -213,7 +215,7 @@ function insertedQuery(
 /** The update part of an INSERT, which may name the row that was not inserted. */
 function onDuplicate(t: Translation, table: Target, insert: Insert): string {
   const scope = new Scope(t.outer);
-  const columns = tableColumns(table.definition);
+  const columns = tableColumns(table.definition, t);
   const { read: seen } = t.touch({ schema: table.schema, name: table.definition.name });
   const source = scope.add({
     name: table.definition.name,
@@ -376,7 +378,7 @@ function addTarget(
     {
       name,
       schema: alias ? undefined : table.schema,
-      columns: tableColumns(table.definition),
+      columns: tableColumns(table.definition, t),
       read,
       part,
     },
@@ -479,7 +481,8 @@ function updateJoined(
       values.set(column.name, { sql: `"~new"."~${index}"`, type: column.type });
       return `${sql} AS "~${index}"`;
     });
-    const target = { name: owner.name, sql: '"~target"', columns: tableColumns(table.definition) };
+    const columns = tableColumns(table.definition, t);
+    const target = { name: owner.name, sql: '"~target"', columns };
     const { sets, changed } = settingAll(t, target, table, values);
     const query = `SELECT ${[`${owner.sql}.${id} AS "~id"`, ...rows].join(", ")} FROM ${from}${and(where)}`;
     const kept = owners.length > 1 ? `temp."~new ${place}"` : undefined;

@@ -14,10 +14,22 @@ import {
 } from "./comparisons";
 import { expression } from "./expressions";
 import { Scope } from "./scope";
+import { isStamp, kept, stampNow } from "./stamps";
 import { type Piece, type Translation, types, writeValue } from "./translation";
 
-/** The value in the form that the column keeps. */
+/** The value as the file keeps it in the column. */
 export function stored(
+  t: Translation,
+  piece: Piece,
+  column: ColumnDefinition,
+  row: number,
+  noZeroDates?: boolean,
+): string {
+  return kept(t, fitted(t, piece, column, row, noZeroDates), column.type);
+}
+
+/** The value in the form that the column's type asks for. */
+export function fitted(
   t: Translation,
   piece: Piece,
   column: ColumnDefinition,
@@ -37,7 +49,7 @@ export function stored(
   if (isTemporal(piece.type) && isNumeric(column.type)) {
     const isYear = familyOf(column.type) === "year" && familyOf(piece.type!) !== "time";
     const sql = isYear ? `substr(${piece.sql}, 1, 4)` : asNumber(t, piece);
-    return stored(t, { sql, type: types.bigint }, column, row);
+    return fitted(t, { sql, type: types.bigint }, column, row);
   }
   const isWritten = isNumeric(piece.type) && isFreeText(column.type);
   if (piece.constant !== undefined) {
@@ -81,6 +93,7 @@ export function defaultOf(
     return stored(t, piece, column, row);
   }
   if (given?.kind === "now") {
+    if (isStamp(column.type)) return stampNow(t, given.digits);
     const now: Expression = { kind: "call", name: "NOW", arguments: [], start: 0, end: 0 };
     now.arguments.push({ kind: "literal", type: "integer", value: given.digits, start: 0, end: 0 });
     return expression(t, new Scope(t.outer), now).sql;

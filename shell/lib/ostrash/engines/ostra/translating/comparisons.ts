@@ -13,9 +13,11 @@ import {
   formatDate,
   formatDuration,
   formatMoment,
+  formatOf,
   parseDuration,
   parseMoment,
 } from "../types/temporal";
+import { isStamp, readable } from "./stamps";
 import { type Piece, quoteText, type Translation, writeValue } from "./translation";
 
 const numeric = new Set<TypeFamily>(["integer", "decimal", "float", "bit", "year"]);
@@ -255,7 +257,7 @@ export function temporalText(text: string, type: ColumnType, zone: string): stri
     const isMidnight = moment.hour + moment.minute + moment.second + moment.micro === 0;
     return isMidnight ? formatDate(moment) : formatMoment(moment);
   }
-  return formatMoment(moment, type.length ?? (moment.micro ? 6 : 0));
+  return formatOf(type.name)(moment, type.length ?? (moment.micro ? 6 : 0));
 }
 
 /** A time where a date is wanted is one of today. */
@@ -271,7 +273,9 @@ export function unified(t: Translation, piece: Piece, type?: ColumnType): string
   if (!type || !piece.type) return piece.sql;
   if (isTextual(type) && !isTextual(piece.type)) return asTextSql(t, piece);
   if (isTemporal(type) && isTemporal(piece.type)) {
-    if (!isTime(piece.type) || isTime(type)) return lengthened(piece, type);
+    if (!isTime(piece.type) || isTime(type)) {
+      return lengthened(isStamp(type) ? piece : { ...piece, sql: readable(piece) }, type);
+    }
     return lengthened({ sql: today(t, piece), type: { ...piece.type, name: "datetime" } }, type);
   }
   if (isBytes(type) && !isBytes(piece.type)) return `CAST(${asTextSql(t, piece)} AS BLOB)`;
@@ -305,5 +309,5 @@ export function asTextSql(t: Translation, piece: Piece): string {
     const length = filledLength(piece.type!);
     return t.call("decimal_text", piece.sql, String(scale), ...(length ? [String(length)] : []));
   }
-  return family === "integer" ? `CAST(${piece.sql} AS TEXT)` : piece.sql;
+  return family === "integer" ? `CAST(${piece.sql} AS TEXT)` : readable(piece);
 }

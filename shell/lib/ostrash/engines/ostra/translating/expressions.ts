@@ -28,6 +28,7 @@ import {
 import { translateQuery } from "./queries";
 import { comparableRows, compare, fields, onlyRow, rowSql, rowsOf } from "./row-values";
 import type { Scope } from "./scope";
+import { readable } from "./stamps";
 import {
   isForOnce,
   type Piece,
@@ -115,7 +116,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     const { type } = piece;
     const digits =
       type && familyOf(type) === "decimal" ? [type.length ?? 10, type.scale ?? 0].map(String) : [];
-    return { sql: t.call("set_variable", writeValue(name), piece.sql, ...digits), type };
+    return { sql: t.call("set_variable", writeValue(name), readable(piece), ...digits), type };
   },
 
   setting(t, _, { scope, name }) {

@@ -126,7 +126,7 @@ class NewRow {
     old?: Source,
     private readonly steps?: InsertSteps,
   ) {
-    const columns = tableColumns(table);
+    const columns = tableColumns(table, t);
     this.source = { name: "NEW", sql: '"~new row"', columns, onlyQualified: true };
     this.scope.sources.push(this.source);
     if (old) {

@@ -25,6 +25,7 @@ import { condition, expression } from "./expressions";
 import { checkGroups, decided, type Keys, keysOf, resultKeys } from "./grouping";
 import { withSubtotals } from "./rollup";
 import { type CommonTable, type OutputColumn, Scope, type Source, sameName } from "./scope";
+import { stampReader } from "./stamps";
 import {
   isForOnce,
   type Piece,
@@ -532,8 +533,10 @@ function translateTable(
   };
   if (table.kind === "table") {
     const { definition } = table;
-    const keys = isSystemSchema(table.schema) ? decided : keysOf(definition);
-    const { sql } = scope.add({ ...name, columns: tableColumns(definition), keys, read, part });
+    const isSystem = isSystemSchema(table.schema);
+    const keys = isSystem ? decided : keysOf(definition);
+    const columns = tableColumns(definition, isSystem ? undefined : t);
+    const { sql } = scope.add({ ...name, columns, keys, read, part });
     t.named.set(sql.slice(1, -1), table);
     return `${table.sql} AS ${sql}`;
   }
@@ -549,14 +552,19 @@ function translateTable(
   );
 }
 
-export function tableColumns(definition: {
-  columns: { name: string; type: OutputColumn["type"]; invisible?: boolean }[];
-}): OutputColumn[] {
+/** Without a translation the columns as the file itself reads them. */
+export function tableColumns(
+  definition: {
+    columns: { name: string; type: OutputColumn["type"]; invisible?: boolean }[];
+  },
+  t?: Translation,
+): OutputColumn[] {
   return definition.columns.map(({ name, type, invisible }) => ({
     name,
     type,
     invisible,
     column: true,
+    shown: t && stampReader(t, type),
   }));
 }
 

@@ -13,6 +13,8 @@ export interface OutputColumn {
   documentKey?: string;
   /** The column's name in SQLite where the statement uses another. */
   origin?: string;
+  /** Turns what the file holds into what the session sees. */
+  shown?: (sql: string) => string;
   /** Nothing of the row is left where the column could be named. */
   isGone?: boolean;
 }
@@ -141,7 +143,8 @@ export class Scope {
     }
     for (const one of found) one.source.read?.add(one.column.origin ?? one.column.name);
     const sql = found.length > 1 ? quoteName(column.name) : columnSql(source, column);
-    return this.changed.get(sql) ?? { sql, type: column.type, column: column.column };
+    const piece = this.changed.get(sql) ?? { sql, type: column.type, column: column.column };
+    return column.shown ? { ...piece, sql: column.shown(piece.sql) } : piece;
   }
 
   /** The columns that a star stands for. */
@@ -162,9 +165,9 @@ export class Scope {
     const all = sources.flatMap((source) =>
       source.columns
         .filter((column) => !column.invisible)
-        .map((column) => ({
+        .map(({ shown = (sql: string) => sql, ...column }) => ({
           column,
-          sql: columnSql(source, column),
+          sql: shown(columnSql(source, column)),
           path: [...(source.schema ? [source.schema] : []), source.name, column.name],
         })),
     );

@@ -88,6 +88,8 @@ export interface Surroundings {
   utcNow: string;
   /** The zone of that clock. */
   zone: string;
+  /** The zone by whose clock the files keep TIMESTAMPs. */
+  home: string;
   strict: boolean;
   /** Groups answer nothing that could differ within them. */
   onlyFullGroups: boolean;

@@ -2,6 +2,7 @@ import type { ResultColumn } from "../../engine";
 import { serverError } from "../errors";
 import { type ColumnType, familyOf, textLengths } from "./column-type";
 import { decimalText } from "./decimal";
+import { again } from "./temporal";
 
 const integerLengths: Record<string, number> = {
   tinyint: 4,
@@ -66,12 +67,13 @@ export function valueReader(type?: ColumnType): Reader {
         }
         return Number(value);
       };
+    case "datetime":
+      return (value) => String(value).replace(again, ":");
     case "text":
     case "enum":
     case "set":
     case "json":
     case "date":
-    case "datetime":
     case "time":
       return text;
     case "bytes":

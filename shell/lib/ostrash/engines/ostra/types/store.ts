@@ -8,7 +8,7 @@ import { formatJson, parseJson } from "./json";
 import {
   formatDate,
   formatDuration,
-  formatMoment,
+  formatOf,
   longestDuration,
   type Moment,
   parseDuration,
@@ -340,5 +340,5 @@ function storedTemporal(value: Value, target: StoreTarget, row: number): Value {
     refuseKind(name === "date" ? "date" : "datetime", value, target, row);
     return name === "date" ? "0000-00-00" : "0000-00-00 00:00:00";
   }
-  return name === "date" ? formatDate(moment) : formatMoment(roundMoment(moment, length), length);
+  return name === "date" ? formatDate(moment) : formatOf(name)(roundMoment(moment, length), length);
 }

@@ -12,6 +12,8 @@ export interface Moment {
   micro: number;
   /** False for a bare date. */
   hasTime: boolean;
+  /** The clock has gone back and shows this for the second time. */
+  isAgain?: boolean;
 }
 
 const pad = (value: number, length = 2) => String(value).padStart(length, "0");
@@ -60,6 +62,7 @@ export function parseMoment(value: unknown, incomplete = false, here = ownZone):
     second: Number(second ?? 0),
     micro: Number((fraction ?? "").slice(0, 6).padEnd(6, "0")),
     hasTime: hour !== undefined,
+    isAgain: text[13] === again,
   };
   const isZero = moment.month === 0 && moment.day === 0 && (incomplete || moment.year === 0);
   const first = incomplete ? 0 : 1;
@@ -81,13 +84,19 @@ export function inZone(moment: Moment, from: string, to: string): Moment | null 
 
 /** What the clocks of a zone show at a number of microseconds since 1970. */
 export function zoneMoment(utc: bigint, zone: string): Moment | null {
-  const offset = zoneOffset(zone, Number(utc / 1000n));
-  return offset === undefined ? null : fromMicros(utc + BigInt(offset) * 60_000_000n, true);
+  const offsetAt = (micros: bigint) => zoneOffset(zone, Number(micros / 1000n));
+  const offset = offsetAt(utc);
+  if (offset === undefined) return null;
+  const moment = fromMicros(utc + BigInt(offset) * unitMicros.MINUTE, true);
+  const before = offsetAt(utc - unitMicros.DAY)!;
+  const isAgain =
+    before > offset && offsetAt(utc - BigInt(before - offset) * unitMicros.MINUTE) === before;
+  return isAgain ? { ...moment, isAgain } : moment;
 }
 
 /**
  * Microseconds since 1970 when the clocks of a zone show a moment: for the first time where they go
- * back, and as if they had not gone ahead where they leave it out.
+ * back and nothing else is said, and as if they had not gone ahead where they leave it out.
  */
 export function utcMicros(moment: Moment, zone: string): bigint | null {
   const clock = toMicros(moment);
@@ -95,7 +104,34 @@ export function utcMicros(moment: Moment, zone: string): bigint | null {
   const [before, after] = [offsetAt(clock - unitMicros.DAY), offsetAt(clock + unitMicros.DAY)];
   if (before === undefined || after === undefined) return null;
   const [first, last] = [before, after].map((offset) => clock - BigInt(offset) * unitMicros.MINUTE);
-  return offsetAt(first) !== before && offsetAt(last) === after ? last : first;
+  const isLast = moment.isAgain || offsetAt(first) !== before;
+  return isLast && offsetAt(last) === after ? last : first;
+}
+
+/**
+ * Stands behind the hour of a TIMESTAMP that the clock shows for the second time. So it sorts behind the
+ * first time, and no two moments are written alike.
+ */
+export const again = ";";
+
+/** How columns of a type hold a moment. */
+export const formatOf = (type: string) => (type === "timestamp" ? formatStamp : formatMoment);
+
+function formatStamp(moment: Moment, digits?: number): string {
+  const text = formatMoment(moment, digits);
+  return moment.isAgain ? text.slice(0, 13) + again + text.slice(14) : text;
+}
+
+/** Leaves so many of the six digits behind the second. */
+export const cutClock = (text: string, digits: number) =>
+  text.slice(0, digits > 0 ? 20 + digits : 19);
+
+/** A TIMESTAMP on the clock of another zone, with as many digits. */
+export function movedStamp(text: string, from: string, to: string): string {
+  const moment = from === to ? null : parseMoment(text);
+  const moved = moment?.month ? inZone(moment, from, to) : null;
+  const isKnown = moved !== null && moved.year >= 0 && moved.year <= 9999;
+  return isKnown ? formatStamp(moved, Math.max(0, text.length - 20)) : text;
 }
 
 export function daysIn(year: number, month: number): number {
@@ -124,7 +160,7 @@ export function roundMoment(moment: Moment, digits: number): Moment {
   const micro = Math.round(moment.micro / unit) * unit;
   return micro < 1_000_000
     ? { ...moment, micro }
-    : fromMicros(toMicros(moment) + BigInt(micro - moment.micro), true);
+    : { ...moment, ...fromMicros(toMicros(moment) + BigInt(micro - moment.micro), true) };
 }
 
 /** Microseconds since 1970 on the moment's own clock. */

@@ -1,6 +1,20 @@
 /** The zone of the machine's own clock. */
 export const ownZone = "SYSTEM";
 
+/** The machine's zone by its name, for the setting that it was found under: asking takes long. */
+let own = { setting: undefined as string | undefined, name: "" };
+
+/** One name for all that a zone can be called: the machine's has its own, and Greenwich has many. */
+export function zoneName(zone: string): string {
+  const isOwn = zone.toUpperCase() === ownZone;
+  if (isOwn && (own.name === "" || own.setting !== process.env.TZ)) {
+    const { timeZone } = new Intl.DateTimeFormat().resolvedOptions();
+    own = { setting: process.env.TZ, name: zoneCalled(timeZone) ? timeZone : "UTC" };
+  }
+  const name = isOwn ? own.name : zone;
+  return /^(Z|[+-]0?0:00|(Etc\/)?(UTC|GMT))$/i.test(name) ? "UTC" : name;
+}
+
 /** Zones by their names: to make one takes longer than all that it is asked. */
 const named = new Map<string, Intl.DateTimeFormat>();
 

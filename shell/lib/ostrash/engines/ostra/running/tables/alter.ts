@@ -4,6 +4,7 @@ import type { ServerSession } from "../../session/server-session";
 import { keyTexts, tableText } from "../../storage/table-text";
 import { defaultOf, stored } from "../../translating/column-values";
 import { sameName } from "../../translating/scope";
+import { shown } from "../../translating/stamps";
 import { type FoundTable, quoteName, type Translation } from "../../translating/translation";
 import type { ForeignKey, TableDefinition } from "../../types/definitions";
 import { emptyValue } from "../../types/store";
@@ -156,7 +157,8 @@ function rebuild(
         ? defaultOf(t, added, 1, false)
         : stored(t, { sql: "", constant: emptyValue(column.type) }, column, 1, false);
     }
-    return stored(t, { sql: quoteName(before.name), type: before.type, column: true }, column, 1);
+    const { name, type } = before;
+    return stored(t, { sql: shown(t, quoteName(name), type), type, column: true }, column, 1);
   });
   const names = columns.map((column) => quoteName(column.name)).join(", ");
   const table = { ...old, definition, sql: `${alias}."~new"` };
