@@ -8,7 +8,10 @@ import { openDatabase } from "../storage/open-database";
 import { Schemas } from "../storage/schemas";
 import type { ServerFile } from "../storage/server-file";
 import type { TranslatedChange } from "../translating/changes";
+import { findNamed } from "../translating/scope";
+import { isStamp } from "../translating/stamps";
 import { quoteName } from "../translating/translation";
+import type { TableDefinition } from "../types/definitions";
 import { isBusy, isStale, serverFailure } from "./failures";
 import { type Locks, sleep } from "./locks";
 import { fromSqlite, Natives, toSqlite } from "./natives";
@@ -252,7 +255,7 @@ export class Connection {
     const names = candidates.columns.map(quoteName).join(", ");
     const keys = columns.map(quoteName);
     const same = keys.map((key) => `old.${key} = "~new".${key}`).join(" AND ");
-    const list = keys.map((key) => `"~new".${key}`).join(" || '-' || ");
+    const list = columns.map((name) => this.told(table.definition, name)).join(" || '-' || ");
     const from = `WITH "~new"(${names}) AS (${candidates.sql}) SELECT ${list} FROM "~new"`;
     try {
       const [known] = this.values(
@@ -270,6 +273,13 @@ export class Connection {
     } catch {
       return "";
     }
+  }
+
+  /** The new row's value as the session knows it. */
+  private told({ columns }: TableDefinition, name: string): string {
+    const sql = `"~new".${quoteName(name)}`;
+    const type = findNamed(columns, name)?.type;
+    return isStamp(type) ? `${this.natives.use("stamp_here")}(${sql})` : sql;
   }
 
   close(): void {

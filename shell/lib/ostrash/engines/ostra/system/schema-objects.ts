@@ -5,6 +5,7 @@ import type { ServerSession } from "../session/server-session";
 import type { SchemaFile } from "../storage/schema-file";
 import { isSystemSchema, type SchemaRow } from "../storage/schemas";
 import { viewColumns } from "../translating/queries";
+import { withDefaultsMoved } from "../translating/stamps";
 import type { FoundTable } from "../translating/translation";
 import { characterSets } from "../types/character-sets";
 import { type ColumnType, familyOf, isTextual, textLengths } from "../types/column-type";
@@ -83,12 +84,19 @@ export function visibleObject(session: ServerSession, name: ObjectName): FoundTa
   return session.translation({ sql: "", parameters: [] }).touch(name, "SELECT").table;
 }
 
+/** The table as the session's clock tells of its TIMESTAMPs. */
+function onClock({ home, zone }: ServerSession, table: TableDefinition): TableDefinition {
+  if (home === zone) return table;
+  return { ...table, columns: withDefaultsMoved(table.columns, home, zone) };
+}
+
 /** A table or view for describing it, with the columns that the session's account may see. */
 export function visibleTable(
   session: ServerSession,
   name: ObjectName,
 ): { found: FoundTable; columns: ColumnDefinition[] } {
   const found = visibleObject(session, name);
+  if (found.kind === "table") found.definition = onClock(session, found.definition);
   const { definition, schema } = found;
   const t = session.translation({ sql: "", parameters: [] });
   const columns =
@@ -120,7 +128,9 @@ export function eachTable(session: ServerSession): Listed[] {
   return [
     ...own,
     ...eachSchema<Listed>(session, ({ name }, view) =>
-      view.objects("table").map((table) => ({ schema: name, table, file: view.file })),
+      view
+        .objects("table")
+        .map((table) => ({ schema: name, table: onClock(session, table), file: view.file })),
     ),
   ];
 }

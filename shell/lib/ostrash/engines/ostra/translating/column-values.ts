@@ -99,6 +99,11 @@ export function defaultOf(
     return expression(t, new Scope(t.outer), now).sql;
   }
   if (given?.kind === "bits") return String(BigInt(`0b${given.value || "0"}`));
+  if (given && isStamp(column.type)) {
+    // The definition tells it as the file does.
+    const target = { type: column.type, column: column.name, nullable: true, strict: false };
+    return writeValue(storedValue(given.value, { ...target, zone: () => t.around.home }, row));
+  }
   if (given) return stored(t, { sql: "", constant: given.value }, column, row, false);
   if (column.nullable) return "NULL";
   if (t.lasting) {

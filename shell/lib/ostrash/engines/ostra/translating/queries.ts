@@ -618,7 +618,16 @@ function translateJoin(
   for (const name of using ?? []) {
     scope.merged.add(name.toLowerCase());
   }
-  for (const name of scope.merged) if (!scope.column([name])) scope.refuseClosed([name]);
+  for (const name of scope.merged) {
+    if (!scope.column([name])) scope.refuseClosed([name]);
+    const [first, ...others] = scope.find([name]).map(({ column }) => Boolean(column.shown));
+    if (others.some((one) => one !== first)) {
+      throw serverError(
+        "notSupported",
+        `joining a TIMESTAMP by its name '${name}' in this time zone`,
+      );
+    }
+  }
   scope.clause = "on clause";
   const rule = on
     ? ` ON ${condition(t, scope, on)}`

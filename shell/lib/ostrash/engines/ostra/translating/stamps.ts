@@ -1,4 +1,5 @@
 import type { ColumnType } from "../types/column-type";
+import type { ColumnDefinition } from "../types/definitions";
 import { again, cutClock, movedStamp } from "../types/temporal";
 import { type Piece, quoteText, type Translation } from "./translation";
 
@@ -30,6 +31,19 @@ export function stampNow(t: Translation, digits: number): string {
   return t.lasting
     ? t.call("stamp_now", String(digits))
     : quoteText(cutClock(movedStamp(t.around.utcNow, "Z", t.around.home), digits));
+}
+
+/** Columns whose fixed defaults are TIMESTAMPs, with these on the clock of another zone. */
+export function withDefaultsMoved<Column extends Pick<ColumnDefinition, "type" | "default">>(
+  columns: Column[],
+  from: string,
+  to: string,
+): Column[] {
+  return columns.map((column) => {
+    const given = column.default;
+    if (!isStamp(column.type) || given?.kind !== "value" || given.value === null) return column;
+    return { ...column, default: { ...given, value: movedStamp(given.value, from, to) } };
+  });
 }
 
 /** The piece as people write it. */

@@ -1,10 +1,11 @@
 import { serverError } from "../../errors";
 import type { StatementOf } from "../../reading/statement";
+import type { Alteration } from "../../reading/tables";
 import type { ServerSession } from "../../session/server-session";
 import { keyTexts, tableText } from "../../storage/table-text";
 import { defaultOf, stored } from "../../translating/column-values";
-import { sameName } from "../../translating/scope";
-import { shown } from "../../translating/stamps";
+import { findNamed, sameName } from "../../translating/scope";
+import { shown, withDefaultsMoved } from "../../translating/stamps";
 import { type FoundTable, quoteName, type Translation } from "../../translating/translation";
 import type { ForeignKey, TableDefinition } from "../../types/definitions";
 import { emptyValue } from "../../types/store";
@@ -21,6 +22,7 @@ import {
   startNumbersAt,
   withoutForeignKeys,
 } from "./build";
+import { onServerClock } from "./create";
 import { checkRenaming, renameTables } from "./rename";
 import { type AlteredTable, alteredTable } from "./table-definition";
 
@@ -37,7 +39,10 @@ export function alterTable(
       ? serverError("notSupported", "ALTER TABLE of a temporary table")
       : serverError("notATable", schema, table.name, "BASE TABLE");
   }
-  const altered = alteredTable(found.definition, alterations);
+  const altered = alteredTable(
+    found.definition,
+    alterations.map((one) => withServerClock(session, found.definition, one)),
+  );
   const renaming: StatementOf<"rename tables"> = {
     kind: "rename tables",
     pairs: altered.renamedTo ? [{ from: { schema, name: table.name }, to: altered.renamedTo }] : [],
@@ -65,6 +70,19 @@ export function alterTable(
     renameTables(session, renaming);
   };
   withoutForeignKeys(session, () => changeStructure(session, schema, alter, found.definition.name));
+}
+
+function withServerClock(
+  session: ServerSession,
+  { columns }: TableDefinition,
+  one: Alteration,
+): Alteration {
+  if (one.kind === "add") return onServerClock(session, one);
+  if (one.kind === "change") return { ...one, elements: onServerClock(session, one.elements) };
+  const type = one.kind === "default" && findNamed(columns, one.column)?.type;
+  if (!type) return one;
+  const [column] = withDefaultsMoved([{ type, default: one.value }], session.zone, session.home);
+  return { ...one, value: column.default };
 }
 
 /** Other tables whose foreign keys lead to columns that get new names; none may lose its target. */

@@ -1,11 +1,12 @@
 import type { ResultSink } from "../../../engine";
 import { serverError } from "../../errors";
 import type { ObjectName } from "../../reading/syntax";
-import type { CreateTable } from "../../reading/tables";
+import type { CreateTable, TableElements } from "../../reading/tables";
 import type { Run, ServerSession } from "../../session/server-session";
 import { tableText } from "../../storage/table-text";
 import { translateQuery } from "../../translating/queries";
 import { nameKey, sameName } from "../../translating/scope";
+import { withDefaultsMoved } from "../../translating/stamps";
 import { quoteName } from "../../translating/translation";
 import type { ColumnType } from "../../types/column-type";
 import type { TableDefinition } from "../../types/definitions";
@@ -13,6 +14,14 @@ import { changeStructure, schemaForChange } from "../structure";
 import { build, checkForeignKeys, renewMentions, startNumbersAt } from "./build";
 import { dropTemporary } from "./drop";
 import { newTable } from "./table-definition";
+
+/** What a statement says of columns, with TIMESTAMPs as the files keep them. */
+export function onServerClock<Elements extends Pick<TableElements, "columns">>(
+  { home, zone }: ServerSession,
+  elements: Elements,
+): Elements {
+  return { ...elements, columns: withDefaultsMoved(elements.columns, zone, home) };
+}
 
 /** Answers how many rows the new table has got from its query. */
 export function createTable(session: ServerSession, node: CreateTable, run: Run): number {
@@ -28,7 +37,10 @@ export function createTable(session: ServerSession, node: CreateTable, run: Run)
   }
   const definition = node.like
     ? copyOf(session, node.like, name)
-    : newTable(withColumnsOfQuery(session, node, run), schemas.find(schema)!);
+    : newTable(
+        onServerClock(session, withColumnsOfQuery(session, node, run)),
+        schemas.find(schema)!,
+      );
   checkForeignKeys(session, schema, definition);
   if (!node.temporary) {
     let rowsAffected = 0;
