@@ -20,7 +20,7 @@ import {
 } from "../translating/translation";
 import { comparableValue } from "../types/decimal";
 import type { TableDefinition } from "../types/definitions";
-import { clockText, localText } from "../types/temporal";
+import { clockText, localText, movedStamp } from "../types/temporal";
 import { ownZone, zoneName } from "../types/time-zone";
 import type { Account, Accounts } from "./accounts";
 import { AutoValues } from "./auto-values";
@@ -88,6 +88,7 @@ export class ServerSession {
     readonly caller?: ServerSession,
   ) {
     const { host, server, settings, accounts, account, statistics } = parts;
+    this.home = this.homeNow();
     this.warnings = new Warnings(() => Number(settings.get("", "max_error_count")));
     this.variables = new Variables(this);
     this.rights = new Rights(accounts, account, () => parts.chosenRoles);
@@ -119,7 +120,9 @@ export class ServerSession {
   }
 
   /** The zone of the files' TIMESTAMPs, called like the session's where both have one clock. */
-  get home(): string {
+  home: string;
+
+  private homeNow(): string {
     const { zone } = this;
     const home = this.parts.server.zone;
     if (home === zoneName(zone)) return zone;
@@ -139,6 +142,7 @@ export class ServerSession {
 
   perform(statement: Statement, run: Run): void {
     this.rights.renew();
+    this.home = this.homeNow();
     this.statementTime = new Date(Number(this.settings.get("", "timestamp")) * 1000);
     this.connection.patience = this.caller
       ? 0
@@ -167,6 +171,7 @@ export class ServerSession {
 
   private surroundings(): Surroundings {
     const { zone, home } = this;
+    const utcNow = clockText(this.statementTime, "Z");
     return {
       zone,
       home,
@@ -189,7 +194,8 @@ export class ServerSession {
         return result;
       },
       now: clockText(this.statementTime, zone),
-      utcNow: clockText(this.statementTime, "Z"),
+      utcNow,
+      stampNow: movedStamp(utcNow, "Z", home),
       strict: this.settings.strict,
       onlyFullGroups: this.settings.mode.includes("ONLY_FULL_GROUP_BY"),
       noZeroDates: this.settings.strict && this.settings.mode.includes("NO_ZERO_DATE"),

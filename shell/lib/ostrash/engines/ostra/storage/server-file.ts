@@ -19,6 +19,7 @@ export class ServerFile {
   private knownVersion = 0;
   private isSteady = false;
   private needsFlush = false;
+  private firstZone?: string;
 
   constructor(readonly folder: string) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
@@ -79,7 +80,8 @@ export class ServerFile {
 
   /** The zone by whose clock all files keep TIMESTAMPs: the machine's at first, wherever it goes. */
   get zone(): string {
-    return this.lookUp("zone", () => this.once("clock", () => zoneName(ownZone)));
+    this.firstZone ??= this.once("clock", () => zoneName(ownZone));
+    return this.firstZone;
   }
 
   /** What a table of a single value holds from its first use on. */

@@ -14,6 +14,7 @@ import {
   formatDuration,
   formatMoment,
   formatOf,
+  movedStamp,
   parseDuration,
   parseMoment,
 } from "../types/temporal";
@@ -145,6 +146,8 @@ export function comparable(
     const type: ColumnType = { name: "datetime" };
     return [unified(t, left, type), unified(t, right, type)];
   }
+  const inFile = keptBeside(t, left, right) ?? keptBeside(t, right, left)?.reverse();
+  if (inFile) return inFile as [string, string];
   const [one, other] = [adapted(t, left, right), adapted(t, right, left)];
   if (left.type && right.type && isTextual(left.type) && isTextual(right.type)) {
     const both = ignoresCase(left.type) && ignoresCase(right.type);
@@ -155,6 +158,18 @@ export function comparable(
   return isOrdered && (isTime(left.type) || isTime(right.type))
     ? [t.call("temporal_number", one), t.call("temporal_number", other)]
     : [one, other];
+}
+
+/** A TIMESTAMP column and what it is compared with as the file holds them, for the sake of its keys. */
+function keptBeside(t: Translation, stamp: Piece, other: Piece): string[] | undefined {
+  if (stamp.kept === undefined) return undefined;
+  if (other.kept !== undefined) {
+    return stamp.type!.length === other.type!.length ? [stamp.kept, other.kept] : undefined;
+  }
+  const { home, zone } = t.around;
+  const isKnown = other.constant != null && !t.lasting;
+  const text = isKnown && temporalText(asText(other.constant!), stamp.type!, zone);
+  return text ? [stamp.kept, quoteText(movedStamp(text, zone, home))] : undefined;
 }
 
 /** The place of a constant among the values of an enum. */

@@ -144,7 +144,7 @@ export class Scope {
     for (const one of found) one.source.read?.add(one.column.origin ?? one.column.name);
     const sql = found.length > 1 ? quoteName(column.name) : columnSql(source, column);
     const piece = this.changed.get(sql) ?? { sql, type: column.type, column: column.column };
-    return column.shown ? { ...piece, sql: column.shown(piece.sql) } : piece;
+    return column.shown ? { ...piece, sql: column.shown(piece.sql), kept: piece.sql } : piece;
   }
 
   /** The columns that a star stands for. */

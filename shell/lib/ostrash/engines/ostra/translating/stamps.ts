@@ -30,7 +30,7 @@ export function kept(t: Translation, sql: string, type: ColumnType): string {
 export function stampNow(t: Translation, digits: number): string {
   return t.lasting
     ? t.call("stamp_now", String(digits))
-    : quoteText(cutClock(movedStamp(t.around.utcNow, "Z", t.around.home), digits));
+    : quoteText(cutClock(t.around.stampNow, digits));
 }
 
 /** Columns whose fixed defaults are TIMESTAMPs, with these on the clock of another zone. */

@@ -20,6 +20,8 @@ export interface Piece {
   constant?: Value;
   /** A column of a table, which brings its own rules for comparing texts. */
   column?: boolean;
+  /** A TIMESTAMP column as its file holds it, where the session sees another time. */
+  kept?: string;
   /** The most digits of a whole number, where the type would allow more. */
   digits?: number;
   /** Digits behind the point that a quotient has, though its type shows fewer. */
@@ -86,6 +88,8 @@ export interface Surroundings {
   /** The time at which the statement began, as its clock shows it. */
   now: string;
   utcNow: string;
+  /** The same time as a file keeps it in a TIMESTAMP. */
+  stampNow: string;
   /** The zone of that clock. */
   zone: string;
   /** The zone by whose clock the files keep TIMESTAMPs. */

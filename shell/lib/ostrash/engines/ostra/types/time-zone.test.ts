@@ -70,6 +70,59 @@ it("tells the time by the clock that was set, and knows no others", () => {
     expect(client.error("SET time_zone = ?", zone)).toMatch(/^1298/);
 });
 
+/** A server of its own on a machine in Berlin, with a session there and one in Greenwich. */
+function berlin() {
+  moveTo("Europe/Berlin");
+  const other = new TestServer();
+  const [here, greenwich] = [other.connect(), other.connect()];
+  greenwich.run("SET time_zone = '+00:00'");
+  return { other, here, greenwich };
+}
+
+it("gives the TIMESTAMPs of a dump back as the same moments, and all else as it was written", () => {
+  const { other, here } = berlin();
+  for (const sql of [
+    "SET @OLD_TIME_ZONE = @@TIME_ZONE, TIME_ZONE = '+00:00'",
+    "CREATE TABLE shop.d (s TIMESTAMP, t DATETIME, e TIMESTAMP DEFAULT '1970-01-01 00:00:01')",
+    "INSERT INTO shop.d (s, t) VALUES ('2027-07-01 10:00:00', '2027-07-01 10:00:00')",
+    "SET TIME_ZONE = @OLD_TIME_ZONE",
+  ])
+    here.run(sql);
+  expect(here.rows("SELECT * FROM shop.d")).toEqual([
+    ["2027-07-01 12:00:00", "2027-07-01 10:00:00", "1970-01-01 01:00:01"],
+  ]);
+  // The server goes on a journey.
+  moveTo("Asia/Tokyo");
+  expect(here.value("SELECT s FROM shop.d WHERE s = '2027-07-01 19:00'")).toBe(
+    "2027-07-01 19:00:00",
+  );
+  other.stop();
+});
+
+it("tells the hour apart that the clock shows twice", () => {
+  const { other, here, greenwich } = berlin();
+  const hours = ["2027-10-31 00:30:00", "2027-10-31 01:30:00", "2027-10-31 02:30:00"];
+  here.run(
+    "CREATE TABLE shop.h (s TIMESTAMP PRIMARY KEY, made TIMESTAMP DEFAULT CURRENT_TIMESTAMP)",
+  );
+  here.run("SET timestamp = ?", Date.parse("2027-10-31T01:30:00Z") / 1000);
+  greenwich.run("INSERT INTO shop.h (s) VALUES (?), (?), (?)", ...hours.toReversed());
+  here.run("CREATE TABLE shop.copy AS SELECT s FROM shop.h");
+  here.run("INSERT INTO shop.h (s) VALUES ('2027-10-31 04:30:00')");
+  const clock = ["02:30:00", "02:30:00", "03:30:00"].map((time) => `2027-10-31 ${time}`);
+  const seconds = hours.map((time) => Date.parse(`${time}Z`) / 1000);
+  expect([
+    greenwich.rows("SELECT s FROM shop.copy ORDER BY s").flat(),
+    greenwich.value("SELECT made FROM shop.h ORDER BY s DESC LIMIT 1"),
+    here.rows("SELECT s, CONCAT(s), UNIX_TIMESTAMP(s), s + 0 FROM shop.copy ORDER BY s"),
+  ]).toEqual([
+    hours,
+    "2027-10-31 01:30:00",
+    clock.map((time, at) => [time, time, seconds[at], Number(time.replace(/\D/g, ""))]),
+  ]);
+  other.stop();
+});
+
 it("tells when something was made by the user's clock", () => {
   moveTo("Pacific/Kiritimati", "2027-01-31T12:00:00Z");
   client.run("CREATE TABLE shop.made (a INT)");
