@@ -1,7 +1,13 @@
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import { isTemporal, temporalText } from "../translating/comparisons";
-import { decimalType, type Piece, quoteText, types } from "../translating/translation";
+import {
+  decimalType,
+  type Piece,
+  quoteText,
+  type Translation,
+  types,
+} from "../translating/translation";
 import { type ColumnType, familyOf } from "../types/column-type";
 import { packed, readDecimal } from "../types/decimal";
 import { asText } from "../types/store";
@@ -385,6 +391,9 @@ function difference(unit: string, from: Moment, to: Moment): number {
   return Number(micros / size);
 }
 
+/** Asks for the server's own clock, not the session's. */
+const ownClock = (t: Translation) => (t.isOfTable ? ["1"] : []);
+
 export const dateFunctions: FunctionTable = {
   ADDDATE: adding(1),
   SUBDATE: adding(-1),
@@ -474,10 +483,13 @@ export const dateFunctions: FunctionTable = {
     type: ([value, pattern]) => (pattern ? text : precise(datetime, secondDigits(value))),
     takes: ["number", "text", "number"],
     sql: ([value, pattern = "''"], t, [seconds]) =>
-      t.call("from_unixtime", value, pattern, String(secondDigits(seconds))),
-    run: ([value, pattern, digits]: [number, string?, number?], { zone }) => {
+      t.call("from_unixtime", value, pattern, String(secondDigits(seconds)), ...ownClock(t)),
+    run: ([value, pattern, digits, isOwn]: [number, string?, number?, number?], context) => {
       if (value < 0 || value >= 32_536_771_200) return null;
-      const moment = zoneMoment(BigInt(Math.round(value * 1e6)), zone())!;
+      const moment = zoneMoment(
+        BigInt(Math.round(value * 1e6)),
+        isOwn ? context.home() : context.zone(),
+      )!;
       return pattern ? format(moment, pattern) : formatMoment(moment, digits);
     },
   },
@@ -629,7 +641,7 @@ export const dateFunctions: FunctionTable = {
     // The clock alone would not tell which of two hours it is when it has gone back.
     sql: ([value], t) =>
       value
-        ? t.call("seconds_since_1970", value)
+        ? t.call("seconds_since_1970", value, ...ownClock(t))
         : t.lasting
           ? t.call("seconds_now")
           : String(Math.floor(timeOf(t.around.utcNow).getTime() / 1000)),
@@ -670,9 +682,10 @@ export const dateHelpers: FunctionTable = {
   SECONDS_SINCE_1970: {
     type: bigint,
     takes: "moment",
-    run: ([value], { zone }) => {
+    run: ([value, isOwn], { home, zone }) => {
       const moment = parseMoment(value);
-      const seconds = moment && Math.max(0, Number(utcMicros(moment, zone())) / 1e6);
+      const micros = moment && utcMicros(moment, isOwn ? home() : zone());
+      const seconds = moment && Math.max(0, Number(micros) / 1e6);
       return seconds === null ? null : packed(readDecimal(seconds)!);
     },
   },

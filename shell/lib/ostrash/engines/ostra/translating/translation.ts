@@ -157,6 +157,11 @@ export class Translation {
     return this.home !== undefined;
   }
 
+  /** Whether this becomes a part of a table, whose values must be the same by the clock of any session. */
+  get isOfTable(): boolean {
+    return this.lasting && !this.trigger;
+  }
+
   triggersIn(schema: string): TriggerDefinition[] {
     if (this.triggers) return this.triggers;
     let known = this.knownTriggers.get(schema);

@@ -99,6 +99,22 @@ it("gives the TIMESTAMPs of a dump back as the same moments, and all else as it 
   other.stop();
 });
 
+it("works out what a table holds by the server's own clock, whoever writes and reads", () => {
+  const { other, here, greenwich } = berlin();
+  here.run(`CREATE TABLE shop.g (n BIGINT, s TIMESTAMP, CHECK (s < '2028-01-01'),
+    made TIMESTAMP AS (FROM_UNIXTIME(n)) STORED, seen TIMESTAMP AS (FROM_UNIXTIME(n)),
+    day DATE AS (DATE(s)) STORED, seconds BIGINT AS (UNIX_TIMESTAMP(s)), KEY (seen), KEY (seconds))`);
+  const seconds = Date.parse("2027-07-01T22:30:00Z") / 1000;
+  greenwich.run("INSERT INTO shop.g (n, s) VALUES (?, FROM_UNIXTIME(?))", seconds, seconds);
+  const query = `SELECT made, seen, day, seconds FROM shop.g WHERE seconds = ${seconds} AND seen = s`;
+  expect([greenwich.rows(query), here.rows(query)]).toEqual([
+    [["2027-07-01 22:30:00", "2027-07-01 22:30:00", "2027-07-02", seconds]],
+    [["2027-07-02 00:30:00", "2027-07-02 00:30:00", "2027-07-02", seconds]],
+  ]);
+  expect(greenwich.run("DELETE FROM shop.g WHERE seen = '2027-07-01 22:30'")).toBe(1);
+  other.stop();
+});
+
 it("tells the hour apart that the clock shows twice", () => {
   const { other, here, greenwich } = berlin();
   const hours = ["2027-10-31 00:30:00", "2027-10-31 01:30:00", "2027-10-31 02:30:00"];
