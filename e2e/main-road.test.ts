@@ -21,11 +21,15 @@ it("leads from the home screen to a changed value, and leaves no session behind"
   const sessions = () => application.processes("--database-session").length;
   await expect.poll(sessions).toBe(2);
 
+  const font = () => page.evaluate(() => getComputedStyle(document.body).font);
+  const fontBefore = await font();
   await page.getByRole("button", { name: "Sample Shop" }).click();
   await tab("Untitled.sql").waitFor();
   await expect.poll(sessions).toBe(4);
   await run("SELECT id, name, stock FROM products ORDER BY id;");
   await expect.poll(() => stock.textContent()).toBe("192");
+  // The editor component has a font of its own.
+  expect(await font()).toBe(fontBefore);
 
   await page.locator("#desktopTitlebarAddButton").click();
   await page.getByText("New Notebook").last().click();
