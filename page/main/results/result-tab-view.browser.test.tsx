@@ -174,6 +174,7 @@ it("takes the first letter from an input method, and goes on in the same field",
 
   // Given up, and then a text that comes at once, as from a list of signs.
   await compose("x");
+  expect(document.querySelector(".composedText")!.textContent).toBe("x");
   await compose("");
   await cell("row 4").click();
   await cell("row 3").click();

@@ -120,6 +120,8 @@ export class CellEditor {
     const { signal } = listening;
     element.contentEditable = "plaintext-only";
     element.spellcheck = false;
+    // By keys the focus comes without a caret, and then input methods are not asked either.
+    getSelection()?.collapse(element);
     const compose = () => {
       if (this.edit) return;
       this.isComposed = true;
