@@ -1,5 +1,5 @@
-import { afterEach, expect, it } from "vitest";
-import { DBType } from "../../base";
+import { afterEach, expect, it, vi } from "vitest";
+import { DBType, QueryType } from "../../base";
 import { webSession } from "../../messaging";
 import { signIn } from "../connections/testing/sign-in";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
@@ -50,6 +50,20 @@ it.each([
     seen.push([sql, work.isUncommitted]);
   }
   expect(seen).toEqual(steps);
+});
+
+it("reads the tree again when a transaction ends in which objects have come", async () => {
+  await open(DBType.Sqlite);
+  const refresh = vi.spyOn(connection, "refresh");
+  const seen: number[] = [];
+  for (const sql of ["BEGIN", "CREATE TABLE t (a)", "INSERT INTO t VALUES (1)", "ROLLBACK"]) {
+    await work.change(async () => {
+      await connection.backend.execute(sql);
+      if (sql.startsWith("CREATE")) work.statementRan(QueryType.CreateTable);
+    });
+    seen.push(refresh.mock.calls.length);
+  }
+  expect(seen).toEqual([0, 1, 1, 2]);
 });
 
 const state = "SELECT DATABASE(), @@autocommit, @@sql_mode";

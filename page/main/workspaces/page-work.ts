@@ -23,6 +23,8 @@ export class PageWork implements SessionFollower {
   private lostTransactions = 0;
   /** Objects have come or gone in this turn. */
   private hasNewNames = false;
+  /** The same in the open transaction, which may take that back. */
+  private hasNamesAtStake = false;
   private readonly listeners = new Set<() => void>();
 
   constructor(private readonly connection: ConnectionEntryImpl) {
@@ -80,7 +82,9 @@ export class PageWork implements SessionFollower {
         return await work();
       } finally {
         // What scripts have created is in the tree when they are over.
-        if (this.hasNewNames) void reloadLoaded<CdmEntry>(this.connection).catch(() => {});
+        const mayDiffer = this.hasNewNames || (this.hasNamesAtStake && !this.isUncommitted);
+        if (mayDiffer) void reloadLoaded<CdmEntry>(this.connection).catch(() => {});
+        this.hasNamesAtStake = this.isUncommitted && (this.hasNamesAtStake || this.hasNewNames);
         this.hasNewNames = false;
       }
     });
