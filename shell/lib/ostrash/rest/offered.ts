@@ -26,6 +26,9 @@ export async function checkRoutine(
   if (found.length === 0) throw new Error(`There is no ${type.toLowerCase()} ${schema}.${name}.`);
 }
 
+export const isRoutine = ({ object_type: type }: Record<string, unknown>): boolean =>
+  ["PROCEDURE", "FUNCTION", "SCRIPT"].includes(String(type));
+
 /**
  * Finds what a REST object and its mappings stand for, and the procedure that decides about its requests:
  * without them each request would fail. Answers the object's type.
@@ -39,7 +42,7 @@ export async function offeredType(
   const procedure = procedureOf(record, schema);
   if (procedure) await checkRoutine(session, "PROCEDURE", ...procedure);
   const [type, name] = [String(record.object_type), String(record.name)];
-  if (["PROCEDURE", "FUNCTION", "SCRIPT"].includes(type)) {
+  if (isRoutine(record)) {
     await checkRoutine(session, type, schema, name);
     return type;
   }

@@ -1,7 +1,7 @@
 import { type CommandArguments, isRecord } from "../../arguments";
-import { fieldNames, type MappedTable, mappedTable } from "../../rest/http/mapping";
+import { addedNames, fieldNames, type MappedTable, mappedTable } from "../../rest/http/mapping";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
-import { checkRoutine, offeredType } from "../../rest/offered";
+import { checkRoutine, isRoutine, offeredType } from "../../rest/offered";
 import { columnEntries } from "../../rest/relations";
 import { queryRows } from "../../sessions/query-rows";
 import type { CommandContext, CommandFamily } from "../command";
@@ -49,8 +49,7 @@ export const dbObjects: CommandFamily = {
       throw new Error("The schema does not belong to the chosen REST service.");
     }
     const record = { ...held, ...value };
-    const isSent = Array.isArray(objects);
-    await publish(metadata, record, isSent ? objects : await objectsOf(metadata, held.id));
+    await publish(metadata, record, Array.isArray(objects) ? objects : undefined);
     const schema = await metadata.get("db_schema", String(held.db_schema_id));
     const service = await metadata.get("service", String(schema.service_id));
     const place = {
@@ -142,15 +141,23 @@ function checkNames(table: MappedTable): void {
   }
 }
 
-/** Stores an object with all that it is made of. */
+/** Stores an object with all that it is made of. Without `designed` its mappings stay as they are. */
 export async function publish(
   metadata: RestMetadata,
   record: Record<string, unknown>,
-  objects: unknown[],
+  designed?: unknown[],
 ): Promise<string> {
   checkItemsPerPage(record);
   const place = { schema: "", table: String(record.name) };
-  for (const object of objects.filter(isRecord)) checkNames(mappedTable(object, place));
+  for (const object of designed?.filter(isRecord) ?? []) {
+    const table = mappedTable(object, place);
+    checkNames(table);
+    // A client that sends back what it has read would write it into the column.
+    const added = fieldNames(table).find((name) => addedNames.includes(name));
+    if (added && !isRoutine(record)) {
+      throw new Error(`The service itself adds "${added}". Give the field another name.`);
+    }
+  }
   const schema = await metadata.get("db_schema", String(record.db_schema_id));
   checkPath(record, await metadata.list("db_object", { db_schema_id: schema.id }));
   const known = record.id as string | undefined;
@@ -158,6 +165,7 @@ export async function publish(
   const isSame = ["db_schema_id", "object_type", "name", "auth_stored_procedure"].every(
     (name) => held && (held[name] ?? "") === (record[name] ?? ""),
   );
+  const objects = designed ?? (known ? await objectsOf(metadata, known) : []);
   // What is gone since can still be closed.
   const object_type = isSame
     ? record.object_type
@@ -165,10 +173,11 @@ export async function publish(
   const row = { ...record, object_type };
   if (known) await metadata.update("db_object", known, row);
   const id = known ?? (await metadata.insert("db_object", row));
+  if (!designed) return id;
   for (const old of await metadata.list("object", { db_object_id: id })) {
     await metadata.delete("object", old.id);
   }
-  for (const object of objects.filter(isRecord)) {
+  for (const object of designed.filter(isRecord)) {
     const definition = { ...object, db_object_id: id };
     const { id: objectId, position = 0 } = object;
     await metadata.insert("object", { id: objectId, db_object_id: id, position, definition });

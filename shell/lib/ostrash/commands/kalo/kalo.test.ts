@@ -132,6 +132,8 @@ it("stores no document in which two fields have the same name, whoever has desig
   const merged = "customers: shop.customers @UNNEST { cid: id, status: city }";
   const twice = 'Two fields have the name "status".';
   await expect(view("/m", `{ id: id, status: status, ${merged} }`)).rejects.toThrow(twice);
+  const own = 'The service itself adds "links".';
+  await expect(view("/l", "{ id: id, links: status }")).rejects.toThrow(own);
 
   const [{ id: schema_id }] = await run("list.schemas");
   const [{ id }] = await run("list.db_objects", { schema_id });

@@ -1,4 +1,5 @@
 import { isRecord } from "../../arguments";
+import { addedNames } from "../../rest/http/mapping";
 import { newId } from "../../rest/metadata/metadata";
 import type { ColumnEntry } from "../../rest/relations";
 import type { RestReader } from "./reader";
@@ -149,7 +150,7 @@ async function levelFields(
     fields.push({ ...common, position, ...own, object_reference: reference }, ...below);
   }
   // The page lists columns that are left out, and takes those that it doesn't know for new ones.
-  const names = new Set<unknown>(fields.map((field) => field.name));
+  const names = new Set<unknown>([...addedNames, ...fields.map((field) => field.name)]);
   for (const { db_column: column, name: columnName } of plain.filter((one) => !mapped.has(one))) {
     const wanted = camelName(columnName);
     let name = wanted;

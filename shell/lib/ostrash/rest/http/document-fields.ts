@@ -11,13 +11,17 @@ import {
 import type { Document } from "./read-documents";
 import { Refusal } from "./refusal";
 
+/** Columns can have names like "constructor", which all records know. */
+const memberOf = (document: Document, name: string): unknown =>
+  Object.hasOwn(document, name) ? document[name] : undefined;
+
 /** A key stays as it is, though clients may write it as the server would not. */
 export function checkKey(table: MappedTable, key: Values, document: Document, held: Document) {
   const textOf = (value: unknown) => writeJson(value).replaceAll('"', "");
   const changed = table.columns.find(
     ({ column, datatype, isKey, name }) =>
-      (isKey || column in key) &&
-      name in document &&
+      (isKey || Object.hasOwn(key, column)) &&
+      Object.hasOwn(document, name) &&
       !isSame(withoutNullMarks(document[name]), held[name]) &&
       textOf(columnValue(document[name], datatype)) !== textOf(key[column]),
   );
@@ -28,7 +32,9 @@ export function checkKey(table: MappedTable, key: Values, document: Document, he
 export function checkFixedFields(table: MappedTable, document: Document, held: Document): void {
   const fixed = table.columns.find(
     ({ name, noUpdate }) =>
-      noUpdate && name in document && !isSame(withoutNullMarks(document[name]), held[name]),
+      noUpdate &&
+      Object.hasOwn(document, name) &&
+      !isSame(withoutNullMarks(document[name]), held[name]),
   );
   if (fixed) throw new Refusal(400, `The field "${fixed.name}" cannot be updated.`);
 }
@@ -41,7 +47,7 @@ export function keyValues(
 ): Values | undefined {
   const entries = names.map((name) => {
     const column = table.columns.find((one) => one.column === name);
-    const value = column && document[column.name];
+    const value = column && memberOf(document, column.name);
     return [name, value === undefined || value === null ? undefined : plainValue(value, column)];
   });
   return entries.some(([, value]) => value === undefined) ? undefined : Object.fromEntries(entries);
@@ -59,7 +65,7 @@ export function listIn(document: Document, reference: MappedReference): Document
     const nested = nestedIn(document, reference);
     return nested ? [nested] : nested === null ? [] : undefined;
   }
-  const list = withoutNullMarks(document[reference.name]);
+  const list = withoutNullMarks(memberOf(document, reference.name));
   if (list === undefined || reference.reducedTo) return undefined;
   if (Array.isArray(list) && list.every(isRecord)) return list;
   throw new Refusal(400, `The field "${reference.name}" must be a list of records.`);
@@ -76,15 +82,15 @@ export function nestedIn(
 ): Document | null | undefined {
   if (reducedTo) return undefined;
   if (isMerged) {
-    const names = fieldNames(table).filter((one) => one in document);
+    const names = fieldNames(table).filter((one) => Object.hasOwn(document, one));
     if (names.length === 0) return undefined;
     const nested = Object.fromEntries(names.map((one) => [one, document[one]]));
     const hasKey = table.columns.some(
-      (one) => one.name in nested && keys.some(({ to }) => to === one.column),
+      (one) => Object.hasOwn(nested, one.name) && keys.some(({ to }) => to === one.column),
     );
     return hasKey && isEmpty(nested) ? null : nested;
   }
-  const nested = withoutNullMarks(document[name]);
+  const nested = withoutNullMarks(memberOf(document, name));
   if (nested === undefined || nested === null) return nested;
   if (!isRecord(nested)) throw new Refusal(400, `The field "${name}" must be a record.`);
   return nested;

@@ -157,6 +157,9 @@ export const withoutNested = (table: MappedTable): MappedTable => ({
   references: table.references.filter(({ isMerged }) => isMerged),
 });
 
+/** What the service adds to each document. */
+export const addedNames: readonly string[] = ["links", "_metadata"];
+
 /** All names that a document of this table has, those of merged rows included. */
 export function fieldNames({ columns, references }: MappedTable): string[] {
   return [

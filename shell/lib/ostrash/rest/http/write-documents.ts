@@ -14,6 +14,7 @@ import { checkOne, DocumentRows, linkIn, refused, toItself } from "./document-ro
 import { bound, type Condition, join, ownerId, ownRows, withValues } from "./filter";
 import { columnValue, isSame, withoutNullMarks } from "./json-text";
 import {
+  addedNames,
   fieldNames,
   keyColumns,
   type MappedReference,
@@ -71,7 +72,7 @@ export class DocumentWriter {
     given: Values = {},
   ): Promise<void> {
     const isChanged = (name: string) =>
-      name in document && !isSame(withoutNullMarks(document[name]), held[name]);
+      Object.hasOwn(document, name) && !isSame(withoutNullMarks(document[name]), held[name]);
     // The fields of a merged row count together. Where the document names another row, those that are still the
     // former one's say nothing of it.
     const merged: string[][] = [];
@@ -84,7 +85,7 @@ export class DocumentWriter {
       (merged.find((names) => names.includes(name)) ?? [name]).some(isChanged),
     );
     const own = await this.ownValues(table, Object.fromEntries(changes), key);
-    for (const name of Object.keys(own).filter((one) => one in key)) {
+    for (const name of Object.keys(own).filter((one) => Object.hasOwn(key, one))) {
       // A row that the document names would change it.
       if (!(await this.rows.isEqual(table, name, [own[name], key[name]]))) {
         throw refused(table, "given another key");
@@ -92,7 +93,7 @@ export class DocumentWriter {
     }
     const values = { ...own, ...given };
     const changed = Object.entries(values).filter(
-      ([name]) => !(name in key) && name !== table.owner?.column,
+      ([name]) => !Object.hasOwn(key, name) && name !== table.owner?.column,
     );
     if (changed.length > 0) {
       const places = changed.map(([, value]) => bound(value));
@@ -131,12 +132,12 @@ export class DocumentWriter {
 
   /** The values of a table's own columns, with the keys of the rows that it names. */
   private async ownValues(table: MappedTable, document: Document, key?: Values): Promise<Values> {
-    const names = new Set(["links", "_metadata", ...fieldNames(table)]);
+    const names = new Set([...addedNames, ...fieldNames(table)]);
     const unknown = Object.keys(document).find((name) => !names.has(name));
     if (unknown !== undefined) throw new Refusal(400, `There is no field "${unknown}".`);
     const values: Values = Object.fromEntries(
       table.columns.flatMap((column) =>
-        column.name in document
+        Object.hasOwn(document, column.name)
           ? [[column.column, columnValue(document[column.name], column.datatype)]]
           : [],
       ),
@@ -147,7 +148,7 @@ export class DocumentWriter {
       const held = key && (await this.rows.linkOf(table, reference, key));
       const own = reference.keys.map(({ from, to }) => [
         from,
-        from in values ? values[from] : held?.[to],
+        Object.hasOwn(values, from) ? values[from] : held?.[to],
       ]);
       const named = linkIn(Object.fromEntries(own), reference);
       // New rows leave the named one as it is, where they say nothing of it.
@@ -156,7 +157,8 @@ export class DocumentWriter {
       const isOther = found && writeJson(found) !== writeJson(held);
       for (const { from, to } of reference.keys) {
         // The key may stand in the document itself, too. What differs from before is meant.
-        const isChanged = from in values && writeJson(values[from]) !== writeJson(held?.[to]);
+        const isChanged =
+          Object.hasOwn(values, from) && writeJson(values[from]) !== writeJson(held?.[to]);
         if (!isChanged) values[from] = found ? found[to] : null;
         else if (
           isOther &&
@@ -222,7 +224,9 @@ export class DocumentWriter {
     before?: Document[],
   ): Promise<void> {
     // Part of a row's key can be that of the row around it, which the document need not repeat.
-    const keyNames = keyColumns(table).flatMap(({ column }) => (column in link ? [] : [column]));
+    const keyNames = keyColumns(table).flatMap(({ column }) =>
+      Object.hasOwn(link, column) ? [] : [column],
+    );
     const isKeyless = keyNames.length === 0 && !isUnique;
     const keyOf = (fields: Document) => {
       const own = isUnique ? {} : keyValues(table, fields, keyNames);
@@ -269,7 +273,7 @@ export class DocumentWriter {
   private async list(table: MappedTable, key: Values, isKept: boolean): Promise<void> {
     const names = await this.rows.primaryKeyOf(table);
     if (names.length === 0) return;
-    const isWhole = names.every((name) => name in key);
+    const isWhole = names.every((name) => Object.hasOwn(key, name));
     const own = isWhole ? key : await this.rows.linkOf(table, toItself(names), key);
     if (!own) return;
     const row = writeJson([table.schema, table.table, ...names.map((name) => own[name])]);
