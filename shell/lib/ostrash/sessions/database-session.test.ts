@@ -71,6 +71,35 @@ it("sends rows of many megabytes in packets that a reader can hold", async () =>
   expect(Math.max(...backend.lines.map((line) => line.length))).toBeLessThan(25e6);
 });
 
+const answered = { result: {}, state: { currentSchema: "", autoCommit: true, sqlMode: "" } };
+
+/** A session whose process does only what a test says, but for asking whether it may commit. */
+async function openBare() {
+  const stdout = new EventEmitter();
+  const say = (message: object) => {
+    const content = Buffer.from(JSON.stringify(message));
+    stdout.emit("data", Buffer.concat([frameHead(FrameKind.Message, content.length), content]));
+  };
+  const write = (line: string) =>
+    say(line.includes('"open"') ? answered : { ask: "mayCommit", args: [] });
+  const kill = vi.fn();
+  const parts = { stdout, kill, stdin: { write }, stdio: [0, 1, 2, { write() {} }] };
+  const process = Object.assign(new EventEmitter(), parts);
+  const pool = new SessionProcessPool();
+  pool.take = () => process as unknown as ChildProcess;
+  const registry = new SessionRegistry();
+  const services = { pool, registry, dataFolder: () => "" };
+  const session = await DatabaseSession.open({ dbType: "Sqlite", options: {} }, services);
+  return { kill, process, registry, say, session };
+}
+
+it("holds nobody off any more once its process has died", async () => {
+  const { process, registry } = await openBare();
+  expect(registry.list("")).toHaveLength(1);
+  process.emit("exit");
+  expect(registry.list("")).toEqual([]);
+});
+
 describe("stopping a statement", () => {
   it("ends a long result between two rows and keeps the transaction", async () => {
     const file = await openSqlite(backend, "create table t (a)");
@@ -110,21 +139,8 @@ describe("stopping a statement", () => {
   });
 
   it("waits for one that commits, and says that it is done", async () => {
-    const stdout = new EventEmitter();
-    const say = (message: object) => {
-      const content = Buffer.from(JSON.stringify(message));
-      stdout.emit("data", Buffer.concat([frameHead(FrameKind.Message, content.length), content]));
-    };
-    const done = { result: {}, state: { currentSchema: "", autoCommit: true, sqlMode: "" } };
-    const write = (line: string) =>
-      say(line.includes('"open"') ? done : { ask: "mayCommit", args: [] });
-    const answer = vi.fn();
-    const kill = vi.fn();
-    const parts = { stdout, kill, stdin: { write }, stdio: [0, 1, 2, { write: answer }] };
-    const pool = new SessionProcessPool();
-    pool.take = () => Object.assign(new EventEmitter(), parts) as unknown as ChildProcess;
-    const services = { pool, registry: new SessionRegistry(), dataFolder: () => "" };
-    const session = await DatabaseSession.open({ dbType: "Sqlite", options: {} }, services);
+    const { kill, process, say, session } = await openBare();
+    const answer = vi.spyOn(process.stdio[3] as never, "write");
     const altering = session.execute("alter table t", [], 1, () => undefined);
     await vi.waitFor(() => expect(answer).toHaveBeenCalledWith("true\n"));
     vi.useFakeTimers();
@@ -132,7 +148,7 @@ describe("stopping a statement", () => {
     await vi.advanceTimersByTimeAsync(60_000);
     vi.useRealTimers();
     expect(kill).not.toHaveBeenCalled();
-    say(done);
+    say(answered);
     await Promise.all([altering, stopping]);
   });
 });

@@ -18,10 +18,10 @@ export class SessionRegistry {
     this.sessions.delete(id);
   }
 
-  /** Those of the server with this folder. */
+  /** Those of the server with this folder. One whose process has died holds nothing any more. */
   list(dataFolder: string): SessionRecord[] {
     return [...this.sessions.values()]
-      .filter((session) => session.dataFolder === dataFolder)
+      .filter((session) => session.isOpen && session.dataFolder === dataFolder)
       .map((session) => session.record());
   }
 

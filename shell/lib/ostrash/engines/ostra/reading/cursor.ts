@@ -194,10 +194,7 @@ export class Cursor {
   integer(): number {
     const token = this.next();
     if (token.kind === "bytes") return Number(`0x${Buffer.from(token.bytes!).toString("hex")}`);
-    if (token.kind !== "number") {
-      this.fail(token);
-    }
-    if (!/^\d+$/.test(token.value)) throw serverError("notSupported", token.value);
+    if (token.kind !== "number" || !/^\d+$/.test(token.value)) this.fail(token);
     return Number(token.value);
   }
 

@@ -6,10 +6,10 @@ import { objectPrivileges, privilegesOf, sameAccount } from "../session/accounts
 import { accountTable, type Need, type Place } from "../session/rights";
 import type { ServerSession } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
-import { nameKey, sameName } from "../translating/scope";
+import { nameKey } from "../translating/scope";
 import type { Translation } from "../translating/translation";
 import type { TableDefinition, TriggerDefinition } from "../types/definitions";
-import { touchedBy } from "./triggers";
+import { touchedBy, triggersAt } from "./triggers";
 
 type Kind = Statement["kind"];
 
@@ -296,10 +296,8 @@ export function requireTables(session: ServerSession, { tables }: Translation, d
       rights.meet({ any: [privilege], columns, ...place });
     }
     if (table.kind === "view" || written.size === 0 || depth > 9) continue;
-    for (const trigger of session.connection.schemas.file(schema).objects("trigger")) {
-      if (written.has(trigger.event) && sameName(trigger.table, definition.name)) {
-        requireTrigger(session, schema, table.definition, trigger, depth + 1);
-      }
+    for (const trigger of triggersAt(session, schema, definition.name, written)) {
+      requireTrigger(session, schema, table.definition, trigger, depth + 1);
     }
   }
 }

@@ -28,8 +28,10 @@ export function createSchema(
 ): void {
   session.requireChanges();
   session.endTransaction();
-  if (isSystemSchema(name) || session.connection.schemas.find(name)) {
+  const refuse = () =>
     session.warnings.refuse(serverError("cannotCreateSchema", name), ifNotExists);
+  if (isSystemSchema(name) || session.connection.schemas.find(name)) {
+    refuse();
     return;
   }
   if (name.length > 64 || name.trim() === "" || name.endsWith(" ")) {
@@ -41,7 +43,7 @@ export function createSchema(
     collation: String(settings.get("", "collation_server")),
     readOnly: false,
   };
-  session.connection.schemas.create(name, fullOptions(options, defaults));
+  if (!session.connection.schemas.create(name, fullOptions(options, defaults))) refuse();
 }
 
 export function alterSchema(

@@ -465,7 +465,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     return single({ Database: row.name, "Create Database": text });
   },
   "create table"(session, { object }) {
-    const { found } = visibleTable(session, object!);
+    const { found, columns } = visibleTable(session, object!);
     if (found.kind === "view") {
       requireRights(session, { kind: "show", what: "create view", object });
       return single({
@@ -475,6 +475,9 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
       });
     }
     const { definition, schema } = found;
+    if (columns.length < definition.columns.length) {
+      session.rights.meet({ any: ["SELECT"], schema, object: definition.name });
+    }
     const isStored = !isSystemSchema(schema) && !definition.temporary;
     const next = isStored
       ? nextNumber(session.connection.schemas.file(schema), definition)

@@ -6,7 +6,14 @@ import type { ObjectName } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
 import { translateDelete, translateInsert, translateUpdate } from "../translating/changes";
 import { expression } from "../translating/expressions";
-import { branchesOf, columnsSet, newColumn, signalOf, triggersOf } from "../translating/new-rows";
+import {
+  branchesOf,
+  columnsSet,
+  newColumn,
+  noteRead,
+  signalOf,
+  triggersOf,
+} from "../translating/new-rows";
 import { tableColumns } from "../translating/queries";
 import { nameKey, Scope, sameName } from "../translating/scope";
 import { quoteName, quoteText, type Translation } from "../translating/translation";
@@ -75,6 +82,17 @@ export function touchedBy(
     touches.set(trigger, t);
   }
   return t;
+}
+
+/** The triggers that a statement sets off at a table. */
+export function triggersAt(
+  session: ServerSession,
+  schema: string,
+  table: string,
+  written: Map<string, unknown>,
+): TriggerDefinition[] {
+  const all = session.connection.schemas.file(schema).objects("trigger");
+  return all.filter((one) => written.has(one.event) && sameName(one.table, table));
 }
 
 /** Whether a trigger belongs to the table or may use it. */
@@ -176,11 +194,7 @@ function triggerTexts(
         groups.push([step]);
       }
     }
-    // The row itself is at hand, but its definer may not be allowed to see all of it.
-    if (t.definer && read.size > 0) {
-      const own = t.touch({ schema, name: table.name });
-      for (const column of read) own.read.add(column);
-    }
+    noteRead(t, { schema, name: table.name }, read);
     return groups.map((steps, index) =>
       triggerText(t, schema, alias, table, trigger, index, steps),
     );

@@ -607,9 +607,10 @@ export function privilegesOf(
   return privileges.flatMap((one) =>
     one.name === "ALL"
       ? expanded([one], target).map((name) => ({ name, columns: [] }))
-      : ["USAGE", "GRANT OPTION"].includes(one.name)
-        ? []
-        : [one],
+      : // What is none, nobody needs to hold to be told so.
+        one.name in globalPrivileges || one.name.includes("_")
+        ? [one]
+        : [],
   );
 }
 

@@ -130,6 +130,7 @@ it("keeps what several sessions define at once", async () => {
   here.run("CREATE TABLE wide (id INT)");
   const define = async (session: ServerProcess) => {
     for (let round = 0; round < 10; round++) {
+      await session.run(`CREATE DATABASE IF NOT EXISTS made${round}`);
       await session.run(`CREATE TABLE IF NOT EXISTS made${round} (id INT)`);
       await session.run(`ALTER TABLE wide ADD c${session.id}_${round} INT`);
     }

@@ -183,6 +183,30 @@ it("waits no longer when the machine's clock is set back", async () => {
   await there.run("ROLLBACK");
 });
 
+it("keeps triggers and foreign keys of others out of locked tables", () => {
+  for (const sql of [
+    "CREATE TABLE counts (id INT PRIMARY KEY, n INT)",
+    "CREATE TABLE parents (id INT PRIMARY KEY)",
+    "CREATE TABLE children (id INT, FOREIGN KEY (id) REFERENCES parents (id) ON DELETE CASCADE)",
+    "CREATE TRIGGER counting AFTER INSERT ON parents FOR EACH ROW UPDATE counts SET n = n + 1",
+    "INSERT INTO counts VALUES (1, 0)",
+    "INSERT INTO parents VALUES (1)",
+    "INSERT INTO children VALUES (1)",
+  ]) {
+    here.run(sql);
+  }
+  const other = server.connect();
+  other.run("SET korbe_lock_wait_timeout = 0");
+  const changes = ["INSERT INTO parents VALUES (2)", "DELETE FROM parents WHERE id = 1"];
+  here.run("LOCK TABLES counts WRITE, children WRITE");
+  expect(changes.map((sql) => other.error(sql))).toEqual(
+    changes.map(() => expect.stringMatching(/^1205: /)),
+  );
+  here.run("UNLOCK TABLES");
+  expect(changes.map((sql) => other.run(sql))).toEqual([1, 1]);
+  server.disconnect(other);
+});
+
 it("forgets the locked tables of a session that is gone", async () => {
   const third = await ServerProcess.start(server.folder, 1002);
   server.others.push(third.record);

@@ -144,7 +144,21 @@ it("names no closed column to who has not named it", () => {
   grant("SELECT (id) ON s.t", "INSERT (id) ON s.t");
   expect(ann.error("SELECT * FROM s.t")).toMatch(/^1142: SELECT .* for table 't'/);
   expect(ann.error("INSERT INTO s.t VALUES (5, 5)")).toMatch(/^1142: INSERT .* for table 't'/);
+  expect(ann.error("SHOW CREATE TABLE s.t")).toMatch(/^1142: SELECT .* for table 't'/);
+  expect(ann.error("SHOW CREATE TRIGGER s.tr")).toMatch(/^1360: /);
   expect(ann.rows("SELECT id FROM s.t")).toEqual([[1]]);
+});
+
+it("asks the definer of a trigger, not the writer, for what it reads of the row", () => {
+  const create = "TRIGGER s.counts BEFORE UPDATE ON s.t FOR EACH ROW SET NEW.n = OLD.n + 1";
+  grant("UPDATE (id) ON s.t");
+  root.run(`CREATE ${create}`);
+  expect(ann.run("UPDATE s.t SET id = 5")).toBe(1);
+  expect(root.rows("SELECT * FROM s.t")).toEqual([[5, 2]]);
+  root.run("DROP TRIGGER s.counts");
+  root.run("GRANT TRIGGER ON s.t TO pal@localhost");
+  root.run(`CREATE DEFINER=pal@localhost ${create}`);
+  expect(root.error("UPDATE s.t SET id = 6")).toMatch(/^1142: SELECT .*'pal'/);
 });
 
 it("runs below a view nothing but what its definer may do", () => {

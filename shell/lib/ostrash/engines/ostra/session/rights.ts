@@ -164,8 +164,10 @@ export class Rights {
   /** Whether the lists of the server name an object; a trigger goes with its table. */
   sees(kind: ObjectKind, schema: string, object: string): boolean {
     const { any, ...place } = { ...opening[kind], schema, object };
+    const hasColumns = kind === "table" || kind === "view";
     return (
-      any.some((privilege) => this.allows(privilege, place)) || this.columnsOn(place).length > 0
+      any.some((privilege) => this.allows(privilege, place)) ||
+      (hasColumns && this.columnsOn(place).length > 0)
     );
   }
 

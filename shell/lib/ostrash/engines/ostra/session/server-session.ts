@@ -7,6 +7,7 @@ import { parseStatement, type Statement } from "../reading/statement";
 import type { ObjectName, Value } from "../reading/syntax";
 import { runStatement } from "../running";
 import { requireTables } from "../running/needs";
+import { reachedTables } from "../running/reached-tables";
 import { isSystemSchema } from "../storage/schemas";
 import type { ServerFile } from "../storage/server-file";
 import { SystemTables } from "../system/system-tables";
@@ -282,13 +283,13 @@ export class ServerSession {
       if (isOwn || written.size === 0) return [];
       return { schema: table.schema, object: table.definition.name };
     });
-    return this.changeTables(targets, work);
+    return this.changeTables(targets, work, () => reachedTables(this, t));
   }
 
-  changeTables<T>(targets: LockTarget[], work: () => T): T {
+  changeTables<T>(targets: LockTarget[], work: () => T, reached = () => targets): T {
     const { schemas } = this.connection;
     return this.connection.atomically(targets, () => {
-      schemas.settle(this.tableLocks.areFree(targets));
+      schemas.settle(this.tableLocks.areFree(reached));
       return work();
     });
   }
@@ -296,6 +297,7 @@ export class ServerSession {
   private prepareTables(t: Translation): void {
     requireTables(this, t);
     const use = this.tableLocks.forStatement();
+    let isChange = false;
     for (const { table, written } of t.tables.values()) {
       const { schema, definition } = table;
       const name = definition.name;
@@ -310,8 +312,10 @@ export class ServerSession {
         continue;
       }
       if (isWritten) this.requireWritable(schema);
+      isChange ||= isWritten;
       use(schema, name, isWritten);
     }
+    if (isChange) this.tableLocks.awaitAll(() => reachedTables(this, t));
   }
 
   private requireWritable(schema: string): void {

@@ -72,10 +72,18 @@ export class TableLocks {
     return (schema, table, write) => this.use(schema, table, write, anyHeld);
   }
 
+  /** Waits for tables that are changed without being named, which LOCK TABLES need not name either. */
+  awaitAll(tables: () => LockTarget[]): void {
+    if (!this.locks.any()) return;
+    const wait = (one: LockTarget) =>
+      this.locks.await({ ...one, type: "SHARED_WRITE" }, this.connection.patience);
+    this.connection.givingWay(() => tables().forEach(wait));
+  }
+
   /** Whether nobody has taken tables since the statement looked: its file is in hand by now. */
-  areFree(tables: LockTarget[]): boolean {
-    if (this.isLocking || !this.locks.any()) return true;
-    return !tables.some((one) => this.locks.isHeld({ ...one, type: "SHARED_WRITE" }));
+  areFree(tables: () => LockTarget[]): boolean {
+    if (!this.locks.any()) return true;
+    return !tables().some((one) => this.locks.isHeld({ ...one, type: "SHARED_WRITE" }));
   }
 
   private use(schema: string, table: string, write: boolean, anyHeld: boolean): void {

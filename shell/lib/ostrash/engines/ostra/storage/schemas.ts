@@ -60,7 +60,8 @@ export class Schemas {
     return this.server.lookUp(`schema ${name}`, () => findNamed(this.all(), name));
   }
 
-  create(name: string, options: SchemaOptions): void {
+  /** Answers whether it is new: another session may make it at the same time. */
+  create(name: string, options: SchemaOptions): boolean {
     const slug = name
       .toLowerCase()
       .replace(/[^a-z0-9]+/g, "-")
@@ -74,14 +75,16 @@ export class Schemas {
     );
     database.close();
     flushFolder(this.server.folder);
-    this.server.keep(
-      "INSERT INTO schemas (name, file, charset, collation, read_only) VALUES (?, ?, ?, ?, ?)",
+    const added = this.server.keep(
+      "INSERT OR IGNORE INTO schemas (name, file, charset, collation, read_only) VALUES (?, ?, ?, ?, ?)",
       name,
       file,
       options.charset,
       options.collation,
       Number(options.readOnly),
     );
+    if (added === 0) rmSync(join(this.server.folder, file));
+    return added > 0;
   }
 
   change(name: string, { charset, collation, readOnly }: SchemaOptions): void {

@@ -133,6 +133,22 @@ it.each<[string, number, string]>([
   expect(rows.flat().join(", ")).toBe(rest);
 });
 
+it.each([
+  ["UPDATE t JOIN other.t ON t.id = other.t.id SET other.t.n = 5", 7, 5],
+  ["UPDATE t JOIN other.t ON t.id = other.t.id SET shop.t.n = 5, other.t.n = 6", 5, 6],
+  ["DELETE other.t FROM t JOIN other.t USING (id)", 7, undefined],
+  ["DELETE t FROM other.t JOIN t USING (id)", undefined, 7],
+  ["WITH t AS (SELECT 1 AS id) DELETE t FROM t JOIN other.t x USING (id)", 7, 7],
+])("tells tables of two schemas apart by %s", (sql, here, there) => {
+  client.run("CREATE SCHEMA other");
+  client.run("CREATE TABLE other.t AS SELECT id, n FROM t");
+  client.error(sql);
+  const value = (schema: string) => client.value(`SELECT n FROM ${schema}.t WHERE id = 1`);
+  const left = [value("shop"), value("other")];
+  client.run("DROP SCHEMA other");
+  expect(left).toEqual([here, there]);
+});
+
 it("gives out numbers and remembers the first of them", () => {
   client.run("INSERT INTO t (name) VALUES ('a'), ('b')");
   expect(client.value("SELECT LAST_INSERT_ID()")).toBe(4);

@@ -447,6 +447,15 @@ function chosenRows(
   return `${source.sql}.${id} IN (SELECT ${source.sql}.${id} FROM ${sql}${and(where)}${sorting})`;
 }
 
+/** The table that a source stands for, if it is one: those of two schemas can share a name. */
+function tableBehind(t: Translation, scope: Scope, from: TableSource, { name, schema }: Source) {
+  return tablesOf(from).find((one) => {
+    if (!one.schema && scope.commonTable(one.name)) return false;
+    const place = one.alias ? undefined : (one.schema ?? t.currentSchema);
+    return sameName(one.alias ?? one.name, name) && sameName(place ?? "", schema ?? "");
+  });
+}
+
 /** Finds the tables behind FROM or UPDATE, with the names that the statement gives them. */
 function tablesOf(source: TableSource): Extract<TableSource, { kind: "table" }>[] {
   return source.kind === "join"
@@ -470,7 +479,7 @@ function updateJoined(
   // Several tables are changed one after the other, but from rows that were read before the first.
   const changes = owners.map((owner, place): TranslatedChange => {
     const nodes = update.assignments.filter(({ path }) => ownerOf(scope, path) === owner);
-    const node = tablesOf(update.source).find((one) => sameName(one.alias ?? one.name, owner.name));
+    const node = tableBehind(t, scope, update.source, owner);
     if (!node) throw serverError("notUpdatableView", owner.name, "UPDATE");
     const table = targetTable(t, node, "UPDATE", columnsOf(nodes));
     const id = rowNumber(table.definition);
@@ -499,12 +508,8 @@ function updateJoined(
 }
 
 function ownerOf(scope: Scope, path: string[]): Source {
-  const [name, table] = [...path].reverse();
-  const owners = scope.sources.filter(
-    (source) =>
-      (table === undefined || sameName(source.name, table)) &&
-      source.columns.some((column) => sameName(column.name, name)),
-  );
+  const name = path.at(-1)!;
+  const owners = scope.find(path).map(({ source }) => source);
   if (owners.length === 0 || owners.some(({ part }) => part?.knows(name) === false)) {
     scope.refuseClosed(path, "UPDATE");
     throw serverError("unknownColumn", path.join("."), "field list");
@@ -527,11 +532,14 @@ export function translateDelete(t: Translation, change: Delete): TranslatedChang
   const from = translateSource(t, change.source, scope);
   scope.clause = "where clause";
   const where = change.where && condition(t, scope, change.where);
-  const nodes = tablesOf(change.source);
   const targets = (change.targets ?? []).map((target) => {
-    const node = nodes.find((one) => sameName(one.alias ?? one.name, target.name));
-    const source = scope.sources.find((one) => sameName(one.name, target.name));
-    if (!node || !source) throw serverError("unknownTable", target.name);
+    const { name, schema = t.currentSchema } = target;
+    const sources = scope.sources.filter((one) => sameName(one.name, name));
+    const source =
+      sources.find((one) => sameName(one.schema ?? "", schema)) ??
+      sources.find((one) => !target.schema || !one.schema);
+    const node = source && tableBehind(t, scope, change.source, source);
+    if (!node) throw serverError("unknownTable", name);
     const table = targetTable(t, node, "DELETE");
     const id = rowNumber(table.definition);
     return { table, id, rows: `${common}SELECT ${source.sql}.${id} FROM ${from}${and(where)}` };

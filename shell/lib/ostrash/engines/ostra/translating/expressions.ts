@@ -318,8 +318,8 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     };
   },
 
-  default(_, __, { column }) {
-    throw serverError("noDefault", column ?? "");
+  default() {
+    throw serverError("notSupported", "DEFAULT as a part of an expression");
   },
 };
 

@@ -1,7 +1,7 @@
 import { serverError } from "../errors";
 import { type ProgramStatement, readProgramStatement } from "../reading/programs";
 import type { SetItem } from "../reading/statement";
-import type { Expression, Value } from "../reading/syntax";
+import type { Expression, ObjectName, Value } from "../reading/syntax";
 import type { ColumnType } from "../types/column-type";
 import type { ColumnDefinition, TableDefinition, TriggerDefinition } from "../types/definitions";
 import { stored } from "./column-values";
@@ -52,7 +52,11 @@ export function rowTriggers(
   );
   const pass = (row: NewRow) => {
     for (const { trigger, body } of triggers) {
-      t.inside(table.schema, trigger.body.text, () => row.pass(body), trigger.definer);
+      const pass = () => {
+        row.pass(body);
+        row.noteRead(table.schema);
+      };
+      t.inside(table.schema, trigger.body.text, pass, trigger.definer);
     }
     return row.changes();
   };
@@ -116,6 +120,7 @@ class NewRow {
   private readonly scope = new Scope();
   private readonly source: Source;
   private readonly set = new Map<string, Piece>();
+  private readonly read = new Set<string>();
   /** Conditions under which a trigger refuses the row. Each is true or throws. */
   private tests: string[] = [];
 
@@ -127,10 +132,12 @@ class NewRow {
     private readonly steps?: InsertSteps,
   ) {
     const columns = tableColumns(table, t);
-    this.source = { name: "NEW", sql: '"~new row"', columns, onlyQualified: true };
+    const { read } = this;
+    this.source = { name: "NEW", sql: '"~new row"', columns, onlyQualified: true, read };
     this.scope.sources.push(this.source);
     if (old) {
-      this.scope.sources.push({ ...old, name: "OLD", schema: undefined, onlyQualified: true });
+      const { columns, sql } = old;
+      this.scope.sources.push({ name: "OLD", sql, columns, onlyQualified: true, read });
     }
     this.see(value);
   }
@@ -161,6 +168,12 @@ class NewRow {
         this.assign(name, value, when);
       }
     }
+  }
+
+  /** What a trigger has read of the row is a matter of its definer, not of who writes. */
+  noteRead(schema: string): void {
+    noteRead(this.t, { schema, name: this.table.name }, this.read);
+    this.read.clear();
   }
 
   changes(): Map<string, Piece> {
@@ -199,6 +212,13 @@ class NewRow {
       this.scope.changed.set(columnSql(this.source, { name }), value);
     }
   }
+}
+
+/** The row itself is at hand for a trigger, but its definer may not be allowed to see all of it. */
+export function noteRead(t: Translation, table: ObjectName, columns: Set<string>): void {
+  if (!t.definer || columns.size === 0) return;
+  const { read } = t.touch(table);
+  for (const column of columns) read.add(column);
 }
 
 /** The branches of an IF, each with its whole condition. */
