@@ -315,9 +315,8 @@ export function readGrant(cursor: Cursor, kind: "grant" | "revoke"): AccountStat
     cursor.expect("FROM");
     return { kind: "revoke all", accounts: accountList(cursor), tolerant: isTolerant() };
   }
-  // Privileges without a place: one of these cannot be a role.
   if (privileges?.some(({ name, columns }) => name.includes(" ") || columns.length > 0)) {
-    cursor.fail();
+    throw serverError("notSupported", `${kind.toUpperCase()} of privileges without ON`);
   }
   cursor.at = start;
   const roles = accountList(cursor);

@@ -194,7 +194,10 @@ export class Cursor {
   integer(): number {
     const token = this.next();
     if (token.kind === "bytes") return Number(`0x${Buffer.from(token.bytes!).toString("hex")}`);
-    if (token.kind !== "number" || !/^\d+$/.test(token.value)) this.fail(token);
+    if (token.kind !== "number") {
+      this.fail(token);
+    }
+    if (!/^\d+$/.test(token.value)) throw serverError("notSupported", token.value);
     return Number(token.value);
   }
 

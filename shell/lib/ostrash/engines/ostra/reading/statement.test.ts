@@ -25,8 +25,6 @@ it.each([
   ["SELECT * FORM a", 1064],
   ["SELECT FROM a", 1064],
   ["CREATE TABEL a (b INT)", 1064],
-  ["GRANT SELECT a.b TO c", 1064],
-  ["ALTER USER a PASSWORD EXPIRE INTERVAL 1.5 DAY", 1064],
 ])("tells what it lacks from what is no sentence: %s", (sql, code) => {
   expect(() => parseStatement(sql, mode)).toThrow(expect.objectContaining({ code }));
 });

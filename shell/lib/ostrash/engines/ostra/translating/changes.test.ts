@@ -134,8 +134,8 @@ it.each<[string, number, string]>([
 });
 
 it.each([
-  ["UPDATE t JOIN other.t ON t.id = other.t.id SET other.t.n = 5", 7, 5],
-  ["UPDATE t JOIN other.t ON t.id = other.t.id SET shop.t.n = 5, other.t.n = 6", 5, 6],
+  ["UPDATE t JOIN other.t ON shop.t.id = other.t.id SET other.t.n = 5", 7, 5],
+  ["UPDATE t JOIN other.t ON shop.t.id = other.t.id SET shop.t.n = 5, other.t.n = 6", 5, 6],
   ["DELETE other.t FROM t JOIN other.t USING (id)", 7, undefined],
   ["DELETE t FROM other.t JOIN t USING (id)", undefined, 7],
   ["WITH t AS (SELECT 1 AS id) DELETE t FROM t JOIN other.t x USING (id)", 7, 7],
