@@ -146,6 +146,7 @@ it("names no closed column to who has not named it", () => {
   expect(ann.error("INSERT INTO s.t VALUES (5, 5)")).toMatch(/^1142: INSERT .* for table 't'/);
   expect(ann.error("SHOW CREATE TABLE s.t")).toMatch(/^1142: SELECT .* for table 't'/);
   expect(ann.error("SHOW CREATE TRIGGER s.tr")).toMatch(/^1360: /);
+  expect(ann.rows("SHOW INDEX FROM s.t").map(([, , name]) => name)).toEqual(["PRIMARY"]);
   expect(ann.rows("SELECT id FROM s.t")).toEqual([[1]]);
 });
 

@@ -105,6 +105,24 @@ export function visibleTable(
   return { found, columns: columns.filter(({ name }) => part?.knows(name) ?? true) };
 }
 
+/** A table without the keys and checks that would name columns which the session's account may not know. */
+export function knownTable(
+  session: ServerSession,
+  schema: string,
+  table: TableDefinition,
+): TableDefinition {
+  const isOpen = isSystemSchema(schema) || table.temporary;
+  const part = isOpen ? undefined : session.rights.knownPart(schema, table.name);
+  if (!part) return table;
+  const isKnown = (column?: string) => column !== undefined && part.knows(column);
+  return {
+    ...table,
+    keys: table.keys.filter(({ parts }) => parts.every(({ column }) => isKnown(column))),
+    foreignKeys: table.foreignKeys.filter(({ columns }) => columns.every(isKnown)),
+    checks: [],
+  };
+}
+
 /** Changes whenever some schema's objects change, or the schemas themselves. */
 export function catalogueVersion(session: ServerSession): string {
   const { schemas } = session.connection;
@@ -128,9 +146,11 @@ export function eachTable(session: ServerSession): Listed[] {
   return [
     ...own,
     ...eachSchema<Listed>(session, ({ name }, view) =>
-      view
-        .objects("table")
-        .map((table) => ({ schema: name, table: onClock(session, table), file: view.file })),
+      view.objects("table").map((table) => ({
+        schema: name,
+        table: onClock(session, knownTable(session, name, table)),
+        file: view.file,
+      })),
     ),
   ];
 }
