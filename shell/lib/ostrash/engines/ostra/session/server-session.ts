@@ -296,7 +296,7 @@ export class ServerSession {
 
   private prepareTables(t: Translation): void {
     requireTables(this, t);
-    const use = this.tableLocks.forStatement();
+    const { anyHeld, use } = this.tableLocks.forStatement();
     let isChange = false;
     for (const { table, written } of t.tables.values()) {
       const { schema, definition } = table;
@@ -315,7 +315,7 @@ export class ServerSession {
       isChange ||= isWritten;
       use(schema, name, isWritten);
     }
-    if (isChange) this.tableLocks.awaitAll(() => reachedTables(this, t));
+    if (isChange && anyHeld) this.tableLocks.awaitAll(reachedTables(this, t));
   }
 
   private requireWritable(schema: string): void {

@@ -66,18 +66,19 @@ export class TableLocks {
     this.locks.release(false);
   }
 
-  /** Answers how a statement may go on to use its tables: at once, or after others' locks. */
-  forStatement(): (schema: string, table: string, write: boolean) => void {
+  /** How a statement may go on to use its tables: at once, or after others' locks. */
+  forStatement() {
     const anyHeld = this.locks.any();
-    return (schema, table, write) => this.use(schema, table, write, anyHeld);
+    const use = (schema: string, table: string, write: boolean) =>
+      this.use(schema, table, write, anyHeld);
+    return { anyHeld, use };
   }
 
   /** Waits for tables that are changed without being named, which LOCK TABLES need not name either. */
-  awaitAll(tables: () => LockTarget[]): void {
-    if (!this.locks.any()) return;
+  awaitAll(tables: LockTarget[]): void {
     const wait = (one: LockTarget) =>
       this.locks.await({ ...one, type: "SHARED_WRITE" }, this.connection.patience);
-    this.connection.givingWay(() => tables().forEach(wait));
+    this.connection.givingWay(() => tables.forEach(wait));
   }
 
   /** Whether nobody has taken tables since the statement looked: its file is in hand by now. */
