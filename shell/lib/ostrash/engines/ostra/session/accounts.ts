@@ -607,12 +607,14 @@ export function privilegesOf(
   return privileges.flatMap((one) =>
     one.name === "ALL"
       ? expanded([one], target).map((name) => ({ name, columns: [] }))
-      : // What is none, nobody needs to hold to be told so.
-        one.name in globalPrivileges || one.name.includes("_")
+      : isPrivilege(one.name)
         ? [one]
         : [],
   );
 }
+
+/** Nobody has to hold what is none, to be told so. Those with "_" may be anybody's own. */
+const isPrivilege = (name: string) => name in globalPrivileges || name.includes("_");
 
 function expanded(privileges: Privilege[], target: GrantTarget & { schema: string }): string[] {
   const kind = target.object === "*" ? "SCHEMA" : target.kind;
