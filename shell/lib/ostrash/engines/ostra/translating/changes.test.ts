@@ -138,6 +138,8 @@ it.each([
   ["UPDATE t JOIN other.t ON shop.t.id = other.t.id SET shop.t.n = 5, other.t.n = 6", 5, 6],
   ["DELETE other.t FROM t JOIN other.t USING (id)", 7, undefined],
   ["DELETE t FROM other.t JOIN t USING (id)", undefined, 7],
+  ["UPDATE t SET other.t.n = 5", 7, 7],
+  ["DELETE FROM t WHERE NOT EXISTS (SELECT 1 FROM other.t WHERE other.t.id = shop.t.id + 2)", 7, 7],
   ["WITH t AS (SELECT 1 AS id) DELETE t FROM t JOIN other.t x USING (id)", 7, 7],
 ])("tells tables of two schemas apart by %s", (sql, here, there) => {
   client.run("CREATE SCHEMA other");

@@ -396,6 +396,8 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   if (update.source.kind !== "table") return updateJoined(t, update, scope, common);
   const table = targetTable(t, update.source, "UPDATE", columnsOf(update.assignments));
   const { source, sql } = addTarget(t, scope, table, update.source.alias);
+  const other = update.assignments.find(({ path }) => !scope.means(path));
+  if (other) throw serverError("unknownColumn", other.path.join("."), "field list");
   scope.clause = "where clause";
   const where = update.where && condition(t, scope, update.where);
   const chosen = chosenRows(t, scope, table, source, sql, where, update);

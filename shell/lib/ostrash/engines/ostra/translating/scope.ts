@@ -93,9 +93,22 @@ export class Scope {
     if (same.some((one) => sameName(one.schema ?? "", source.schema ?? ""))) {
       throw serverError("notUniqueTable", source.name);
     }
-    const added = { ...source, sql: quoteName(sqlName ?? source.name + "~".repeat(same.length)) };
+    const added = { ...source, sql: quoteName(sqlName ?? this.freeName(source)) };
     this.sources.push(added);
     return added;
+  }
+
+  /** A name for SQLite that hides no table which can still be meant, as one of another schema can. */
+  private freeName({ name, schema = "" }: Pick<Source, "name" | "schema">): string {
+    const taken = this.sources.map(({ sql }) => sql);
+    for (let { parent } = this as Scope; parent; { parent } = parent) {
+      for (const one of parent.sources) {
+        if (one.schema && !sameName(one.schema, schema)) taken.push(one.sql);
+      }
+    }
+    let free = name;
+    while (taken.some((sql) => sameName(sql, quoteName(free)))) free += "~";
+    return free;
   }
 
   /** Those that can be meant by what stands before a column's name. */
@@ -106,6 +119,11 @@ export class Scope {
         (table === undefined ? !source.onlyQualified : sameName(source.name, table)) &&
         (schema === undefined || sameName(source.schema ?? "", schema)),
     );
+  }
+
+  /** Whether a table of this scope is meant by what stands before a column's name. */
+  means(path: string[]): boolean {
+    return this.meant(path).length > 0;
   }
 
   /** Refuses a name that may be that of a closed column, in the same words whether there is one. */
