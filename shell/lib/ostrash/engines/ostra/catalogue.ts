@@ -4,7 +4,7 @@ import type { Account } from "./session/accounts";
 import type { ServerSession } from "./session/server-session";
 import { isSystemSchema, systemSchemas } from "./storage/schemas";
 import { dualityColumns, dualityView } from "./system/duality-views";
-import { knownTable, schemaView, visibleTable } from "./system/schema-objects";
+import { schemaView, visibleTable } from "./system/schema-objects";
 import { pluginRows, tableEngines } from "./system/server-parts";
 import { systemRoutines } from "./system/system-routines";
 import { systemSchemaTables } from "./system/system-tables";
@@ -149,9 +149,7 @@ export class Catalogue implements EngineCatalog {
   private table(schema: string, name: string): TableParts {
     this.rights.renew();
     const { found, columns } = visibleTable(this.session, { schema, name });
-    if (found.kind === "table") {
-      return { ...knownTable(this.session, found.schema, found.definition), columns };
-    }
+    if (found.kind === "table") return { ...found.definition, columns };
     return { name: found.definition.name, columns, keys: [], foreignKeys: [] };
   }
 

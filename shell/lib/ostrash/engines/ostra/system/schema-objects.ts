@@ -96,7 +96,9 @@ export function visibleTable(
   name: ObjectName,
 ): { found: FoundTable; columns: ColumnDefinition[] } {
   const found = visibleObject(session, name);
-  if (found.kind === "table") found.definition = onClock(session, found.definition);
+  if (found.kind === "table") {
+    found.definition = onClock(session, knownTable(session, found.schema, found.definition));
+  }
   const { definition, schema } = found;
   const t = session.translation({ sql: "", parameters: [] });
   const columns =
@@ -106,7 +108,7 @@ export function visibleTable(
 }
 
 /** A table without the keys and checks that would name columns which the session's account may not know. */
-export function knownTable(
+function knownTable(
   session: ServerSession,
   schema: string,
   table: TableDefinition,
