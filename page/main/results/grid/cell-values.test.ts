@@ -86,6 +86,7 @@ it.each<[ColumnKind, unknown, string]>([
   ["binary", null, "0x4g"],
   ["text", null, "\ud83d"],
   ["number", 1.5, "1,75"],
+  ["number", null, "1,75"],
   ["text", 1.5, "1,75"],
   ["integer", 1, "1 -- "],
 ])("refuses in a %s column with %j what is typed as %j", (kind, previous, text) => {

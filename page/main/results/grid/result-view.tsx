@@ -43,6 +43,8 @@ export interface ResultViewProperties {
 
 const isMacOS = navigator.userAgent.includes("Macintosh");
 
+const momentKinds: ColumnKind[] = ["date", "dateTime", "time"];
+
 const pictures: Partial<Record<ColumnKind, string>> = {
   blob: Assets.data.blobIcon,
   vector: Assets.data.vectorIcon,
@@ -391,7 +393,7 @@ export class ResultView extends Component<ResultViewProperties> {
     if (picture) return cellIcon(picture, { width: 30, height: 11 });
     const text = shownText(value, kind);
     // A date stands there in the user's own form, and without its time.
-    const isOwnForm = ["date", "dateTime", "time"].includes(kind) && text !== value;
+    const isOwnForm = momentKinds.includes(kind) && text !== value;
     element.dataset.tooltip = isOwnForm ? String(value) : "expand";
     if (kind === "json") element.dataset.tooltipLang = "json";
     return text;
@@ -404,7 +406,9 @@ export class ResultView extends Component<ResultViewProperties> {
 
   private readonly handleFocus = (): void => {
     const { focusedCell: cell } = this;
-    if (cell && this.canEdit(cell)) this.editor.takeTexts(cell);
+    if (!cell || !this.canEdit(cell)) return;
+    // Dates have fields of their own, which take digits alone.
+    if (!momentKinds.includes(this.kindOfValue(cell))) this.editor.takeTexts(cell);
   };
 
   /** Before a field in a cell takes Enter for its own. */

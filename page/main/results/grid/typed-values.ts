@@ -58,7 +58,7 @@ export function readTyped(text: string, kind: ColumnKind, previous: unknown): un
 function readNumber(text: string, previous: unknown): unknown {
   const isNumber = /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i.test(text);
   // SQLite would keep "1,75" as a text, which no sum counts.
-  if (!isNumber && isNumericValue(previous)) throw new Error("Type a number, as in 1234.5.");
+  if (!isNumber && typeof previous !== "string") throw new Error("Type a number, as in 1234.5.");
   if (!isNumber || typeof previous === "string") return text;
   const isExact = /^\D?\d+$/.test(text) || text.replace(/\D/g, "").length <= 15;
   return isExact || isNumericValue(previous) ? toNumericValue(text.replace(/^\+/, "")) : text;
