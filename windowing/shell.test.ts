@@ -286,6 +286,9 @@ describe("a dialog", () => {
     const box = { kind: "warning", title: "Close?", message: "Work is running." } as const;
     const pressed = test.shell.messageBox(window, { ...box, buttons: ["Close", "Keep"] });
     await page.getByRole("button", { name: "Close" }).waitFor();
+    const { x, y, width } = (await page.getByRole("dialog").boundingBox())!;
+    const pageWidth = await page.evaluate(() => innerWidth);
+    expect([Math.round(x + width / 2), y > 0]).toEqual([Math.round(pageWidth / 2), true]);
     await page.keyboard.press("ArrowRight");
     await page.keyboard.press("Enter");
     expect(await pressed).toBe(1);

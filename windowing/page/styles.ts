@@ -87,7 +87,7 @@ dialog {
 .item[aria-disabled=true].marked { background: var(--hover); color: var(--quiet); }
 .menu hr { height: 1px; margin: 4px 8px; border: 0; background: var(--line); }
 
-dialog { position: fixed; margin: calc(var(--height) * .12) auto auto; padding: 0; font: inherit; background: var(--panel);
+dialog { position: fixed; margin: 12vh auto auto; padding: 0; font: inherit; background: var(--panel);
   border: 1px solid var(--edge); border-radius: 8px; box-shadow: 0 16px 48px var(--shadow); outline: 0;
   overflow: hidden; }
 dialog::backdrop { background: #00000059; }
@@ -121,7 +121,7 @@ footer button:not(.tool) { min-width: 80px; }
   display: flex; flex-direction: column; }
 .alone section { flex: 1; max-height: none; }
 
-.files { width: min(820px, 94%); height: min(560px, calc(var(--height) * .8)); }
+.files { width: min(820px, 94%); height: min(560px, 80vh); }
 .files[open] { display: flex; flex-direction: column; }
 .files h1 { padding: 12px 16px 8px; }
 .tools { display: flex; gap: 4px; padding: 0 16px 12px; }
