@@ -7,6 +7,7 @@ import { type CellComponent, type ColumnDefinition, TreeGrid } from "./tree-grid
 type EntryData = CheckListEntry["data"];
 
 interface CheckListProperties {
+  "aria-label"?: string;
   entries: CheckListEntry[];
   onToggle(data: EntryData): void;
 }
@@ -33,6 +34,7 @@ export class CheckList extends Component<CheckListProperties> {
       <TreeGrid
         ref={this.gridRef}
         className="checkList"
+        aria-label={this.props["aria-label"]}
         height="100%"
         columns={this.columns}
         tableData={this.props.entries}

@@ -77,7 +77,11 @@ export class LoginPage extends Component<{}, LoginPageState> {
             <Icon src={Assets.misc.chevronIcon} />
           </Button>
         </Grid>
-        {errorMessage && <Message type={MessageType.Error}>{errorMessage}</Message>}
+        {errorMessage && (
+          <Message type={MessageType.Error} role="alert">
+            {errorMessage}
+          </Message>
+        )}
         <Label id="loginDialogSubtext" wrap>
           If you do not have a {product} account yet, please
           <br />

@@ -10,6 +10,7 @@ import { type ColumnDefinition, type RowComponent, TreeGrid } from "./tree-grid/
 type Matrix = Record<string, string>;
 
 interface MatrixEditorProperties {
+  "aria-label"?: string;
   value: Matrix;
   /** Gets a new record, and the names that were added, edited or removed. */
   onChange(value: Matrix, names: string[]): void;
@@ -49,6 +50,7 @@ export class MatrixEditor extends Component<MatrixEditorProperties> {
         />
         <TreeGrid
           id="valueGrid"
+          aria-label={this.props["aria-label"]}
           height="12em"
           columns={this.columns}
           tableData={matrixToEntries(value)}

@@ -5,6 +5,7 @@ import type { RelationEntry, RelationValue } from "./dialogs/dialog-values";
 import { type ColumnDefinition, type RowComponent, TreeGrid } from "./tree-grid/tree-grid";
 
 interface RelationListProperties {
+  "aria-label"?: string;
   relation: RelationValue;
   onSelect(id: string | number): void;
   onContextMenu(event: MouseEvent, id: string | number | undefined): void;
@@ -24,6 +25,7 @@ export class RelationList extends Component<RelationListProperties> {
     return (
       <TreeGrid
         className="relationalList"
+        aria-label={this.props["aria-label"]}
         height="12em"
         columns={columns}
         tableData={value}

@@ -132,7 +132,7 @@ test("a form with messages stays open, and shows what they are about", async () 
   expect(byId("limit")).toBeNull();
 
   await screen.getByText("OK").click();
-  await expect.element(screen.getByText("Too low.")).toBeInViewport({ ratio: 0.95 });
+  await expect.element(screen.getByRole("alert")).toBeInViewport({ ratio: 0.95 });
   await expect.element(screen.getByRole("checkbox")).toHaveClass("checked");
   await expect.element(byId("limit")).toHaveFocus();
   expect(onClose).not.toHaveBeenCalled();

@@ -154,7 +154,7 @@ export class ValueEditForm extends Component<ValueEditFormProperties> {
         {editors.map(
           ([key]) =>
             messages[key] && (
-              <Message key={`${key}.message`} type={MessageType.Error}>
+              <Message key={`${key}.message`} type={MessageType.Error} role="alert">
                 {messages[key]}
               </Message>
             ),

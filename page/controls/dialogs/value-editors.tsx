@@ -201,20 +201,26 @@ const editors: { [K in DialogValue["type"]]: Editor<Extract<DialogValue, { type:
     />
   ),
 
-  checkList: (_id, value, host) => (
-    <CheckList entries={value.checkList ?? []} onToggle={(data) => host.reportEntry(data)} />
+  checkList: (_id, value, host, name) => (
+    <CheckList
+      aria-label={name}
+      entries={value.checkList ?? []}
+      onToggle={(data) => host.reportEntry(data)}
+    />
   ),
 
-  relation: (_id, value, host) => (
+  relation: (_id, value, host, name) => (
     <RelationList
+      aria-label={name}
       relation={value}
       onSelect={(entry) => host.selectEntry(entry)}
       onContextMenu={(event, entry) => host.openEntryMenu(event, entry)}
     />
   ),
 
-  matrix: (_id, value, host) => (
+  matrix: (_id, value, host, name) => (
     <MatrixEditor
+      aria-label={name}
       value={value.value ?? {}}
       onChange={(matrix, names) => host.store(matrix, ...names)}
     />

@@ -56,13 +56,13 @@ it("keeps the last text in sight, and of a long one the beginning", async () => 
 
 it("copies what is selected, or else all", async () => {
   const copy = vi.spyOn(requisitions, "writeToClipboard").mockResolvedValue();
-  await show({ content: "one\u00a0two" }, { content: "three" });
+  await show({ content: "one\u00a0two", index: 0 }, { content: "three" });
   const button = document.querySelector<HTMLElement>(".copyButton")!;
   await userEvent.click(button);
   await userEvent.dblClick(page.getByText("three"));
   document.getSelection()!.selectAllChildren(page.getByText("three").element());
   await userEvent.click(button);
-  expect(copy.mock.calls).toEqual([["one two\nthree"], ["three"]]);
+  expect(copy.mock.calls).toEqual([["#1: one two\nthree"], ["three"]]);
 
   document.getSelection()!.empty();
   page.getByRole("group", { name: "Output" }).element().focus();
@@ -74,7 +74,7 @@ it("copies what is selected, or else all", async () => {
     ),
   );
   await userEvent.keyboard("{Control>}c{/Control}");
-  expect(await copied).toBe("one two\nthree");
+  expect(await copied).toBe("#1: one two\nthree");
 });
 
 it("marks text under the pointer instead of dragging it away", async () => {

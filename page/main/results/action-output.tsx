@@ -115,6 +115,7 @@ export class ActionOutput extends Component<ActionOutputProperties> {
       <Label
         className={isLink ? "clickable" : ""}
         id={isLink ? String(index) : undefined}
+        role={isLink ? "link" : undefined}
         tabIndex={isLink ? 0 : -1}
         type={type}
         language={language}
@@ -158,7 +159,8 @@ export class ActionOutput extends Component<ActionOutputProperties> {
     const isOwn = selection && !selection.isCollapsed;
     // biome-ignore lint/performance/useDomNodeTextContent: as the user sees it, with line breaks
     const text = isOwn ? selection.toString() : this.hostRef.current!.innerText;
-    return text.replaceAll("\u00a0", " ");
+    // A number stands in a column of its own.
+    return text.replaceAll("\u00a0", " ").replaceAll(/^(#\d+: )\n/gm, "$1");
   };
 
   private readonly copyAll = (event: ClipboardEvent): void => {

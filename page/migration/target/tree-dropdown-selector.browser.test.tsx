@@ -12,7 +12,7 @@ it("can be used by keyboard alone, and closes when the focus leaves its list", a
   await render(
     <>
       <button type="button">Before</button>
-      <TreeDropdownSelector items={items} />
+      <TreeDropdownSelector aria-label="Compartment" items={items} />
     </>,
   );
   const box = page.getByRole("combobox");

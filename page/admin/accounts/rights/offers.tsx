@@ -86,6 +86,7 @@ export class Offers extends Component<OffersProperties, OffersState> {
         key={caption}
         appearance="flat"
         className={isActive ? "active" : undefined}
+        aria-description={isActive ? (isDescending ? "descending" : "ascending") : undefined}
         data-tooltip={`Sort ${what.toLowerCase()} ${willDescend ? "descending" : "ascending"}`}
         onClick={() => this.setState({ sortColumn: column, isDescending: willDescend })}
       >

@@ -210,7 +210,7 @@ export class ConnectionEditor extends ComponentBase<
       ? "Waiting up to 5 minutes for the bastion to be created."
       : this.state.progressMessage;
     const result = testResult && (
-      <Message type={testResult.type} className="testResult">
+      <Message type={testResult.type} className="testResult" role="alert">
         {testResult.text}
       </Message>
     );
