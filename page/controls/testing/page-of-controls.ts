@@ -11,12 +11,9 @@ afterEach(({ task }) => {
   if (task.result?.errors) console.log(`On the screen:\n${document.body.innerText.slice(0, 2000)}`);
 });
 
-/** The tests whose pages have all their names; controls alone get theirs from the page around them. */
-const named =
-  /\/page\/(admin|designers|rest|cloud\/dialogs|app\/(dialogs|settings)|main\/(results|side-bar))\//;
-
 afterEach(async ({ task }) => {
-  if (!named.test(task.file.filepath) || task.result?.errors) return;
+  // Controls alone get their names from the page around them.
+  if (task.result?.errors || task.file.filepath.includes("/page/controls/")) return;
   vi.useRealTimers();
   expect(await findNameless()).toEqual([]);
 });
