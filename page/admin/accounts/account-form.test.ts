@@ -41,11 +41,14 @@ it("still asks for another password when it sets one that has to be reset", () =
   });
 });
 
-it("keeps an untouched lifetime at the server's default, and a cloned one at its own", () => {
+it("keeps an untouched lifetime at the server's default, and a clone's at that of its template", () => {
   const fresh = accountForm(policy);
   expect(fresh).toMatchObject({ hostName: "%", passwordLifetime: 90, passwordReuseHistory: 5 });
   expect(newAccount(fresh, fresh)).toMatchObject({ passwordLifetime: null, sslType: null });
-  const template = { ...ann, passwordLifetime: 7 };
+  const template = { ...ann, passwordLifetime: 7, attributes: '{"floor": 1}' };
   const clone = accountForm(policy, template);
-  expect(newAccount(clone, clone, template).passwordLifetime).toBe(7);
+  expect(newAccount(clone, clone, template)).toMatchObject({
+    passwordLifetime: 7,
+    attributes: '{"floor": 1}',
+  });
 });

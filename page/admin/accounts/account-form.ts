@@ -36,6 +36,8 @@ export interface AccountDetails {
   plugin?: string | null;
   accountLocked?: boolean | null;
   comment?: string | null;
+  /** JSON text of what else is noted about it. */
+  attributes?: string | null;
   passwordLifetime?: number | null;
   passwordExpire?: boolean | null;
   passwordReuseHistory?: number | null;
@@ -120,6 +122,7 @@ export interface UserAccountOptions {
   passwordLockTime: number | null;
   accountLocked: boolean | null;
   comment: string | null;
+  attributes: string | null;
 }
 
 /** A request that leaves the account as it is, except for what is given. */
@@ -148,6 +151,7 @@ export const onlyChange = (
   passwordLockTime: null,
   accountLocked: null,
   comment: null,
+  attributes: null,
   ...change,
   user,
   host,
@@ -178,6 +182,7 @@ export function newAccount(
     passwordExpire: form.passwordExpire,
     passwordLifetime: lifetime(form, before, template),
     comment: form.comment || null,
+    attributes: template?.attributes ?? null,
   };
 }
 

@@ -120,6 +120,8 @@ export class ResultSet {
   isReading = false;
   /** The table may hold others by now, so that nothing is changed before they are read again. */
   isOutdated = false;
+  /** Its rows lay in a file, and may be those of another connection. */
+  isFromFile = false;
   /** Of the last commit, until the next edit. */
   affectedRows?: number;
   /** Where a new grid begins, from 1. */
@@ -182,7 +184,9 @@ export class ResultSet {
 
   /** Stores and shows a packet. The first one of another page, or of a refresh, replaces all rows. */
   add({ rows, ...packet }: RowPacket, replace = false): void {
-    if (replace) Object.assign(this, { executionInfo: undefined, isOutdated: false });
+    if (replace) {
+      Object.assign(this, { executionInfo: undefined, isOutdated: false, isFromFile: false });
+    }
     const given = Object.entries(packet).filter(([, value]) => value !== undefined);
     Object.assign(this, Object.fromEntries(given));
     this.stored.add(rows, replace);

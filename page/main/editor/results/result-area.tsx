@@ -139,12 +139,11 @@ export class ResultArea extends Component<ResultAreaProperties> {
 }
 
 /** A statement that only reads and was run as it stands gives the same result wherever its schema is in use. */
-function canRunAlone({ image, origin }: ResultSet, block: ExecutionContext): boolean {
+function canRunAlone({ image, isFromFile, origin }: ResultSet, block: ExecutionContext): boolean {
   const { params: _, ...changes } = origin.options;
   const isAtHome = block instanceof SQLExecutionContext && block.currentSchema === origin.schema;
-  return (
-    isAtHome && origin.repeatable && !image && Object.values(changes).every((change) => !change)
-  );
+  if (!isAtHome || isFromFile || image) return false;
+  return origin.repeatable && Object.values(changes).every((change) => !change);
 }
 
 const noOutput = [{ type: MessageType.Text, content: "" }];

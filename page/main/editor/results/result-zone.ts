@@ -37,6 +37,7 @@ export class ResultZone {
   private dragged?: { from: number; y: number };
   /** Where the editor has scrolled to so that the result is seen. */
   private shownAt?: number;
+  private wasMaximized = false;
   private readonly observer = new ResizeObserver(([{ borderBoxSize }]) => {
     // The editor cuts off what is more than whole pixels, as there is in a zoomed window.
     this.contentHeight = Math.ceil(borderBoxSize[0].blockSize);
@@ -59,6 +60,7 @@ export class ResultZone {
     const marginDomNode = document.createElement("div");
     marginDomNode.className = `zoneMargin ${block.language}`;
     this.contentHeight = block.presentation.contentHeight;
+    this.wasMaximized = block.presentation.maximizedResult;
     this.zone = {
       afterLineNumber: block.endLine,
       domNode,
@@ -163,11 +165,16 @@ export class ResultZone {
     const { surface, zone } = this;
     const growth = this.height - zone.heightInPx;
     if (growth === 0) return;
-    const isAbove = surface.getTopForLineNumber(zone.afterLineNumber) < surface.getScrollTop();
+    const { maximizedResult } = this.block.presentation;
+    const isMaximizedNow = maximizedResult && !this.wasMaximized;
+    this.wasMaximized = maximizedResult;
+    const top = surface.getTopForLineNumber(zone.afterLineNumber);
+    const isAbove = top < surface.getScrollTop();
     zone.heightInPx += growth;
     surface.changeViewZones((zones) => zones.layoutZone(this.id));
+    if (isMaximizedNow) surface.setScrollTop(top);
     // What the user reads stays where it is.
-    if (isAbove) surface.setScrollTop(surface.getScrollTop() + growth);
+    else if (isAbove) surface.setScrollTop(surface.getScrollTop() + growth);
     else if (!this.dragged && this.shownAt === surface.getScrollTop()) this.comeIntoView();
   }
 

@@ -68,6 +68,7 @@ function setOf(
 ): ResultSet {
   const { index, options = {}, repeatable = false, schema = "", sql = "", subIndex } = packets[0];
   const set = new ResultSet({ sql, index, subIndex, options, schema, repeatable }, owner);
+  set.isFromFile = true;
   for (const {
     caption,
     columns,

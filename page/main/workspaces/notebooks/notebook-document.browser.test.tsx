@@ -1,10 +1,11 @@
 import { expect, it } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DBType } from "../../../base";
 import { documentPlace } from "../testing/document-place";
 import { openConnection } from "../testing/open-connection";
 import { NotebookDocument } from "./notebook-document";
+import { notebookText } from "./saving";
 
 it("recalls what has run, and then what was being written", async () => {
   const connection = await openConnection(DBType.Sqlite);
@@ -26,5 +27,27 @@ it("recalls what has run, and then what was being written", async () => {
   expect(code()).toBe("SELECT 2");
   await unmount();
   await notebook.end();
+  await connection.close();
+});
+
+it("maximizes the rows of a file where they are: the connection may have others by that name", async () => {
+  const connection = await openConnection(DBType.Sqlite);
+  const first = new NotebookDocument(documentPlace(connection));
+  first.state.model.setValue("SELECT 'from the file' AS a;");
+  await first.runner.run(first.contexts.last);
+  const text = await notebookText("N", first.state);
+  await first.end();
+
+  const second = new NotebookDocument(documentPlace(connection, text));
+  const toolbar = { navigation: [], execution: [], editor: [], auxiliary: [] };
+  const { unmount } = await render(
+    <div style={{ display: "flex", height: 400 }}>{second.render(toolbar)}</div>,
+  );
+  const { presentation } = [...second.contexts][0];
+  await page.getByRole("button", { name: "Maximize Result" }).click();
+  await expect.poll(() => presentation.maximizedResult).toBe(true);
+  await expect.element(page.getByText("from the file", { exact: true })).toBeInViewport();
+  await unmount();
+  await second.end();
   await connection.close();
 });

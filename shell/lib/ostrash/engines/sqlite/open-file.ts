@@ -24,8 +24,9 @@ export function openFile(options: Record<string, unknown>): Database.Database {
     // Any file can be opened; only reading shows whether it is a database and free to use.
     database.pragma("schema_version");
     behaveAsShell(database);
-    if (found.size === 0) writeFirstPage(database);
     for (const [name, value] of parameters) database.pragma(`${name} = ${value}`);
+    // Behind the parameters: the first page fixes some of them, such as the encoding.
+    if (found.size === 0) writeFirstPage(database);
     return database;
   } catch (error) {
     database.close();

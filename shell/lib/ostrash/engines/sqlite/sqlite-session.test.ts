@@ -309,3 +309,8 @@ describe("refuses", () => {
     await expect(empty.execute("create table t (a)")).rejects.toThrow("moved or deleted");
   });
 });
+
+it("writes a new file in the encoding that its parameters name", async () => {
+  const file = await openSqlite(backend, "", "encoding = UTF16");
+  expect(await file.rows("pragma encoding")).toEqual([["UTF-16le"]]);
+});

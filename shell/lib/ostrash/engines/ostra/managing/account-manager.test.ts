@@ -48,6 +48,15 @@ it("creates an account to sign in with, and changes only what is named", () => {
   expect(() => manager().remove("root", "localhost")).toThrow("cannot be deleted");
 });
 
+it("hands what is noted about an account to another one, but for its comment", () => {
+  root.run(`CREATE USER ann ATTRIBUTE '{"comment": "hers", "id": 9007199254740993}'`);
+  const { attributes } = manager().user("ann", "%");
+  manager().create({ user: "bob", host: "%", auth_string: "x", comment: null, attributes });
+  expect(
+    root.rows("SELECT ATTRIBUTE FROM information_schema.USER_ATTRIBUTES WHERE USER = 'bob'"),
+  ).toEqual([['{"id": 9007199254740993}']]);
+});
+
 it("shuts an account after too many wrong passwords until it is unlocked", () => {
   const ann = { user: "ann", host: "%" };
   manager().create({ ...ann, auth_string: "x", failed_login_attempts: 2, password_lock_time: 1 });

@@ -8,6 +8,7 @@ import {
 } from "../session/accounts";
 import { privilegeIn, withPrivileges } from "../session/privilege-text";
 import { sameName } from "../translating/scope";
+import { formatJson, parseJson, patch } from "../types/json";
 import { localText } from "../types/temporal";
 
 type WireRecord = Record<string, unknown>;
@@ -114,6 +115,9 @@ export function fullRecord(account: Account): WireRecord {
     password_lock_time: account.passwordLockTime,
     account_locked: account.locked,
     comment: attributes.comment ?? null,
+    attributes: account.attribute
+      ? formatJson(patch(parseJson(account.attribute), { comment: null }))
+      : null,
   };
 }
 
@@ -144,6 +148,7 @@ export function accountOptions(request: WireRecord): AccountOptions {
     passwordLockTime: request.password_lock_time as number,
     locked: request.account_locked as boolean,
     comment: request.comment as string,
+    attribute: request.attributes as string,
   };
   return Object.fromEntries(Object.entries(given).filter(([, value]) => (value ?? null) !== null));
 }
