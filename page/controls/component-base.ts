@@ -68,6 +68,7 @@ type PassedAttributes = Pick<
   | "draggable"
   | "hidden"
   | "onContextMenu"
+  | "onKeyDownCapture"
   | "onScroll"
   | "onWheel"
   | "onTransitionEnd"

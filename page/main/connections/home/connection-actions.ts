@@ -14,6 +14,9 @@ interface ConnectionActionsOwner {
 
 /** Does with a connection what its tile or another part of the page asks for. */
 export class ConnectionActions {
+  /** Connections whose pages are on their way. */
+  readonly opening = new Set<string>();
+
   constructor(private readonly owner: ConnectionActionsOwner) {}
 
   run = async (
@@ -32,7 +35,10 @@ export class ConnectionActions {
         break;
       case "open": {
         const request = { connection: entry, createNewWorkspace: true, initialEditor: editor };
-        void requisitions.execute("openConnectionWorkspace", request);
+        this.opening.add(entry.id);
+        void requisitions
+          .execute("openConnectionWorkspace", request)
+          .finally(() => this.opening.delete(entry.id));
         requisitions.executeRemote("selectConnectionWorkspace", { connectionId: details.id });
         break;
       }

@@ -16,6 +16,7 @@ import {
   DragEventType,
   errorText,
   isDesktopHost,
+  KeyboardKeys,
   partition,
   ui,
 } from "../../../base";
@@ -244,6 +245,7 @@ export class ConnectionBrowser extends ComponentBase<
           role="group"
           aria-label="Connections"
           fixedScrollbars={false}
+          onKeyDownCapture={this.ignoreEarlyText}
           onKeyDown={this.handleTileKeys}
           onFocus={this.handleTileFocus}
           onDragEnter={(event) => showFileDrag(DragEventType.Enter, event)}
@@ -405,6 +407,16 @@ export class ConnectionBrowser extends ComponentBase<
       if (!isKnown) this.showGroup(group);
     }
   }
+
+  /** What is typed once a tile was opened is meant for its page: here it would open others. */
+  private ignoreEarlyText = (event: React.KeyboardEvent): void => {
+    const tile = (event.target as Element).closest(".connectionTile");
+    const isText = event.key.length === 1 || event.key === KeyboardKeys.Enter;
+    if (!tile || !this.actions.opening.has(tile.id) || !isText) return;
+    if (event.ctrlKey || event.metaKey || event.altKey) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
 
   private handleTileKeys = (event: React.KeyboardEvent): void => {
     if (this.tileFocus.handleKey(event.nativeEvent)) {
