@@ -315,7 +315,8 @@ export function readGrant(cursor: Cursor, kind: "grant" | "revoke"): AccountStat
     cursor.expect("FROM");
     return { kind: "revoke all", accounts: accountList(cursor), tolerant: isTolerant() };
   }
-  if (privileges?.some(({ name, columns }) => name.includes(" ") || columns.length > 0)) {
+  const arePrivileges = privileges?.some(({ name, columns }) => / /.test(name) || columns[0]);
+  if (arePrivileges && !cursor.isMark(".")) {
     throw serverError("notSupported", `${kind.toUpperCase()} of privileges without ON`);
   }
   cursor.at = start;

@@ -21,6 +21,7 @@ it.each([
   ["ALTER TABLE a EXCHANGE PARTITION b WITH TABLE c", 1235],
   ["SHOW PROFILES", 1235],
   ["SELECT * FROM a WHER profile = 1", 1064],
+  ["GRANT SELECT shop.t TO a", 1064],
   ["SELCT 1", 1064],
   ["SELECT * FORM a", 1064],
   ["SELECT FROM a", 1064],
