@@ -208,7 +208,7 @@ export class ConnectionBrowser extends ComponentBase<
     return (
       <ConnectionBrowserPanel id="connectionBrowserConnectionsPanel">
         <div id="frontPageHeading">
-          <Label id="contentTitle" caption="Database Connections" />
+          <Label id="contentTitle" role="heading" aria-level={1} caption="Database Connections" />
           {headingButton(
             "newConnectionButton",
             "New Connection",
