@@ -54,10 +54,12 @@ export function drawPie(
     .outerRadius(1.5 * outer);
   const sideOf = (slice: Slice) => ((slice.startAngle + slice.endAngle) / 2 < Math.PI ? 1 : -1);
   const heights = new Map<Slice, number>();
+  // Beside the pie there is room for labels; above and below it the drawing may end.
+  const highest = Math.max(outer - 7 * pixel, 0);
   for (const side of [1, -1]) {
     const own = labelled.filter((slice) => sideOf(slice) === side);
     const wanted = own.map((slice) => around.centroid(slice)[1]);
-    for (const [index, height] of spread(wanted, 14 * pixel).entries()) {
+    for (const [index, height] of spread(wanted, 14 * pixel, highest).entries()) {
       heights.set(own[index], height);
     }
   }
@@ -79,12 +81,16 @@ export function drawPie(
     .attr("class", "leader")
     .attr("d", (slice) => {
       const [x, y] = around.centroid(slice);
-      return `M${shape.centroid(slice)}L${x},${y}L${sideOf(slice) * 0.95 * (outer + 30 * pixel)},${heights.get(slice)}`;
+      const part = Math.min(1, highest / Math.abs(y));
+      return `M${shape.centroid(slice)}L${part * x},${part * y}L${sideOf(slice) * 0.95 * (outer + 30 * pixel)},${heights.get(slice)}`;
     });
 }
 
-/** Moves places apart that are closer than a distance, each group around its own middle. */
-export function spread(places: readonly number[], distance: number): number[] {
+/**
+ * Moves places apart that are closer than a distance, each group around its own middle, and none
+ * further from 0 than the limit while there is room.
+ */
+export function spread(places: readonly number[], distance: number, limit: number): number[] {
   const order = places.map((_, index) => index).sort((one, other) => places[one] - places[other]);
   const groups: { members: number[]; start: number }[] = [];
   for (const index of order) {
@@ -99,9 +105,16 @@ export function spread(places: readonly number[], distance: number): number[] {
     groups.push(group);
   }
   const result = [...places];
+  const length = (places.length - 1) * distance;
+  const first = -Math.max(limit, length / 2);
+  let taken = 0;
   for (const { members, start } of groups) {
-    for (const [position, member] of members.entries())
-      result[member] = start + position * distance;
+    // What the places before and behind this one need of the room stays free.
+    const shift = Math.max(first, Math.min(start - taken, -first - length));
+    for (const member of members) {
+      result[member] = shift + taken;
+      taken += distance;
+    }
   }
   return result;
 }
