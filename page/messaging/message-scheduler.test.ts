@@ -58,6 +58,14 @@ it.each([
   await expect(outcome).rejects.toThrow("no table");
 });
 
+it("ends a cancelled request although a callback never settles", async () => {
+  const onData = () => new Promise<boolean>(() => {});
+  const outcome = scheduler.sendRequest({ requestType: list, onData });
+  backend.reply("PENDING", { result: 1 });
+  backend.reply("CANCELLED");
+  expect(await outcome).toEqual([]);
+});
+
 it("rejects a request whose reply it cannot read", async () => {
   setUi({ ...ui, showErrorMessage: async () => {} });
   const outcome = scheduler.sendRequest({ requestType: list });

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { typeWord } from "../../../controls/testing/type-word";
 import { requisitions, ShellInterface, ShellInterfaceDbConnection } from "../../../messaging";
@@ -131,6 +131,25 @@ it("opens a connection once for a double click", async () => {
   await expect.element(page.getByText("An empty document")).toBeVisible();
   // Beside that of the connections.
   expect(page.getByRole("tab").elements()).toHaveLength(2);
+});
+
+it("leaves what is typed while a connection opens to its page", async () => {
+  await button("New Folder").click();
+  await press("{Control>}a{/Control}new{Enter}");
+  await expect.element(tile("new")).toBeVisible();
+  const execute = requisitions.execute.bind(requisitions);
+  const opened: unknown[] = [];
+  const hub = vi.spyOn(requisitions, "execute").mockImplementation((name, parameter) => {
+    if (name !== "openConnectionWorkspace") return execute(name, parameter);
+    opened.push(parameter);
+    return new Promise(() => {});
+  });
+  onTestFinished(() => hub.mockRestore());
+  await tile("Sample Shop").click();
+  await press("new{Enter}");
+  expect(document.activeElement?.textContent).toContain("Sample Shop");
+  await expect.element(tile("new")).toBeVisible();
+  expect(opened).toHaveLength(1);
 });
 
 it("opens no page when the user doesn't give the password", async () => {

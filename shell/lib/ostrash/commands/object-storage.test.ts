@@ -85,6 +85,15 @@ it("uploads files with their progress, and tells which ones failed", async () =>
   expect(await list("new/")).toEqual(["new/Large File.pdf", "new/empty.txt"]);
   expect(readFileSync(join(folder, "new/Large File.pdf")).equals(bytes)).toBe(true);
   expect(existsSync(unfinished)).toBe(false);
+
+  replies.length = 0;
+  await backend.run(
+    "vesk.create.bucket_objects",
+    { ...place, prefix: "new/empty.txt/", file_paths: [files.large] },
+    { onData: (result) => replies.push(result as (typeof replies)[number]) },
+  );
+  const error = '"new/empty.txt" is an object in this bucket, and no folder.';
+  expect(of(files.large)).toEqual([{ file_path: files.large, error }]);
 });
 
 it.each(["../documents/returns.txt", "a/../../x", "/etc/passwd", "a//b"])(
