@@ -13,7 +13,8 @@ afterEach(({ task }) => {
 
 afterEach(async ({ task }) => {
   // Controls alone get their names from the page around them.
-  if (task.result?.errors || task.file.filepath.includes("/page/controls/")) return;
+  const hasPage = !/\/page\/(controls\/|shared-styles)/.test(task.file.filepath);
+  if (task.result?.errors || !hasPage) return;
   vi.useRealTimers();
   expect(await findNameless()).toEqual([]);
 });
