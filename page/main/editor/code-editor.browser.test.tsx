@@ -204,6 +204,35 @@ it("shows the result of a block at the end of the view that one stays in", async
   await end();
 });
 
+it("keeps the blocks of a notebook apart while they change", async () => {
+  const state = createNotebook("SELECT 1;\n\\js\na()\n\\sql\nSELECT 2;");
+  const { editor, end } = await showEditor(state);
+  const backend = editor.current!.backend!;
+  const blocks = state.model.executionContexts!;
+  const gaps = () =>
+    blocks.content
+      .slice(1)
+      .map(
+        ({ startLine: line }) =>
+          backend.getTopForLineNumber(line) - backend.getBottomForLineNumber(line - 1),
+      );
+  expect(gaps()).toEqual([12, 12]);
+  backend.updateOptions({ wordWrap: "on" });
+  backend.setPosition({ lineNumber: 1, column: 10 });
+  backend.trigger("keyboard", "type", { text: `\n${"word ".repeat(200)}` });
+  expect(gaps()).toEqual([12, 12]);
+  const text = [{ type: MessageType.Info, content: "one" }];
+  blocks.content[1].addResultData({ type: "text", text }, { resultId: "" });
+  await expect.poll(() => gaps()[1]).toBeGreaterThan(12);
+  await blocks.removeAllResults();
+  expect(gaps()).toEqual([12, 12]);
+  const height = backend.getContentHeight();
+  editor.current!.prepareNextExecutionBlock(2);
+  expect(gaps()).toEqual([12, 12, 12]);
+  expect(backend.getContentHeight()).toBe(height + 18 + 12);
+  await end();
+});
+
 it("comes back to another text where it was left, with its results", async () => {
   const state = createNotebook(`${"\n".repeat(60)}SELECT 1;`);
   const other = createNotebook("SELECT 2;");

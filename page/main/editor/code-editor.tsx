@@ -364,7 +364,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       contexts.onChange = () => {
         if (!this.zones) return;
         prompts.update(contexts);
-        if (zones.update(contexts)) this.forceUpdate();
+        if (zones.update(contexts.content)) this.forceUpdate();
       };
       this.shown.own(
         () => {

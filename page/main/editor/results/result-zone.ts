@@ -18,20 +18,51 @@ export type ZoneSurface = Pick<
   | "setScrollTop"
 >;
 
+/** The free space that tells a block from the next one. */
+const gap = 12;
+
 /** Free space above and below a result. */
-const margins = 4 + 12;
+const margins = 4 + gap;
 
 /** So many rows stay in memory for results out of view: who scrolls a little finds them as they were. */
 const rowsOutOfView = 200_000;
 
-/** The place below a block in the editor, where its result is drawn. */
-export class ResultZone {
+/** The place below a block in the editor. It is free as long as there is no result. */
+class BlockZone {
+  protected readonly zone: editor.IViewZone & { heightInPx: number };
+  protected id = "";
+
+  constructor(readonly block: ExecutionContext) {
+    const domNode = document.createElement("div");
+    this.zone = { afterLineNumber: block.endLine, domNode, heightInPx: gap };
+  }
+
+  add(zones: editor.IViewZoneChangeAccessor): void {
+    this.id = zones.addZone(this.zone);
+  }
+
+  remove(zones: editor.IViewZoneChangeAccessor): void {
+    zones.removeZone(this.id);
+  }
+
+  get hasMoved(): boolean {
+    return this.zone.afterLineNumber !== this.block.endLine;
+  }
+
+  /** The editor moves a zone with its line, but puts it back to the number told here. */
+  moveWithBlock(zones: editor.IViewZoneChangeAccessor): void {
+    if (!this.hasMoved) return;
+    this.zone.afterLineNumber = this.block.endLine;
+    zones.layoutZone(this.id);
+  }
+}
+
+/** Where the result of a block is drawn. */
+export class ResultZone extends BlockZone {
   /** The result is drawn here. */
   readonly target = document.createElement("div");
   /** Rows are only drawn once they come into view, and until others need the memory. */
   isDrawn: boolean;
-  private readonly zone: editor.IViewZone & { heightInPx: number };
-  private id = "";
   /** How high a result would like to be that fits its content. */
   private contentHeight?: number;
   private dragged?: { from: number; y: number };
@@ -46,10 +77,11 @@ export class ResultZone {
 
   constructor(
     private readonly surface: ZoneSurface,
-    readonly block: ExecutionContext,
+    block: ExecutionContext,
     private readonly owner: Pick<ResultZones, "inUse" | "noteInView">,
   ) {
-    const domNode = document.createElement("div");
+    super(block);
+    const { domNode } = this.zone;
     domNode.className = "zoneHost";
     this.isDrawn = block.presentation.sets.length === 0;
     domNode.append(this.target);
@@ -61,26 +93,21 @@ export class ResultZone {
     marginDomNode.className = `zoneMargin ${block.language}`;
     this.contentHeight = block.presentation.contentHeight;
     this.wasMaximized = block.presentation.maximizedResult;
-    this.zone = {
-      afterLineNumber: block.endLine,
-      domNode,
-      marginDomNode,
-      heightInPx: 0,
-      onDomNodeTop: () => this.isInView && owner.noteInView(this),
-    };
+    this.zone.marginDomNode = marginDomNode;
+    this.zone.onDomNodeTop = () => this.isInView && owner.noteInView(this);
     this.zone.heightInPx = this.height;
   }
 
-  add(zones: editor.IViewZoneChangeAccessor): void {
-    this.id = zones.addZone(this.zone);
+  override add(zones: editor.IViewZoneChangeAccessor): void {
+    super.add(zones);
     // The editor takes zones for mere decoration, which screen readers need not know of.
     this.zone.domNode.parentElement?.removeAttribute("aria-hidden");
   }
 
-  remove(zones: editor.IViewZoneChangeAccessor): void {
+  override remove(zones: editor.IViewZoneChangeAccessor): void {
     this.observer.disconnect();
     this.block.presentation.contentHeight = this.contentHeight;
-    zones.removeZone(this.id);
+    super.remove(zones);
   }
 
   get isInView(): boolean {
@@ -137,17 +164,6 @@ export class ResultZone {
     this.surface.focus();
   }
 
-  get hasMoved(): boolean {
-    return this.zone.afterLineNumber !== this.block.endLine;
-  }
-
-  /** The editor moves a zone with its line, but puts it back to the number told here. */
-  moveWithBlock(zones: editor.IViewZoneChangeAccessor): void {
-    if (!this.hasMoved) return;
-    this.zone.afterLineNumber = this.block.endLine;
-    zones.layoutZone(this.id);
-  }
-
   /** Also while it grows, until somebody scrolls elsewhere. */
   comeIntoView(): void {
     const { surface, zone } = this;
@@ -189,11 +205,11 @@ export class ResultZone {
   }
 }
 
-/** The zones of all blocks that have something to show. */
+/** The results of all blocks that have something to show, and the gaps below the others. */
 export class ResultZones {
   /** Where the focus was last. */
   inUse?: ResultZone;
-  private zones: ResultZone[] = [];
+  private zones = new Map<ExecutionContext, BlockZone>();
   /** Those drawn, in the order in which they were last in view. */
   private readonly seen = new Set<ResultZone>();
 
@@ -204,37 +220,44 @@ export class ResultZones {
   ) {}
 
   of(block?: ExecutionContext): ResultZone | undefined {
-    return this.zones.find((zone) => zone.block === block);
+    const zone = block && this.zones.get(block);
+    return zone instanceof ResultZone ? zone : undefined;
   }
 
-  [Symbol.iterator](): Iterator<ResultZone> {
-    return this.zones[Symbol.iterator]();
+  *[Symbol.iterator](): Iterator<ResultZone> {
+    for (const zone of this.zones.values()) if (zone instanceof ResultZone) yield zone;
   }
 
   /** True when zones have come or gone. */
-  update(blocks: Iterable<ExecutionContext>): boolean {
-    const kept = new Map(this.zones.map((zone) => [zone.block, zone]));
-    const shown = [...blocks].filter((block) => {
+  update(blocks: readonly ExecutionContext[]): boolean {
+    const former = this.zones;
+    this.zones = new Map();
+    const added: BlockZone[] = [];
+    for (const block of blocks) {
+      const known = former.get(block);
       const isRunning = block.loadingState !== LoadingState.Idle;
-      return kindOf(block.presentation.data) || (isRunning && kept.has(block));
-    });
-    const gone = this.zones.filter(({ block }) => !shown.includes(block));
-    const added: ResultZone[] = [];
-    this.zones = shown.map((block) => {
-      const known = kept.get(block);
-      if (known) return known;
-      const zone = new ResultZone(this.surface, block, this);
-      if (zone.isDrawn) this.seen.add(zone);
+      const hasResult =
+        kindOf(block.presentation.data) !== undefined || (isRunning && known instanceof ResultZone);
+      // There is nothing to be told from the last block.
+      if (!hasResult && block === blocks.at(-1)) continue;
+      if (known && known instanceof ResultZone === hasResult) {
+        this.zones.set(block, known);
+        former.delete(block);
+        continue;
+      }
+      const zone = hasResult ? new ResultZone(this.surface, block, this) : new BlockZone(block);
+      if (zone instanceof ResultZone && zone.isDrawn) this.seen.add(zone);
+      this.zones.set(block, zone);
       added.push(zone);
-      return zone;
-    });
-    const hasMoved = this.zones.some((zone) => zone.hasMoved);
-    for (const zone of gone) this.seen.delete(zone);
+    }
+    const gone = [...former.values()];
+    for (const zone of gone) if (zone instanceof ResultZone) this.seen.delete(zone);
     this.letRowsGo();
-    if (gone.length + added.length === 0 && !hasMoved) return false;
+    const moved = [...this.zones.values()].filter((zone) => zone.hasMoved);
+    if (gone.length + added.length + moved.length === 0) return false;
     this.surface.changeViewZones((accessor) => {
       for (const zone of gone) zone.remove(accessor);
-      for (const zone of this.zones) zone.moveWithBlock(accessor);
+      for (const zone of moved) zone.moveWithBlock(accessor);
       for (const zone of added) zone.add(accessor);
     });
     return gone.length + added.length > 0;
