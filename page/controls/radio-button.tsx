@@ -12,6 +12,8 @@ export interface RadiobuttonProperties extends ComponentProperties {
   onChange?(checkState: CheckState, props: Readonly<RadiobuttonProperties>): void;
 }
 
+const steps: Record<string, number> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 };
+
 /** One choice of a group. It marks itself at once and unmarks the others. */
 export class Radiobutton extends ComponentBase<RadiobuttonProperties> {
   private readonly inputRef = createRef<HTMLInputElement>();
@@ -20,7 +22,7 @@ export class Radiobutton extends ComponentBase<RadiobuttonProperties> {
     super(props);
 
     this.addHandledProperties("checkState", "caption", "name", "disabled");
-    this.connectEvents("onClick", "onKeyPress");
+    this.connectEvents("onClick", "onKeyPress", "onKeyDown");
   }
 
   override componentDidMount(): void {
@@ -34,15 +36,7 @@ export class Radiobutton extends ComponentBase<RadiobuttonProperties> {
   }
 
   setChecked(): void {
-    const { name } = this.props;
-    if (name) {
-      for (const element of document.getElementsByName(name)) {
-        if (element instanceof HTMLInputElement) {
-          element.checked = false;
-        }
-      }
-    }
-
+    for (const input of this.group) input.checked = false;
     this.inputRef.current!.checked = true;
     this.props.onChange?.(CheckState.Checked, this.props);
   }
@@ -77,12 +71,33 @@ export class Radiobutton extends ComponentBase<RadiobuttonProperties> {
   }
 
   protected override handleKeyboardEvent(type: KeyboardEventType, event: KeyboardEvent): boolean {
+    if (type === KeyboardEventType.Down) this.chooseNeighbour(event);
     const isChoice = event.key === KeyboardKeys.Space || event.key === KeyboardKeys.Enter;
     if (type === KeyboardEventType.Press && isChoice) {
       event.preventDefault();
       this.setChecked();
     }
     return true;
+  }
+
+  /** The arrow keys choose within the group, as they do among the browser's own buttons. */
+  private chooseNeighbour(event: KeyboardEvent): void {
+    const step = steps[event.key];
+    if (!step) return;
+    event.preventDefault();
+    const buttons = this.group
+      .map((input) => input.parentElement!)
+      .filter((button) => button.ariaDisabled !== "true");
+    const current = buttons.indexOf(this.inputRef.current!.parentElement!);
+    const next = buttons.at((current + step) % buttons.length);
+    next?.focus();
+    next?.click();
+  }
+
+  private get group(): HTMLInputElement[] {
+    const { name } = this.props;
+    const elements = name ? [...document.getElementsByName(name)] : [];
+    return elements.filter((element) => element instanceof HTMLInputElement);
   }
 
   private showState(): void {

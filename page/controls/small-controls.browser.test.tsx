@@ -77,7 +77,7 @@ test("a list of check boxes is one stop of the Tab key, and has them by arrows a
 });
 
 test("radio buttons of one name unmark each other, wherever they stand", async () => {
-  const { container, getByText } = await render(
+  const { container, getByRole, getByText } = await render(
     <>
       <div>
         <Radiobutton name="kind" caption="table" checkState={CheckState.Checked} />
@@ -87,6 +87,8 @@ test("radio buttons of one name unmark each other, wherever they stand", async (
     </>,
   );
   await userEvent.click(getByText("view"));
+  await userEvent.keyboard("{ArrowUp}{ArrowUp}{ArrowRight}{ArrowDown}");
+  await expect.element(getByRole("radio", { name: "view" })).toHaveFocus();
   await userEvent.click(getByText("event"), { force: true });
 
   expect([...container.querySelectorAll("input")].map((input) => input.checked)).toEqual([
@@ -94,7 +96,7 @@ test("radio buttons of one name unmark each other, wherever they stand", async (
     true,
     false,
   ]);
-  expect(log).toHaveBeenCalledOnce();
+  expect(log).toHaveBeenCalledTimes(3);
 });
 
 test("a breadcrumb reports the path up to the chosen segment", async () => {
