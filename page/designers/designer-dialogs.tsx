@@ -1,7 +1,7 @@
 import { Component, createRef, type ReactNode } from "react";
 import { DialogResponseClosure, errorText, Lifetime, ui } from "../base";
 import { givingFocusBack } from "../controls";
-import type { ConnectionPage } from "../main/documents/open-document";
+import type { DialogsProperties } from "../main/feature";
 import { requisitions, type ShellInterfaceSqlEditor } from "../messaging";
 import type { JdvHub, JdvRequest } from "./duality/duality-hub";
 import type { CreateLibraryDialog, LibraryDialogRequest } from "./library/library-dialog";
@@ -24,7 +24,7 @@ interface DialogParts {
 }
 
 /** The dialogs in which objects of a schema are made. Their code comes with the first request. */
-export class DesignerDialogs extends Component<{ page?: ConnectionPage }, { parts?: DialogParts }> {
+export class DesignerDialogs extends Component<DialogsProperties, { parts?: DialogParts }> {
   override state: { parts?: DialogParts } = {};
 
   private readonly hubRef = createRef<JdvHub>();
@@ -60,7 +60,7 @@ export class DesignerDialogs extends Component<{ page?: ConnectionPage }, { part
     return (
       parts && (
         <>
-          <parts.Hub ref={this.hubRef} />
+          <parts.Hub ref={this.hubRef} {...this.props} />
           <parts.LibraryDialog ref={this.libraryRef} />
         </>
       )

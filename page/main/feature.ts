@@ -65,9 +65,12 @@ export interface Feature {
   >;
   /** Shows the traffic with the backend, in a workspace of its own. */
   debugger?: ComponentType<DebuggerProperties>;
-  /**
-   * Dialogs that others open through the hub. Each registers its own requests. They get the page on
-   * the screen, if any.
-   */
-  dialogs?: readonly ComponentType<{ page?: ConnectionPage }>[];
+  /** Dialogs that others open through the hub. Each registers its own requests. */
+  dialogs?: readonly ComponentType<DialogsProperties>[];
+}
+
+export interface DialogsProperties {
+  /** The one on the screen, if any. */
+  page?: ConnectionPage;
+  pages?: readonly ConnectionPage[];
 }

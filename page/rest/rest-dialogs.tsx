@@ -3,6 +3,7 @@ import { Lifetime } from "../base";
 import type { CdmEntry } from "../main/connections/tree/cdm-entry";
 import type { ConnectionDataModel } from "../main/connections/tree/connection-data-model";
 import type { ConnectionPage } from "../main/documents/open-document";
+import type { DialogsProperties } from "../main/feature";
 import { reloadLoaded } from "../main/side-bar/reloading";
 import { requisitions } from "../messaging";
 import type { Backend } from "./hub/events";
@@ -20,7 +21,7 @@ async function showChanges({ connection }: ConnectionPage): Promise<void> {
 }
 
 /** The place of the dialogs for REST services. Their code comes with the first request. */
-export class RestDialogs extends Component<{ page?: ConnectionPage }, { Hub?: typeof KaloHub }> {
+export class RestDialogs extends Component<DialogsProperties, { Hub?: typeof KaloHub }> {
   override state: { Hub?: typeof KaloHub } = {};
 
   private readonly hubRef = createRef<KaloHub>();
@@ -71,7 +72,7 @@ export class RestDialogs extends Component<{ page?: ConnectionPage }, { Hub?: ty
 
   override render(): ReactNode {
     const { Hub } = this.state;
-    return Hub && <Hub ref={this.hubRef} />;
+    return Hub && <Hub ref={this.hubRef} {...this.props} />;
   }
 
   private readonly load = async (): Promise<KaloHub> => {

@@ -1,4 +1,4 @@
-import { createRef, type ReactNode } from "react";
+import { type ContextType, createContext, createRef, type ReactNode } from "react";
 import { ComponentBase, type ComponentProperties } from "../component-base";
 import { Portal, type PortalOptions } from "../popups/portal";
 import { type DialogActions, DialogContent } from "./dialog-content";
@@ -15,14 +15,21 @@ export interface DialogProperties extends ComponentProperties {
   onClose?(cancelled: boolean, props: Readonly<DialogProperties>): void;
 }
 
+/** Whether a dialog that has been asked for may open now, later or never. */
+export const DialogOpening = createContext<() => "now" | "later" | "never">(() => "now");
+
 /** A modal dialog that can be moved by its title bar. */
 export class Dialog extends ComponentBase<DialogProperties> {
+  static override contextType = DialogOpening;
+
+  declare context: ContextType<typeof DialogOpening>;
+
   private readonly portalRef = createRef<Portal>();
 
   /** What the owner asked for; a disabled dialog ignores Escape all the same. */
   private closeOnEscape = true;
 
-  /** Runs while somebody still types, and opens the dialog then. */
+  /** Runs while somebody still types, or is on another page, and opens the dialog then. */
   private waiting?: ReturnType<typeof setInterval>;
 
   constructor(props: DialogProperties) {
@@ -44,7 +51,9 @@ export class Dialog extends ComponentBase<DialogProperties> {
   open(options?: PortalOptions): void {
     this.closeOnEscape = options?.closeOnEscape ?? true;
     const open = () => {
-      if (isTyping()) return;
+      const time = this.context();
+      if (time === "never") this.handleClose(true);
+      if (time !== "now" || isTyping()) return;
       this.stopWaiting();
       this.portalRef.current?.open({
         backgroundOpacity: 0.5,

@@ -2,8 +2,9 @@ import { Component, createRef, type ReactNode } from "react";
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { DialogResponseClosure } from "../../base";
+import { DialogResponseClosure, DialogType } from "../../base";
 import { AwaitableValueEditDialog } from "./awaitable-value-edit-dialog";
+import { DialogHub } from "./dialog-hub";
 import type { DialogSection, DialogValidation, DialogValue, DialogValues } from "./dialog-values";
 import { ValueEditDialog, type ValueEditDialogProperties } from "./value-edit-dialog";
 import type { CustomEditorProperties } from "./value-editors";
@@ -268,4 +269,37 @@ test("a dialog can be awaited, and its custom editors report whole values", asyn
   const declined = ref.current?.show(1);
   await screen.getByText("Cancel").click();
   expect(await declined).toBe(Decline);
+});
+
+class CountHub extends DialogHub<DialogType> {
+  protected readonly dialogTypes = [[DialogType.Prompt, LateCountDialog]] as const;
+}
+
+class LateCountDialog extends CountDialog {
+  override show = async () => {
+    await new Promise((resolve) => setTimeout(resolve));
+    return super.show(4);
+  };
+}
+
+test("a dialog that comes late opens on the page where it was asked for", async () => {
+  const hub = createRef<CountHub>();
+  const [one, other] = [{}, {}];
+  const pages = [one, other];
+  const draw = (page: object, open = pages) => <CountHub ref={hub} page={page} pages={open} />;
+  const screen = await render(draw(one));
+  const ask = () => hub.current!.showDialog({ type: DialogType.Prompt, id: "" });
+  const accepted = ask();
+  await screen.rerender(draw(other));
+  expect(await ask()).toBe(DialogResponseClosure.Cancel);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(byId("countDialog")).toBeNull();
+  await screen.rerender(draw(one));
+  await screen.getByText("OK").click();
+  expect(await accepted).toBe(4);
+
+  const closed = ask();
+  await screen.rerender(draw(other, [other]));
+  expect(await closed).not.toBe(Accept);
+  expect(byId("countDialog")).toBeNull();
 });

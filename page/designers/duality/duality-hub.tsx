@@ -39,8 +39,9 @@ export class JdvHub extends DialogHub<DualityDialogType> {
         payload: { backend, jdvViewInfo, createView },
       },
     };
+    const { showDialog } = this;
     for (;;) {
-      const answer = await this.showDialog(request);
+      const answer = await showDialog(request);
       if (answer === DialogResponseClosure.Cancel) return true;
       const result = answer as JdvDialogResult;
       try {

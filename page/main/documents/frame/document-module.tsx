@@ -176,6 +176,7 @@ export class DocumentModule extends Component<
   override render(): ReactNode {
     const { hasSideBar, sideBarWidth } = this.state;
     const { debugger: Debugger } = this;
+    const { page, pages } = this.workplace;
     return (
       <DocumentContext.Provider value={this.models}>
         <SplitContainer
@@ -205,7 +206,7 @@ export class DocumentModule extends Component<
         {createElement(
           Fragment,
           null,
-          ...this.dialogs.map((dialogs) => createElement(dialogs, { page: this.workplace.page })),
+          ...this.dialogs.map((dialogs) => createElement(dialogs, { page, pages })),
         )}
         {this.workplace.hasDebugger && Debugger && (
           <Debugger

@@ -18,17 +18,35 @@ export function setUpEditor(): void {
     });
   }
   registerProviders();
+  // That of the menu bar. The component has another one on Linux.
+  monaco.editor.addKeybindingRule({
+    keybinding: monaco.KeyMod.Shift | monaco.KeyMod.Alt | monaco.KeyCode.KeyF,
+    command: "editor.action.formatDocument",
+    when: "editorTextFocus && !editorReadonly",
+  });
   // What it opens stands outside of the editors, and needs the colours there.
   document.body.classList.add("monaco-component");
   void requisitions.register("themeChanged", updateTheme);
-  const { activeThemeSafe, activeThemeType, activeThemeValues } = ThemeManager.get;
-  if (!activeThemeType || !activeThemeValues) return;
-  updateTheme({ safeName: activeThemeSafe, type: activeThemeType, values: activeThemeValues });
+  // The component has followed the system by then, and forgotten the theme.
+  forcedColors.addEventListener("change", takeTheme);
+  takeTheme();
+}
+
+const forcedColors = matchMedia("(forced-colors: active)");
+
+function takeTheme(): void {
+  const {
+    activeThemeSafe: safeName,
+    activeThemeType: type,
+    activeThemeValues: values,
+  } = ThemeManager.get;
+  if (type && values) updateTheme({ safeName, type, values });
 }
 
 function updateTheme({ safeName, type, values }: Omit<ThemeChange, "name">): boolean {
   monaco.editor.remeasureFonts();
   monaco.editor.defineTheme(safeName, editorTheme(values, type));
-  monaco.editor.setTheme(safeName);
+  const highContrast = type === "light" ? "hc-light" : "hc-black";
+  monaco.editor.setTheme(forcedColors.matches ? highContrast : safeName);
   return true;
 }
