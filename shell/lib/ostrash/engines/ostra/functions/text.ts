@@ -590,7 +590,7 @@ export function likePattern(pattern: string, mark: string): RegExp {
   return found;
 }
 
-const literalPattern = (letter: string) => letter.replace(/[\\^$.*+?()[\]{}|/-]/g, "\\$&");
+const literalPattern = (letter: string) => letter.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
 
 /** The share of the wanted words that the text has; words after a minus must be missing. */
 function matchText(search: string, source: string): number {

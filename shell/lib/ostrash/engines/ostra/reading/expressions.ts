@@ -111,13 +111,11 @@ function readComparison(cursor: Cursor, left: Expression): ExpressionKind | unde
     const operator = mark.value === "!=" ? "<>" : mark.value;
     const quantity = cursor.takeOne("ANY", "SOME", "ALL");
     if (quantity) {
-      return {
-        kind: "quantified",
-        operator,
-        operand: left,
-        quantity: quantity === "ALL" ? "ALL" : "ANY",
-        query: cursor.inParentheses(() => readQuery(cursor)),
-      };
+      const isAll = quantity === "ALL";
+      const query = cursor.inParentheses(() => readQuery(cursor));
+      return operator === (isAll ? "<>" : "=")
+        ? { kind: "in", operand: left, list: query, not: isAll }
+        : { kind: "quantified", operator, operand: left, quantity: isAll ? "ALL" : "ANY", query };
     }
     return { kind: "binary", operator, left, right: operand() };
   }

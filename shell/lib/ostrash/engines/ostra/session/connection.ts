@@ -223,6 +223,15 @@ export class Connection {
     return this.database.prepare(sql).pluck().all(toBindings(bindings)).map(fromSqlite);
   }
 
+  /** Works out SQL that reads nothing; undefined where it fails. */
+  valueOf(sql: string, bindings: Record<string, Value>): Value | undefined {
+    try {
+      return this.values(`SELECT ${sql}`, bindings)[0];
+    } catch {
+      return undefined;
+    }
+  }
+
   run(sql: string, bindings: Record<string, Value> = {}): void {
     this.database.prepare(sql).run(toBindings(bindings));
   }

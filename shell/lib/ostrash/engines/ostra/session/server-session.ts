@@ -187,6 +187,7 @@ export class ServerSession {
         this.functions.find(name, schema, user),
       setting: (scope, name) => this.variables.setting(scope, name),
       variable: (name) => this.variables.user.get(name) ?? { value: null },
+      valueOf: (sql, bindings) => this.connection.valueOf(sql, bindings),
       local: (name) => this.variables.findLocal(name),
       parse: (text, read) => {
         const cursor = new Cursor(text.text, this.settings.readingMode(text.sqlMode));

@@ -24,7 +24,11 @@ describe.each([
   ["DATE", "'2024-01-02'"],
   ["DATETIME(3)", "'2024-01-02 03:04:05'"],
   ["TIME", "'03:04:05'"],
+  ["TIMESTAMP", "'2024-01-02 03:04:05'"],
+  ["YEAR", "2024"],
+  ["BIT(8)", "5"],
   ["ENUM('c', 'b', 'a')", "'b'"],
+  ["SET('c', 'b', 'a')", "'b'"],
 ])("a key over %s", (type, value) => {
   beforeAll(() => {
     client.run("DROP TABLE IF EXISTS t");
@@ -40,6 +44,10 @@ describe.each([
     ["a join", "SELECT COUNT(*) FROM t JOIN t o ON o.v = t.v", /^ref v/],
   ])("serves %s", (_, sql, expected) => {
     expect(access(sql).at(-1)).toMatch(expected);
+  });
+
+  it.each(["IN", "= ANY"])("serves %s with a sub-query", (operator) => {
+    expect(access(`SELECT * FROM t WHERE v ${operator} (SELECT v FROM t o)`)[0]).toMatch(/^ref v/);
   });
 });
 
@@ -64,6 +72,68 @@ it("finds days by moments, of which only midnight is one of them", () => {
   expect(days("> TIMESTAMP'2024-01-02 00:00:00'")).toEqual(["3", seek]);
   expect(days("> '2024-01-02 12:00:00'")).toEqual(["3", seek]);
   expect(days("<= NOW() - INTERVAL 7 DAY")).toEqual(["1,2,3", seek]);
+});
+
+it("finds days by columns of moments, and moments by columns of days", () => {
+  client.run("DROP TABLE IF EXISTS t, moments");
+  client.run("CREATE TABLE t (d DATE, KEY d (d))");
+  client.run("CREATE TABLE moments (id INT, m DATETIME(3), KEY m (m))");
+  client.run("INSERT INTO t VALUES ('2024-01-01'), ('2024-01-02'), ('2024-01-03')");
+  client.run("INSERT INTO moments VALUES (1, '2024-01-02'), (2, '2024-01-02 12:00:00'), (3, NULL)");
+  const [forDays, forMoments] = [
+    ["moments LEFT JOIN t", /^range d|^ref d/],
+    ["t LEFT JOIN moments", /^range m|^ref m/],
+  ] as const;
+  for (const [tables, seek] of [forDays, forMoments]) {
+    const pairs = (condition: string) => {
+      const sql = `FROM ${tables} ON ${condition}`;
+      expect(access(`SELECT 1 ${sql}`)[1]).toMatch(seek);
+      return client.value(`SELECT GROUP_CONCAT(id, DAY(d) ORDER BY id, d) ${sql}`);
+    };
+    expect(pairs("d = m")).toBe("12");
+    expect(pairs("m < d")).toBe("13,23");
+    expect(pairs("d <= m")).toBe("11,12,21,22");
+  }
+  const found = "SELECT DAY(d) FROM t WHERE d IN (SELECT m FROM moments WHERE m IS NOT NULL)";
+  expect([client.rows(found), access(found)[0]]).toEqual([[[2]], expect.stringMatching(/^ref d/)]);
+});
+
+describe("a pattern that is known before the statement runs", () => {
+  beforeAll(() => {
+    client.run("DROP TABLE IF EXISTS t");
+    client.run(
+      `CREATE TABLE t (n VARCHAR(20), b VARCHAR(20) COLLATE utf8mb4_bin, d DATETIME, s TIMESTAMP,
+        KEY n (n), KEY b (b), KEY d (d), KEY s (s))`,
+    );
+    const moment = "'2024-01-02 03:04:05'";
+    client.run(`INSERT INTO t VALUES ('a-1', 'a-1', ${moment}, ${moment}), ('A-1', 'A-1', NULL, NULL),
+      ('a', 'a*1', ${moment}, ${moment}), ('b', 'b', '2024-01-03', '2024-01-03')`);
+    client.run("SET @start = 'a-'");
+  });
+
+  it.each([
+    ["n LIKE CONCAT('a', '-', '%')", 2],
+    ["n LIKE CONCAT(@start, '%')", 2],
+    ["n LIKE CONCAT(?, '%')", 2],
+    ["b LIKE 'a-%'", 1],
+    ["b LIKE CONCAT(@start, '_')", 1],
+    ["b LIKE 'a*%'", 1],
+    ["b LIKE 'a|_%' ESCAPE '|'", 0],
+    ["d LIKE '2024-01-02%'", 2],
+    ["s LIKE '2024-01-02 03:04%'", 2],
+  ])("%s seeks", (condition, count) => {
+    const parameters = condition.includes("?") ? ["a-"] : [];
+    const sql = `SELECT * FROM t WHERE ${condition}`;
+    expect(client.rows(sql, ...parameters)).toHaveLength(count);
+    const [[, , , access, key]] = client.rows(`EXPLAIN FORMAT=TRADITIONAL ${sql}`, ...parameters);
+    expect([access, key]).toEqual(["range", condition[0]]);
+  });
+
+  it("is not known when the statement sets a variable or reads columns for it", () => {
+    const rows = (condition: string) => client.rows(`SELECT n FROM t WHERE ${condition}`);
+    expect(rows("n LIKE CONCAT(n, '%')")).toHaveLength(4);
+    expect(rows("(@start := 'b') = 'b' AND n LIKE CONCAT(@start, '%')")).toEqual([["b"]]);
+  });
 });
 
 it("compares the texts of an expression in a key as queries do", () => {

@@ -148,7 +148,9 @@ export function comparable(
   }
   const inFile = keptBeside(t, left, right) ?? keptBeside(t, right, left)?.reverse();
   if (inFile) return inFile as [string, string];
-  const [one, other] = [adapted(t, left, right), adapted(t, right, left)];
+  // Of two columns, that on the left can be found by its key.
+  const beside = left.column ? { ...right, column: false } : right;
+  const [one, other] = [adapted(t, left, beside), adapted(t, beside, left)];
   if (left.type && right.type && isTextual(left.type) && isTextual(right.type)) {
     const both = ignoresCase(left.type) && ignoresCase(right.type);
     // SQLite goes by the column on the left, and has no rule for those of sub-queries.
@@ -159,6 +161,22 @@ export function comparable(
     ? [t.call("temporal_number", one), t.call("temporal_number", other)]
     : [one, other];
 }
+
+/**
+ * The comparison of two values. A column of days and one of moments are compared in two ways, which say
+ * the same: each finds rows by the key of one of them.
+ */
+export function comparison(t: Translation, operator: string, left: Piece, right: Piece): string {
+  const isOrdered = /[<>]/.test(operator);
+  const test = comparable(t, left, right, isOrdered).join(` ${operator} `);
+  const families = [left, right].map((one) => isBare(one) && one.type && familyOf(one.type));
+  if (!families.includes("date") || !families.includes("datetime")) return `(${test})`;
+  const [other, one] = comparable(t, right, left, isOrdered);
+  return `(${test} AND ${one} ${operator} ${other})`;
+}
+
+/** A column as its file holds it. */
+export const isBare = ({ column, kept }: Piece) => column && kept === undefined;
 
 /** A TIMESTAMP column and what it is compared with as the file holds them, for the sake of its keys. */
 function keptBeside(t: Translation, stamp: Piece, other: Piece): string[] | undefined {
@@ -224,7 +242,7 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
   return piece.sql;
 }
 
-/** A key finds the days of a column as they are kept. Beside a column of moments, theirs may have one, too. */
+/** A key finds the days of a column as they are kept. */
 function isDateColumn(piece: Piece, other: Piece): boolean {
   const isBesideMoment = other.type !== undefined && familyOf(other.type) === "datetime";
   return piece.column === true && piece.type?.name === "date" && isBesideMoment && !other.column;

@@ -49,11 +49,16 @@ export function translateDocuments(
   };
 }
 
-/** The key of a document where a condition asks for it, as in data->'$._id' = 5. */
+/** The key of a document where a condition compares it with a number, as in data->'$._id' = 5. */
 export function documentKey(scope: Scope, node: Expression): Piece | undefined {
-  if (node.kind !== "call" || node.name !== "JSON_EXTRACT" || node.arguments.length !== 2) {
-    return undefined;
+  // As text or as a whole number it is equal to the same numbers.
+  if (node.kind === "cast" && node.type.name === "bigint" && !node.type.unsigned) {
+    return documentKey(scope, node.operand);
   }
+  if (node.kind !== "call") return undefined;
+  if (node.name === "JSON_UNQUOTE") return documentKey(scope, node.arguments[0]);
+  const isRead = ["JSON_EXTRACT", "JSON_VALUE"].includes(node.name);
+  if (!isRead || node.arguments.length !== 2) return undefined;
   const [document, path] = node.arguments;
   if (document.kind !== "column" || path.kind !== "literal") return undefined;
   const [found] = scope.find(document.path);

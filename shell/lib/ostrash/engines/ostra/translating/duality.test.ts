@@ -46,6 +46,13 @@ it("answers the documents of a duality view and tells what it is made of", () =>
     _metadata: { etag: expect.any(String) },
   });
 
+  const forms = ["data->>'$._id'", "JSON_VALUE(data, '$._id')", "CAST(data->'$._id' AS SIGNED)"];
+  for (const key of forms) {
+    const sql = `SELECT * FROM cv WHERE ${key} = ${id}`;
+    expect(client.rows(sql)).toEqual(rows);
+    expect(client.rows(`EXPLAIN FORMAT=TRADITIONAL ${sql}`)[0][3]).toBe("eq_ref");
+  }
+
   const { objects, ...view } = catalog.dualityView("shop", "cv");
   expect([catalog.schemaObjects("shop", "Jdv"), catalog.schemaObjects("shop", "View")]).toEqual([
     ["cv"],

@@ -1,5 +1,6 @@
 import { serverError } from "../errors";
-import type { Expression, FunctionCall } from "../reading/syntax";
+import { userFunctions } from "../functions";
+import type { Expression, FunctionCall, Value } from "../reading/syntax";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
 import { comparableValue } from "../types/decimal";
 import {
@@ -17,6 +18,7 @@ import {
   collated,
   comparable,
   ignoresCase,
+  isBare,
   isBytes,
   isFreeText,
   isNumeric,
@@ -28,7 +30,7 @@ import {
 import { translateQuery } from "./queries";
 import { comparableRows, compare, fields, onlyRow, rowSql, rowsOf } from "./row-values";
 import type { Scope } from "./scope";
-import { readable } from "./stamps";
+import { isStamp, readable } from "./stamps";
 import {
   isForOnce,
   type Piece,
@@ -216,19 +218,19 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
 
   like(t, scope, { operand, pattern, escape: mark, not }) {
     const value = expression(t, scope, operand);
-    const wanted = expression(t, scope, pattern);
+    const wanted = settled(t, scope, pattern);
     const escaping = mark ? expression(t, scope, mark).constant : "\\";
-    const sides = `${asTextSql(t, value)}, ${asTextSql(t, wanted)}`;
+    const [text, form] = [asTextSql(t, value), asTextSql(t, wanted)];
     // A pattern known now without escapes needs nothing but SQLite's own operator.
     const simple =
       typeof wanted.constant === "string" && !wanted.constant.includes(String(escaping));
     const isExact = [value, wanted].some(({ type }) => tellsCase(type) || isBytes(type));
     const sql = isExact
-      ? t.call("like_exact", sides, writeValue(escaping ?? "\\"))
-      : `${asTextSql(t, value)} LIKE ${asTextSql(t, wanted)}${
-          simple || !escaping ? "" : ` ESCAPE ${writeValue(escaping)}`
-        }`;
-    return { sql: `(${not ? "NOT " : ""}(${sql}))`, type: types.flag };
+      ? t.call("like_exact", text, form, writeValue(escaping ?? "\\"))
+      : `${text} LIKE ${form}${simple || !escaping ? "" : ` ESCAPE ${writeValue(escaping)}`}`;
+    const start = (isExact || isTemporal(value.type)) && startOf(value, wanted.constant, escaping);
+    const narrowed = start ? `${value.sql} GLOB ${quoteText(`${start}*`)} AND ${sql}` : sql;
+    return { sql: `(${not ? "NOT " : ""}(${narrowed}))`, type: types.flag };
   },
 
   regexp(t, scope, { operand, pattern, not }) {
@@ -322,6 +324,35 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     throw serverError("notSupported", "DEFAULT as a part of an expression");
   },
 };
+
+/** The expression with its value, where that can be known before the statement runs. */
+function settled(t: Translation, scope: Scope, node: Expression): Piece {
+  const piece = expression(t, scope, node);
+  const isSettled = (one: Expression): boolean => {
+    if (one.kind === "variable") return !t.sourceText.includes(":=");
+    if (one.kind === "column") return expression(t, scope, one).constant !== undefined;
+    if (one.kind !== "call") return ["literal", "parameter", "setting"].includes(one.kind);
+    const known = Object.hasOwn(userFunctions, one.name) && userFunctions[one.name];
+    return known && !known.varies && !one.schema && one.arguments.every(isSettled);
+  };
+  if (piece.constant !== undefined || t.lasting || !isSettled(node)) return piece;
+  const constant = t.around.valueOf(piece.sql, t.bindings);
+  return constant === undefined ? piece : { ...piece, sql: writeValue(constant), constant };
+}
+
+/**
+ * What the texts of a column begin with that fit a pattern, as far as GLOB takes it literally. That finds
+ * them by keys that tell letters' case, and LIKE by the others.
+ */
+function startOf(value: Piece, pattern?: Value, mark?: Value): string {
+  const { type } = value;
+  const isText = isBare(value) && type && (isTextual(type) || isTemporal(type));
+  if (!isText || typeof pattern !== "string") return "";
+  const special = `%_*?[\0${mark ?? "\\"}${isStamp(type) ? ":" : ""}`;
+  const letters = [...pattern];
+  const end = letters.findIndex((letter) => special.includes(letter));
+  return letters.slice(0, end < 0 ? undefined : end).join("");
+}
 
 /**
  * Compares a value with each of several others. Where it has the same form for all of them, it is

@@ -1,6 +1,6 @@
 import { serverError } from "../errors";
 import type { Expression, Query } from "../reading/syntax";
-import { comparable, isNumeric } from "./comparisons";
+import { comparable, comparison, isNumeric } from "./comparisons";
 import { documentKey } from "./documents";
 import { hasOneRow } from "./expression-tree";
 import { expression } from "./expressions";
@@ -16,24 +16,23 @@ export function compare(
   left: Expression,
   right: Expression,
 ): Piece {
-  const isOrdered = /[<>]/.test(operator);
   if (left.kind === "row" || right.kind === "row") {
     const [one, other] = [left, right].map((side) =>
       side.kind === "query"
         ? onlyRow(t, scope, side.query)
         : { items: fields(t, scope, side), select: rowSql },
     );
-    const sides = comparableRows(t, one.items, other.items, isOrdered);
+    const sides = comparableRows(t, one.items, other.items, /[<>]/.test(operator));
     return {
       sql: `(${one.select(sides[0])} ${operator} ${other.select(sides[1])})`,
       type: types.flag,
     };
   }
-  let [one, other] = [expression(t, scope, left), expression(t, scope, right)];
-  if (isNumeric(other.type)) one = documentKey(scope, left) ?? one;
-  else if (isNumeric(one.type)) other = documentKey(scope, right) ?? other;
-  const sides = comparable(t, one, other, isOrdered);
-  return { sql: `(${sides.join(` ${operator} `)})`, type: types.flag };
+  const [one, other] = [expression(t, scope, left), expression(t, scope, right)];
+  const keyOr = (piece: Piece, node: Expression, beside: Piece) =>
+    (isNumeric(beside.type) && documentKey(scope, node)) || piece;
+  const sides = [keyOr(one, left, other), keyOr(other, right, one)] as const;
+  return { sql: comparison(t, operator, ...sides), type: types.flag };
 }
 
 /** The values of a row, or the one that stands alone. */

@@ -81,6 +81,8 @@ export interface Surroundings {
   ): StoredFunction | undefined;
   setting(scope: SettingScope, name: string): Value;
   variable(name: string): { value: Value; type?: ColumnType };
+  /** Works out SQL that reads nothing; undefined where it fails. */
+  valueOf(sql: string, bindings: Record<string, Value>): Value | undefined;
   /** A variable of the stored program that runs, if any. */
   local(name: string): Local | undefined;
   /** Reads a stored piece of SQL with the mode in which it was written. */
