@@ -5,7 +5,7 @@ import { nameKey, sameName } from "../../translating/scope";
 import { quoteName } from "../../translating/translation";
 import type { ForeignKey, TableDefinition } from "../../types/definitions";
 import { changeTogether, schemaForChange } from "../structure";
-import { buildKeys, dropKeys, renewMentions } from "./build";
+import { renewMentions } from "./build";
 
 export function renameTables(session: ServerSession, node: StatementOf<"rename tables">): void {
   checkRenaming(session, node);
@@ -69,10 +69,9 @@ function renameTable(
     .file(schema)
     .objects("trigger")
     .filter((one) => sameName(one.table, table.name));
-  const t = session.translation({ sql: "", parameters: [] }, schema);
   const alias = schemas.attach(schema);
   const renamed = { ...table, name };
-  dropKeys(session, schema, table);
+  renameKeys(session, alias, table.name, name);
   // What refers to the table is to follow its name, which SQLite does not in its old way.
   database.pragma("legacy_alter_table = off");
   // SQLite takes a name that differs in its case alone for the same.
@@ -82,7 +81,6 @@ function renameTable(
   ]) {
     database.exec(`ALTER TABLE ${alias}.${quoteName(from)} RENAME TO ${quoteName(to)}`);
   }
-  buildKeys(session, t, schema, renamed);
   schemas.remove(schema, "table", table.name);
   schemas.save(schema, "table", renamed);
   for (const trigger of triggers) {
@@ -93,5 +91,40 @@ function renameTable(
   for (const other of others.filter((one) => one.foreignKeys.some((key) => follow(key) !== key))) {
     const target = other.name === table.name ? renamed : other;
     schemas.save(schema, "table", { ...target, foreignKeys: other.foreignKeys.map(follow) });
+  }
+}
+
+/**
+ * The names of keys begin with that of their table. SQLite has no statement for it, and would build them
+ * anew, which takes long and holds off all who write.
+ */
+function renameKeys({ connection }: ServerSession, alias: string, from: string, to: string): void {
+  const { database } = connection;
+  const file = `${alias}.sqlite_schema`;
+  const keys = database
+    .prepare(`SELECT name, sql FROM ${file} WHERE type = 'index' AND tbl_name = ? AND sql NOT NULL`)
+    .all(from) as { name: string; sql: string }[];
+  database.unsafeMode(true).pragma("writable_schema = on");
+  try {
+    const rename = database.prepare(
+      `UPDATE ${file} SET name = ?, sql = ? WHERE type = 'index' AND name = ?`,
+    );
+    for (const { name, sql } of keys) {
+      const renamed = to + name.slice(from.length);
+      rename.run(
+        renamed,
+        sql.replace(quoteName(name), () => quoteName(renamed)),
+        name,
+      );
+    }
+    // What ANALYZE has found would be taken for that of the next table called so.
+    const lists = database.prepare(`SELECT name FROM ${file} WHERE name LIKE 'sqlite_stat_'`);
+    for (const list of lists.pluck().all()) {
+      database.prepare(`DELETE FROM ${alias}.${list} WHERE tbl = ?`).run(from);
+    }
+  } finally {
+    // SQLite reads the names again, and what follows changes the schema for the others.
+    database.pragma("writable_schema = reset");
+    database.unsafeMode(false);
   }
 }

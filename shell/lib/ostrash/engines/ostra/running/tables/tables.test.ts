@@ -1,3 +1,6 @@
+import { readdirSync } from "node:fs";
+import { join } from "node:path";
+import Database from "better-sqlite3";
 import { afterAll, beforeEach, expect, it } from "vitest";
 import { TestServer } from "../../testing/test-server";
 
@@ -325,6 +328,40 @@ it("runs the triggers of a renamed table when its rows go, but not when it is em
   client.run("DELETE FROM renamed");
   expect(client.rows("SELECT * FROM child")).toEqual([[1], [2]]);
   client.run("DROP TABLE renamed");
+});
+
+it("leaves the keys of a renamed table where they are, also when the renaming fails", () => {
+  client.run(
+    "CREATE TABLE t (a DECIMAL(19,4), b VARCHAR(9), KEY a (a), UNIQUE KEY u ((LOWER(b))))",
+  );
+  client.run("INSERT INTO t VALUES (1, 'x'), (2, 'y')");
+  client.run("ANALYZE TABLE t");
+  const file = readdirSync(server.folder).find((name) => /^shop-.*db$/.test(name))!;
+  const places = (table: string) => {
+    expect(client.rows(`CHECK TABLE ${table}`)[0][3]).toBe("OK");
+    const database = new Database(join(server.folder, file), { readonly: true });
+    const keys = "FROM sqlite_schema WHERE type = 'index' AND tbl_name = ?";
+    const found = database.prepare(`SELECT substr(name, length(tbl_name) + 1), rootpage ${keys}`);
+    const rows = found.raw().all(table);
+    database.close();
+    return rows;
+  };
+  const before = places("t");
+  expect(before).toHaveLength(3);
+
+  server.isStopping = true;
+  expect(client.error("RENAME TABLE t TO t2")).toMatch(/^1201/);
+  server.isStopping = false;
+  expect(places("t")).toEqual(before);
+  client.run("RENAME TABLE t TO t2");
+  expect(places("t2")).toEqual(before);
+  client.run("ALTER TABLE t2 RENAME TO T2");
+  expect(places("T2")).toEqual(before);
+
+  client.run("CREATE TABLE t LIKE t2");
+  expect(client.error("INSERT INTO t2 VALUES (3, 'X')")).toMatch(/^1062: .* for key 'T2.u'$/);
+  const plan = client.rows("EXPLAIN SELECT * FROM t2 WHERE a = 2")[0];
+  expect(plan.slice(3, 5)).toEqual(["ref", "a"]);
 });
 
 it("writes by triggers to the table that has the name, as it is now", () => {
