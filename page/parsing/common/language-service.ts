@@ -23,6 +23,8 @@ export interface StatementSpan {
   /** Where the statement itself begins; one before the range when there is none. */
   contentStart: number;
   state: StatementFinishState;
+  /** In a long one, places behind a comma, counted from its start: see `CommaNotes`. */
+  commas?: number[];
 }
 
 export interface PreprocessedStatement {

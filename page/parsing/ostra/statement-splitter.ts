@@ -1,3 +1,4 @@
+import { CommaNotes } from "../common/comma-notes";
 import { delimiterCommandAt } from "../common/delimiter-command";
 import type { StatementSpan } from "../common/language-service";
 import { StatementFinishState } from "../common/service-enums";
@@ -18,10 +19,12 @@ export function splitStatements(
   delimiter: string,
   version: number,
   sqlMode: string,
+  commaDistance?: number,
 ): StatementSpan[] {
   const backslashEscapes = !sqlModesFromText(sqlMode).has(SqlMode.NoBackslashEscapes);
   const knowsDollarQuotes = version >= dollarQuotesFrom;
-  return new StatementSplitter(sql, delimiter, knowsDollarQuotes, backslashEscapes).split();
+  const commas = new CommaNotes(commaDistance);
+  return new StatementSplitter(sql, delimiter, knowsDollarQuotes, backslashEscapes, commas).split();
 }
 
 class StatementSplitter {
@@ -37,16 +40,21 @@ class StatementSplitter {
     private delimiter: string,
     private readonly knowsDollarQuotes: boolean,
     private readonly backslashEscapes: boolean,
+    private readonly commas: CommaNotes,
   ) {}
 
   split(): StatementSpan[] {
-    while (this.position < this.sql.length) this.step();
+    while (this.position < this.sql.length) {
+      this.step();
+      if (this.hasContent) this.commas.note(this.sql, this.position, this.position - this.start);
+    }
     if (this.start < this.sql.length) {
       const hasContent = this.hasContent && this.contentStart < this.sql.length;
       this.ranges.push({
         span: { start: this.start, length: this.sql.length - this.start },
         contentStart: hasContent ? this.contentStart : this.start - 1,
         state: StatementFinishState.NoDelimiter,
+        ...this.commas.take(),
       });
     }
     return this.ranges;
@@ -185,6 +193,7 @@ class StatementSplitter {
       span: { start: this.start, length: this.position - this.start },
       contentStart: this.hasContent ? this.contentStart : this.start,
       state,
+      ...this.commas.take(),
     });
     this.start = this.position;
     this.contentStart = this.position;

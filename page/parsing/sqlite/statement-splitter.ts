@@ -1,3 +1,4 @@
+import { CommaNotes } from "../common/comma-notes";
 import { delimiterCommandAt } from "../common/delimiter-command";
 import type { StatementSpan } from "../common/language-service";
 import { StatementFinishState } from "../common/service-enums";
@@ -16,8 +17,12 @@ const endOnly = new RegExp(`^${gap}*end${gap}*$`, "i");
  * Cuts a script into statements. Only a comment at the very end of the text can stay outside the
  * ranges, which follow each other without a gap.
  */
-export function splitStatements(sql: string, delimiter = ";"): StatementSpan[] {
-  return new StatementSplitter(sql, delimiter).split();
+export function splitStatements(
+  sql: string,
+  delimiter = ";",
+  commaDistance?: number,
+): StatementSpan[] {
+  return new StatementSplitter(sql, delimiter, new CommaNotes(commaDistance)).split();
 }
 
 class StatementSplitter {
@@ -33,11 +38,15 @@ class StatementSplitter {
   constructor(
     private readonly sql: string,
     private delimiter: string,
+    private readonly commas: CommaNotes,
   ) {}
 
   split(): StatementSpan[] {
     const { sql } = this;
-    while (this.position < sql.length) this.step();
+    while (this.position < sql.length) {
+      this.step();
+      if (this.hasContent) this.commas.note(sql, this.position, this.position - this.start);
+    }
     if (this.contentStart < sql.length) {
       this.delimiter = "";
       this.finishRange(StatementFinishState.NoDelimiter);
@@ -128,6 +137,7 @@ class StatementSplitter {
       span: { start: this.start, length: this.position - this.start },
       contentStart: this.hasContent ? this.contentStart : this.start - 1,
       state,
+      ...this.commas.take(),
     });
     this.start = this.position;
     this.contentStart = this.position;

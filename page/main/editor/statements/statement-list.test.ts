@@ -16,7 +16,7 @@ const pieces = [
   ..."create trigger t begin | end;|a;b;c|insert into t values (1);\n|/*!80000 x */|delimiter".split(
     "|",
   ),
-  ..."\ndelimiter $|\ndelimiter x\n".split("|"),
+  ..."\ndelimiter $|\ndelimiter x\n|,|,|,|,|(1, 'a'), (2, 'b'),\n|DELIMITER ,b\n".split("|"),
 ];
 
 type Row = Pick<Statement, "length" | "content" | "state" | "delimiter">;
@@ -45,7 +45,7 @@ async function editAtRandom(seed: number, edits: number, isSqlite: boolean): Pro
     for (let i = random(limit); i > 0; i--) await null;
   };
   const split = (sql: string, delimiter: string) =>
-    isSqlite ? splitSqlite(sql, delimiter) : splitOstra(sql, delimiter, 90000, "");
+    isSqlite ? splitSqlite(sql, delimiter, 5) : splitOstra(sql, delimiter, 90000, "", 5);
 
   let text = "";
   const list = new StatementList({
@@ -93,4 +93,31 @@ async function editAtRandom(seed: number, edits: number, isSqlite: boolean): Pro
 
 it.each([false, true])("equals a fresh split after random edits (SQLite: %s)", async (isSqlite) => {
   for (let seed = 1; seed <= 300; seed++) await editAtRandom(seed, 150, isSqlite);
+});
+
+it("reads only what lies around an edit in a long statement", async () => {
+  let text = `INSERT INTO t VALUES ${"(1, 'a; b'), ".repeat(50_000)}(2, 'c'); SELECT 1`;
+  let read = 0;
+  const list = new StatementList({
+    read: (start, end) => {
+      read += end - start;
+      return text.slice(start, end);
+    },
+    length: () => text.length,
+    split: async (sql, delimiter) => splitOstra(sql, delimiter, 90000, ""),
+    onCut: () => {},
+  });
+  await list.settled();
+  read = 0;
+  const type = async (piece: string) => {
+    const middle = text.indexOf(",", text.length / 2) + 1;
+    text = text.slice(0, middle) + piece + text.slice(middle);
+    list.edit([{ rangeOffset: middle, rangeLength: 0, text: piece }]);
+    await list.settled();
+  };
+  for (const piece of ["1", "''", "-- x\n", "("]) await type(piece);
+  expect(list.statements).toHaveLength(2);
+  expect(read).toBeLessThan(text.length / 2);
+  await type(";");
+  expect(list.statements).toHaveLength(3);
 });

@@ -15,6 +15,10 @@ export interface Statement {
   /** Edited since it was last cut. */
   isStale: boolean;
   isUnchecked: boolean;
+  /** Of a long one: see `StatementSpan`. */
+  commas?: readonly number[];
+  /** Between two of those commas lies all that was edited since it was last cut. */
+  editedPart?: { start: number; end: number };
 }
 
 /**
@@ -81,7 +85,10 @@ export class StatementList {
       const { delimiter, state } = merged.at(-1) ?? statement;
       const delta = text.length - rangeLength;
       const content = statement.content + (offset <= statement.content ? delta : 0);
+      const edited =
+        merged.length > 0 ? {} : editBetweenCommas(statement, offset, rangeLength, delta);
       Object.assign(statement, { delimiter, state, content, length: length + delta });
+      Object.assign(statement, { commas: undefined, editedPart: undefined, ...edited });
       touch(statement).isStale = true;
       if (merged.length > 0) this.owner.onCut(merged, []);
     }
@@ -120,6 +127,8 @@ export class StatementList {
       const { revision, statements } = this;
       const stale = statements.findIndex(({ isStale }) => isStale);
       if (stale < 0) break;
+      if (await this.keepsItsEnd(stale)) continue;
+      if (revision !== this.revision) continue;
       let from = stale;
       while (from > 0 && !this.isClosed(from, statements[from - 1])) from--;
       let to = stale + 1;
@@ -134,6 +143,24 @@ export class StatementList {
     }
     this.isCutting = false;
     for (const resolve of this.waiting.splice(0)) resolve();
+  }
+
+  /** Whether a long statement was only edited between two commas and goes on alike behind them. */
+  private async keepsItsEnd(index: number): Promise<boolean> {
+    const { revision, statements } = this;
+    const statement = statements[index];
+    const { editedPart } = statement;
+    const delimiter = statements[index - 1]?.delimiter || ";";
+    if (!editedPart || delimiter.includes(",")) return false;
+    const start = this.startOf(index);
+    const part = this.owner.read(start + editedPart.start, start + editedPart.end);
+    const spans = await this.owner.split(part, delimiter);
+    if (revision !== this.revision) return false;
+    statement.editedPart = undefined;
+    if (spans.length !== 1 || spans[0].state !== NoDelimiter) return false;
+    statement.isStale = false;
+    this.owner.onCut([], [statement]);
+    return true;
   }
 
   /** Whether a statement that ends before `index` does so whatever comes behind. */
@@ -168,18 +195,23 @@ export class StatementList {
     let position = start;
     let inForce = statements[from - 1]?.delimiter ?? ";";
     const cut: Statement[] = [];
-    const take = (length: number, content: number, state: StatementFinishState) => {
+    const take = (
+      length: number,
+      content: number,
+      state: StatementFinishState,
+      commas?: readonly number[],
+    ) => {
       const statement = statements[old.get(position) ?? -1] ?? newStatement(length);
       if (statement.length !== length) touch(statement);
-      const values = { length, content, state, delimiter: inForce, isStale: false };
+      const values = { length, content, state, delimiter: inForce, isStale: false, commas };
       cut.push(Object.assign(statement, values));
       position += length;
     };
     const taken = meeting < 0 ? records : records.slice(0, meeting + 1);
-    for (const { span, contentStart, state, delimiter } of taken) {
+    for (const { commas, contentStart, delimiter, span, state } of taken) {
       // Only a DELIMITER command may leave none.
       inForce = (state === DelimiterChange ? delimiter : delimiter || inForce) ?? "";
-      take(span.length, contentStart - span.start, state);
+      take(span.length, contentStart - span.start, state, commas);
     }
     // A comment at the very end may stand outside of all spans.
     if (meeting < 0 && position < end) take(end - position, -1, NoDelimiter);
@@ -189,6 +221,24 @@ export class StatementList {
     this.owner.onCut([...gone], cut);
     return true;
   }
+}
+
+/** What is known of a long statement's commas after an edit between two of them. */
+function editBetweenCommas(
+  { commas = [], isStale }: Statement,
+  offset: number,
+  rangeLength: number,
+  delta: number,
+): Pick<Statement, "commas" | "editedPart"> {
+  const before = commas.findLastIndex((place) => place <= offset);
+  const behind = commas.findIndex((place) => place > offset + rangeLength);
+  if (isStale || before < 0 || behind < 0) return {};
+  const rest = commas.slice(behind).map((place) => place + delta);
+  return {
+    commas: [...commas.slice(0, before + 1), ...rest],
+    // With the first comma: what follows one begins no statement.
+    editedPart: { start: commas[before] - 1, end: rest[0] },
+  };
 }
 
 function newStatement(length: number): Statement {
