@@ -79,6 +79,7 @@ export default defineConfig({
             "antlr4ng",
             "axe-core",
             "monaco-editor",
+            "monaco-editor/editor/browser/controller/editContext/native/nativeEditContext",
             "monaco-editor/editor/standalone/browser/standaloneServices",
             "monaco-editor/languages/features/typescript/ts.worker",
             "tabulator-tables",

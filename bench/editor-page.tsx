@@ -235,28 +235,32 @@ async function runScript(count: number): Promise<number> {
   return work;
 }
 
-/** Work until a dump of 10 MB has its first colours, and for a key in it: one statement, or long lines. */
-async function openDump(isOneStatement: boolean): Promise<[colours: number, key: number]> {
-  const rows = (count: number, end: string) =>
-    Array.from({ length: count }, (_, id) => `(${id}, 'name ${id}')`).join(end);
-  const text = isOneStatement
-    ? `INSERT INTO t VALUES\n${rows(450_000, ",\n")};\n`
-    : `INSERT INTO t VALUES ${rows(45_000, ",")};\n`.repeat(10);
-  const before = await window.workingTime();
-  const state = createEditorState(`SELECT 1;\n${text}`, "ostra", { tabId: "bench" });
-  const component = (await show(state)).backend!;
+const rows = (count: number, end: string) =>
+  Array.from({ length: count }, (_, id) => `(${id}, 'name ${id}')`).join(end);
+
+/** Texts as people open them, with the place in the middle where they type. */
+const texts: Record<string, () => string> = {
+  "200 lines": () => statement.repeat(20),
+  "5,000 lines": () => statement.repeat(500),
+  "100,000 lines": () => "SELECT id, name FROM t WHERE id = 4;\n".repeat(100_000),
+  "lines of 1 MB": () => `INSERT INTO t VALUES ${rows(45_000, ",")};\n`.repeat(10),
+  "one statement of 20 MB": () => `INSERT INTO t VALUES\n${rows(900_000, ",\n")};\n`,
+};
+
+/** Shows a text until its first colours are there. */
+async function openText(name: string): Promise<void> {
+  const state = createEditorState(`SELECT 1;\n${texts[name]()}`, "ostra", { tabId: "bench" });
+  await show(state);
   while (!document.querySelector(".view-line [class*=mtk]")) await frame();
-  const shown = await window.workingTime();
-  await sleep(3000);
-  component.setPosition({ lineNumber: 1, column: 1 });
-  const start = await window.workingTime();
-  component.trigger("keyboard", "type", { text: " " });
-  await frame();
-  const end = await window.workingTime();
-  root?.render(null);
-  await frame();
-  disposeEditorState(state);
-  return [shown - before, end - start];
+}
+
+/** Puts the caret into the middle of the text that is shown. */
+function goToMiddle(): void {
+  const { backend, model } = shown!;
+  const lineNumber = Math.ceil(model.getLineCount() / 2);
+  const column = Math.ceil(model.getLineMaxColumn(lineNumber) / 2);
+  backend!.setPosition({ lineNumber, column });
+  backend!.revealPositionInCenter({ lineNumber, column });
 }
 
 /** Time from one notebook to another until its first rows are there again. */
@@ -284,7 +288,8 @@ Object.assign(window, {
   complete,
   showRows,
   runScript,
-  openDump,
+  openText,
+  goToMiddle,
   switchDocuments,
   monaco,
 });

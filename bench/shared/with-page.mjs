@@ -28,6 +28,7 @@ export async function withPage(name, use, plugins = []) {
         "react/jsx-dev-runtime",
         "tabulator-tables",
         "monaco-editor",
+        "monaco-editor/editor/browser/controller/editContext/native/nativeEditContext",
         "antlr4ng",
         "dompurify",
       ],

@@ -430,3 +430,27 @@ it("leaves the long lines of a dump as they are", async () => {
   expect(wrappingColumn).toBe(-1);
   await end();
 });
+
+it("edits the line of a dump without handing all of it to the browser", async () => {
+  const line = `INSERT INTO t VALUES ${"(1, 'a'),".repeat(30_000)}(2, 'b');`;
+  const state = createEditorState(`${line}\n${line}`, "ostra", { tabId: "test" });
+  const { editor, end } = await showEditor(state);
+  const { backend } = editor.current!;
+  const handedOver = () =>
+    (document.activeElement as unknown as { editContext: { text: string } }).editContext.text;
+  const column = line.indexOf("1", line.length / 2) + 1;
+  backend!.setPosition({ lineNumber: 2, column });
+  await userEvent.keyboard("23{ArrowRight}{Backspace}4");
+  const typed = `${line.slice(0, column - 1)}234${line.slice(column)}`;
+  expect(state.model.getLineContent(2) === typed).toBe(true);
+  expect(state.model.getLineContent(1) === line).toBe(true);
+  expect(handedOver()).toContain("(234, 'a')");
+  expect(handedOver().length).toBeLessThan(5000);
+
+  // What is typed takes the place of all that is selected, also of what the browser does not know.
+  backend!.setSelection(state.model.getFullModelRange());
+  expect(handedOver().length).toBeLessThan(5000);
+  await userEvent.keyboard("x");
+  expect(state.model.getValue()).toBe("x");
+  await end();
+});

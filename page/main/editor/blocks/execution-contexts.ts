@@ -201,11 +201,10 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
   }
 
   private divide({ language, languages } = this.options): void {
-    const lines = this.text.getLinesContent();
-    const whole = { language, startLine: 0, endLine: lines.length - 1 };
+    const { text } = this;
     const blocks = languages
-      ? determineTextBlocks(lines, startLanguage(languages), languages)
-      : [whole];
+      ? determineTextBlocks(text.getLinesContent(), startLanguage(languages), languages)
+      : [{ language, startLine: 0, endLine: text.getLineCount() - 1 }];
     this.replaceAll(blocks);
   }
 

@@ -5,10 +5,12 @@ import { monaco } from "../monaco";
 import { shareMenus } from "./editor-menu";
 import { editorTheme } from "./editor-theme";
 import { registerProviders } from "./language-providers";
+import { handOverNearText } from "./near-edit-context";
 
 /** Tells the editor component about the page's languages and colours, once. */
 export function setUpEditor(): void {
   shareMenus();
+  handOverNearText();
   for (const { loader, ...language } of pageLanguages) {
     monaco.languages.register(language);
     monaco.languages.onLanguage(language.id, async () => {

@@ -1,0 +1,34 @@
+import type { editor, IDisposable } from "monaco-editor";
+
+/** Lines of more characters are data, as dumps have them. The component does not colour them either. */
+const longLine = 20_000;
+
+/**
+ * The editor component asks a dozen times a key for the line at the caret, and its buffer would put it
+ * together from pieces each time.
+ */
+export function rememberLongLines(model: editor.ITextModel): void {
+  const read = model.getLineContent.bind(model);
+  const known = new Map<number, string>();
+  let version = 0;
+  model.getLineContent = (lineNumber) => {
+    const line = read(lineNumber);
+    if (line.length <= longLine) return line;
+    if (version !== model.getVersionId()) known.clear();
+    version = model.getVersionId();
+    const whole = known.get(lineNumber) ?? line;
+    known.set(lineNumber, whole);
+    return whole;
+  };
+}
+
+/** In a long line the component looks through all of it for the partner of a bracket, after each key. */
+export function matchBracketsInShortLines(component: editor.ICodeEditor): IDisposable {
+  let isLong = false;
+  return component.onDidChangeCursorPosition(({ position }) => {
+    const length = component.getModel()?.getLineLength(position.lineNumber) ?? 0;
+    if (isLong === length > longLine) return;
+    isLong = !isLong;
+    component.updateOptions({ matchBrackets: isLong ? "never" : "always" });
+  });
+}
