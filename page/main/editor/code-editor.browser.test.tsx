@@ -169,6 +169,9 @@ it("divides what is pasted at its switches of language", async () => {
   backend!.trigger("keyboard", "paste", { text: "SELECT 2;\n\\js\na();\n\\sql\nSELECT 3;" });
   const divided = ["ostra: SELECT 1;\nSELECT 2;", "javascript: \na();", "ostra: \nSELECT 3;"];
   expect(codes(state)).toEqual(divided);
+  backend!.trigger("keyboard", "paste", { text: "\n\\js\na();\n\\sql\nSELECT 3;".repeat(9) });
+  const caret = () => backend!.getScrolledVisiblePosition(backend!.getPosition()!)!.top;
+  await expect.poll(caret).toBeLessThan(500);
   await end();
 });
 

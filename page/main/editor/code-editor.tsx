@@ -402,8 +402,8 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
 
   /** A pasted text can hold switches to other languages. */
   private divideAt({ startLineNumber }: editor.IPasteEvent["range"]): void {
-    const { contexts } = this;
-    if (!contexts?.languages) return;
+    const { backend, contexts } = this;
+    if (!contexts?.languages || !backend) return;
     const position = { lineNumber: startLineNumber, column: 1 };
     const lines = contexts.divideContext(contexts.contextIndexFromPosition(position));
     const edits = lines.map((line) => {
@@ -412,9 +412,11 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     });
     if (edits.length === 0) return;
     // Undone together with the paste: the switches alone would make a command of the block.
-    this.backend?.popUndoStop();
-    this.backend?.executeEdits("removeLanguageSwitches", edits);
-    this.backend?.pushUndoStop();
+    backend.popUndoStop();
+    backend.executeEdits("removeLanguageSwitches", edits);
+    backend.pushUndoStop();
+    // The gaps between the blocks have taken the caret out of view.
+    backend.revealPosition(backend.getPosition()!);
   }
 
   /** Results stay in view when long lines are scrolled. */

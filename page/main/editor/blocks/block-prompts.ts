@@ -1,13 +1,13 @@
-import type { editor } from "monaco-editor";
+import type { editor, IRange } from "monaco-editor";
 import type { BlockText } from "./block-text";
 import type { ExecutionContext } from "./execution-context";
 
-/** How a range takes in what is typed at its edges: only what is typed before it. */
-const GrowsBefore = 2;
+/** How a range takes in what is typed at its edges: all of it, or only what is typed before it. */
+const [Grows, GrowsBefore] = [0, 2];
 
 interface Prompt {
   classes: string;
-  /** Of the first line, and of the others. */
+  /** Of the first row, and of all. */
   ids: string[];
 }
 
@@ -39,11 +39,15 @@ export class BlockPrompts {
       old.push(...(known?.ids ?? []));
       const prompt = { classes, ids: [] };
       this.prompts.set(block, prompt);
-      added.push(lineMark(startLine, startLine, `editorPromptFirst ${classes}`));
-      owners.push(prompt);
-      if (endLine === startLine) continue;
-      added.push(lineMark(startLine + 1, endLine, `editorPrompt ${language}`));
-      owners.push(prompt);
+      const start = { startLineNumber: startLine, startColumn: 1 };
+      const first = { ...start, endLineNumber: startLine, endColumn: 1 };
+      // To the very end: a long line can take several rows.
+      const all = { ...start, endLineNumber: endLine, endColumn: 1e9 };
+      added.push(
+        mark(first, `editorPromptFirst ${classes}`, GrowsBefore),
+        mark(all, `editorPrompt ${language}`, Grows),
+      );
+      owners.push(prompt, prompt);
     }
     for (const { ids } of former.values()) old.push(...ids);
     if (this.text.isDisposed() || (old.length === 0 && added.length === 0)) return;
@@ -57,18 +61,17 @@ export class BlockPrompts {
   }
 
   private covers({ ids }: Prompt, startLine: number, endLine: number): boolean {
-    const [first, others] = ids.map((id) => this.text.getDecorationRange(id));
-    if (first?.startLineNumber !== startLine || first.endLineNumber !== startLine) return false;
-    if (startLine === endLine) return others === undefined;
-    return others?.startLineNumber === startLine + 1 && others.endLineNumber === endLine;
+    const [first, all] = ids.map((id) => this.text.getDecorationRange(id));
+    return (
+      first?.startLineNumber === startLine &&
+      first.endLineNumber === startLine &&
+      all?.startLineNumber === startLine &&
+      all.endLineNumber === endLine
+    );
   }
 }
 
-function lineMark(
-  startLineNumber: number,
-  endLineNumber: number,
-  linesDecorationsClassName: string,
-): editor.IModelDeltaDecoration {
-  const range = { startLineNumber, startColumn: 1, endLineNumber, endColumn: 1 };
-  return { range, options: { linesDecorationsClassName, stickiness: GrowsBefore } };
-}
+const mark = (range: IRange, linesDecorationsClassName: string, stickiness: number) => ({
+  range,
+  options: { linesDecorationsClassName, stickiness },
+});

@@ -34,7 +34,9 @@ class BlockZone {
 
   constructor(readonly block: ExecutionContext) {
     const domNode = document.createElement("div");
-    this.zone = { afterLineNumber: block.endLine, domNode, heightInPx: gap };
+    // The editor takes a press there for one on the nearest line, and not the browser.
+    const suppressMouseDown = true;
+    this.zone = { afterLineNumber: block.endLine, domNode, heightInPx: gap, suppressMouseDown };
   }
 
   add(zones: editor.IViewZoneChangeAccessor): void {
@@ -81,6 +83,7 @@ export class ResultZone extends BlockZone {
     private readonly owner: Pick<ResultZones, "inUse" | "noteInView">,
   ) {
     super(block);
+    this.zone.suppressMouseDown = false;
     const { domNode } = this.zone;
     domNode.className = "zoneHost";
     this.isDrawn = block.presentation.sets.length === 0;
