@@ -86,6 +86,7 @@ export class Connection {
       commit();
       this.flush.committed();
     }
+    this.schemas.emptyLogs(this.written);
   }
 
   rollback(): void {

@@ -1,5 +1,5 @@
-import { type fdatasyncSync, readlinkSync } from "node:fs";
-import { basename } from "node:path";
+import { type fdatasyncSync, readdirSync, readlinkSync, statSync } from "node:fs";
+import { basename, join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type TestClient, TestServer } from "../testing/test-server";
 
@@ -67,4 +67,11 @@ it("writes once a second where the setting asks for no more", () => {
   } finally {
     vi.useRealTimers();
   }
+});
+
+it("keeps no long log behind a large change", () => {
+  client.run("CREATE TABLE mine.long (id INT PRIMARY KEY, bytes LONGBLOB)");
+  client.run("INSERT INTO mine.long VALUES (1, ?)", Buffer.alloc(65_000_000));
+  const log = readdirSync(server.folder).find((name) => /^mine.*-wal$/.test(name))!;
+  expect(statSync(join(server.folder, log)).size).toBe(0);
 });

@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { rmSync } from "node:fs";
+import { rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import type Database from "better-sqlite3";
 import { flushFolder } from "../../../files";
@@ -15,12 +15,17 @@ import type { ServerFile } from "./server-file";
 /** SQLite takes no more attached databases. */
 const mostAttached = 10;
 
+/** Bytes that a schema's log may have before a commit takes the time to empty it. */
+const longLog = 64_000_000;
+
 interface Attached {
   name: string;
   alias: string;
   /** The version for which the functions that the file calls are ready. */
   readyVersion: bigint;
   lastUse: number;
+  /** The length at which its log is to be emptied. */
+  longLog: number;
 }
 
 export interface SchemaRow extends SchemaOptions {
@@ -219,6 +224,28 @@ export class Schemas {
     return new JointCommit(this.database, this.server.folder, schemas);
   }
 
+  /**
+   * Empties the logs that have become long with a commit. SQLite does so only in a moment without readers,
+   * which may never come; here new ones are kept off the log until the others are done.
+   */
+  emptyLogs(names: Iterable<string>): void {
+    for (const name of names) {
+      const path = this.pathOf(name) ?? "";
+      const size = () => statSync(`${path}-wal`, { throwIfNoEntry: false })?.size ?? 0;
+      const attached = this.attached.get(path);
+      if (!attached || size() < attached.longLog) continue;
+      this.database.pragma("busy_timeout = 1000");
+      try {
+        this.database.pragma(`${quoteName(attached.alias)}.wal_checkpoint(truncate)`);
+      } catch {
+        // The commit holds, whatever becomes of its log.
+      }
+      this.database.pragma("busy_timeout = 0");
+      // Whoever reads for longer is not waited for each time.
+      attached.longLog = Math.max(longLog, 2 * size());
+    }
+  }
+
   /** A schema in memory whose tables the server fills when they are read. */
   attachMemory(name: string): { sql: string; isNew: boolean } {
     const isNew = !this.attached.has(name);
@@ -248,7 +275,7 @@ export class Schemas {
     ];
     const alias = taken.includes(name.toLowerCase()) ? `${name}~${++this.uses}` : name;
     this.database.prepare(`ATTACH ? AS ${quoteName(alias)}`).run(path);
-    const attached = { name, alias, readyVersion: -1n, lastUse: 0 };
+    const attached = { name, alias, readyVersion: -1n, lastUse: 0, longLog };
     this.attached.set(key, attached);
     return attached;
   }
